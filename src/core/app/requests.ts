@@ -1,0 +1,43 @@
+import type {
+  EventName,
+  MessageArgs,
+  MessageName,
+  RequestAnswer,
+  RequestArgs,
+  RequestName,
+} from '../../shared/contract/codingArea';
+import type { CodingAreaEvents } from '../../shared/contract/events';
+import type { WorkbenchPersona } from '../../shared/persona';
+import type { AppWindow } from '../desktop/types';
+
+/** The trusted window page that a request or message came from. */
+export interface Caller {
+  window: AppWindow;
+  persona: WorkbenchPersona;
+}
+
+/**
+ * Handlers of one family of requests. Arguments come from a page: their types are what the page should have
+ * sent, so a handler checks what it relies on and answers a failure record instead of throwing.
+ */
+export type RequestHandlers = {
+  [K in RequestName]?: (
+    caller: Caller,
+    ...args: RequestArgs<K>
+  ) => RequestAnswer<K> | Promise<RequestAnswer<K>>;
+};
+
+export type MessageHandlers = {
+  [K in MessageName]?: (caller: Caller, ...args: MessageArgs<K>) => void;
+};
+
+type Payload<K extends EventName> = CodingAreaEvents[K] extends undefined
+  ? []
+  : [payload: CodingAreaEvents[K]];
+
+/** How services of the core tell the windows what happened. Sending to a closed window does nothing. */
+export interface WindowEventsOut {
+  toPersona<K extends EventName>(persona: WorkbenchPersona, event: K, ...payload: Payload<K>): void;
+  toAll<K extends EventName>(event: K, ...payload: Payload<K>): void;
+  toOthers<K extends EventName>(caller: Caller, event: K, ...payload: Payload<K>): void;
+}

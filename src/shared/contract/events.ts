@@ -1,0 +1,33 @@
+import type { OperationAuditEntry } from '../audit';
+import type { CompanionWorktreeSession } from '../git/worktrees';
+import type { OnboardingState, QuickActionsSnapshot, SettingsSnapshot } from '../settings/records';
+import type { PtyDataEvent, PtyExitEvent, PtyStatusEvent } from '../terminals/records';
+import type { CompanionSessionsMigrated } from '../workspace';
+import type { AutopilotReportEntry } from './records';
+
+/** What a window tells the core without waiting for an answer. */
+export interface CodingAreaMessages {
+  writePty(sessionId: string, data: string): void;
+  resizePty(sessionId: string, cols: number, rows: number): void;
+  setKeymapRecording(recording: boolean): void;
+  notifyProjectsChanged(): void;
+  recordOperationAudit(entry: Omit<OperationAuditEntry, 'id' | 'at' | 'persona'>): void;
+}
+
+/** What the core tells a window: subscription name to the payload that its callback receives. */
+export interface CodingAreaEvents {
+  onPtyData: PtyDataEvent;
+  onPtyStatus: PtyStatusEvent;
+  onPtyExit: PtyExitEvent;
+  onFocusSession: string;
+  onActivateProject: string;
+  onAppMenuAction: string;
+  onCompanionSessionsMigrated: CompanionSessionsMigrated;
+  onCompanionWorktreeSessions: { sessions: CompanionWorktreeSession[] };
+  onProjectsChanged: undefined;
+  onSettingsUpdated: { snapshot: SettingsSnapshot };
+  onQuickActionsUpdated: QuickActionsSnapshot;
+  onOnboardingUpdated: OnboardingState;
+  onAutopilotEntry: AutopilotReportEntry;
+  onAutopilotCleared: undefined;
+}

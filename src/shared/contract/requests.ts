@@ -1,0 +1,135 @@
+import type { AppAboutInfo } from '../appInfo';
+import type { OperationAuditQuery, OperationAuditQueryResult } from '../audit';
+import type {
+  WorktreeCreateOptions,
+  WorktreeCreateRequest,
+  WorktreeCreateResult,
+  WorktreeOverview,
+} from '../git/worktrees';
+import type { LanguagePack } from '../language/messages';
+import type { WorkbenchPersona } from '../persona';
+import type {
+  JsonValue,
+  OnboardingResetScope,
+  OnboardingState,
+  QuickActionsSnapshot,
+  QuickActionsWriteResult,
+  SettingsSnapshot,
+} from '../settings/records';
+import type {
+  AgentDashboardRow,
+  DashboardPermissionRequest,
+  DashboardProjectLinks,
+  DashboardSummaryRequest,
+} from '../terminals/dashboard';
+import type { AgentType, PermissionDecision, PtyCreateRequest, PtyCreateResult } from '../terminals/records';
+import type {
+  DashboardReplyRequest,
+  DeliveryResult,
+  HandoffReference,
+  HandoffReport,
+  HandoverRecipient,
+  HandoverRequest,
+  ResultScope,
+  ResultSnapshot,
+  ResultSummary,
+} from '../terminals/results';
+import type { WorkspaceSaveOptions, WorkspaceState } from '../workspace';
+import type {
+  AutopilotReportEntry,
+  CaptureResult,
+  CaptureSourcesResult,
+  OpenFileResult,
+  SettingsAnswer,
+} from './records';
+
+/**
+ * What a window may ask of the core, as the window calls it. Each member is one request; the core answers it
+ * with one handler. Members arrive with the services behind them.
+ */
+export interface CodingAreaRequests {
+  // Windows and application
+  getWindowPersona(): WorkbenchPersona;
+  openPersonaWindow(
+    persona: string,
+    options?: { projectId?: string; menuAction?: string },
+  ): { ok: true; persona: WorkbenchPersona };
+  focusSessionWindow(sessionId: string): boolean;
+  getAppAboutInfo(): AppAboutInfo;
+  setAppMenuLanguage(pack: LanguagePack): boolean;
+  getDefaultCwd(): string;
+  getStudioBackendUrl(): string;
+  selectDirectory(title?: string): string | null;
+  openExternalUrl(url: string): { ok: boolean; error?: string };
+
+  // Terminals and workspace
+  syncSessionTitles(sessions: { id: string; title: string }[]): void;
+  createPty(request: PtyCreateRequest): PtyCreateResult;
+  respondPermission(sessionId: string, decision: PermissionDecision, promptId?: number): boolean;
+  killPty(sessionId: string): boolean;
+  launchAgent(sessionId: string, agentType: AgentType, customArgs?: string): boolean;
+  loadWorkspace(): WorkspaceState | null;
+  saveWorkspace(state: WorkspaceState, options?: WorkspaceSaveOptions): boolean;
+
+  // Settings, quick actions, onboarding
+  getSettings(): SettingsSnapshot;
+  updateSettingPath(path: string[], value: JsonValue): SettingsAnswer;
+  resetSettingPath(path?: string[]): SettingsAnswer;
+  saveRawSettings(rawText: string): SettingsAnswer;
+  openSettingsFile(): OpenFileResult;
+  chooseExternalEditor(): string | null;
+  getQuickActions(): QuickActionsSnapshot;
+  saveQuickActions(rawText: string): QuickActionsWriteResult;
+  resetQuickActions(): QuickActionsWriteResult;
+  openQuickActionsFile(): OpenFileResult;
+  getOnboardingState(): OnboardingState;
+  updateOnboardingState(patch: Partial<OnboardingState>): OnboardingState;
+  markTourSeen(tourKey: string): OnboardingState;
+  resetOnboardingState(scope?: OnboardingResetScope): OnboardingState;
+
+  // Git worktrees
+  getWorktreeOverview(projectPath: string, force?: boolean): WorktreeOverview;
+  getWorktreeCreateOptions(projectPath: string): WorktreeCreateOptions;
+  createWorktree(request: WorktreeCreateRequest): WorktreeCreateResult;
+
+  // Agent dashboard, results and hand-overs
+  getHandoffReports(requests: HandoffReference[]): HandoffReport[];
+  getAgentDashboard(): AgentDashboardRow[];
+  getDashboardProjectLinks(projectPath: string): DashboardProjectLinks | null;
+  openDashboardProjectLink(url: string): { ok: boolean; error?: string };
+  summarizeDashboardAgent(request: DashboardSummaryRequest): {
+    summary?: string;
+    taskRecap?: string;
+    error?: string;
+  };
+  sendDashboardReply(request: DashboardReplyRequest): DeliveryResult;
+  respondDashboardPermission(request: DashboardPermissionRequest): { ok: boolean; stale?: boolean };
+  openDashboardArtifact(
+    sessionId: string,
+    snapshotId: string,
+    kind: 'file' | 'pull',
+    value: string,
+  ): { ok: boolean; error?: string };
+  getAgentResult(sessionId: string, scope: ResultScope): ResultSnapshot | null;
+  getHandoverRecipients(sessionId: string): HandoverRecipient[];
+  handoverAgentResult(request: HandoverRequest): DeliveryResult;
+  selectAgentReply(
+    sessionId: string,
+    tier: string,
+  ): { ok: true; snapshot: ResultSnapshot } | { ok: false; error: string };
+  copyAgentResult(text: string): boolean;
+  summarizeAgentActivity(
+    sessionId: string,
+    tier: string,
+  ): { ok: true; summary: ResultSummary } | { ok: false; error: string };
+
+  // Reports
+  getAutopilotReport(): AutopilotReportEntry[];
+  clearAutopilotReport(): boolean;
+  getOperationAuditLog(query?: OperationAuditQuery): OperationAuditQueryResult;
+
+  // Pictures
+  capturePreviewRect(rect: { x: number; y: number; width: number; height: number }): CaptureResult;
+  listNativeCaptureSources(): CaptureSourcesResult;
+  captureNativeAppWindow(options?: { sourceId?: string; titleHint?: string }): CaptureResult;
+}

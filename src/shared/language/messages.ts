@@ -1,0 +1,15 @@
+export type MessageValues = Record<string, string | number>;
+
+/** A text that travels as its key and values, so that the reader's language decides. */
+export interface AuthoredMessage {
+  key: string;
+  values?: MessageValues;
+}
+
+/** All texts of one language: message key to text with named placeholders such as "{name}". */
+export interface LanguagePack {
+  version: 1;
+  locale: string;
+  name: string;
+  messages: Record<string, string>;
+}

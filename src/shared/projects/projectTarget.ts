@@ -1,0 +1,48 @@
+import type { WorkbenchPersona } from '../persona';
+
+/** The members of a project or target that tell where it runs. */
+export interface ExecutionFacts {
+  project_type?: unknown;
+  target_profile?: unknown;
+  template?: unknown;
+  abi?: unknown;
+  lang?: unknown;
+}
+
+const HOST_ABIS = new Set([
+  'host-native',
+  'darwin-arm64',
+  'darwin-x86_64',
+  'linux-x86_64',
+  'linux-aarch64',
+  'windows-x86_64',
+  'windows-arm64',
+]);
+
+const HOST_STACKS = new Set([
+  'ts-react-web',
+  'ts-react-electron',
+  'rust-tauri',
+  'rust-egui',
+  'python-desktop',
+  'ts-node-cli',
+]);
+
+const word = (value: unknown) => (typeof value === 'string' ? value.trim().toLowerCase() : '');
+
+/** Whether a project or target runs on this computer rather than on a board. */
+export function isHostExecutionTarget(facts: ExecutionFacts | null | undefined): boolean {
+  if (!facts) return false;
+  const type = word(facts.project_type);
+  if (type === 'arm-embedded-app' || type === 'bsp-driver-dts') return false;
+  if (type === 'desktop-app') return true;
+  const profile = word(facts.target_profile);
+  if (profile.startsWith('desktop.')) return true;
+  if (word(facts.template) === 'desktop-host-native' || HOST_ABIS.has(word(facts.abi))) return true;
+  return profile === '' && HOST_STACKS.has(word(facts.lang));
+}
+
+/** The window that shows a project: desktop for what runs here, ARM for everything else. */
+export function resolveProjectPersona(project: ExecutionFacts): WorkbenchPersona {
+  return isHostExecutionTarget(project) ? 'kest-desktop' : 'kest-arm';
+}

@@ -1,0 +1,72 @@
+import type { AuthoredMessage } from '../language/messages';
+import type { AgentType, PermissionDecision, PtyStatus } from './records';
+import type { DashboardReplyTarget } from './results';
+
+export interface DashboardPermissionTarget {
+  sessionId: string;
+  generation: string;
+  question: string;
+  screenSignature: string;
+}
+
+export interface DashboardPermissionRequest extends DashboardPermissionTarget {
+  decision: PermissionDecision;
+}
+
+export interface DashboardArtifact {
+  kind: 'file' | 'pull';
+  value: string;
+  label: string;
+  openable: boolean;
+}
+
+export interface DashboardResult {
+  id: string;
+  excerpt: string;
+  capturedAt: string;
+  fullText?: string;
+  partial?: boolean;
+  handoffRequestId?: string;
+  artifacts: DashboardArtifact[];
+}
+
+/** One agent terminal on the dashboard. */
+export interface AgentDashboardRow {
+  sessionId: string;
+  generation: string;
+  agentType: AgentType;
+  status: PtyStatus;
+  startedAt: number;
+  runningMs: number;
+  launchModel?: string;
+  work: string;
+  workMessage?: AuthoredMessage;
+  task?: { revision: string; preview: string };
+  question?: string;
+  promptExcerpt?: string;
+  promptTruncated?: boolean;
+  permissionTarget?: DashboardPermissionTarget;
+  replyTarget?: DashboardReplyTarget;
+  autopilotDelivery?: string;
+  result?: DashboardResult;
+}
+
+export interface DashboardSummaryRequest {
+  sessionId: string;
+  generation: string;
+  locale: string;
+  modelKey: string;
+  scope: 'reply' | 'task';
+  snapshotId?: string;
+  revision?: string;
+}
+
+export interface DashboardProjectLinks {
+  pulls: string;
+  issues: string;
+}
+
+export interface MilestoneSuggestion {
+  title: string;
+  criteria: string[];
+}

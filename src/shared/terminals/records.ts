@@ -1,0 +1,60 @@
+import type { WorkbenchPersona } from '../persona';
+
+/** The kind of program a terminal runs; "shell" is a plain shell without an agent. */
+export type AgentType = 'pi' | 'codex' | 'claude' | 'agy' | 'shell';
+
+export type PtyStatus =
+  | 'starting'
+  | 'running'
+  | 'waiting_input'
+  | 'completed'
+  | 'waiting_permission'
+  | 'needs_attention'
+  | 'unknown'
+  | 'agent_exited'
+  | 'exited';
+
+/** What a pane sends to create its terminal, or to come back to the one that still runs. */
+export interface PtyCreateRequest {
+  id: string;
+  title: string;
+  agentType: AgentType;
+  cwd?: string;
+  projectId?: string;
+  cols?: number;
+  rows?: number;
+  customArgs?: string;
+  initialPrompt?: string;
+  autopilotEnabled?: boolean;
+  autopilotGoal?: string;
+  autoStartAgent?: boolean;
+  useResumeFlag?: boolean;
+  forceRestart?: boolean;
+  /** Filled in by the core: the persona of the window that asks. */
+  persona?: WorkbenchPersona;
+}
+
+export type PtyCreateResult = { ok: true; pid: number; reused: boolean } | { ok: false; error: string };
+
+export interface PtyStatusEvent {
+  sessionId: string;
+  status: PtyStatus;
+  reason: string;
+  snippet?: string;
+  exitCode?: number;
+  notify: boolean;
+  /** Number of the announced permission prompt that shows now; an answer sends it back. */
+  promptId?: number;
+}
+
+export interface PtyDataEvent {
+  sessionId: string;
+  data: string;
+}
+
+export interface PtyExitEvent {
+  sessionId: string;
+  exitCode: number;
+}
+
+export type PermissionDecision = 'approve' | 'deny';
