@@ -2,6 +2,7 @@
 //   node scripts/text.mjs "English text" "繁體中文" [key]
 // Several at once, one JSON line each, from standard input: node scripts/text.mjs < lines
 //   {"en": "…", "zh": "…", "key": "…"}          (key may be left out)
+// An existing text changes only when its key is given.
 import { createHash } from 'node:crypto';
 import { mkdirSync, readFileSync, renameSync, rmdirSync, writeFileSync } from 'node:fs';
 
@@ -9,33 +10,45 @@ const folder = new URL('../src/shared/language/locales/', import.meta.url);
 const lock = new URL('.lock', folder);
 
 const [en, zh, key] = process.argv.slice(2);
-const texts = en
-  ? [{ en, zh, key }]
-  : readFileSync(0, 'utf8')
-      .split('\n')
-      .filter((line) => line.trim())
-      .map((line) => JSON.parse(line));
-
-for (const text of texts) {
-  if (!text.en || !text.zh) throw new Error(`Both languages are needed: ${JSON.stringify(text)}`);
-  text.key ??= `ui.${createHash('sha256').update(text.en).digest('hex').slice(0, 12)}`;
-}
+const texts = (en ? [{ en, zh, key }] : linesOfInput()).map(checked);
 
 await withLock(() => {
-  for (const [file, language] of [
-    ['en.json', 'en'],
-    ['zh-TW.json', 'zh'],
-  ]) {
-    const path = new URL(file, folder);
-    const catalogue = JSON.parse(readFileSync(path, 'utf8'));
-    for (const text of texts) catalogue[text.key] = text[language];
-    const sorted = Object.fromEntries(Object.entries(catalogue).sort(([a], [b]) => (a < b ? -1 : 1)));
-    const temporary = new URL(`${file}.tmp`, folder);
-    writeFileSync(temporary, `${JSON.stringify(sorted, null, 2)}\n`);
-    renameSync(temporary, path);
-  }
+  addTo('en.json', 'en');
+  addTo('zh-TW.json', 'zh');
 });
 for (const text of texts) console.log(text.key);
+
+function linesOfInput() {
+  return readFileSync(0, 'utf8')
+    .split('\n')
+    .filter((line) => line.trim())
+    .map((line) => JSON.parse(line));
+}
+
+function checked(text) {
+  if (!text.en?.trim() || !text.zh?.trim()) {
+    throw new Error(`Both languages are needed: ${JSON.stringify(text)}`);
+  }
+  if (placeholders(text.en) !== placeholders(text.zh)) {
+    throw new Error(`The placeholders differ: ${JSON.stringify(text)}`);
+  }
+  const hash = createHash('sha256').update(text.en).digest('hex').slice(0, 12);
+  return { ...text, key: text.key ?? `ui.${hash}` };
+}
+
+function placeholders(text) {
+  return [...new Set(text.match(/\{[A-Za-z]\w*\}/g))].sort().join();
+}
+
+function addTo(file, language) {
+  const path = new URL(file, folder);
+  const pack = JSON.parse(readFileSync(path, 'utf8'));
+  for (const text of texts) pack.messages[text.key] = text[language];
+  pack.messages = Object.fromEntries(Object.entries(pack.messages).sort(([a], [b]) => (a < b ? -1 : 1)));
+  const temporary = new URL(`${file}.tmp`, folder);
+  writeFileSync(temporary, `${JSON.stringify(pack, null, 2)}\n`);
+  renameSync(temporary, path);
+}
 
 async function withLock(work) {
   for (let tries = 0; ; tries += 1) {

@@ -1,7 +1,7 @@
 import en from './locales/en.json';
 import type { MessageValues } from './messages';
 
-const english: Record<string, string> = en;
+const english: Record<string, string> = en.messages;
 
 /** The text of a message key in the reader's language. */
 export function t(key: string, values: MessageValues = {}): string {
