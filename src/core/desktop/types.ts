@@ -49,6 +49,8 @@ export interface FrameRef {
   window: AppWindow;
   frameId: string;
   isMain: boolean;
+  /** 0 for the main frame, 1 for the frames that it holds itself, and so on. */
+  depth: number;
   url: string;
 }
 
@@ -161,6 +163,10 @@ export interface DesktopEvents {
 
 export interface Desktop {
   start(options: DesktopOptions): Promise<void>;
+  /**
+   * Resolves when the window stands, before the first script of its page runs: handlers that are registered
+   * at once miss nothing. `loaded` and `load-failed` tell how the page fares.
+   */
   open(options: WindowOptions): Promise<AppWindow>;
   windows(): AppWindow[];
   focused(): AppWindow | undefined;
@@ -168,8 +174,11 @@ export interface Desktop {
   /** Closes each window, so that its last messages arrive, then the browser. */
   quit(): Promise<void>;
   setMenu(menu: MenuItem[]): void;
-  /** Headers to add to a loopback request of a page; undefined leaves it as it is. */
-  onRequestHeaders(decide: (request: RequestInfo) => Record<string, string> | undefined): void;
+  /**
+   * Headers to set on a loopback request of a page, whatever letter case the page used for them; null takes
+   * one away, undefined leaves the request as it is.
+   */
+  onRequestHeaders(decide: (request: RequestInfo) => Record<string, string | null> | undefined): void;
   /** New windows are always refused; the address is reported. */
   onNewWindow(listener: (url: string, from: FrameRef | undefined) => void): void;
   /** Answer false to refuse a main-frame navigation. */
