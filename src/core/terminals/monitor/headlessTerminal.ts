@@ -1,0 +1,121 @@
+import unicode11 from '@xterm/addon-unicode11';
+import xterm from '@xterm/headless';
+
+const SCROLLBACK_ROWS = 200;
+
+export type MouseEncoding = 'default' | 'sgr' | 'sgrPixels';
+
+/** A terminal without a picture: it takes a program's output and knows what a screen would show. */
+export class HeadlessTerminal {
+  private readonly terminal: InstanceType<typeof xterm.Terminal>;
+  private mouseEncoding: MouseEncoding = 'default';
+  private waiting = 0;
+  private disposed = false;
+  private flushing: (() => void)[] = [];
+
+  constructor(cols: number, rows: number) {
+    this.terminal = new xterm.Terminal({ cols, rows, scrollback: SCROLLBACK_ROWS, allowProposedApi: true });
+    this.terminal.loadAddon(new unicode11.Unicode11Addon());
+    this.terminal.unicode.activeVersion = '11';
+    this.watchMouseEncoding();
+  }
+
+  get cols(): number {
+    return this.terminal.cols;
+  }
+
+  get rows(): number {
+    return this.terminal.rows;
+  }
+
+  get cursor(): { x: number; y: number } {
+    const buffer = this.terminal.buffer.active;
+    return { x: buffer.cursorX, y: buffer.cursorY };
+  }
+
+  get modes() {
+    return { ...this.terminal.modes, mouseEncoding: this.mouseEncoding };
+  }
+
+  /** Characters that were written and are not rendered yet. */
+  get waitingCharacters(): number {
+    return this.waiting;
+  }
+
+  /** The output is parsed later; `rendered` follows, in the order of writing. */
+  write(data: string, rendered: () => void): void {
+    this.waiting += data.length;
+    this.terminal.write(data, () => {
+      this.waiting -= data.length;
+      if (!this.disposed) rendered();
+    });
+  }
+
+  /** Resolves once everything written so far is rendered. */
+  flush(): Promise<void> {
+    if (this.disposed) return Promise.resolve();
+    return new Promise((resolve) => {
+      this.flushing.push(resolve);
+      this.terminal.write('', () => {
+        this.flushing = this.flushing.filter((waiter) => waiter !== resolve);
+        resolve();
+      });
+    });
+  }
+
+  /** Hands over the payload of an operating system command; the terminal does nothing else with it. */
+  onOsc(code: number, handle: (payload: string) => void): void {
+    this.terminal.parser.registerOscHandler(code, (payload) => {
+      handle(payload);
+      return true;
+    });
+  }
+
+  onBell(handle: () => void): void {
+    this.terminal.onBell(handle);
+  }
+
+  /** The visible rows, without trailing blanks. */
+  readScreen(): string[] {
+    return this.readRows(this.terminal.rows);
+  }
+
+  /** The last rows of screen and scrollback, without trailing blanks. */
+  readRows(maxRows: number): string[] {
+    if (this.disposed) return [];
+    const buffer = this.terminal.buffer.active;
+    const end = buffer.baseY + this.terminal.rows;
+    const rows: string[] = [];
+    for (let row = Math.max(0, end - maxRows); row < end; row++) {
+      rows.push((buffer.getLine(row)?.translateToString(true) ?? '').trimEnd());
+    }
+    return rows;
+  }
+
+  resize(cols: number, rows: number): void {
+    if (!this.disposed) this.terminal.resize(cols, rows);
+  }
+
+  dispose(): void {
+    this.disposed = true;
+    this.terminal.dispose();
+    for (const resolve of this.flushing.splice(0)) resolve();
+  }
+
+  private watchMouseEncoding(): void {
+    const encodings = new Map<number, MouseEncoding>([
+      [1006, 'sgr'],
+      [1016, 'sgrPixels'],
+    ]);
+    const watch = (final: 'h' | 'l') =>
+      this.terminal.parser.registerCsiHandler({ prefix: '?', final }, (params) => {
+        for (const param of params) {
+          const encoding = typeof param === 'number' ? encodings.get(param) : undefined;
+          if (encoding) this.mouseEncoding = final === 'h' ? encoding : 'default';
+        }
+        return false;
+      });
+    watch('h');
+    watch('l');
+  }
+}

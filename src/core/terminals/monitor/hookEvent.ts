@@ -1,0 +1,24 @@
+import type { AgentType } from '../../../shared/terminals/records';
+
+export type AgentHookEventName =
+  | 'SessionStart'
+  | 'UserPromptSubmit'
+  | 'PreToolUse'
+  | 'PostToolUse'
+  | 'PermissionRequest'
+  | 'Notification'
+  | 'Stop'
+  | 'SessionEnd';
+
+/** A lifecycle event that an agent tool posted, after the endpoint checked and normalised it. */
+export interface AgentHookEvent {
+  sessionId: string;
+  /** The type registered for the launch, never what the poster says. */
+  agentType: AgentType;
+  event: AgentHookEventName;
+  /** The tool's own session: `session_id`, `conversationId` or, for Codex notifications, `thread-id`. */
+  cliSessionId?: string;
+  codexReply?: { prompt: string; text: string };
+  /** The poster's clock, in milliseconds. */
+  at: number;
+}
