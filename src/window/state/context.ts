@@ -1,0 +1,38 @@
+import type { createStore } from 'jotai';
+import type { CodingArea } from '../../shared/contract/codingArea';
+import type { WorkbenchPersona } from '../../shared/persona';
+import type { JsonObject } from '../../shared/settings/records';
+import type { BackendClient } from './backendClient';
+
+/** The live terminal widgets of the window; they outlive every change of layout. */
+export interface TerminalWidgets {
+  /** The text of every live terminal, by session id; empty ones are left out. */
+  serializeAll(): Record<string, string>;
+  applySettings(settings: JsonObject): void;
+  dispose(sessionId: string): void;
+  /** Disposes every terminal whose session is not in the set. */
+  prune(sessionIds: ReadonlySet<string>): void;
+  size(sessionId: string): { cols: number; rows: number } | undefined;
+  /** Switches off what the program that ran there had switched on: alternate screen, mouse reports and the like. */
+  resetModes(sessionId: string): void;
+  /** Writes into the pane that its terminal could not be started. */
+  showFailure(sessionId: string, error: string): void;
+}
+
+export type HubDialog = 'add-project' | 'import-project';
+
+/** What the rest of the window asks of the embedded project hub. */
+export interface ProjectHub {
+  reloadProjects(): void;
+  open(dialog?: HubDialog): void;
+}
+
+/** What the operations of a window work with. */
+export interface WindowContext {
+  persona: WorkbenchPersona;
+  store: ReturnType<typeof createStore>;
+  core: CodingArea;
+  backend: BackendClient;
+  widgets: TerminalWidgets;
+  hub: ProjectHub;
+}

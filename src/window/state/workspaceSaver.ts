@@ -1,0 +1,99 @@
+import type { DockLayout, WorkspaceSaveOptions, WorkspaceState } from '../../shared/workspace';
+import {
+  activeSessionIdAtom,
+  boardDockCells,
+  type DockCells,
+  desktopNotifyEnabledAtom,
+  enabledPanelsAtom,
+  hostDockCells,
+  isWorkspaceLoadedAtom,
+  layoutModeAtom,
+  sessionsAtom,
+  soundEnabledAtom,
+  visiblePaneIdsAtom,
+} from './cells';
+import type { WindowContext } from './context';
+import { globalGoalAtom } from './goals';
+import { restoredWithoutProjectsAtom } from './projects';
+import { closedSessionIdsAtom } from './sessions';
+
+const SAVE_DELAY_MS = 800;
+
+/** Writes the window's workbench back: a moment after the last change, and at once when the page goes away. */
+export class WorkspaceSaver {
+  private timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(private readonly window: WindowContext) {}
+
+  /** Watches everything that is saved. Returns what ends it. */
+  watch(): () => void {
+    const { store } = this.window;
+    const docks = [boardDockCells, hostDockCells].flatMap((cells) => [
+      cells.panelPlacement,
+      cells.bottomDockOpen,
+      cells.rightDockOpen,
+      cells.activeBottomPanel,
+      cells.activeRightPanel,
+    ]);
+    const watched = [
+      ...[sessionsAtom, layoutModeAtom, activeSessionIdAtom, visiblePaneIdsAtom, soundEnabledAtom],
+      ...[desktopNotifyEnabledAtom, enabledPanelsAtom, globalGoalAtom, restoredWithoutProjectsAtom],
+      ...[isWorkspaceLoadedAtom, ...docks],
+    ];
+    const stops = watched.map((cell) => store.sub(cell, () => this.saveSoon()));
+    return () => {
+      clearTimeout(this.timer);
+      for (const stop of stops) stop();
+    };
+  }
+
+  private saveSoon(): void {
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => this.save(), SAVE_DELAY_MS);
+  }
+
+  /** Saves now. Sessions that were never checked against the projects are saved only with options. */
+  save(options?: WorkspaceSaveOptions): void {
+    const { store, core } = this.window;
+    clearTimeout(this.timer);
+    if (!store.get(isWorkspaceLoadedAtom)) return;
+    if (store.get(restoredWithoutProjectsAtom) && !options) return;
+    const closed = store.get(closedSessionIdsAtom);
+    const discardedSessionIds = [...new Set([...(options?.discardedSessionIds ?? []), ...closed])];
+    if (closed.size > 0) store.set(closedSessionIdsAtom, new Set<string>());
+    const saveOptions = discardedSessionIds.length > 0 ? { ...options, discardedSessionIds } : options;
+    core.saveWorkspace(this.state(), saveOptions).catch(() => {});
+  }
+
+  private state(): WorkspaceState {
+    const { store, widgets } = this.window;
+    const texts = widgets.serializeAll();
+    const goal = store.get(globalGoalAtom);
+    return {
+      version: 1,
+      layoutMode: store.get(layoutModeAtom),
+      activeSessionId: store.get(activeSessionIdAtom),
+      visiblePaneIds: store.get(visiblePaneIdsAtom),
+      soundEnabled: store.get(soundEnabledAtom),
+      desktopNotifyEnabled: store.get(desktopNotifyEnabledAtom),
+      ...(goal ? { autopilotGlobalGoal: goal } : {}),
+      sessions: store
+        .get(sessionsAtom)
+        .map((session) => ({ ...session, scrollback: texts[session.id] ?? session.scrollback ?? '' })),
+      dockLayout: this.dockLayout(boardDockCells),
+      hostDockLayout: this.dockLayout(hostDockCells),
+    };
+  }
+
+  private dockLayout(cells: DockCells): DockLayout {
+    const { store } = this.window;
+    return {
+      panelPlacement: store.get(cells.panelPlacement),
+      bottomDockOpen: store.get(cells.bottomDockOpen),
+      rightDockOpen: store.get(cells.rightDockOpen),
+      activeBottomTab: store.get(cells.activeBottomPanel),
+      activeRightTab: store.get(cells.activeRightPanel),
+      terminalsVisible: store.get(enabledPanelsAtom).terminals,
+    };
+  }
+}
