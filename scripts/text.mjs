@@ -33,7 +33,7 @@ function checked(text) {
     throw new Error(`The placeholders differ: ${JSON.stringify(text)}`);
   }
   const hash = createHash('sha256').update(text.en).digest('hex').slice(0, 12);
-  return { ...text, key: text.key ?? `ui.${hash}` };
+  return { ...text, key: text.key ?? `ui.${hash}`, replace: text.key !== undefined };
 }
 
 function placeholders(text) {
@@ -43,7 +43,9 @@ function placeholders(text) {
 function addTo(file, language) {
   const path = new URL(file, folder);
   const pack = JSON.parse(readFileSync(path, 'utf8'));
-  for (const text of texts) pack.messages[text.key] = text[language];
+  for (const text of texts) {
+    if (text.replace || !(text.key in pack.messages)) pack.messages[text.key] = text[language];
+  }
   pack.messages = Object.fromEntries(Object.entries(pack.messages).sort(([a], [b]) => (a < b ? -1 : 1)));
   const temporary = new URL(`${file}.tmp`, folder);
   writeFileSync(temporary, `${JSON.stringify(pack, null, 2)}\n`);
