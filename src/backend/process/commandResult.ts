@@ -1,0 +1,18 @@
+/** A finished child process. */
+export interface CommandResult {
+  /** The exit status, or one of `COMMAND_CODES`. */
+  rc: number;
+  stdout: string;
+  stderr: string;
+}
+
+export const COMMAND_CODES = {
+  /** Refused, not started, too much output, or ended in an unknown way. */
+  failed: 1,
+  timedOut: 124,
+  notFound: 127,
+  /** A program ended by a signal, whichever it was. */
+  signalled: 137,
+  /** A shell ended by a signal. */
+  shellSignalled: -9,
+} as const;

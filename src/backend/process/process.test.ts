@@ -1,0 +1,82 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { afterEach, expect, test } from 'vitest';
+import { shellSingleQuote, splitShellWords } from './quoting';
+import { runCommand, runShell } from './runCommand';
+import { isSafeHttpUrl, isSafeRemoteAbsPath, isSafeTargetIdToken } from './safeValues';
+import { which } from './which';
+
+afterEach(() => {
+  delete process.env.KEST_SHUTDOWN_TOKEN;
+});
+
+test.each([
+  ['an option in place of a program', ['-rf'], 1, 'Unsafe or empty command executable.'],
+  ['nothing', [], 1, 'Unsafe or empty command executable.'],
+  ['a missing program', ['no-such-program-here'], 127, 'Command not found: no-such-program-here'],
+  ['a program ended by a signal', ['sh', '-c', 'kill -TERM $$'], 137, ''],
+  ['a status of its own', ['sh', '-c', 'echo " no " >&2; exit 3'], 3, 'no'],
+])('a command answers its outcome: %s', async (_, argv, rc, stderr) => {
+  expect(await runCommand(argv)).toEqual({ rc, stdout: '', stderr });
+});
+
+test('at the time-out everything that a command started is ended, whatever it ignores', async () => {
+  const result = await runShell('trap "" TERM; (trap "" TERM; sleep 20) & echo $!; wait; sleep 20', {
+    timeout: 0.5,
+  });
+  expect(result).toMatchObject({ rc: 124, stderr: 'Timeout after 0.5s' });
+  const grandchild = Number(result.stdout);
+  expect(grandchild).toBeGreaterThan(0);
+  await wait(100);
+  expect((await runShell(`ps -o stat= -p ${grandchild}`)).stdout.replace(/^Z.*/, '').trim()).toBe('');
+});
+
+test('a child gets its input and no token of the backend; its PATH has only absolute folders', async () => {
+  process.env.KEST_SHUTDOWN_TOKEN = 'secret';
+  const env = { ...process.env, PATH: `${process.env.PATH}:.:bin::/opt/x` };
+  const script = 'cat; echo "[$KEST_SHUTDOWN_TOKEN]"; echo "$PATH"';
+  const direct = await runCommand(['/bin/sh', '-c', script], { env, input: '' });
+  expect(direct.stdout).toBe(`[]\n${process.env.PATH}:/opt/x`);
+  const shell = await runShell(script, { env, input: 'in ' });
+  expect(shell.stdout).toBe(`in []\n${env.PATH}\n`);
+});
+
+test('too much output stops the command', async () => {
+  const { rc, stderr } = await runShell('yes', { timeout: 10 });
+  expect([rc, stderr]).toEqual([1, expect.stringContaining('32 MiB')]);
+});
+
+test.each([
+  [`plain 'a b' "say \\"hi\\"" x\\ y`, ['plain', 'a b', 'say "hi"', 'x y']],
+  [`'' a;b $HOME ~ "c\\d" '\\'`, ['', 'a;b', '$HOME', '~', 'c\\d', '\\']],
+  [`a"b"'c' "never closed end`, ['abc', 'never closed end']],
+  ['  end\\', ['end\\']],
+  [undefined, []],
+])('splits %j like a shell, without running anything', (text, words) => {
+  expect(splitShellWords(text)).toEqual(words);
+});
+
+test('a quoted word reaches the program as it is', async () => {
+  const word = `it's $HOME \`x\` "q" \\ ;\n end`;
+  expect((await runShell(`printf %s ${shellSingleQuote(word)}`)).stdout).toBe(word);
+  expect(() => shellSingleQuote('a\0')).toThrow('NUL');
+});
+
+test('safe ids, board paths and addresses', () => {
+  const accepted = <T>(check: (value: unknown) => boolean, values: T[]) => values.filter(check);
+  expect(
+    accepted(isSafeTargetIdToken, ['a.b-c_1', 'x'.repeat(128), 'x'.repeat(129), '-a', '.a', 'a/b', 'a\n', 1]),
+  ).toEqual(['a.b-c_1', 'x'.repeat(128)]);
+  expect(
+    accepted(isSafeRemoteAbsPath, [' /opt/./app ', '/opt/../etc', 'opt', '/a\\b', '/a\nb', '/..data', '']),
+  ).toEqual([' /opt/./app ', '/..data']);
+  expect(
+    accepted(isSafeHttpUrl, ['http://a', 'https://a:1/b', 'ftp://a', 'http://', 'http://a b', '/a']),
+  ).toEqual(['http://a', 'https://a:1/b']);
+});
+
+test('finds executables on absolute folders only', () => {
+  expect(which('sh', '.:bin:/bin')).toBe('/bin/sh');
+  expect(which('-v')).toBeUndefined();
+  expect(which('./sh', '/bin')).toBeUndefined();
+  expect(which('passwd', '/etc')).toBeUndefined();
+});
