@@ -1,0 +1,32 @@
+export const MODEL_TIERS = ['high', 'medium', 'low'] as const;
+export type ModelTier = (typeof MODEL_TIERS)[number];
+
+export const THINKING_LEVELS = ['off', 'minimal', 'low', 'medium', 'high', 'xhigh', 'max'] as const;
+export type ThinkingLevel = (typeof THINKING_LEVELS)[number];
+
+/** The model that a tier uses. A type, not an interface: it is also a piece of the settings' JSON. */
+export type ModelProfile = {
+  provider: string;
+  model: string;
+  thinkingLevel: ThinkingLevel;
+  /** Only for the provider "openai-compatible". */
+  baseUrl?: string;
+};
+
+export type ModelProfiles = Record<ModelTier, ModelProfile>;
+
+/** The model tiers as the settings hold them. */
+export interface LlmConfig {
+  defaultTier: ModelTier;
+  modelProfiles: ModelProfiles;
+}
+
+export const DEFAULT_MODEL_PROFILES: ModelProfiles = {
+  high: { provider: 'openrouter', model: 'anthropic/claude-sonnet-4.5', thinkingLevel: 'high' },
+  medium: { provider: 'openrouter', model: 'anthropic/claude-sonnet-4.5', thinkingLevel: 'medium' },
+  low: { provider: 'openrouter', model: 'anthropic/claude-haiku-4.5', thinkingLevel: 'off' },
+};
+
+export function isModelTier(value: unknown): value is ModelTier {
+  return MODEL_TIERS.some((tier) => tier === value);
+}
