@@ -1,0 +1,47 @@
+import { EVENT_NAMES, MENU_READY, MESSAGE_NAMES, REQUEST_NAMES } from '../shared/contract/members';
+
+/** The page's end of the wire to the core. */
+export interface CorePort {
+  request(name: string, args: unknown[]): Promise<unknown>;
+  tell(name: string, args: unknown[]): void;
+  subscribe(name: string, listener: (...payload: unknown[]) => void): () => void;
+  stream(name: string, listener: (id: string, text: string) => Promise<void> | void): () => void;
+}
+
+type Callback = (...payload: unknown[]) => unknown;
+type Subscribe = (callback: Callback) => () => void;
+
+/**
+ * Builds the object through which a window page reaches the core. The page knows it as `CodingArea`; here
+ * every member is made from the contract's lists and hands its arguments on as they came.
+ */
+export function buildCodingArea(port: CorePort): Record<string, (...args: never[]) => unknown> {
+  const requests = REQUEST_NAMES.map((name) => [name, (...args: unknown[]) => port.request(name, args)]);
+  const messages = MESSAGE_NAMES.map((name) => [name, (...args: unknown[]) => port.tell(name, args)]);
+  const events = EVENT_NAMES.map((name) => [
+    name,
+    (callback: Callback) => port.subscribe(name, (...payload) => void callback(...payload)),
+  ]);
+  return {
+    ...Object.fromEntries([...requests, ...messages, ...events]),
+    onPtyData: terminalOutput(port),
+    onAppMenuAction: menuActions(port),
+  };
+}
+
+/** Output flows as fast as the callback takes it: a promise that it answers holds the next part back. */
+function terminalOutput(port: CorePort): Subscribe {
+  return (callback) =>
+    port.stream('onPtyData', async (sessionId, data) => {
+      await callback({ sessionId, data });
+    });
+}
+
+/** A page that listens to menu actions can act on what the core has kept for it. */
+function menuActions(port: CorePort): Subscribe {
+  return (callback) => {
+    const unsubscribe = port.subscribe('onAppMenuAction', (action) => void callback(action));
+    port.tell(MENU_READY, []);
+    return unsubscribe;
+  };
+}

@@ -1,0 +1,9 @@
+import { buildCodingArea, type CorePort } from './buildCodingArea';
+
+/** Lies in the scope in which the desktop layer runs this script, before the page's first script. */
+declare const port: CorePort;
+
+Object.defineProperty(globalThis, 'codingArea', {
+  value: Object.freeze(buildCodingArea(port)),
+  enumerable: true,
+});

@@ -1,0 +1,31 @@
+import { mkdirSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import type { Environment } from './environment';
+import { createPrivateFolder } from './privateFolder';
+import type { StartupProfile } from './startupProfile';
+
+/**
+ * Creates the folder that a launch's profile names. Throws when that fails: such a launch exists to keep off
+ * the user's real data, so it must not go on in the default folder.
+ */
+export function createUserDataFolder(profile: StartupProfile, defaultFolder: string): string {
+  if (!profile.resolvedUserDataPath || profile.resolvedUserDataPath === profile.customUserDataOverride) {
+    const folder = profile.resolvedUserDataPath || defaultFolder;
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    return folder;
+  }
+  return createPrivateFolder(profile.resolvedUserDataPath);
+}
+
+export function defaultUserDataFolder(productName: string, env: Environment): string {
+  const home = homedir();
+  switch (process.platform) {
+    case 'darwin':
+      return join(home, 'Library', 'Application Support', productName);
+    case 'win32':
+      return join(env.APPDATA || join(home, 'AppData', 'Roaming'), productName);
+    default:
+      return join(env.XDG_CONFIG_HOME || join(home, '.config'), productName);
+  }
+}
