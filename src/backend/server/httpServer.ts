@@ -1,0 +1,155 @@
+import { readFile } from 'node:fs/promises';
+import {
+  createServer,
+  type IncomingMessage,
+  type OutgoingHttpHeaders,
+  type Server,
+  type ServerResponse,
+} from 'node:http';
+import { withLanguageMetadata } from '../../shared/language/authoredText';
+import { type Answer, failure, isStatus, notFound } from './answers';
+import { header, isAllowedRequest, mayReadAnswers } from './gate';
+import { drain, RequestAborted, readBodyJson } from './requestBody';
+import { Router, type RouteTable } from './routes';
+
+const JSON_TYPE = 'application/json; charset=utf-8';
+
+export interface BackendServer {
+  port: number;
+  /** Without a final slash. */
+  url: string;
+  /** Stops listening and ends every open connection at once. */
+  close(): Promise<void>;
+}
+
+export interface ListenOptions {
+  port?: number;
+  host?: string;
+}
+
+/** Serves the routes on the loopback interface. Fails with the system's error when the port cannot be had. */
+export async function startBackendServer(
+  tables: readonly RouteTable[],
+  { port = 8772, host = '127.0.0.1' }: ListenOptions = {},
+): Promise<BackendServer> {
+  const server = createBackendHttpServer(new Router(tables));
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(port, host, resolve);
+  });
+  const address = server.address();
+  const boundPort = address !== null && typeof address === 'object' ? address.port : port;
+  return {
+    port: boundPort,
+    url: `http://${host}:${boundPort}`,
+    close: () =>
+      new Promise((resolve) => {
+        server.close(() => resolve());
+        server.closeAllConnections();
+      }),
+  };
+}
+
+function createBackendHttpServer(router: Router): Server {
+  const server = createServer((request, response) => {
+    handle(router, request, response).catch((error) => {
+      if (!(error instanceof RequestAborted)) console.error(error);
+      response.destroy();
+    });
+  });
+  server.on('upgrade', (_request, socket) => {
+    socket.on('error', () => socket.destroy());
+    socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
+  });
+  return server;
+}
+
+async function handle(router: Router, request: IncomingMessage, response: ServerResponse): Promise<void> {
+  if (!isAllowedRequest(request)) {
+    const refusal = { ok: false, error: 'Forbidden cross-origin or non-loopback request' };
+    response.writeHead(403, { 'Content-Type': JSON_TYPE }).end(JSON.stringify(refusal));
+    return;
+  }
+  setCommonHeaders(request, response);
+  let content: Content;
+  try {
+    content = await render(await dispatch(router, request));
+  } catch (error) {
+    if (error instanceof RequestAborted) throw error;
+    content = await render(answerToError(error));
+  }
+  await send(request, response, content);
+}
+
+async function dispatch(router: Router, request: IncomingMessage): Promise<Answer> {
+  const method = (request.method || 'GET').toUpperCase();
+  if (method === 'OPTIONS') return { status: 204, body: '' };
+  const target = request.url ?? '/';
+  if (!URL.canParse(target, 'http://127.0.0.1')) return failure(400, 'Malformed request URL');
+  const { pathname, search, searchParams } = new URL(target, 'http://127.0.0.1');
+  if (method !== 'GET' && method !== 'POST') return { status: 405, body: 'Method Not Allowed' };
+
+  const body = method === 'POST' ? await readBodyJson(request) : {};
+  const route = router.find(method, pathname);
+  if (!route) return notFound();
+  const query = (name: string) => searchParams.get(name) ?? undefined;
+  return route.handler({ rest: route.rest, query, search, body, headers: request.headers });
+}
+
+function answerToError(error: unknown): Answer {
+  const status = error instanceof Error && 'status' in error ? error.status : undefined;
+  const message = (error instanceof Error && error.message) || String(error);
+  return failure(isStatus(status, 400) ? status : 500, message);
+}
+
+/** The core knows its backend by the first header; pages may read the answer only when they are trusted. */
+function setCommonHeaders(request: IncomingMessage, response: ServerResponse): void {
+  response.setHeader('X-Kest-Backend', '1');
+  const origin = header(request, 'origin');
+  if (origin && mayReadAnswers(origin, request)) {
+    response.setHeader('Access-Control-Allow-Origin', origin);
+    response.setHeader('Vary', 'Origin');
+  }
+  response.setHeader('Access-Control-Allow-Methods', 'GET, POST, OPTIONS');
+  response.setHeader(
+    'Access-Control-Allow-Headers',
+    'Content-Type, X-Kest-Shutdown-Token, X-Kest-Local-Token, X-Varnet-Shutdown-Token, X-Varnet-Local-Token',
+  );
+}
+
+interface Content extends Pick<Answer, 'afterwards'> {
+  status: number;
+  headers: OutgoingHttpHeaders;
+  body: Buffer;
+}
+
+async function render(answer: Answer): Promise<Content> {
+  const { status = 200, headers, afterwards } = answer;
+  if ('json' in answer) {
+    const type = { 'Content-Type': JSON_TYPE, 'Cache-Control': 'no-store, no-cache, must-revalidate' };
+    const body = Buffer.from(JSON.stringify(withLanguageMetadata(answer.json)));
+    return { status, headers: { ...type, ...headers }, body, afterwards };
+  }
+  if ('file' in answer) {
+    const body = await readFile(answer.file).catch(() => undefined);
+    if (!body) return render(notFound());
+    return { status, headers: { 'Content-Type': answer.type, ...headers }, body };
+  }
+  return { status, headers: { ...headers }, body: Buffer.from(answer.body), afterwards };
+}
+
+async function send(
+  request: IncomingMessage,
+  response: ServerResponse,
+  { status, headers, body, afterwards }: Content,
+): Promise<void> {
+  if (afterwards) response.once('close', () => setImmediate(afterwards));
+  if (status !== 204 && status !== 304) response.setHeader('Content-Length', body.length);
+  if (status !== 413) {
+    response.writeHead(status, headers).end(body);
+    return;
+  }
+  response.writeHead(status, { ...headers, Connection: 'close' }).write(body);
+  await drain(request);
+  response.end();
+}
