@@ -68,6 +68,7 @@ export interface PageStream {
   write(text: string): void;
   /** Characters handed over and not yet taken by the page. */
   readonly waiting: number;
+  /** Called after each part that the page has taken. */
   onDrain(listener: () => void): void;
   close(): void;
 }

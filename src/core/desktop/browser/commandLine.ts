@@ -1,0 +1,49 @@
+import type { DesktopOptions } from '../types';
+
+/** Arguments for the browser that the application talks to. */
+export function browserArguments(options: DesktopOptions): string[] {
+  const { headless, remoteDebuggingPort } = options;
+  return [
+    '--remote-debugging-pipe',
+    '--no-startup-window',
+    ...laterArguments(options),
+    `--class=${options.className}`,
+    '--disable-background-timer-throttling',
+    '--disable-features=Translate',
+    '--disable-blink-features=AutomationControlled',
+    '--disable-quic',
+    '--no-first-run',
+    '--no-default-browser-check',
+    '--disable-background-networking',
+    '--disable-component-update',
+    '--disable-sync',
+    ...(options.dark ? ['--force-dark-mode'] : []),
+    ...(headless ? ['--headless=new'] : []),
+    ...(remoteDebuggingPort === undefined ? [] : [`--remote-debugging-port=${remoteDebuggingPort}`]),
+    ...(options.extraArgs ?? []),
+  ];
+}
+
+/** Arguments for a later start, which only asks the running browser for a window. */
+export function laterStartArguments(options: DesktopOptions, url: string): string[] {
+  return [...laterArguments(options), `--app=${url}`];
+}
+
+function laterArguments({ profileDir }: DesktopOptions): string[] {
+  return [`--user-data-dir=${profileDir}`, ...sandboxArguments(), ...displayArguments()];
+}
+
+/** The browser refuses its sandbox to root; without the second switch a warning bar appears in each window. */
+function sandboxArguments(): string[] {
+  return process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [];
+}
+
+/** In a Wayland session positions are ignored and a minimised window does not come back; X11 windows obey. */
+function displayArguments(): string[] {
+  const { WAYLAND_DISPLAY, DISPLAY } = process.env;
+  return process.platform === 'linux' && WAYLAND_DISPLAY && DISPLAY ? ['--ozone-platform=x11'] : [];
+}
+
+export function browserEnvironment({ dark, env }: DesktopOptions): NodeJS.ProcessEnv {
+  return { ...process.env, ...(dark ? { GTK_THEME: 'Adwaita:dark' } : {}), ...env };
+}

@@ -1,0 +1,54 @@
+import { accessSync, constants } from 'node:fs';
+import { delimiter, join } from 'node:path';
+
+type Environment = Record<string, string | undefined>;
+
+/** The first installed browser that can show application windows. */
+export function findBrowser(platform = process.platform, env: Environment = process.env): string | undefined {
+  return candidates(platform, env).find(isProgram);
+}
+
+function candidates(platform: NodeJS.Platform, env: Environment): string[] {
+  if (platform === 'darwin') {
+    const applications = ['/Applications', join(env.HOME ?? '/', 'Applications')];
+    return applications.flatMap((folder) => MAC_PROGRAMS.map((program) => join(folder, program)));
+  }
+  if (platform === 'win32') {
+    const roots = [env.PROGRAMFILES, env['PROGRAMFILES(X86)'], env.LOCALAPPDATA].filter(
+      (root) => root !== undefined,
+    );
+    return WINDOWS_PROGRAMS.flatMap((program) => roots.map((root) => join(root, program)));
+  }
+  const folders = (env.PATH ?? '').split(delimiter).filter(Boolean);
+  return LINUX_PROGRAMS.flatMap((program) => folders.map((folder) => join(folder, program)));
+}
+
+const MAC_PROGRAMS = [
+  'Google Chrome.app/Contents/MacOS/Google Chrome',
+  'Chromium.app/Contents/MacOS/Chromium',
+  'Microsoft Edge.app/Contents/MacOS/Microsoft Edge',
+];
+
+const WINDOWS_PROGRAMS = [
+  'Google\\Chrome\\Application\\chrome.exe',
+  'Microsoft\\Edge\\Application\\msedge.exe',
+  'Chromium\\Application\\chrome.exe',
+];
+
+const LINUX_PROGRAMS = [
+  'google-chrome-stable',
+  'google-chrome',
+  'chromium',
+  'chromium-browser',
+  'microsoft-edge-stable',
+  'microsoft-edge',
+];
+
+function isProgram(path: string): boolean {
+  try {
+    accessSync(path, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,45 @@
+import { randomUUID } from 'node:crypto';
+import layerSource from '../page/layer?script';
+import portSource from '../page/port?script';
+import type { Session } from '../protocol/connection';
+
+/** Scripts of the layer run beside the page's own in a world of their own, which page code cannot look into. */
+export const LAYER_WORLD = 'desktop-layer';
+
+const unguessable = randomUUID();
+export const PORT_BINDING = `port-${unguessable}`;
+export const LAYER_BINDING = `layer-${unguessable}`;
+export const RECEIVER = `receiver-${unguessable}`;
+
+/** Prepares a page, or a frame in another process, so that the layer's scripts run before the page's first one. */
+export async function installScripts(session: Session, bridge: string): Promise<void> {
+  await Promise.all([
+    session.send('Page.enable'),
+    session.send('Runtime.enable'),
+    session.send('Runtime.addBinding', { name: PORT_BINDING }),
+    session.send('Runtime.addBinding', { name: LAYER_BINDING, executionContextName: LAYER_WORLD }),
+    session.send('Page.addScriptToEvaluateOnNewDocument', { source: portScript(bridge) }),
+    session.send('Page.addScriptToEvaluateOnNewDocument', {
+      source: `{${layerSource};script.startLayer(${JSON.stringify(LAYER_BINDING)})}`,
+      worldName: LAYER_WORLD,
+    }),
+    session.send('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: 'iframe' }],
+    }),
+    session.send('Runtime.runIfWaitingForDebugger'),
+  ]);
+}
+
+function portScript(bridge: string): string {
+  const names = JSON.stringify({ binding: PORT_BINDING, receiver: RECEIVER });
+  return `(() => {
+${portSource}
+const port = script.openPort(${names});
+if (port) ((port) => {
+${bridge}
+})(port);
+})();`;
+}

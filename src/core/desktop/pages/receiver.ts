@@ -1,0 +1,27 @@
+import type { PageReceiver } from '../page/port';
+import type { Session } from '../protocol/connection';
+
+/** The function of a page that takes what the application tells it, held by a handle that page code cannot see. */
+export interface Receiver {
+  call<K extends keyof PageReceiver>(method: K, args: Parameters<PageReceiver[K]>): Promise<void>;
+}
+
+/** Takes the receiver that the page's port has just put on the global object, and removes it from there. */
+export async function takeReceiver(session: Session, contextId: number, name: string): Promise<Receiver> {
+  const key = JSON.stringify(name);
+  const { result } = await session.send('Runtime.evaluate', {
+    contextId,
+    expression: `(() => { const receiver = window[${key}]; delete window[${key}]; return receiver; })()`,
+  });
+  return {
+    async call(method, args) {
+      const { exceptionDetails } = await session.send('Runtime.callFunctionOn', {
+        objectId: result.objectId,
+        functionDeclaration: `function (...args) { return this.${method}(...args); }`,
+        arguments: args.map((value) => ({ value })),
+        awaitPromise: true,
+      });
+      if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+    },
+  };
+}

@@ -1,0 +1,60 @@
+import type { PageStream } from '../types';
+import { cutText } from './cutText';
+import type { Receiver } from './receiver';
+
+const PARTS_UNDER_WAY = 4;
+
+/** Text for one listener in the page. Each part waits until the page has taken one of those before it. */
+export class TextStream implements PageStream {
+  waiting = 0;
+  #text = '';
+  #underWay = 0;
+  #closed = false;
+  #drained: (() => void)[] = [];
+
+  constructor(
+    private readonly name: string,
+    private readonly id: string,
+    private readonly receiver: () => Promise<Receiver>,
+  ) {}
+
+  write(text: string): void {
+    if (this.#closed) return;
+    this.#text += text;
+    this.waiting += text.length;
+    this.#send();
+  }
+
+  onDrain(listener: () => void): void {
+    this.#drained.push(listener);
+  }
+
+  close(): void {
+    this.#closed = true;
+    this.#text = '';
+    this.waiting = 0;
+  }
+
+  #send(): void {
+    while (this.#text && this.#underWay < PARTS_UNDER_WAY) {
+      const part: string = cutText(this.#text).next().value ?? '';
+      this.#text = this.#text.slice(part.length);
+      this.#underWay += 1;
+      void this.#deliver(part);
+    }
+  }
+
+  async #deliver(part: string): Promise<void> {
+    try {
+      const receiver = await this.receiver();
+      await receiver.call('stream', [this.name, this.id, part]);
+    } catch {
+      // A page that is gone or that failed on this part gets no second try: a new page asks for the whole text.
+    }
+    this.#underWay -= 1;
+    if (this.#closed) return;
+    this.waiting -= part.length;
+    this.#send();
+    for (const listener of this.#drained) listener();
+  }
+}
