@@ -29,12 +29,17 @@ export function buildCodingArea(port: CorePort): Record<string, (...args: never[
   };
 }
 
-/** Output flows as fast as the callback takes it: a promise that it answers holds the next part back. */
+/** Output flows as fast as the callbacks take it: a promise that one answers holds the next part back. */
 function terminalOutput(port: CorePort): Subscribe {
-  return (callback) =>
-    port.stream('onPtyData', async (sessionId, data) => {
-      await callback({ sessionId, data });
-    });
+  const listeners = new Set<Callback>();
+  port.stream('onPtyData', async (sessionId, data) => {
+    await Promise.all([...listeners].map((listener) => listener({ sessionId, data })));
+  });
+  return (callback) => {
+    const listener = async (output: unknown) => callback(output);
+    listeners.add(listener);
+    return () => void listeners.delete(listener);
+  };
 }
 
 /** A page that listens to menu actions can act on what the core has kept for it. */
