@@ -1,0 +1,113 @@
+import { X } from 'lucide-react';
+import { type ReactNode, useId, useLayoutEffect, useRef } from 'react';
+import { t } from '../shared/language';
+import { IconButton } from './Button';
+import { classNames } from './classNames';
+import './Dialog.css';
+import { installDialogLightDismiss } from './dialogLightDismiss';
+
+export interface DialogProps {
+  title: ReactNode;
+  icon?: ReactNode;
+  /** "question" is 520 wide, "form" 760. */
+  width?: 'question' | 'form' | number;
+  /** Whatever closes it ends here: Escape, a press outside, its buttons. Mounted is open. */
+  onClose: () => void;
+  /** Tags and tools in the title line, before the close button. */
+  tools?: ReactNode;
+  /** Stands still between title and body, such as tabs. */
+  head?: ReactNode;
+  /** Buttons; what "cancels" stands left of the primary one. */
+  footer?: ReactNode;
+  /** At the left end of the footer. */
+  footerStart?: ReactNode;
+  /** Makes the dialog one form, so that its submit button and Enter call this. */
+  onSubmit?: (form: FormData) => void;
+  className?: string;
+  testId?: string;
+  children: ReactNode;
+}
+
+/**
+ * A modal dialog. The focus starts on the element marked `data-autofocus`, else on the first control of the
+ * body, else on the first button of the footer.
+ */
+export function Dialog(props: DialogProps) {
+  const { title, icon, width = 'question', onClose, tools, head, footer, footerStart, onSubmit } = props;
+  const dialog = useRef<HTMLDialogElement>(null);
+  const titleId = useId();
+  useLayoutEffect(() => {
+    const element = dialog.current;
+    if (!element) return;
+    const removeLightDismiss = installDialogLightDismiss(element);
+    element.showModal();
+    firstControl(element)?.focus();
+    return () => {
+      removeLightDismiss();
+      // Closing gives the focus back to what opened it; taking it out of the page would not.
+      element.close();
+    };
+  }, []);
+
+  const content = (
+    <>
+      <header className="ui-dialog-title">
+        {icon}
+        <h2 id={titleId}>{title}</h2>
+        {tools}
+        <IconButton label={t('ui.45d40f18ea79')} icon={<X />} onClick={() => dialog.current?.close()} />
+      </header>
+      {head}
+      <div className="ui-dialog-body">{props.children}</div>
+      {(footer || footerStart) && (
+        <footer className="ui-dialog-footer">
+          {footerStart}
+          <span className="ui-dialog-space" />
+          {footer}
+        </footer>
+      )}
+    </>
+  );
+  return (
+    <dialog
+      ref={dialog}
+      closedby="any"
+      aria-labelledby={titleId}
+      data-testid={props.testId}
+      className={classNames('ui-dialog', props.className)}
+      style={{ width: typeof width === 'number' ? width : WIDTHS[width] }}
+      onClose={(event) => {
+        if (event.target === dialog.current) onClose();
+      }}
+      onKeyDown={(event) => {
+        // The Escape that ends a composition is meant for the text.
+        if (event.key === 'Escape' && event.nativeEvent.isComposing) event.preventDefault();
+      }}
+    >
+      {onSubmit ? (
+        <form
+          className="ui-dialog-frame"
+          onSubmit={(event) => {
+            event.preventDefault();
+            onSubmit(new FormData(event.currentTarget));
+          }}
+        >
+          {content}
+        </form>
+      ) : (
+        <div className="ui-dialog-frame">{content}</div>
+      )}
+    </dialog>
+  );
+}
+
+const WIDTHS = { question: 520, form: 760 };
+
+const CONTROLS = ['input', 'select', 'textarea', 'button', '[tabindex="0"]', 'a[href]'];
+
+function firstControl(dialog: HTMLDialogElement): HTMLElement | null {
+  const marked = dialog.querySelector<HTMLElement>('[data-autofocus]');
+  const within = (part: string) =>
+    dialog.querySelector<HTMLElement>(CONTROLS.map((control) => `${part} ${control}:not(:disabled)`).join());
+  return marked ?? within('.ui-dialog-body') ?? within('.ui-dialog-footer');
+}

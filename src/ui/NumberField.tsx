@@ -1,0 +1,77 @@
+import { Minus, Plus } from 'lucide-react';
+import { useState } from 'react';
+import { t } from '../shared/language';
+import './NumberField.css';
+
+interface NumberFieldProps {
+  value: number;
+  onChange: (value: number) => void;
+  min?: number;
+  max?: number;
+  step?: number;
+  /** Stands outside the frame, such as "px". */
+  unit?: string;
+  id?: string;
+  disabled?: boolean;
+  'aria-label'?: string;
+}
+
+/** Minus, value, plus. A typed value counts when the field is left or Enter is pressed. */
+export function NumberField(props: NumberFieldProps) {
+  const { value, onChange, min = -Infinity, max = Infinity, step = 1, unit, disabled, ...rest } = props;
+  const [draft, setDraft] = useState<string | null>(null);
+
+  const change = (next: number) => {
+    setDraft(null);
+    const within = Math.min(max, Math.max(min, next));
+    if (Number.isFinite(within) && within !== value) onChange(within);
+  };
+  // Adding 0.1 ten times must not end in 0.9999999999999999.
+  const stepTo = (direction: number) => change(Number((value + direction * step).toFixed(10)));
+  const commit = () => {
+    if (draft !== null) change(draft.trim() === '' ? value : Number(draft));
+  };
+
+  return (
+    <span className="ui-number">
+      <span className="ui-number-frame">
+        <button
+          type="button"
+          tabIndex={-1}
+          aria-label={t('ui.991e5ab396c9')}
+          disabled={disabled || value <= min}
+          onClick={() => stepTo(-1)}
+        >
+          <Minus />
+        </button>
+        <input
+          type="text"
+          inputMode="decimal"
+          role="spinbutton"
+          aria-valuenow={value}
+          {...rest}
+          disabled={disabled}
+          value={draft ?? String(value)}
+          onChange={(event) => setDraft(event.target.value)}
+          onBlur={commit}
+          onKeyDown={(event) => {
+            if (event.key === 'Enter') commit();
+            if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') return;
+            event.preventDefault();
+            stepTo(event.key === 'ArrowUp' ? 1 : -1);
+          }}
+        />
+        <button
+          type="button"
+          tabIndex={-1}
+          aria-label={t('ui.0c2d3b8713b0')}
+          disabled={disabled || value >= max}
+          onClick={() => stepTo(1)}
+        >
+          <Plus />
+        </button>
+      </span>
+      {unit && <span className="ui-number-unit">{unit}</span>}
+    </span>
+  );
+}

@@ -1,0 +1,29 @@
+import { t } from '../shared/language';
+import type { PtyStatus } from '../shared/terminals/records';
+import { classNames } from './classNames';
+import { StatusGlyph } from './StatusGlyph';
+import { STATUS_META, STATUS_NEEDS_USER } from './statusMeta';
+import './TerminalStatus.css';
+import { tooltip } from './tooltip';
+
+/** The state of a terminal: glyph and word on its tint, or the glyph alone where many stand together. */
+export function TerminalStatus({ status, compact = false }: { status: PtyStatus; compact?: boolean }) {
+  const { labelKey, tone } = STATUS_META[status];
+  const label = t(labelKey);
+  return (
+    <span
+      role="img"
+      aria-label={label}
+      data-status={status}
+      {...tooltip(label)}
+      className={classNames(
+        'ui-status',
+        compact ? 'ui-status--compact' : `ui-status--${tone}`,
+        compact && STATUS_NEEDS_USER.has(status) && 'ui-status--needs-user',
+      )}
+    >
+      <StatusGlyph status={status} size={compact ? 16 : 14} />
+      {!compact && label}
+    </span>
+  );
+}
