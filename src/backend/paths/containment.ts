@@ -1,5 +1,6 @@
-import { lstatSync, realpathSync, statSync } from 'node:fs';
+import { lstatSync, realpathSync } from 'node:fs';
 import { basename, dirname, isAbsolute, join, relative, resolve } from 'node:path';
+import { isFile } from './fileTests';
 
 export interface ContainmentOptions {
   /** The base folder itself is an acceptable answer. */
@@ -81,14 +82,6 @@ function isLinkOrUnreadable(path: string): boolean {
 /** File systems that do not tell ".ENV" from ".env" open the same file for both. */
 function isSensitiveName(name: string): boolean {
   return /^(\.git|\.env|\.env\..*)$/i.test(name);
-}
-
-function isFile(path: string): boolean {
-  try {
-    return statSync(path).isFile();
-  } catch {
-    return false;
-  }
 }
 
 function isMissing(error: unknown): boolean {

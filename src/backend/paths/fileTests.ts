@@ -1,0 +1,19 @@
+import { statSync } from 'node:fs';
+
+/** Whether a path names a regular file, directly or through a link. Never fails. */
+export function isFile(path: string): boolean {
+  return statOf(path)?.isFile() ?? false;
+}
+
+/** Whether a path names a folder, directly or through a link. Never fails. */
+export function isFolder(path: string): boolean {
+  return statOf(path)?.isDirectory() ?? false;
+}
+
+function statOf(path: string) {
+  try {
+    return statSync(path, { throwIfNoEntry: false });
+  } catch {
+    return undefined;
+  }
+}

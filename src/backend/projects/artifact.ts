@@ -1,0 +1,90 @@
+import { readFileSync } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import type { ProjectArtifactInfo } from '../../shared/projects/records';
+import { isPlainObject } from '../../shared/settings/plainObjects';
+import { resolveContainedPath } from '../paths/containment';
+import { sha256File } from '../paths/digest';
+import { rememberPerFile } from '../paths/fileMemory';
+import { isFile } from '../paths/fileTests';
+
+type NormalizeCwd = (cwd: unknown) => string;
+
+/** The built program of a project, as its manifest names it or where the stacks put it. */
+export async function inspectProjectArtifact(
+  folder: string,
+  lang: string,
+  normalizeCwd: NormalizeCwd,
+): Promise<ProjectArtifactInfo> {
+  const file = [...declaredArtifacts(folder, normalizeCwd), ...usualArtifacts(folder, lang)].find(isFile);
+  const content = file && (await contentOf(file)?.catch(() => undefined));
+  return file && content
+    ? {
+        ready: true,
+        binary_name: basename(file),
+        size_bytes: content.size,
+        sha256_short: content.sha256.slice(0, 14),
+      }
+    : { ready: false, binary_name: null, size_bytes: 0, sha256_short: null };
+}
+
+const contentOf = rememberPerFile(async (file) => {
+  const { size } = await stat(file);
+  return { size, sha256: await sha256File(file) };
+});
+
+function* declaredArtifacts(folder: string, normalizeCwd: NormalizeCwd): Generator<string> {
+  for (const target of manifestEntries(join(folder, 'ipc-deploy.json')) ?? []) {
+    if (!isPlainObject(target) || typeof target.host_artifact !== 'string' || !target.host_artifact) continue;
+    const base = join(folder, normalizeCwd(target.cwd));
+    const names = [target.host_artifact];
+    if (process.platform === 'win32' && !target.host_artifact.endsWith('.exe')) {
+      names.push(`${target.host_artifact}.exe`);
+    }
+    for (const name of names) {
+      const path = resolveContainedPath(base, name);
+      if (path) yield path;
+    }
+  }
+}
+
+const manifestEntries = rememberPerFile((path): unknown[] => {
+  try {
+    const manifest: unknown = JSON.parse(readFileSync(path, 'utf8'));
+    if (!isPlainObject(manifest)) return [];
+    return [manifest.targets, manifest.applications].find(Array.isArray) ?? [];
+  } catch {
+    return [];
+  }
+});
+
+const RUST_STACKS = ['rust', 'rust-api', 'rust-tauri', 'rust-egui'];
+const BOARD_BUILD = 'aarch64-unknown-linux-musl/release';
+
+function usualArtifacts(folder: string, lang: string): string[] {
+  const names = [
+    ...(lang ? [`am64x-app-${lang}`] : []),
+    ...(RUST_STACKS.includes(lang)
+      ? [
+          'release/desktop-tauri-app',
+          'release/desktop-egui-app',
+          'release/desktop-app',
+          `${BOARD_BUILD}/am64x-device-service`,
+          `${BOARD_BUILD}/am64x-app`,
+        ]
+      : []),
+    'desktop-app',
+    'desktop-app.exe',
+    'desktop-web-bundle.html',
+    'electron-desktop-bundle.json',
+    'python-desktop-bundle.html',
+    'backend-node-api-bundle.json',
+    'backend-python-api-bundle.json',
+    'k3-am642-custom-overlay.dtbo',
+    'ipc_heartbeat_drv.ko.manifest.json',
+    'am64x-app',
+    `${BOARD_BUILD}/am64x-device-service`,
+    `${BOARD_BUILD}/am64x-app`,
+  ];
+  return names.map((name) => join(folder, 'target', name));
+}

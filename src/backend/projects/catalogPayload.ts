@@ -1,0 +1,61 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { backendState, DOWNLOADED_BOARD_ENTRY_FILE, LEGACY_DOWNLOADED_BOARD_ENTRY_FILE } from '../context';
+import { localDateTime } from '../localTime';
+import { rememberPerFile } from '../paths/fileMemory';
+import { isFile } from '../paths/fileTests';
+import type { Catalogs, DocumentRow, HardwareProfile, StackCatalog } from './neighbours';
+import type { StudioState } from './studioState';
+
+/** All that can be had, and whether it is installed. */
+export async function catalogPayload(
+  catalogs: Catalogs,
+  stackCatalogs: ReadonlyMap<string, StackCatalog>,
+  { settings, installed_profiles: installedProfiles }: StudioState,
+) {
+  return {
+    server_url: settings.download_server_url || catalogs.builtin.server_url,
+    last_checked: localDateTime(),
+    hardware_profiles: catalogs.hardwareProfiles().map((profile) => ({
+      ...profile,
+      stack_catalog: stackCatalogs.get(profile.id),
+      installed: isProfileInstalled(profile, installedProfiles),
+    })),
+    documentation_library: (await catalogs.documents()).map((document) => ({
+      ...document,
+      installed: isDocumentInstalled(document, installedProfiles),
+    })),
+    skills_and_tools: catalogs.skills().map((skill) => ({ ...skill, installed: Boolean(skill.installed) })),
+    templates: catalogs.builtin.templates,
+    modules: Object.fromEntries(
+      Object.entries(catalogs.modules).map(([key, module]) => [
+        key,
+        { ...module, preview: modulePreview(key) },
+      ]),
+    ),
+  };
+}
+
+function isProfileInstalled({ id, builtin }: HardwareProfile, installedProfiles: string[]): boolean {
+  if (builtin || installedProfiles.includes(id)) return true;
+  const folder = join(backendState.DOWNLOADS_DIR, 'profiles', id);
+  return [DOWNLOADED_BOARD_ENTRY_FILE, LEGACY_DOWNLOADED_BOARD_ENTRY_FILE].some((name) =>
+    isFile(join(folder, name)),
+  );
+}
+
+function isDocumentInstalled(document: DocumentRow, installedProfiles: string[]): boolean {
+  const { doc_id: id, source_file: source, tier = '', board_id: board = '' } = document;
+  const { DATA_DIR, DOWNLOADS_DIR, ROOT } = backendState;
+  if (id && isFile(join(DATA_DIR, 'doc-library', 'manifests', `${id}.json`))) return true;
+  const comesAlong = ['common', 'project-type'].includes(tier) || installedProfiles.includes(board);
+  if (source && comesAlong && isFile(join(ROOT, source))) return true;
+  return id !== undefined && isFile(join(DOWNLOADS_DIR, 'docs', `${id}.md`));
+}
+
+function modulePreview(key: string): string {
+  const folder = join(backendState.ROOT, 'docs', 'library', 'module');
+  return `${text(join(folder, `${key}.md`)) ?? ''}\n${text(join(folder, key, 'SKILL.md')) ?? ''}`;
+}
+
+const text = rememberPerFile((path) => readFileSync(path, 'utf8'));

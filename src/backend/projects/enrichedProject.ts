@@ -1,0 +1,115 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { REFERENCE_BOARD_PROFILE } from '../../shared/projects/defaults';
+import type { ProjectTargetSpec, StudioProject } from '../../shared/projects/records';
+import { BOARD_SKILL_DIR, backendState } from '../context';
+import { isInside } from '../paths/containment';
+import { expandHome } from '../paths/expandHome';
+import { rememberPerFile } from '../paths/fileMemory';
+import { isFile, isFolder } from '../paths/fileTests';
+import { inspectProjectArtifact } from './artifact';
+import type { ProjectModel, ProjectRules, StackGroups } from './neighbours';
+import { readRunRecord } from './runRecord';
+import { guessStack } from './stackGuess';
+import { CURRENT_SKILL_VERSION } from './studioState';
+
+export interface EnrichmentContext {
+  model: ProjectModel;
+  rules: ProjectRules;
+  /** The stacks that each hardware profile offers, by profile id. */
+  stackGroups: ReadonlyMap<string, StackGroups>;
+  latestSkillVersion: string | undefined;
+}
+
+/** A stored project together with what its folder says now. */
+export async function enrichProject(project: StudioProject, context: EnrichmentContext) {
+  const { model, rules, latestSkillVersion } = context;
+  const path = expandHome(project.path);
+  const exists = path !== '' && isFolder(path);
+  const lang =
+    project.lang || (exists ? guessStack(path, (limit) => model.sourceFiles(path, limit)) : 'rust');
+  const projectType = rules.inferProjectType({ ...project, lang });
+  const targets = exists ? model.readTargets(path) : [];
+  const skillVersion = project.skill_version || CURRENT_SKILL_VERSION;
+  return {
+    ...project,
+    path,
+    exists,
+    lang,
+    project_type: projectType,
+    available_stacks: availableStacks(project, lang, context.stackGroups, projectType),
+    skip_docs: Boolean(project.skip_docs),
+    skip_skill: Boolean(project.skip_skill),
+    skill_ready: !project.skip_skill && hasSkill(project, path, projectType),
+    skill_version: skillVersion,
+    skill_update_available: skillVersion !== latestSkillVersion,
+    agents_md_ready: exists && hasInstructions(path),
+    doc_manifest: (exists && parsedJson(join(path, '.agents', 'doc-manifest.json'))) || null,
+    artifact: exists ? await inspectProjectArtifact(path, lang, model.normalizeTargetCwd) : { ready: false },
+    targets,
+    deployment_settings: deploymentSettings(targets[0]),
+    protected: project.builtin === true || (exists && isProtectedFolder(path, model)),
+    run_report: await readRunRecord(project.latest_run_record),
+  };
+}
+
+function availableStacks(
+  project: StudioProject,
+  lang: string,
+  stackGroups: ReadonlyMap<string, StackGroups>,
+  projectType: string,
+): string[] {
+  const surfaces = stackGroups.get(project.target_profile ?? '')?.[projectType] ?? {};
+  const chosen = project.stack_config?.surface;
+  const offered =
+    typeof chosen === 'string' && chosen !== ''
+      ? Object.hasOwn(surfaces, chosen)
+        ? surfaces[chosen]
+        : []
+      : Object.values(surfaces).flat();
+  return [...new Set([lang, ...(offered ?? [])])];
+}
+
+function hasSkill(project: StudioProject, path: string, projectType: string): boolean {
+  if (path !== '' && isFile(join(path, '.agents', 'skills', `kest-${projectType}`, 'SKILL.md'))) return true;
+  const forBoard = project.target_profile === REFERENCE_BOARD_PROFILE;
+  if (forBoard && path !== '' && isFile(join(path, BOARD_SKILL_DIR, 'SKILL.md'))) return true;
+  return project.builtin === true && isFile(join(backendState.ROOT, BOARD_SKILL_DIR, 'SKILL.md'));
+}
+
+function hasInstructions(path: string): boolean {
+  if (isFile(join(path, 'AGENTS.md'))) return true;
+  return isInside(backendState.ROOT, resolve(path)) && isFile(join(backendState.ROOT, 'AGENTS.md'));
+}
+
+function isProtectedFolder(path: string, model: ProjectModel): boolean {
+  const folder = resolve(path);
+  const { ROOT } = backendState;
+  return folder === ROOT || folder === join(ROOT, 'examples', 'dual-ui') || model.isOwnSourceTree(path);
+}
+
+const parsedJson = rememberPerFile((path): unknown => {
+  try {
+    return JSON.parse(readFileSync(path, 'utf8'));
+  } catch {
+    return null;
+  }
+});
+
+const DEPLOYMENT_MEMBERS = [
+  'build_cmd',
+  'run_cmd',
+  'host_artifact',
+  'target_bin_path',
+  'abi',
+  'mode',
+  'cwd',
+] as const;
+
+function deploymentSettings(target: ProjectTargetSpec | undefined): Partial<ProjectTargetSpec> {
+  const settings: Partial<ProjectTargetSpec> = {};
+  for (const member of DEPLOYMENT_MEMBERS) {
+    if (target && target[member] !== undefined) settings[member] = target[member];
+  }
+  return settings;
+}

@@ -1,0 +1,169 @@
+import type { ProjectTargetSpec } from '../../shared/projects/records';
+import type { JsonObject, JsonValue } from '../../shared/settings/records';
+import type { KeyedText } from '../messages';
+
+/** One hardware profile: a board model or this computer. */
+export interface HardwareProfile {
+  id: string;
+  package_id?: string;
+  name?: string;
+  builtin?: boolean;
+  headless?: boolean;
+  peripherals?: string[];
+}
+
+export interface DocumentRow {
+  doc_id?: string;
+  id?: string;
+  tier?: string;
+  board_id?: string;
+  source_file?: string;
+  rel_path?: string;
+}
+
+export interface SkillRow {
+  id: string;
+  skill_name?: string;
+  board_id?: string;
+  latest_version?: string;
+  installed?: unknown;
+}
+
+export interface FeatureModule {
+  title: KeyedText;
+  summary: KeyedText;
+  peripheral: string;
+}
+
+/** What the projects read in the catalogs: built-in rows, what a server offered, what was downloaded. */
+export interface Catalogs {
+  hardwareProfiles(): readonly HardwareProfile[];
+  /** The peripherals of a profile; of the reference board when none is named. */
+  profilePeripherals(profileId?: string): readonly string[];
+  documents(): Promise<readonly DocumentRow[]>;
+  skills(): readonly SkillRow[];
+  builtin: {
+    server_url: string;
+    hardware_profiles: readonly HardwareProfile[];
+    skills_and_tools: readonly SkillRow[];
+    templates: readonly object[];
+  };
+  modules: Readonly<Record<string, FeatureModule>>;
+}
+
+/** The members that tell what a project is and where it runs. */
+export interface ProjectFacts {
+  project_type?: string;
+  target_profile?: string;
+  template?: string;
+  abi?: string;
+  lang?: string;
+}
+
+/** Project type to surface to the stacks that a profile offers for it. */
+export type StackGroups = Record<string, Record<string, string[]>>;
+
+export interface StackCatalog {
+  groups: StackGroups;
+  pending: KeyedText[];
+}
+
+/** Pure rules over stacks, profiles and project types. */
+export interface ProjectRules {
+  supportedStacks: ReadonlySet<string>;
+  desktopStacks: ReadonlySet<string>;
+  backendStacks: ReadonlySet<string>;
+  bspStacks: ReadonlySet<string>;
+  desktopAbis: ReadonlySet<string>;
+  isDesktopTarget(facts: ProjectFacts): boolean;
+  inferProjectType(facts: ProjectFacts): string;
+  /** The run mode that a stack allows on its side, nearest to the wanted one. */
+  normalizeExecMode(wanted: string, desktop: boolean, lang: string, projectType: string): string;
+}
+
+export interface InspectionOptions {
+  target_profile?: string;
+  abi?: string;
+  exec_mode?: string;
+  project_type?: string;
+  modules?: string[];
+  skip_docs?: boolean;
+  skip_skill?: boolean;
+  rescan_targets?: boolean;
+}
+
+/** What a folder turned out to be. Members that the projects do not read are passed on. */
+export interface ProjectInspection {
+  ok: true;
+  suggested_name: string;
+  project_type: string;
+  lang: string;
+  is_desktop: boolean;
+  build_system: string;
+  recommended_abi: string;
+  recommended_exec_mode: string;
+  requires_display: boolean;
+  detected_peripherals: string[];
+  discovered_targets: ProjectTargetSpec[];
+}
+
+export interface Failure {
+  ok: false;
+  error: KeyedText;
+}
+
+export interface InjectOptions {
+  lang: string;
+  target_profile?: string;
+  project_type?: string;
+  abi?: string;
+  exec_mode?: string;
+  stack_config?: JsonObject;
+  modules?: string[];
+  peripherals?: string[];
+  is_existing?: boolean;
+  /** Never touch sources or starters: a registered project gets other settings. */
+  preserve_sources?: boolean;
+  /** Rewrite the first target of the deploy manifest for these settings. */
+  regenerate_deploy_json?: boolean;
+  inspection?: ProjectInspection;
+  targets?: JsonObject[];
+  custom_build_cmd?: JsonValue;
+  custom_host_artifact?: JsonValue;
+  custom_target_bin_path?: JsonValue;
+  skip_docs?: boolean;
+  skip_skill?: boolean;
+}
+
+export interface InjectionResult {
+  ok: true;
+  target_dir: string;
+  injected_files: string[];
+}
+
+export type ScaffoldResult =
+  Failure | { ok: true; target: ProjectTargetSpec; targets: ProjectTargetSpec[]; created_files: string[] };
+
+/** Understands project folders and makes them ready for coding agents. */
+export interface ProjectModel {
+  inspect(folder: string, options: InspectionOptions): Promise<ProjectInspection | Failure>;
+  inject(folder: string, options: InjectOptions): Promise<InjectionResult>;
+  scaffoldTarget(
+    folder: string,
+    target: JsonObject,
+    options: { skip_docs: boolean; skip_skill: boolean; modules: string[] },
+  ): Promise<ScaffoldResult>;
+  /** The targets that a folder's deploy manifest declares. */
+  readTargets(folder: string): ProjectTargetSpec[];
+  normalizeTargetCwd(cwd: unknown): string;
+  isValidTargetCwd(cwd: unknown): boolean;
+  /** The first source files of a folder, in a settled order. */
+  sourceFiles(folder: string, limit: number): string[];
+  /** Whether a folder holds the application's own sources. */
+  isOwnSourceTree(folder: string): boolean;
+  stackCatalog(profile: HardwareProfile, toolchains: unknown): StackCatalog;
+  /** Why a stack choice does not fit, or nothing. */
+  stackError(config: JsonObject, lang: string, choices: Record<string, string[]>): KeyedText | undefined;
+  /** Why a profile cannot have these feature modules, or nothing. */
+  moduleError(modules: unknown, profileId: string): string | undefined;
+}

@@ -1,0 +1,51 @@
+import { readFile } from 'node:fs/promises';
+import { isPlainObject } from '../../shared/settings/plainObjects';
+import { backendState } from '../context';
+import { replaceFile } from '../paths/replaceFile';
+import { Turns } from '../turns';
+import { defaultStudioState, repairStudioState, type StudioState } from './studioState';
+
+/** The store is there and cannot be read. It is left as it is: what it holds may still be saved by hand. */
+export class StoreUnreadableError extends Error {
+  constructor(path: string, reason: string) {
+    super(
+      `The project store ${path} cannot be read (${reason}). Repair or move this file; nothing was changed.`,
+    );
+  }
+}
+
+const turns = new Turns();
+
+/** The store as it is now. The first call creates it. */
+export async function loadStudioState(): Promise<StudioState> {
+  const { state, mustBeSaved } = await readStore();
+  return mustBeSaved ? changeStudioState((fresh) => fresh) : state;
+}
+
+/**
+ * Changes the store in its own turn: reads it, lets `change` work on it and writes it whole. Whatever takes longer
+ * than a moment belongs before or after, not inside.
+ */
+export function changeStudioState<T>(change: (state: StudioState) => T): Promise<T> {
+  return turns.take(backendState.STUDIO_STATE_FILE, async () => {
+    const { state } = await readStore();
+    const result = change(state);
+    await replaceFile(backendState.STUDIO_STATE_FILE, JSON.stringify(state, null, 2), { mode: 0o600 });
+    return result;
+  });
+}
+
+async function readStore(): Promise<{ state: StudioState; mustBeSaved: boolean }> {
+  const path = backendState.STUDIO_STATE_FILE;
+  let content: unknown;
+  try {
+    content = JSON.parse(await readFile(path, 'utf8'));
+  } catch (error) {
+    if (error instanceof Error && 'code' in error && error.code === 'ENOENT') {
+      return { state: defaultStudioState(), mustBeSaved: true };
+    }
+    throw new StoreUnreadableError(path, error instanceof Error ? error.message : String(error));
+  }
+  if (!isPlainObject(content)) throw new StoreUnreadableError(path, 'it holds no JSON object');
+  return repairStudioState(content);
+}

@@ -1,0 +1,102 @@
+import type { StudioProject } from '../../shared/projects/records';
+import { backendState } from '../context';
+import { localTime } from '../localTime';
+import {
+  type BoardWatch,
+  type ConnectedBoardSummary,
+  offlineBoardSummary,
+  summarizeBoard,
+} from './boardSummary';
+import { catalogPayload } from './catalogPayload';
+import { type BoardCompatibility, evaluateBoardCompatibility } from './compatibility';
+import { enrichProject } from './enrichedProject';
+import type { Catalogs, ProjectModel, ProjectRules } from './neighbours';
+import { loadStudioState, StoreUnreadableError } from './projectStore';
+import { profileStackCatalog } from './stackChoices';
+import { defaultStudioState, type StudioState } from './studioState';
+
+/** Answers what every window shows: the stored projects, joined with what disk, board and catalogs say now. */
+export class ProjectsPayload {
+  constructor(
+    private readonly catalogs: Catalogs,
+    private readonly model: ProjectModel,
+    private readonly rules: ProjectRules,
+    private readonly board: BoardWatch,
+  ) {}
+
+  async build(givenBoard?: ConnectedBoardSummary) {
+    const { state, unreadable } = await readableState();
+    const board = givenBoard ?? this.connectedBoard();
+    const profiles = this.catalogs.hardwareProfiles();
+    const stackCatalogs = new Map(
+      profiles.map((profile) => [profile.id, profileStackCatalog(profile, this.model)]),
+    );
+    const context = {
+      model: this.model,
+      rules: this.rules,
+      stackGroups: new Map([...stackCatalogs].map(([id, { groups }]) => [id, groups])),
+      latestSkillVersion: this.catalogs.builtin.skills_and_tools[0]?.latest_version,
+    };
+    return {
+      ok: true,
+      host_platform: process.platform,
+      projects: await Promise.all(
+        state.projects.map(async (project) => ({
+          ...(await enrichProject(project, context)),
+          compatibility: this.compatibility(project, board),
+        })),
+      ),
+      connected_board: board,
+      settings: state.settings,
+      default_projects_dir: state.settings.default_projects_dir || backendState.DEFAULT_PROJECTS_DIR,
+      catalog: await catalogPayload(this.catalogs, stackCatalogs, state),
+      ...(unreadable && { store_unreadable: true }),
+    };
+  }
+
+  /** The board's live state, which windows of board work ask for all the time. */
+  async liveConnection() {
+    const { connection, usb } = this.board.state();
+    const board = this.connectedBoard();
+    const { state } = await readableState();
+    return {
+      ok: true,
+      timestamp: localTime(),
+      step1_ready: connection.connected && connection.silicon_gp_sr1_verified === true,
+      ethernet_ssh: connection,
+      usb,
+      connected_board: board,
+      project_compatibilities: Object.fromEntries(
+        state.projects.map((project) => [project.id, this.compatibility(project, board)]),
+      ),
+    };
+  }
+
+  /** The board summary for an answer about one project: a program of this computer needs no board. */
+  boardFor(project: StudioProject): ConnectedBoardSummary {
+    return this.rules.isDesktopTarget(project)
+      ? offlineBoardSummary(this.catalogs.profilePeripherals())
+      : this.connectedBoard();
+  }
+
+  connectedBoard(): ConnectedBoardSummary {
+    return summarizeBoard(this.board.state(), this.catalogs.profilePeripherals());
+  }
+
+  private compatibility(project: StudioProject, board: ConnectedBoardSummary): BoardCompatibility {
+    return evaluateBoardCompatibility(project, board, {
+      isDesktopTarget: this.rules.isDesktopTarget,
+      profilePeripherals: (id) => this.catalogs.profilePeripherals(id),
+    });
+  }
+}
+
+/** Windows must go on working beside a broken store, and must not take its projects for deleted. */
+async function readableState(): Promise<{ state: StudioState; unreadable: boolean }> {
+  try {
+    return { state: await loadStudioState(), unreadable: false };
+  } catch (error) {
+    if (!(error instanceof StoreUnreadableError)) throw error;
+    return { state: defaultStudioState(), unreadable: true };
+  }
+}

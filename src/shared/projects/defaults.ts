@@ -1,0 +1,8 @@
+/** The reference board: what a project is made for when nothing else is said. */
+export const REFERENCE_BOARD_PROFILE = 'phytec.phyboard-am64x-alpha.linux';
+/** The hardware profile of programs that run on this computer. */
+export const DESKTOP_PROFILE_ID = 'desktop.host-os.native';
+
+/** No server answers here: an address on this host means that no resource server has been chosen. */
+export const DEFAULT_DOWNLOAD_HOST = 'resources.pelm.example';
+export const DEFAULT_DOWNLOAD_SERVER_URL = `https://${DEFAULT_DOWNLOAD_HOST}/api/v1/catalog`;
