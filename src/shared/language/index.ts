@@ -1,11 +1,27 @@
-import en from './locales/en.json';
+import { english, traditionalChinese } from './catalogues';
+import { createLanguageManager, type LanguageManager } from './languageManager';
+import { localizePayload } from './localizePayload';
 import type { MessageValues } from './messages';
+import type { LanguageStorage } from './storedLanguages';
 
-const english: Record<string, string> = en.messages;
+/** This process's languages. English, until a page says where the user's choice is stored. */
+export let languages: LanguageManager = createLanguageManager(english, undefined, [traditionalChinese]);
+
+/**
+ * Takes up the language that was chosen in this storage. A page does this before it loads anything else:
+ * tables that look up their texts while they load would stay English otherwise.
+ */
+export function openLanguages(storage: LanguageStorage | undefined): LanguageManager {
+  languages = createLanguageManager(english, storage, [traditionalChinese]);
+  return languages;
+}
 
 /** The text of a message key in the reader's language. */
 export function t(key: string, values: MessageValues = {}): string {
-  const text = english[key];
-  if (text === undefined) throw new Error(`Unknown language key: ${key}`);
-  return text.replace(/\{(\w+)\}/g, (whole, name: string) => String(values[name] ?? whole));
+  return languages.t(key, values);
+}
+
+/** Puts the keyed texts of another process's answer into the reader's language, in place. */
+export function localizeApiPayload<T>(payload: T): T {
+  return localizePayload(payload, t);
 }

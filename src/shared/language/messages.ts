@@ -1,9 +1,16 @@
-export type MessageValues = Record<string, string | number>;
+export type MessageValues = Readonly<Record<string, string | number>>;
 
 /** A text that travels as its key and values, so that the reader's language decides. */
 export interface AuthoredMessage {
   key: string;
   values?: MessageValues;
+}
+
+/** Where in an answer a translatable text stands: the steps that lead to it, its key and its values. */
+export interface MessagePlace {
+  path: (string | number)[];
+  key: string;
+  values: Record<string, string>;
 }
 
 /** All texts of one language: message key to text with named placeholders such as "{name}". */

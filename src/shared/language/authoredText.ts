@@ -1,0 +1,76 @@
+import { isPlainObject } from '../settings/plainObjects';
+import { english } from './catalogues';
+import type { MessagePlace, MessageValues } from './messages';
+import { fillPlaceholders } from './placeholders';
+
+/** An English text that remembers its key and values, so that the process that shows it can translate it. */
+export class AuthoredText extends String {
+  constructor(
+    readonly key: string,
+    readonly values: Record<string, string>,
+    text: string,
+  ) {
+    super(text);
+  }
+}
+
+/** A text in an answer that another process shows. */
+export type UiText = string | AuthoredText;
+
+/** What an answer becomes on its way out: authored texts are plain, and a list says where they stood. */
+export type WithPlainTexts<T> = T extends AuthoredText
+  ? string
+  : T extends readonly unknown[]
+    ? { [K in keyof T]: WithPlainTexts<T[K]> }
+    : T extends object
+      ? { [K in keyof T]: WithPlainTexts<T[K]> } & { _kestMessages?: MessagePlace[] }
+      : T;
+
+/** Writes a text for a window of any language. */
+export function uiMessage(key: string, values: MessageValues = {}): AuthoredText {
+  const text = Object.hasOwn(english.messages, key) ? english.messages[key] : undefined;
+  if (text === undefined) throw new Error(`Unknown language key: ${key}`);
+  const texts = Object.fromEntries(Object.entries(values).map(([name, value]) => [name, String(value)]));
+  return new AuthoredText(key, texts, fillPlaceholders(text, texts));
+}
+
+/** Makes every authored text of an answer plain and lists their places in `_kestMessages`. */
+export function withLanguageMetadata<T>(answer: T): WithPlainTexts<T>;
+export function withLanguageMetadata(answer: unknown): unknown {
+  if (answer instanceof AuthoredText) return String(answer);
+  if (!isDataRecord(answer)) return answer;
+  const messages: MessagePlace[] = [];
+  const plain = plainRecord(answer, [], messages);
+  return messages.length > 0 ? { ...plain, _kestMessages: messages } : plain;
+}
+
+type Path = MessagePlace['path'];
+
+function plainValue(value: unknown, path: Path, messages: MessagePlace[]): unknown {
+  if (value instanceof AuthoredText) {
+    messages.push({ path, key: value.key, values: value.values });
+    return String(value);
+  }
+  if (Array.isArray(value)) return value.map((item, index) => plainValue(item, [...path, index], messages));
+  return isDataRecord(value) ? plainRecord(value, path, messages) : value;
+}
+
+/** An earlier list inside the record is taken over first, its places now seen from the answer's top. */
+function plainRecord(record: Record<string, unknown>, path: Path, messages: MessagePlace[]) {
+  const { _kestMessages: earlier, ...members } = record;
+  if (Array.isArray(earlier)) {
+    for (const place of earlier) {
+      if (Array.isArray(place?.path)) messages.push({ ...place, path: [...path, ...place.path] });
+    }
+  }
+  return Object.fromEntries(
+    Object.entries(members).map(([name, value]) => [name, plainValue(value, [...path, name], messages)]),
+  );
+}
+
+/** A record of an answer's data, unlike a date, a buffer or another object with a class. */
+function isDataRecord(value: unknown): value is Record<string, unknown> {
+  if (!isPlainObject(value)) return false;
+  const prototype = Object.getPrototypeOf(value);
+  return prototype === Object.prototype || prototype === null;
+}
