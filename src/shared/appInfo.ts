@@ -30,3 +30,24 @@ export interface AppAboutInfo extends AppVersionInfo {
   workspacePath: string;
   userDataPath: string;
 }
+
+export const DEFAULT_APP_ABOUT_INFO: AppAboutInfo = {
+  ...APP_VERSION_INFO,
+  productName: 'Pelm',
+  packageName: 'brenvik',
+  description:
+    'Multi-agent terminal workbench and hardware companion for Desktop, Backend, ARM Embedded Linux, and BSP development.',
+  uiTheme: 'Ayu Light · Four-Zone Workbench',
+  primaryTarget: 'PHYTEC phyBOARD-AM64x ALPHA (TI AM6442 SR1.0 GP · aarch64-unknown-linux-musl)',
+  supportedProjectTypes: ['Desktop App', 'Backend Service', 'ARM Embedded App', 'BSP / Kernel & DTS'],
+  supportedAgents: ['Pi Agent (pi-core)', 'AGY CLI', 'Claude Code', 'Codex CLI', 'System Shell'],
+  agentRuntimePackage: 'pi-core 1.4.0',
+  frameworkVersion: 'unknown',
+  webEngineVersion: 'unknown',
+  scriptRuntimeVersion: 'unknown',
+  scriptEngineVersion: 'unknown',
+  osLabel: 'unknown',
+  platformArch: 'unknown',
+  workspacePath: '',
+  userDataPath: '',
+};

@@ -1,10 +1,5 @@
 import { pathToFileURL } from 'node:url';
-
-/** The application's own window page: its file and, in a development run, the address that serves it. */
-export interface AppPage {
-  file: string;
-  developmentUrl?: string;
-}
+import type { AppPage } from './appPage';
 
 /** A frame of a window, as far as trust depends on it. */
 export interface FrameFacts {

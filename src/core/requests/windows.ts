@@ -1,0 +1,70 @@
+import type { AppAboutInfo } from '../../shared/appInfo';
+import { normalizeWorkbenchPersona } from '../../shared/persona';
+import type { AppMenu } from '../app/appMenu';
+import type { PersonaWindows } from '../app/personaWindows';
+import type { MessageHandlers, RequestHandlers } from '../app/requests';
+import { isSafeExternalHttpUrl } from '../app/senderTrust';
+import type { Desktop } from '../desktop/types';
+
+export interface WindowServices {
+  windows: PersonaWindows;
+  menu: Pick<AppMenu, 'setLanguage'>;
+  desktop: Pick<Desktop, 'chooseFolder' | 'openExternal'>;
+  backend: { ensureSetupBackendRunning(): Promise<string> };
+  defaultCwd: string;
+  aboutInfo(): AppAboutInfo;
+}
+
+const MAX_TITLE_LENGTH = 200;
+const DEFAULT_FOLDER_TITLE = 'Select Working Directory for Coding Agent';
+
+export function windowRequests(services: WindowServices): RequestHandlers {
+  const { windows, menu, desktop, backend } = services;
+  return {
+    getWindowPersona: ({ persona }) => persona,
+    openPersonaWindow: async (_caller, name, options) => {
+      const persona = normalizeWorkbenchPersona(name);
+      const opened = await windows.createWindow(persona, textOf(options?.projectId));
+      const menuAction = textOf(options?.menuAction);
+      if (menuAction) opened.actions.queueOrSendMenuAction(menuAction);
+      return { ok: true, persona };
+    },
+    focusSessionWindow: async (_caller, sessionId) => {
+      const id = textOf(sessionId)?.trim();
+      if (!id) return false;
+      await windows.focusPersonaSessionWindow(undefined, id);
+      return true;
+    },
+    getAppAboutInfo: () => services.aboutInfo(),
+    setAppMenuLanguage: (_caller, pack) => menu.setLanguage(pack),
+    getDefaultCwd: () => services.defaultCwd,
+    getStudioBackendUrl: () => backend.ensureSetupBackendRunning(),
+    selectDirectory: async ({ window }, title) => {
+      const asked = textOf(title);
+      const fits = asked !== undefined && asked.length <= MAX_TITLE_LENGTH;
+      const folder = await desktop.chooseFolder({
+        title: fits ? asked : DEFAULT_FOLDER_TITLE,
+        parent: window,
+      });
+      return folder ?? null;
+    },
+    openExternalUrl: async (_caller, url) => {
+      if (!isSafeExternalHttpUrl(url)) return { ok: false, error: 'Unsupported URL scheme.' };
+      const error = await desktop.openExternal(url.trim());
+      return error ? { ok: false, error } : { ok: true };
+    },
+  };
+}
+
+export function windowMessages({ windows }: Pick<WindowServices, 'windows'>): MessageHandlers {
+  return {
+    setKeymapRecording: ({ window }, recording) => {
+      if (typeof recording === 'boolean') window.suppressAccelerators(recording);
+    },
+    notifyProjectsChanged: (caller) => windows.toOthers(caller, 'onProjectsChanged'),
+  };
+}
+
+function textOf(value: unknown): string | undefined {
+  return typeof value === 'string' && value ? value : undefined;
+}
