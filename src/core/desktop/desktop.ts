@@ -1,5 +1,5 @@
 import { BrowserProcess } from './browser/browserProcess';
-import { findBrowser } from './browser/findBrowser';
+import { findBrowser } from './browser/machine';
 import { Listeners } from './listeners';
 import { openRequestGate } from './pages/requestGate';
 import { WindowKeeper } from './pages/windowKeeper';

@@ -8,6 +8,11 @@ export function findBrowser(platform = process.platform, env: Environment = proc
   return candidates(platform, env).find(isProgram);
 }
 
+/** Whether windows can be seen here. */
+export function hasDisplay(platform = process.platform, env: Environment = process.env): boolean {
+  return platform !== 'linux' || Boolean(env.DISPLAY || env.WAYLAND_DISPLAY);
+}
+
 function candidates(platform: NodeJS.Platform, env: Environment): string[] {
   if (platform === 'darwin') {
     const applications = ['/Applications', join(env.HOME ?? '/', 'Applications')];

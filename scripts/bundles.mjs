@@ -1,0 +1,45 @@
+// What is built from what.
+import { cpSync, existsSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { build } from 'esbuild';
+import { esbuildPageScripts } from './pageScripts.mjs';
+
+const common = { bundle: true, sourcemap: true, target: 'es2022', logLevel: 'warning' };
+const program = {
+  ...common,
+  platform: 'node',
+  format: 'esm',
+  packages: 'external',
+  plugins: [esbuildPageScripts],
+};
+const script = { ...common, platform: 'browser', format: 'iife' };
+const page = {
+  ...script,
+  minify: true,
+  jsx: 'automatic',
+  define: { 'process.env.NODE_ENV': '"production"' },
+  loader: { '.woff2': 'file', '.woff': 'empty', '.svg': 'text', '.png': 'dataurl' },
+  assetNames: 'assets/[name]',
+};
+
+/** Entry, output and kind of each bundle; an index.html beside a page's entry goes with it. */
+const bundles = [
+  ['src/core/main.ts', 'dist/core/main.js', program],
+  ['src/core/desktop/browser/machine.ts', 'dist/core/machine.js', program],
+  ['src/backend/cli.ts', 'dist/backend/setup_project.js', program],
+  ['src/bridge/codingArea.ts', 'dist/bridge/codingArea.js', script],
+  ['src/shared/keymap/embeddedEntry.ts', 'dist/backend/embeddedKeymap.js', script],
+  ['src/window/main.tsx', 'dist/window/main.js', page],
+  ['src/backend/hub/main.tsx', 'dist/backend/hub/main.js', page],
+];
+
+export async function bundleAll(root) {
+  const existing = bundles.filter(([entry]) => existsSync(join(root, entry)));
+  await Promise.all(
+    existing.map(async ([entry, outfile, kind]) => {
+      await build({ ...kind, absWorkingDir: root, entryPoints: [entry], outfile });
+      const html = join(root, dirname(entry), 'index.html');
+      if (existsSync(html)) cpSync(html, join(root, dirname(outfile), 'index.html'));
+    }),
+  );
+}

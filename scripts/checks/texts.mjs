@@ -1,0 +1,78 @@
+// Fails when code names a text that no catalogue has, or when the catalogues differ in keys or placeholders.
+import { readdirSync, readFileSync } from 'node:fs';
+
+const root = new URL('../../', import.meta.url);
+const locales = 'src/shared/language/locales/';
+const english = messagesOf('en.json');
+const chinese = messagesOf('zh-TW.json');
+const families = new Set(Object.keys(english).map((key) => key.split('.')[0]));
+
+const problems = [...differences(), ...sources().flatMap(missingKeys)];
+for (const problem of problems) console.error(problem);
+if (problems.length > 0) {
+  console.error('Texts are added with scripts/text.mjs; docs/texts.md says how.');
+  process.exit(1);
+}
+
+function messagesOf(file) {
+  return JSON.parse(readFileSync(new URL(locales + file, root), 'utf8')).messages;
+}
+
+function* differences() {
+  for (const key of new Set([...Object.keys(english), ...Object.keys(chinese)])) {
+    const [en, zh] = [english[key], chinese[key]];
+    if (!en?.trim() || !zh?.trim()) yield `${key} has no text in ${en?.trim() ? 'Chinese' : 'English'}`;
+    else if (placeholders(en) !== placeholders(zh)) yield `${key} has other placeholders in Chinese`;
+  }
+}
+
+function placeholders(text) {
+  return [...new Set(text.match(/\{[A-Za-z]\w*\}/g))].sort().join();
+}
+
+function sources() {
+  return readdirSync(new URL('src/', root), { recursive: true })
+    .map((name) => `src/${name.replaceAll('\\', '/')}`)
+    .filter(
+      (name) => /\.(tsx?|json)$/.test(name) && !/\.test\.tsx?$/.test(name) && !name.startsWith(locales),
+    );
+}
+
+function missingKeys(file) {
+  const code = readFileSync(new URL(file, root), 'utf8');
+  return [...namedKeys(code)]
+    .filter(({ key }) => !isKnown(key))
+    .map(({ key, at }) => `${file}:${code.slice(0, at).split('\n').length} names the missing text ${key}`);
+}
+
+function* namedKeys(code) {
+  for (const call of code.matchAll(/(?<![\w$])(?:t|menuT|uiMessage|translate)\(/g)) {
+    const at = call.index + call[0].length;
+    for (const [, , key] of firstArgument(code, at).matchAll(/(['"`])([\w-]+\.[^'"`\s]*)\1/g)) {
+      yield { key, at };
+    }
+  }
+  for (const member of code.matchAll(/(?:\bkey|Key)"?\s*[:=]\s*\{?\s*(['"`])([\w-]+\.[^'"`\s]*)\1/g)) {
+    if (families.has(member[2].split('.')[0])) yield { key: member[2], at: member.index };
+  }
+  for (const hash of code.matchAll(/(['"`])(ui\.[0-9a-f]{12})\1/g)) yield { key: hash[2], at: hash.index };
+}
+
+/** The code up to the comma or bracket that ends the argument. */
+function firstArgument(code, start) {
+  let depth = 0;
+  for (let at = start; at < code.length; at += 1) {
+    if ('([{'.includes(code[at])) depth += 1;
+    else if (depth === 0 && ',)'.includes(code[at])) return code.slice(start, at);
+    else if (')]}'.includes(code[at])) depth -= 1;
+  }
+  return code.slice(start);
+}
+
+/** A key that is put together while the program runs is known when some text fits it. */
+function isKnown(key) {
+  if (!key.includes('${')) return Object.hasOwn(english, key);
+  const pattern = key.split(/\$\{[^}]*\}/).map(RegExp.escape ?? ((part) => part.replaceAll('.', '\\.')));
+  const fitting = new RegExp(`^${pattern.join('[\\w.-]+')}$`);
+  return Object.keys(english).some((name) => fitting.test(name));
+}

@@ -1,0 +1,93 @@
+// Brings in what this machine lacks: packages, a browser and, for the tests, a display and its window manager.
+import { spawnSync } from 'node:child_process';
+import { accessSync, constants, existsSync, readFileSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+import { build } from './build.mjs';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+
+/** Programs that the tests of real windows need, and the packages that bring them. */
+const TEST_PROGRAMS = { Xvfb: 'xvfb', openbox: 'openbox', xdotool: 'xdotool', zenity: 'zenity' };
+
+export async function setUp({ forTests = false } = {}) {
+  installPackages();
+  await build();
+  const { findBrowser } = await import(pathToFileURL(join(root, 'dist/core/machine.js')).href);
+  const missing = findBrowser() ? [] : ['chromium'];
+  if (forTests && process.platform === 'linux') {
+    missing.push(
+      ...Object.keys(TEST_PROGRAMS)
+        .filter((name) => !isInstalled(name))
+        .map((name) => TEST_PROGRAMS[name]),
+    );
+  }
+  if (missing.length > 0) installPrograms(missing);
+}
+
+function installPackages() {
+  if (packagesAreCurrent()) return;
+  console.log('Installing the packages that the project is built from …');
+  // `ci` begins by deleting what is there, which a running instance may still need.
+  const command = existsSync(join(root, 'node_modules')) ? 'install' : 'ci';
+  run('npm', [command, '--no-audit', '--no-fund'], { shell: process.platform === 'win32' });
+}
+
+function packagesAreCurrent() {
+  const installed = join(root, 'node_modules/.package-lock.json');
+  if (!existsSync(installed)) return false;
+  const wanted = readPackages(join(root, 'package-lock.json'));
+  const present = readPackages(installed);
+  return Object.entries(wanted).every(
+    ([path, { version, optional }]) => path === '' || optional || present[path]?.version === version,
+  );
+}
+
+function readPackages(lockFile) {
+  return JSON.parse(readFileSync(lockFile, 'utf8')).packages;
+}
+
+function installPrograms(packages) {
+  const names = packages.join(' ');
+  if (process.getuid?.() !== 0 || !isInstalled('apt-get')) {
+    fail(`Please install what is missing and start again:\n  ${installCommand(names)}`);
+  }
+  console.log(`Installing ${names} …`);
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+  run('apt-get', ['update', '-qq'], { env });
+  run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...packages], { env });
+}
+
+function installCommand(names) {
+  if (process.platform === 'darwin') return 'brew install --cask google-chrome';
+  if (process.platform === 'win32') return 'winget install Google.Chrome';
+  const managers = {
+    'apt-get': 'sudo apt-get install',
+    dnf: 'sudo dnf install',
+    pacman: 'sudo pacman -S',
+    zypper: 'sudo zypper install',
+  };
+  const manager = Object.keys(managers).find(isInstalled) ?? 'apt-get';
+  return `${managers[manager]} ${names}`;
+}
+
+function isInstalled(program) {
+  return (process.env.PATH ?? '').split(delimiter).some((folder) => {
+    try {
+      accessSync(join(folder, program), constants.X_OK);
+      return true;
+    } catch {
+      return false;
+    }
+  });
+}
+
+function run(command, args, options) {
+  const { status, error } = spawnSync(command, args, { cwd: root, stdio: 'inherit', ...options });
+  if (status !== 0) fail(`${command} ${args.join(' ')} failed${error ? `: ${error.message}` : ''}`);
+}
+
+function fail(reason) {
+  console.error(reason);
+  process.exit(1);
+}
