@@ -66,16 +66,11 @@ const MARKS: Record<AgentType, ReactNode> = {
       d="M12 .8 21.8 6.4v11.2L12 23.2 2.2 17.6V6.4zM12 3.3 4.4 7.7v8.6L12 20.7l7.6-4.4V7.7zM8.9 8.1l3.7 3.9-3.7 3.9-1.6-1.5 2.3-2.4-2.3-2.4zM12.8 13.9h4v2.1h-4z"
     />
   ),
-  claude: (
-    <>
-      {RAY_ANGLES.map((angle) => (
-        <path key={angle} d="M10.9 1.2h2.2l-.4 8.6h-1.4z" transform={`rotate(${angle} 12 12)`} />
-      ))}
-      <circle cx="12" cy="12" r="3.1" />
-    </>
-  ),
+  claude: RAY_ANGLES.map((angle) => (
+    <rect key={angle} x="10.7" y="2" width="2.6" height="9" rx="1.3" transform={`rotate(${angle} 12 12)`} />
+  )),
   agy: (
-    <path d="M10.3 2.5h3.4l8.3 19h-3.7c-1-2.8-3.3-4.6-6.3-4.6s-5.3 1.8-6.3 4.6H2zM12 6.7l-3 7.7a9.3 9.3 0 0 1 6 0z" />
+    <path d="M10.7 3h2.6L21 21h-2.9c-1.2-2.9-3.4-4.5-6.1-4.5s-4.9 1.6-6.1 4.5H3zM12 6.4l-3.4 8.3a9.4 9.4 0 0 1 6.8 0z" />
   ),
   shell: (
     <g className="ui-agent-mark-lines">
