@@ -1,9 +1,10 @@
 import type { AgentType, PermissionDecision, PtyStatus } from '../../../shared/terminals/records';
 import type { AttentionAdvisor } from './attentionAdvisor';
+import type { RecentContentChanges } from './contentHistory';
 import type { DetectedStatus, StatusListener } from './detectedStatus';
 import { HeadlessTerminal } from './headlessTerminal';
 import type { AgentHookEvent } from './hookEvent';
-import type { RecentContentChanges, TerminalSnapshot } from './monitorViews';
+import type { TerminalSnapshot } from './monitorViews';
 import type { Osc7501Report } from './osc7501';
 
 export interface MonitorOptions {
@@ -14,6 +15,8 @@ export interface MonitorOptions {
   advisor?: AttentionAdvisor;
   /** What the shell reports with OSC 633 when the agent command has ended. */
   exitMarker?: string;
+  /** After every chunk that the emulator has taken in: less output waits now. */
+  onRendered?: () => void;
 }
 
 /** Knows at every moment what the program in one terminal is doing. */
@@ -28,7 +31,7 @@ export class AgentOutputMonitor {
 
   /** Every chunk of the terminal's output, in order. */
   onData(chunk: string): void {
-    if (!this.disposed) this.terminal.write(chunk, () => undefined);
+    if (!this.disposed) this.terminal.write(chunk, () => this.options.onRendered?.());
   }
 
   /** Everything that is written into the terminal for the user or the Autopilot, just before it is written. */

@@ -1,4 +1,5 @@
 import type { PtyStatus } from '../../../shared/terminals/records';
+import type { HeadlessTerminal } from './headlessTerminal';
 
 export interface TerminalSnapshot {
   status: PtyStatus;
@@ -13,17 +14,34 @@ export interface TerminalSnapshot {
   hookActive: boolean;
 }
 
-export interface ContentChange {
-  at: number;
-  status: PtyStatus;
-  addedLines: string[];
-}
+type Modes = HeadlessTerminal['modes'];
 
-export interface RecentContentChanges {
-  windowMs: number;
-  lastOutputAt: number | null;
-  /** Characters received within the window. */
-  recentBytes: number;
-  /** Oldest first. */
-  changes: ContentChange[];
+const MOUSE_TRACKING: Record<Modes['mouseTrackingMode'], string> = {
+  none: '',
+  x10: '\x1b[?9h',
+  vt200: '\x1b[?1000h',
+  drag: '\x1b[?1002h',
+  any: '\x1b[?1003h',
+};
+
+const MOUSE_ENCODING: Record<Modes['mouseEncoding'], string> = {
+  default: '',
+  sgr: '\x1b[?1006h',
+  sgrPixels: '\x1b[?1016h',
+};
+
+/**
+ * Puts a fresh terminal widget into the modes that the running program has set. The alternate screen is left
+ * out: switching to it would clear what the program has just drawn anew.
+ */
+export function modeRestoreSequence(modes: Modes): string {
+  const tracksMouse = modes.mouseTrackingMode !== 'none';
+  return [
+    modes.applicationCursorKeysMode ? '\x1b[?1h' : '',
+    modes.applicationKeypadMode ? '\x1b=' : '',
+    modes.bracketedPasteMode ? '\x1b[?2004h' : '',
+    modes.sendFocusMode ? '\x1b[?1004h' : '',
+    MOUSE_TRACKING[modes.mouseTrackingMode],
+    tracksMouse ? MOUSE_ENCODING[modes.mouseEncoding] : '',
+  ].join('');
 }

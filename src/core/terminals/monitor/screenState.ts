@@ -1,0 +1,153 @@
+import type { AgentType } from '../../../shared/terminals/records';
+
+export type ScreenState = 'needs_attention' | 'running' | 'waiting_input';
+
+/** How many of the last lines make the tail of a screen. */
+export const TAIL_LINES = 14;
+
+const TRUST_QUESTION_RE =
+  /do you trust the (?:contents|files) (?:of|in) this (?:project|folder|directory)\?|trust this (?:folder|directory|project)\?/i;
+
+/** What the screen alone says about the agent; nothing when it does not tell. */
+export function agentScreenState(agentType: AgentType, rows: readonly string[]): ScreenState | undefined {
+  const lines = contentLines(rows);
+  const tail = lines.slice(-TAIL_LINES);
+  if (isTrustDialog(tail) || isOptionMenu(tail)) return 'needs_attention';
+  switch (agentType) {
+    case 'claude':
+      return claudeScreenState(lines);
+    case 'codex':
+      return isCodexWorking(lines) ? 'running' : undefined;
+    case 'pi':
+      return lines.some((line) => PI_WORKING_RE.test(line)) ? 'running' : undefined;
+    default:
+      return undefined;
+  }
+}
+
+/** The rows trimmed, without the empty ones. */
+function contentLines(rows: readonly string[]): string[] {
+  return rows.map((row) => row.trim()).filter((line) => line !== '');
+}
+
+function isTrustDialog(tail: readonly string[]): boolean {
+  return (
+    tail.some((line) => TRUST_QUESTION_RE.test(line)) &&
+    tail.some((line) => /\b(?:trust|proceed|exit|quit)\b/i.test(line))
+  );
+}
+
+/** Whether these rows ask for trust in a folder. */
+export function asksForTrust(rows: readonly string[]): boolean {
+  return TRUST_QUESTION_RE.test(rows.join('\n'));
+}
+
+const MENU_HINT_RE =
+  /\benter(?:\/esc)? (?:to )?(?:select|confirm|continue|submit)\b|↑\/↓\s*(?:to\s+)?navigate|use arrow keys/iu;
+
+function isOptionMenu(tail: readonly string[]): boolean {
+  return (
+    tail.some((line) => /^[❯›>▶→]\s*\d+\.\s+\S/u.test(line)) &&
+    tail.some((line) => /^(?:[❯›>▶→]\s*)?2\.\s+\S/u.test(line)) &&
+    tail.some((line) => MENU_HINT_RE.test(line))
+  );
+}
+
+export const CLAUDE_SPINNER = /^[·✢✳✶∗✻✽*⠋⠙⠹⠸⠼⠴⠦⠧⠇⠏]\s+\p{Lu}[^…]{0,80}…/u;
+export const CLAUDE_TURN_SUMMARY = /^[·✢✳✶∗✻✽*]\s+\p{Lu}\S*\s+for\s+\d+[smh]/u;
+const CLAUDE_IDLE_FOOTER_RE =
+  /shift\+tab to cycle|\? for shortcuts|auto mode on|accept edits|plan mode|bypass permissions/i;
+const INTERRUPT_HINT_RE = /esc to interrupt/i;
+const MAX_FOOTER_LINES = 7;
+const LINES_ABOVE_FRAME = 12;
+
+function claudeScreenState(lines: readonly string[]): ScreenState | undefined {
+  if (isClaudeQuestion(lines.slice(-12))) return 'needs_attention';
+  const frame = claudeInputFrame(lines);
+  if (!frame) return undefined;
+  if (INTERRUPT_HINT_RE.test(frame.footer)) return 'running';
+  const lastSummary = frame.above.findLastIndex((line) => CLAUDE_TURN_SUMMARY.test(line));
+  if (frame.above.slice(lastSummary + 1).some((line) => CLAUDE_SPINNER.test(line))) return 'running';
+  return CLAUDE_IDLE_FOOTER_RE.test(frame.footer) ? 'waiting_input' : undefined;
+}
+
+function isClaudeQuestion(lines: readonly string[]): boolean {
+  return (
+    lines.some((line) => /^❯\s*\d\.\s+\S/u.test(line)) &&
+    lines.some((line) => /enter to select/i.test(line) && /↑\/↓\s+(?:to\s+)?navigate/iu.test(line))
+  );
+}
+
+/** Claude Code's input box: two rules with the prompt glyph between them, and a footer below. */
+function claudeInputFrame(lines: readonly string[]): { above: string[]; footer: string } | undefined {
+  const isDivider = (line: string) => /^[─━]{3,}$/u.test(line);
+  const bottom = lines.findLastIndex(isDivider);
+  if (bottom < 2 || lines.length - bottom - 1 > MAX_FOOTER_LINES) return undefined;
+  const top = lines.slice(0, bottom).findLastIndex(isDivider);
+  if (top < 0 || !lines[top + 1]?.startsWith('❯')) return undefined;
+  return {
+    above: lines.slice(Math.max(0, top - LINES_ABOVE_FRAME), top),
+    footer: lines.slice(bottom + 1).join(' '),
+  };
+}
+
+const CODEX_WORKING_RE = /^[•◦]\s.*\besc to interrupt\)/iu;
+
+/** While an answer streams the working line is away, and only the footer below the input box tells. */
+function isCodexWorking(lines: readonly string[]): boolean {
+  const composer = lines.findLastIndex((line) => line.startsWith('›'));
+  if (composer < 0) return false;
+  const footer = lines.slice(composer + 1);
+  return (
+    footer.some((line) => INTERRUPT_HINT_RE.test(line)) || lines.some((line) => CODEX_WORKING_RE.test(line))
+  );
+}
+
+const PI_WORKING_RE = /^(?:[─━]+\s+)?[⠋⠙⠹⠸⠼⠴⠦⠧⠇⠏]\s+\p{Lu}/u;
+
+const DIALOG_RE =
+  /\?$|^[❯›>▶→]\s+\S|\b(?:y\/n|yes\/no|allow|approve|permission|confirm|trust|sign in|log in|press enter|press any key)\b/iu;
+
+/** Whether the tail of the screen may be a question that the patterns above do not know. */
+export function looksLikeDialog(rows: readonly string[]): boolean {
+  return contentLines(rows)
+    .slice(-TAIL_LINES)
+    .some((line) => DIALOG_RE.test(line));
+}
+
+/** Rows that do not count as content: rules, key hints, the line with model and context. */
+export function isFooterOrRuleLine(row: string): boolean {
+  const line = row.trim();
+  return (
+    line === '' ||
+    /^[─━═╌┄]{3,}$/u.test(line) ||
+    /\? for shortcuts|shift\+tab to cycle|context left|esc to interrupt|← for agents/iu.test(line) ||
+    (/^(?:gpt-|claude|gemini|o\d|auto\s*·)/iu.test(line) && line.includes('·'))
+  );
+}
+
+/** Two screens with the same signature show the same dialog. */
+export function tailSignature(rows: readonly string[]): string {
+  return contentLines(rows).slice(-TAIL_LINES).join('\n');
+}
+
+/** Tried on each line of the tail of a program that reports nothing about itself. */
+export const COMPLETED_PATTERNS: readonly RegExp[] = [
+  /\btask\s+(?:completed|finished|done)\b/i,
+  /\bcompleted\s+successfully\b/i,
+  /✓\s*(?:Done|Completed|Finished|All tasks complete)/iu,
+  /✔\s*(?:Done|Completed|Finished)/iu,
+  /Total cost:\s*\$/i,
+  /已完成所有|任務完成|執行完畢/u,
+];
+
+/** Tried on the lines of such a tail together. */
+export const WAITING_INPUT_PATTERNS: readonly RegExp[] = [
+  /\bwaiting for (?:your )?(?:input|response|instructions)\b/i,
+  /\bwhat would you like to do next/i,
+  /\bhow can I help you/i,
+  /\benter your prompt\b/i,
+  /\btype a message\b/i,
+  /^\s*(?:codex|claude|agy)>\s*$/im,
+  /^\s*[❯›>]\s*$/mu,
+];

@@ -1,0 +1,24 @@
+const ANSWERS_AND_NAVIGATION = new RegExp(
+  [
+    '\\x1b\\[<\\d+;\\d+;\\d+[Mm]', // SGR mouse report
+    '\\x1b\\[M[\\s\\S]{3}', // X10 mouse report
+    '\\x1b\\[[IO]', // focus in and out
+    '\\x1b\\][^\\x07\\x1b]*(?:\\x07|\\x1b\\\\)', // OSC answer
+    '\\x1b\\[\\??[>\\d;]*[Rcny]', // cursor position, device attributes, modes
+    '\\x1b\\[\\?[\\d;]*u', // keyboard flags; without "?" it is a key press of the kitty protocol
+    '\\x1b\\[\\d*(?:;\\d+)?[ABCDHF~]', // arrows, home, end, pages
+    '\\x1bO[ABCDHF]',
+  ].join('|'),
+  'g',
+);
+
+/** What the user typed, without what the terminal answers by itself and without moves of the cursor. */
+export function typedInput(data: string): string {
+  const isWholePaste = data.startsWith('\x1b[200~') && data.endsWith('\x1b[201~');
+  return isWholePaste ? '' : data.replace(ANSWERS_AND_NAVIGATION, '');
+}
+
+/** Whether the input submits a line: Enter as a character, or as a key press of the kitty protocol. */
+export function submitsLine(typed: string): boolean {
+  return /[\r\n]|\x1b\[13(?:;[\d:]*)?u/.test(typed);
+}
