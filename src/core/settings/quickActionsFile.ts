@@ -1,0 +1,108 @@
+import { constants, copyFileSync, existsSync, mkdirSync, readFileSync } from 'node:fs';
+import { dirname, join, resolve } from 'node:path';
+import { formatJson, parseJsonc } from '../../shared/settings/jsonc';
+import { deepClone } from '../../shared/settings/plainObjects';
+import {
+  DEFAULT_QUICK_ACTIONS_CONFIG,
+  normalizeQuickActionsConfig,
+} from '../../shared/settings/quickActions';
+import type {
+  QuickActionsConfig,
+  QuickActionsSnapshot,
+  QuickActionsWriteResult,
+} from '../../shared/settings/records';
+import { type Environment, readVariable } from '../app/environment';
+import { copyAside } from '../files/brokenFiles';
+import { replaceFileSync } from '../files/replaceFile';
+
+/** The file of quick actions, which people edit in the workbench or in an editor of their own. */
+export class QuickActionsFile {
+  constructor(readonly path: string) {}
+
+  /** Never fails: while the file is broken the defaults serve, and the file stays as it is. */
+  snapshot(): QuickActionsSnapshot {
+    try {
+      if (!existsSync(this.path)) return this.#write(defaults());
+      const text = readFileSync(this.path, 'utf8');
+      const root = parseJsonc(text);
+      const config = normalizeQuickActionsConfig(root);
+      if (config.version === root.version) return { path: this.path, config, rawText: text };
+      this.#upgrade(config);
+      return this.#snapshotOf(config);
+    } catch {
+      return this.#snapshotOf(defaults());
+    }
+  }
+
+  saveRaw(rawText: string): QuickActionsWriteResult {
+    return this.#store(() => normalizeQuickActionsConfig(parseJsonc(rawText)));
+  }
+
+  reset(): QuickActionsWriteResult {
+    return this.#store(defaults);
+  }
+
+  #store(makeConfig: () => QuickActionsConfig): QuickActionsWriteResult {
+    try {
+      return { ok: true, snapshot: this.#write(makeConfig()) };
+    } catch (error) {
+      return { ok: false, error: error instanceof Error ? error.message : String(error) };
+    }
+  }
+
+  #write(config: QuickActionsConfig): QuickActionsSnapshot {
+    mkdirSync(dirname(this.path), { recursive: true });
+    this.#keepBrokenFile();
+    const snapshot = this.#snapshotOf(config);
+    replaceFileSync(this.path, snapshot.rawText);
+    return snapshot;
+  }
+
+  /** Tried again at the next snapshot when it fails; without a copy of the old file nothing is written. */
+  #upgrade(config: QuickActionsConfig): void {
+    try {
+      const backup = `${this.path}.v1.backup`;
+      if (!existsSync(backup)) copyFileSync(this.path, backup, constants.COPYFILE_EXCL);
+      this.#write(config);
+    } catch (error) {
+      console.error('[SessionStore] Failed to upgrade the quick actions file:', error);
+    }
+  }
+
+  #keepBrokenFile(): void {
+    if (!existsSync(this.path)) return;
+    try {
+      parseJsonc(readFileSync(this.path, 'utf8'));
+    } catch (error) {
+      const kept = copyAside(this.path);
+      console.error(`[SessionStore] The quick actions file was not readable and is kept as ${kept}:`, error);
+    }
+  }
+
+  #snapshotOf(config: QuickActionsConfig): QuickActionsSnapshot {
+    return { path: this.path, config, rawText: formatJson(config) };
+  }
+}
+
+export interface QuickActionsPlace {
+  userDataDir: string;
+  /** Folder of the running program, given only when it runs from a source tree: the tree's own list is edited. */
+  sourceProgramDir?: string;
+  environment?: Environment;
+}
+
+export function resolveQuickActionsPath({
+  userDataDir,
+  sourceProgramDir,
+  environment = {},
+}: QuickActionsPlace): string {
+  const chosen = readVariable(environment, 'KEST_QUICK_ACTIONS_PATH');
+  if (chosen) return resolve(chosen);
+  if (sourceProgramDir) {
+    const shipped = join(sourceProgramDir, '../../src/shared/quickActions.json');
+    if (existsSync(shipped)) return shipped;
+  }
+  return join(userDataDir, 'quick-actions.json');
+}
+
+const defaults = () => deepClone(DEFAULT_QUICK_ACTIONS_CONFIG);
