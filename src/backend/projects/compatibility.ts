@@ -1,12 +1,12 @@
+import { type UiText, uiMessage } from '../../shared/language/authoredText';
 import { REFERENCE_BOARD_PROFILE } from '../../shared/projects/defaults';
 import type { StudioProject } from '../../shared/projects/records';
-import { type KeyedText, uiMessage } from '../messages';
 import type { ConnectedBoardSummary } from './boardSummary';
 
 export interface BoardCompatibility {
   status: 'compatible' | 'offline' | 'mismatch';
-  badge_text: KeyedText;
-  detail: KeyedText;
+  badge_text: UiText;
+  detail: UiText;
 }
 
 export interface CompatibilityRules {

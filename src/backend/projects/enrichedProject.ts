@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { REFERENCE_BOARD_PROFILE } from '../../shared/projects/defaults';
 import type { ProjectTargetSpec, StudioProject } from '../../shared/projects/records';

@@ -1,6 +1,6 @@
+import type { UiText } from '../../shared/language/authoredText';
 import type { ProjectTargetSpec } from '../../shared/projects/records';
 import type { JsonObject, JsonValue } from '../../shared/settings/records';
-import type { KeyedText } from '../messages';
 
 /** One hardware profile: a board model or this computer. */
 export interface HardwareProfile {
@@ -30,8 +30,8 @@ export interface SkillRow {
 }
 
 export interface FeatureModule {
-  title: KeyedText;
-  summary: KeyedText;
+  title: UiText;
+  summary: UiText;
   peripheral: string;
 }
 
@@ -65,7 +65,7 @@ export type StackGroups = Record<string, Record<string, string[]>>;
 
 export interface StackCatalog {
   groups: StackGroups;
-  pending: KeyedText[];
+  pending: UiText[];
 }
 
 /** Pure rules over stacks, profiles and project types. */
@@ -109,7 +109,7 @@ export interface ProjectInspection {
 
 export interface Failure {
   ok: false;
-  error: KeyedText;
+  error: UiText;
 }
 
 export interface InjectOptions {
@@ -163,7 +163,7 @@ export interface ProjectModel {
   isOwnSourceTree(folder: string): boolean;
   stackCatalog(profile: HardwareProfile, toolchains: unknown): StackCatalog;
   /** Why a stack choice does not fit, or nothing. */
-  stackError(config: JsonObject, lang: string, choices: Record<string, string[]>): KeyedText | undefined;
+  stackError(config: JsonObject, lang: string, choices: Record<string, string[]>): UiText | undefined;
   /** Why a profile cannot have these feature modules, or nothing. */
   moduleError(modules: unknown, profileId: string): string | undefined;
 }

@@ -51,7 +51,7 @@ export async function startBackendServer(
 }
 
 function createBackendHttpServer(router: Router): Server {
-  const server = createServer((request, response) => {
+  const server = createServer({ requireHostHeader: false }, (request, response) => {
     handle(router, request, response).catch((error) => {
       if (!(error instanceof RequestAborted)) console.error(error);
       response.destroy();

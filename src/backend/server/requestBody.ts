@@ -37,21 +37,19 @@ export async function drain(request: IncomingMessage): Promise<void> {
 
 function readBody(request: IncomingMessage, limit: number): Promise<Buffer> {
   return new Promise((resolve, reject) => {
-    let chunks: Buffer[] = [];
+    const chunks: Buffer[] = [];
     let size = 0;
-    request.on('data', (chunk: Buffer) => {
+    const collect = (chunk: Buffer) => {
       size += chunk.length;
-      if (size <= limit) {
-        chunks.push(chunk);
-        return;
-      }
-      chunks = [];
-      request.pause();
+      chunks.push(chunk);
+      if (size <= limit) return;
+      request.off('data', collect).pause();
       reject(new RequestError(413, 'Request payload too large'));
-    });
+    };
+    request.on('data', collect);
     request.once('end', () => resolve(Buffer.concat(chunks)));
-    request.once('close', () => reject(new RequestAborted('The request ended before its body was complete')));
-    request.once('error', reject);
+    const breakOff = () => reject(new RequestAborted('The request ended before its body was complete'));
+    request.once('close', breakOff).once('error', breakOff);
   });
 }
 

@@ -1,0 +1,59 @@
+import { DESKTOP_PROFILE_ID } from '../shared/projects/defaults';
+import type { BoardProbes } from './projects/boardSummary';
+import type { Catalogs, ProjectModel, ProjectRules } from './projects/neighbours';
+import type { RunningPrograms } from './server/routes/shutdown';
+
+// These parts are being built. Until they are here, the service knows no catalogs, proposes nothing and finds no
+// board; whatever would have to change a project says so.
+
+const notYet = async (): Promise<never> => {
+  throw new Error('This version cannot work on project folders yet.');
+};
+
+export const absentCatalogs: Catalogs = {
+  hardwareProfiles: () => [],
+  profilePeripherals: () => [],
+  documents: async () => [],
+  skills: () => [],
+  builtin: { server_url: '', hardware_profiles: [], skills_and_tools: [], templates: [] },
+  modules: {},
+};
+
+export const absentRules: ProjectRules = {
+  supportedStacks: new Set(),
+  desktopStacks: new Set(),
+  backendStacks: new Set(),
+  bspStacks: new Set(),
+  desktopAbis: new Set(),
+  isDesktopTarget: ({ target_profile: profile }) => profile === DESKTOP_PROFILE_ID,
+  inferProjectType: ({ project_type: type }) => type || 'arm-embedded-app',
+  normalizeExecMode: (wanted) => wanted || 'oneshot',
+};
+
+export const absentModel: ProjectModel = {
+  inspect: notYet,
+  inject: notYet,
+  scaffoldTarget: notYet,
+  readTargets: () => [],
+  normalizeTargetCwd: () => '.',
+  isValidTargetCwd: () => true,
+  sourceFiles: () => [],
+  isOwnSourceTree: () => false,
+  stackCatalog: () => ({ groups: {}, pending: [] }),
+  stackError: () => undefined,
+  moduleError: () => undefined,
+};
+
+export const absentPrograms: RunningPrograms = { stop: async () => {}, resume: () => {} };
+
+export const absentBoard: BoardProbes = {
+  discover: async () => ({ connected: false, ssh_target: null, error: 'The board link is not there yet.' }),
+  probeUsb: async () => ({
+    x21_xds110_jtag_connected: false,
+    x21_serial_number: null,
+    x20_cp2105_uart_connected: false,
+    usb_gigabit_lan_adapter: false,
+    serial_ports: [],
+    notes: [],
+  }),
+};

@@ -1,0 +1,51 @@
+import { killRunningGroups } from '../process/childGroup';
+import { type BackendServer, startBackendServer } from '../server/httpServer';
+import type { RouteTable } from '../server/routes';
+import { type RunningPrograms, shutdownRoutes } from '../server/routes/shutdown';
+
+export interface ServeOptions {
+  port: number;
+  /** End when standard input ends: the starter holds its other side for as long as it lives. */
+  parentWatchdog: boolean;
+}
+
+/** Runs the HTTP service until a signal, the starter's end or a request ends it; then ends all that it started. */
+export async function serve(
+  routes: readonly RouteTable[],
+  programs: RunningPrograms,
+  { port, parentWatchdog }: ServeOptions,
+): Promise<void> {
+  let requestEnd = () => {};
+  const ended = new Promise<void>((resolve) => {
+    requestEnd = resolve;
+  });
+
+  const server = await startBackendServer([...routes, shutdownRoutes(programs, requestEnd)], { port });
+  console.log(`Visual Setup Wizard running at ${server.url}/`);
+
+  const signals = ['SIGINT', 'SIGTERM'] as const;
+  for (const signal of signals) process.on(signal, requestEnd);
+  const stopWatching = parentWatchdog ? watchStandardInput(requestEnd) : undefined;
+
+  await ended;
+  stopWatching?.();
+  await shutDown(server, programs);
+  for (const signal of signals) process.off(signal, requestEnd);
+}
+
+async function shutDown(server: BackendServer, programs: RunningPrograms): Promise<void> {
+  await programs.stop();
+  killRunningGroups();
+  await server.close();
+}
+
+function watchStandardInput(onEnd: () => void): () => void {
+  const events = ['end', 'close', 'error'];
+  for (const event of events) process.stdin.on(event, onEnd);
+  process.stdin.resume();
+  return () => {
+    for (const event of events) process.stdin.off(event, onEnd);
+    process.stdin.pause();
+    process.stdin.destroy();
+  };
+}

@@ -1,0 +1,13 @@
+import { realpath } from 'node:fs/promises';
+import { uiMessage } from '../../../shared/language/authoredText';
+import { backendState } from '../../context';
+import { json } from '../answers';
+import type { RouteTable } from '../routes';
+
+/** Without parameters this is how the core asks a backend which resources root it serves. */
+export const identityRoutes: RouteTable = {
+  'GET /api/apps/gui-preview-meta': async ({ search }) =>
+    search === ''
+      ? json({ ok: true, project_dir: await realpath(backendState.ROOT) })
+      : json({ ok: false, error_code: 'not_available', error: uiMessage('ui.d61ada897301') }),
+};
