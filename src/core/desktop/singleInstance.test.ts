@@ -1,0 +1,53 @@
+import { mkdir, mkdtemp, rename, rm } from 'node:fs/promises';
+import { createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { claimInstance, type FirstInstance, type Launch } from './singleInstance';
+
+let folder: string;
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'instance-'));
+});
+afterEach(() => rm(folder, { recursive: true }));
+
+test('a later launch reaches the first instance, also before anybody listens; after the release it is first', async () => {
+  const first = await claimInstance(folder, ['--one']);
+  expect(await claimInstance(folder, ['--two'])).toBeUndefined();
+  const launches: Launch[] = [];
+  first?.onLaunch((launch) => launches.push(launch));
+  expect(await claimInstance(folder, ['--three'])).toBeUndefined();
+  expect(launches.map(({ args }) => args)).toEqual([['--two'], ['--three']]);
+  await first?.release();
+  const next = await claimInstance(folder, []);
+  expect(next).toBeDefined();
+  await next?.release();
+});
+
+test('of many launches over the socket of a crashed program exactly one is first', async () => {
+  await leaveDeadSocket(join(folder, 'core.sock'));
+  const claims = await Promise.all(Array.from({ length: 12 }, (_, i) => claimInstance(folder, [String(i)])));
+  const first = claims.filter((claim): claim is FirstInstance => claim !== undefined);
+  expect(first).toHaveLength(1);
+  const launches: Launch[] = [];
+  first[0]?.onLaunch((launch) => launches.push(launch));
+  expect(launches).toHaveLength(11);
+  await first[0]?.release();
+});
+
+test('works in a folder whose path is too long for a socket', async () => {
+  const deep = join(folder, 'x'.repeat(120));
+  await mkdir(deep);
+  const first = await claimInstance(deep, []);
+  expect(await claimInstance(deep, [])).toBeUndefined();
+  await first?.release();
+});
+
+/** The file stays as it does when its program is killed: closing removes it only under its first name. */
+async function leaveDeadSocket(path: string): Promise<void> {
+  const server = createServer();
+  await new Promise<void>((resolve) => server.listen(`${path}.first`, resolve));
+  await rename(`${path}.first`, path);
+  await new Promise((resolve) => server.close(resolve));
+}

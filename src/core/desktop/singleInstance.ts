@@ -1,0 +1,144 @@
+import { createHash } from 'node:crypto';
+import { once } from 'node:events';
+import { lstat, mkdir, open, rm, stat } from 'node:fs/promises';
+import { connect, createServer, type Server, type Socket } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { within } from './timeLimit';
+
+export interface Launch {
+  args: string[];
+  workingFolder: string;
+}
+
+export interface FirstInstance {
+  /** Hears of every later launch; those from before it was set come at once. */
+  onLaunch(listener: (launch: Launch) => void): void;
+  /** The next launch is a first one again. */
+  release(): Promise<void>;
+}
+
+/**
+ * The first program that claims a folder keeps it while it lives, however it ends. A later one hands its launch to
+ * the first and gets undefined: it should end.
+ */
+export async function claimInstance(folder: string, args: string[]): Promise<FirstInstance | undefined> {
+  const path = await socketPath(folder);
+  const launch: Launch = { args, workingFolder: process.cwd() };
+  for (;;) {
+    const first = await listen(path);
+    if (first) return first;
+    if (await handOver(path, launch)) return;
+    const claimed = await replaceDeadSocket(path, launch);
+    if (claimed !== 'again') return claimed;
+  }
+}
+
+const ANSWER_LIMIT_MS = 10_000;
+const LOCK_LIFE_MS = 5_000;
+const LOCK_WAIT_MS = 20;
+/** What the system takes as a socket's path, the closing NUL left out; macOS has the lower limit. */
+const PATH_LIMIT = 103;
+
+async function listen(path: string): Promise<FirstInstance | undefined> {
+  const launches: Launch[] = [];
+  let tell = (launch: Launch): void => void launches.push(launch);
+  const server = createServer({ allowHalfOpen: true }, (socket) => {
+    receive(socket)
+      .then((launch) => tell(launch))
+      .catch(() => {});
+  });
+  if (!(await startListening(server, path))) return;
+  return {
+    onLaunch(listener) {
+      tell = listener;
+      for (const launch of launches.splice(0)) listener(launch);
+    },
+    release: () => new Promise((resolve) => server.close(() => resolve())),
+  };
+}
+
+function startListening(server: Server, path: string): Promise<boolean> {
+  return new Promise((resolve, reject) => {
+    server.once('error', (error: NodeJS.ErrnoException) => {
+      if (error.code === 'EADDRINUSE') resolve(false);
+      else reject(error);
+    });
+    server.listen(path, () => resolve(true));
+    server.unref();
+  });
+}
+
+async function receive(socket: Socket): Promise<Launch> {
+  socket.on('error', () => {});
+  const { args, workingFolder } = JSON.parse(await readAll(socket));
+  socket.end('taken');
+  return { args: Array.isArray(args) ? args.map(String) : [], workingFolder: String(workingFolder) };
+}
+
+/** False when nobody listens, or when the listener went away before it had taken the launch. */
+async function handOver(path: string, launch: Launch): Promise<boolean> {
+  const socket = connect({ path, allowHalfOpen: true });
+  socket.end(JSON.stringify(launch));
+  const answer = readAll(socket).catch(() => '');
+  return (await within(ANSWER_LIMIT_MS, answer, 'The running instance')) === 'taken';
+}
+
+async function readAll(socket: Socket): Promise<string> {
+  let content = '';
+  socket.setEncoding('utf8');
+  socket.on('data', (part) => {
+    content += part;
+  });
+  await once(socket, 'end');
+  return content;
+}
+
+/** Of several that find the socket of a crashed program, one at a time looks again and takes its place. */
+async function replaceDeadSocket(path: string, launch: Launch): Promise<FirstInstance | undefined | 'again'> {
+  const lock = `${path}.lock`;
+  if (!(await takeLock(lock))) {
+    await wait(LOCK_WAIT_MS);
+    return 'again';
+  }
+  try {
+    if (await handOver(path, launch)) return;
+    await rm(path, { force: true });
+    return (await listen(path)) ?? 'again';
+  } finally {
+    await rm(lock, { force: true });
+  }
+}
+
+async function takeLock(lock: string): Promise<boolean> {
+  try {
+    await (await open(lock, 'wx')).close();
+    return true;
+  } catch {
+    const age = await stat(lock).then(
+      ({ mtimeMs }) => Date.now() - mtimeMs,
+      () => 0,
+    );
+    if (age > LOCK_LIFE_MS) await rm(lock, { force: true });
+    return false;
+  }
+}
+
+async function socketPath(folder: string): Promise<string> {
+  const hash = createHash('sha256').update(folder).digest('hex').slice(0, 32);
+  if (process.platform === 'win32') return `\\\\.\\pipe\\${hash}`;
+  const path = join(folder, 'core.sock');
+  if (Buffer.byteLength(path) <= PATH_LIMIT) return path;
+  return join(await privateRuntimeFolder(), `${hash}.sock`);
+}
+
+async function privateRuntimeFolder(): Promise<string> {
+  if (process.env.XDG_RUNTIME_DIR) return process.env.XDG_RUNTIME_DIR;
+  const user = process.getuid?.();
+  const folder = join(tmpdir(), `desktop-${user}`);
+  await mkdir(folder, { recursive: true, mode: 0o700 });
+  const { uid, mode } = await lstat(folder);
+  if (uid !== user || mode & 0o022) throw new Error(`${folder} belongs to somebody else`);
+  return folder;
+}
