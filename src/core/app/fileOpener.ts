@@ -1,0 +1,61 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import type { OpenFileResult } from '../../shared/contract/records';
+import { settingAt } from '../../shared/settings/keyPaths';
+import type { Settings } from '../../shared/settings/records';
+
+/** Opens a file with the system's program for it; answers the error text, if any. */
+type OpenWithSystem = (path: string) => Promise<string | undefined>;
+
+/** Opens a JSON file in the editor that the user's settings name. */
+export async function openJsonFile(
+  path: string,
+  settings: Settings,
+  openWithSystem: OpenWithSystem,
+): Promise<OpenFileResult> {
+  if (settingAt(settings, 'workbench', 'json_editor') === 'custom') {
+    return openFileInEditor(path, settingAt(settings, 'workbench', 'external_editor'));
+  }
+  return attempt(path, async () => {
+    const error = await openWithSystem(path);
+    if (error) throw new Error(error);
+  });
+}
+
+/** The editor is one program, started without a shell; its text is never split into arguments. */
+export function openFileInEditor(path: string, editorSetting: unknown): Promise<OpenFileResult> {
+  return attempt(path, async () => {
+    const editor = typeof editorSetting === 'string' ? editorSetting.trim() : '';
+    if (!editor) throw new Error('Choose an external editor in Settings > Workbench first.');
+    if (isUnsafeArgument(editor)) throw new Error('Unsafe external editor command.');
+    if (!path || isUnsafeArgument(path)) throw new Error('Unsafe file path for external editor.');
+    if (process.platform === 'darwin' && editor.endsWith('.app')) await openWithMacApplication(editor, path);
+    else await startDetached(editor, path);
+  });
+}
+
+/** It would be taken for an option, or break out of its line. */
+function isUnsafeArgument(text: string): boolean {
+  return text.startsWith('-') || /[\0\r\n]/.test(text);
+}
+
+async function openWithMacApplication(application: string, path: string): Promise<void> {
+  const child = spawn('/usr/bin/open', ['-a', application, path], { stdio: 'ignore' });
+  const [status] = await once(child, 'exit');
+  if (status !== 0) throw new Error(`Unable to open editor application (exit ${status}).`);
+}
+
+async function startDetached(editor: string, path: string): Promise<void> {
+  const child = spawn(editor, [path], { detached: true, stdio: 'ignore', windowsHide: true });
+  await once(child, 'spawn');
+  child.unref();
+}
+
+async function attempt(path: string, open: () => Promise<void>): Promise<OpenFileResult> {
+  try {
+    await open();
+    return { ok: true, path };
+  } catch (error) {
+    return { ok: false, path, error: error instanceof Error ? error.message : String(error) };
+  }
+}

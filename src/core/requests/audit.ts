@@ -1,0 +1,16 @@
+import type { MessageHandlers, RequestHandlers } from '../app/requests';
+import type { OperationAuditLog } from '../guide/auditLog';
+
+export function auditRequests(log: OperationAuditLog): RequestHandlers {
+  return {
+    getOperationAuditLog: ({ persona }, query) => log.query({ persona, ...query }),
+  };
+}
+
+export function auditMessages(log: OperationAuditLog): MessageHandlers {
+  return {
+    recordOperationAudit: ({ persona }, entry) => {
+      if (typeof entry === 'object' && entry !== null) log.record({ ...entry, persona });
+    },
+  };
+}

@@ -1,0 +1,93 @@
+import type { CaptureResult, CaptureSource } from '../../shared/contract/records';
+import { matchNativeCaptureSource } from '../app/captureMatching';
+import type { RequestHandlers } from '../app/requests';
+import type { Bounds, CaptureSourceInfo, Desktop } from '../desktop/types';
+
+const MAX_WIDTH = 1280;
+const LIST_THUMBNAIL = { width: 160, height: 100 };
+const CAPTURE_THUMBNAIL = { width: 1280, height: 800 };
+
+export function captureRequests(desktop: Pick<Desktop, 'captureSources' | 'windows'>): RequestHandlers {
+  return {
+    capturePreviewRect: async ({ window }, rect) => {
+      try {
+        const area = clampToContent(rect, await window.contentSize());
+        return pictureOf(await window.capture(area, MAX_WIDTH));
+      } catch (error) {
+        return { ok: false, error: messageOf(error) };
+      }
+    },
+    listNativeCaptureSources: async () => {
+      try {
+        return { ok: true, sources: (await eligibleSources(desktop, LIST_THUMBNAIL)).map(describe) };
+      } catch (error) {
+        return { ok: false, sources: [], error: messageOf(error) };
+      }
+    },
+    captureNativeAppWindow: async (_caller, options) => {
+      try {
+        const found = await eligibleSources(desktop, CAPTURE_THUMBNAIL);
+        const sources = found.map(describe);
+        const match = matchNativeCaptureSource(sources, {
+          sourceId: textOf(options?.sourceId),
+          titleHint: textOf(options?.titleHint),
+        });
+        if ('error' in match) return { ok: false, requiresSelection: true, sources, error: match.error };
+        const { id, name, kind } = match.matched;
+        const thumbnail = found.find((source) => source.id === id)?.thumbnail;
+        if (!thumbnail) return { ok: false, sources, error: EMPTY_THUMBNAIL };
+        return { ...pictureOf(thumbnail), sourceId: id, sourceTitle: name, sourceKind: kind, sources };
+      } catch (error) {
+        return { ok: false, error: messageOf(error) };
+      }
+    },
+  };
+}
+
+const EMPTY_THUMBNAIL =
+  'Captured window thumbnail is empty. Ensure the application window is visible and OS screen-recording permission is granted.';
+
+/** What can be captured besides the workbench itself. */
+async function eligibleSources(
+  desktop: Pick<Desktop, 'captureSources' | 'windows'>,
+  thumbnail: { width: number; height: number },
+): Promise<CaptureSourceInfo[]> {
+  const ownTitles = new Set(desktop.windows().map(({ title }) => title));
+  const sources = await desktop.captureSources(thumbnail);
+  return sources.filter(({ id, name }) => name.trim() && !(id.startsWith('window:') && ownTitles.has(name)));
+}
+
+function describe({ id, name }: CaptureSourceInfo): CaptureSource {
+  return { id, name, kind: id.startsWith('screen:') ? 'screen' : 'window' };
+}
+
+function pictureOf({ png, width, height }: { png: Uint8Array; width: number; height: number }) {
+  const dataBase64 = Buffer.from(png).toString('base64');
+  return { ok: true, dataBase64, width, height } satisfies CaptureResult;
+}
+
+/** The part of a rectangle that lies in the page, at least one pixel. Throws when none of it does. */
+function clampToContent(rect: unknown, content: { width: number; height: number }): Bounds {
+  const asked = { x: 0, y: 0, width: 0, height: 0, ...(typeof rect === 'object' ? rect : undefined) };
+  const x = Math.max(0, whole(asked.x));
+  const y = Math.max(0, whole(asked.y));
+  if (x >= content.width || y >= content.height) throw new Error('The rectangle lies outside the window.');
+  return {
+    x,
+    y,
+    width: Math.min(content.width - x, Math.max(1, whole(asked.width))),
+    height: Math.min(content.height - y, Math.max(1, whole(asked.height))),
+  };
+}
+
+function whole(value: unknown): number {
+  return typeof value === 'number' && Number.isFinite(value) ? Math.round(value) : 0;
+}
+
+function textOf(value: unknown): string | undefined {
+  return typeof value === 'string' ? value : undefined;
+}
+
+function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}

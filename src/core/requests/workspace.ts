@@ -1,0 +1,77 @@
+import { otherPersona, type WorkbenchPersona } from '../../shared/persona';
+import type { PtyStatus } from '../../shared/terminals/records';
+import type { WorkspaceSession } from '../../shared/workspace';
+import type { PersonaWindows } from '../app/personaWindows';
+import type { RequestHandlers } from '../app/requests';
+import type { SessionStore } from '../settings/sessionStore';
+
+/** What runs in the terminals now; nothing for a session without a live terminal. */
+export interface LiveTerminals {
+  getScrollback(sessionId: string): string | undefined;
+  getSessionStatus(sessionId: string): PtyStatus | undefined;
+  getAutopilotEnabled(sessionId: string): boolean | undefined;
+  getAutopilotGoal(sessionId: string): string | undefined;
+  getWorktreeSessionSnapshots(): { id: string; persona?: WorkbenchPersona }[];
+  setSessionPersona(sessionId: string, persona: WorkbenchPersona): void;
+}
+
+export interface WorkspaceServices {
+  store: Pick<SessionStore, 'load' | 'save' | 'drainNotifiableCompanionSessions'>;
+  terminals: LiveTerminals;
+  windows: Pick<PersonaWindows, 'get'>;
+  notifyCompanionWorktreeSessions(): void;
+}
+
+export function workspaceRequests(services: WorkspaceServices): RequestHandlers {
+  const { store, terminals, windows, notifyCompanionWorktreeSessions } = services;
+  const enrich = (session: WorkspaceSession) => enrichWorkspaceSession(session, terminals);
+
+  /** Tells the other persona's window of the sessions that a save has given to it. */
+  const announceHandedOver = (persona: WorkbenchPersona) => {
+    const sessions = store.drainNotifiableCompanionSessions(persona).map(enrich);
+    for (const { id } of sessions) terminals.setSessionPersona(id, persona);
+    windows.get(persona)?.actions.queueOrSendCompanionSessions(sessions);
+  };
+
+  return {
+    loadWorkspace: ({ persona }) => {
+      const state = store.load(persona);
+      if (!state) return null;
+      const elsewhere = new Set(
+        terminals
+          .getWorktreeSessionSnapshots()
+          .filter((live) => live.persona === otherPersona(persona))
+          .map(({ id }) => id),
+      );
+      return { ...state, sessions: state.sessions.filter(({ id }) => !elsewhere.has(id)).map(enrich) };
+    },
+    saveWorkspace: async ({ persona }, state, options) => {
+      if (!Array.isArray(state?.sessions)) return false;
+      const migrated = options?.migratedCompanionSessions;
+      const migratedCompanionSessions = Array.isArray(migrated) ? migrated.map(enrich) : undefined;
+      const saved = await store.save({ ...state, sessions: state.sessions.map(enrich) }, persona, {
+        ...options,
+        migratedCompanionSessions,
+      });
+      if (!saved) return false;
+      announceHandedOver(otherPersona(persona));
+      notifyCompanionWorktreeSessions();
+      return true;
+    },
+  };
+}
+
+/** A saved session with what its live terminal knows better. */
+export function enrichWorkspaceSession(
+  session: WorkspaceSession,
+  terminals: LiveTerminals,
+): WorkspaceSession {
+  const { id } = session;
+  return {
+    ...session,
+    scrollback: terminals.getScrollback(id) || session.scrollback || '',
+    autopilotEnabled: terminals.getAutopilotEnabled(id) ?? session.autopilotEnabled,
+    autopilotGoal: terminals.getAutopilotGoal(id) ?? session.autopilotGoal,
+    lastStatus: terminals.getSessionStatus(id) ?? session.lastStatus,
+  };
+}
