@@ -56,8 +56,9 @@ export class WindowKeeper {
     const found = new Promise<PageWindow>((resolve) => {
       this.#wanted.push({ url, options, found: resolve });
     });
-    await open(url);
-    return within(OPEN_LIMIT_MS, found, 'Opening the window');
+    // The caller needs its window before the page in it asks for anything, so only a failure is waited for.
+    const failure = open(url).then(() => new Promise<never>(() => {}));
+    return within(OPEN_LIMIT_MS, Promise.race([found, failure]), 'Opening the window');
   }
 
   async windowOfFrame(frameId: string): Promise<PageWindow | undefined> {
