@@ -1,0 +1,3 @@
+import { installEmbeddedKeybindings } from './embeddedKeybindings';
+
+installEmbeddedKeybindings();
