@@ -1,0 +1,60 @@
+import { AGENT_PROFILES } from '../../../shared/agents/profiles';
+import type { AgentType, PtyCreateRequest } from '../../../shared/terminals/records';
+import { featurePromptArgs, quoteUnlessPlain } from './quoting';
+
+export interface AgentCommandContext {
+  /** Arguments that choose provider and model for `pi`, when the application has a model for it. */
+  piArgs?: () => string[];
+  /** Whether the agent left a conversation in this folder that it can go on with. */
+  canResume?: (agentType: AgentType, cwd: string | undefined) => boolean;
+  platform?: NodeJS.Platform;
+}
+
+/**
+ * The command that starts the requested agent, or undefined when none is to start. `customArgs` already hold
+ * what the hook endpoint adds. `onModel` learns the model that the command names.
+ */
+export function buildAgentCommand(
+  request: PtyCreateRequest,
+  onModel: (model: string | undefined) => void,
+  context: AgentCommandContext = {},
+): string | undefined {
+  const { agentType, initialPrompt, useResumeFlag } = request;
+  const command = agentProgram(agentType);
+  if (!request.autoStartAgent || !command) return undefined;
+  const platform = context.platform ?? process.platform;
+  const extra = request.customArgs?.trim() ?? '';
+  const resumes = useResumeFlag && (context.canResume?.(agentType, request.cwd) ?? true);
+  const profile = AGENT_PROFILES[agentType];
+  const base = [
+    ...(resumes ? profile.resumeArgs : profile.defaultArgs),
+    ...(/--model|--provider/.test(extra) ? [] : modelArgs(agentType, context.piArgs, platform)),
+  ];
+  onModel(explicitModel(extra) ?? explicitModel(base.join(' ')));
+  const prompt = initialPrompt
+    ? [...(agentType === 'agy' ? ['--prompt-interactive'] : []), featurePromptArgs(initialPrompt, platform)]
+    : [];
+  return [command, ...base, extra, ...prompt].filter(Boolean).join(' ');
+}
+
+/** Undefined for a plain shell and for a type that nobody knows. */
+export function agentProgram(agentType: AgentType): string | undefined {
+  return Object.hasOwn(AGENT_PROFILES, agentType)
+    ? AGENT_PROFILES[agentType].command || undefined
+    : undefined;
+}
+
+export function modelArgs(
+  agentType: AgentType,
+  piArgs: (() => string[]) | undefined,
+  platform = process.platform,
+): string[] {
+  if (agentType !== 'pi' || !piArgs) return [];
+  return piArgs().map((arg) => quoteUnlessPlain(arg, platform));
+}
+
+const MODEL_ARGUMENT = /(?:^|\s)--model(?:=|\s+)["']?([\w./:@+-]{1,100})(?=["'\s]|$)/;
+
+export function explicitModel(args: string): string | undefined {
+  return MODEL_ARGUMENT.exec(args)?.[1];
+}

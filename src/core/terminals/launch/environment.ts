@@ -1,0 +1,60 @@
+import { DEFAULT_MDNS_HOST } from '../../../shared/settings/defaults';
+import type { Settings } from '../../../shared/settings/records';
+import { readSetting } from '../readSetting';
+
+export type Environment = Record<string, string>;
+
+export interface EnvironmentLayers {
+  inherited: NodeJS.ProcessEnv;
+  /** What the model gateway, the companion tool and the hook endpoint add, in this order. */
+  added: Environment[];
+  path: string;
+  cwd: string;
+  settings: Settings;
+}
+
+export function launchEnvironment({ inherited, added, path, cwd, settings }: EnvironmentLayers): Environment {
+  const own = ownEnvironment(inherited);
+  const setting = (section: string, name: string, fallback: string) =>
+    String(readSetting(settings, section, name) || fallback);
+  return {
+    ...own,
+    ...Object.assign({}, ...added),
+    PATH: path,
+    TERM: 'xterm-256color',
+    AGY_CLI_OSC7501: own.AGY_CLI_OSC7501 || 'on',
+    PI_PROGRAM_STATUS: own.PI_PROGRAM_STATUS || '1',
+    COLORTERM: 'truecolor',
+    FORCE_COLOR: '3',
+    LANG: own.LANG || DEFAULT_LOCALE,
+    LC_ALL: own.LC_ALL || (isUtf8(own.LANG) ? own.LANG : DEFAULT_LOCALE),
+    PYTHONIOENCODING: 'utf-8',
+    IPC_PROJECT_PATH: cwd,
+    IPC_TARGET_PROFILE: setting('hardware', 'target_profile', 'phytec.phyboard-am64x-alpha.linux'),
+    IPC_TARGET_HOST: setting('hardware', 'ssh_host', DEFAULT_MDNS_HOST),
+    IPC_TARGET_USER: setting('hardware', 'ssh_user', 'root'),
+    IPC_SILICON_GUARD: setting('hardware', 'silicon_guard', 'AM6442-SR1.0-GP'),
+    IPC_TARGET_TRIPLE: setting('toolchains', 'rust_target', 'aarch64-unknown-linux-musl'),
+    IPC_ZIG_TARGET: setting('toolchains', 'c_zig_target', 'aarch64-linux-musl'),
+  };
+}
+
+const DEFAULT_LOCALE = 'en_US.UTF-8';
+const isUtf8 = (locale: string | undefined): locale is string => /\.utf-?8\b/i.test(locale ?? '');
+
+/** A terminal of its own in which the application may have been started gave it these. */
+const OTHER_TERMINAL = /^(?:|=.*|KEST_HOOK_.*|KEST_SESSION_ID)$/;
+
+/** npm gives these to the scripts that it runs, the application among them; another npm would obey them. */
+const SCRIPT_RUNNER =
+  /^(?:INIT_CWD|npm_(?:command|execpath|node_execpath|(?:package|lifecycle)_.*|config_(?:cache|global_?config|global_prefix|init_module|local_prefix|node_gyp|noproxy|npm_version|prefix|user_agent|userconfig)))$/;
+
+function ownEnvironment(inherited: NodeJS.ProcessEnv): Environment {
+  const own: Environment = {};
+  const isScript = Boolean(inherited.npm_lifecycle_event);
+  for (const [name, value] of Object.entries(inherited)) {
+    const isForeign = OTHER_TERMINAL.test(name) || (isScript && SCRIPT_RUNNER.test(name));
+    if (typeof value === 'string' && !isForeign) own[name] = value;
+  }
+  return own;
+}

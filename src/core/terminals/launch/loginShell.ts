@@ -1,0 +1,21 @@
+import { existsSync } from 'node:fs';
+import { basename } from 'node:path';
+
+/** The shell that a terminal runs, and how it can be told to start something first. */
+export interface LoginShell {
+  path: string;
+  /**
+   * "posix" shells take the launch text themselves; "other" ones, such as fish, only start a script of it;
+   * PowerShell gets it typed.
+   */
+  kind: 'posix' | 'other' | 'powershell';
+}
+
+const POSIX_SHELLS = ['sh', 'bash', 'zsh', 'dash', 'ksh', 'ash'];
+const USUAL_SHELLS = ['/bin/zsh', '/bin/bash', '/bin/sh'];
+
+export function findLoginShell(env: NodeJS.ProcessEnv = process.env): LoginShell {
+  if (process.platform === 'win32') return { path: 'powershell.exe', kind: 'powershell' };
+  const path = env.SHELL || USUAL_SHELLS.find((candidate) => existsSync(candidate)) || '/bin/sh';
+  return { path, kind: POSIX_SHELLS.includes(basename(path)) ? 'posix' : 'other' };
+}
