@@ -1,3 +1,5 @@
+import { isPlainObject } from '../settings/plainObjects';
+
 export const MODEL_TIERS = ['high', 'medium', 'low'] as const;
 export type ModelTier = (typeof MODEL_TIERS)[number];
 
@@ -29,4 +31,32 @@ export const DEFAULT_MODEL_PROFILES: ModelProfiles = {
 
 export function isModelTier(value: unknown): value is ModelTier {
   return MODEL_TIERS.some((tier) => tier === value);
+}
+
+/** The tiers as stored values give them; where those make no sense the defaults serve. */
+export function readLlmConfig(defaultTier: unknown, profiles: unknown): LlmConfig {
+  const stored = isPlainObject(profiles) ? profiles : {};
+  return {
+    defaultTier: isModelTier(defaultTier) ? defaultTier : 'medium',
+    modelProfiles: {
+      high: readProfile(stored.high, DEFAULT_MODEL_PROFILES.high),
+      medium: readProfile(stored.medium, DEFAULT_MODEL_PROFILES.medium),
+      low: readProfile(stored.low, DEFAULT_MODEL_PROFILES.low),
+    },
+  };
+}
+
+function readProfile(stored: unknown, fallback: ModelProfile): ModelProfile {
+  if (!isPlainObject(stored)) return { ...fallback };
+  const { provider, model, baseUrl } = stored;
+  if (typeof provider !== 'string' || typeof model !== 'string') return { ...fallback };
+  const thinkingLevel =
+    THINKING_LEVELS.find((level) => level === stored.thinkingLevel) ?? fallback.thinkingLevel;
+  return {
+    ...stored,
+    provider,
+    model,
+    thinkingLevel,
+    baseUrl: typeof baseUrl === 'string' ? baseUrl : undefined,
+  };
 }

@@ -3,7 +3,7 @@ import { deepClone } from './plainObjects';
 import { DEFAULT_TERMINAL_THEME_ID } from './terminalThemes';
 
 /** The name under which the reference board's image answers on the local network. */
-export const DEFAULT_MDNS_HOST = 'phyboard-electra-am64xx-2.local';
+export const DEFAULT_MDNS_HOST = 'phyboard-am64x-alpha.local';
 
 /**
  * Every setting with its default, in the order in which a settings file lists them. Read-only: whoever wants to
