@@ -1,5 +1,5 @@
 import type { AgentType } from '../../../shared/terminals/records';
-import { isFooterOrRuleLine } from './screenState';
+import { agentScreenState, isFooterOrRuleLine } from './screenState';
 
 /** The lowest row with content, when it is an agent's input line. */
 export function extractBottomComposerLine(rows: readonly string[]): string | undefined {
@@ -22,6 +22,18 @@ export function isComposerEmpty(agentType: AgentType, rows: readonly string[], i
     if (body?.length === 1 && body[0] === EMPTY_COMPOSER[agentType]) return true;
   }
   return idleLine !== undefined && extractBottomComposerLine(rows) === idleLine;
+}
+
+/**
+ * Whether the tool waits at its empty input box. Only of Claude Code and pi the screen tells that for sure: their
+ * working line stands as long as they work.
+ */
+export function isInputReady(agentType: AgentType, rows: readonly string[], idleLine?: string): boolean {
+  const isIdle =
+    agentType === 'claude'
+      ? agentScreenState('claude', rows) === 'waiting_input'
+      : agentType === 'pi' && agentScreenState('pi', rows) === undefined;
+  return isIdle && isComposerEmpty(agentType, rows, idleLine);
 }
 
 /** What stands in the agent's input box, its glyph left out, all white space removed. */

@@ -1,0 +1,195 @@
+import type { AgentType, PtyStatus } from '../../../shared/terminals/records';
+import type { AgentHookEvent } from './hookEvent';
+import type { Osc7501Report } from './osc7501';
+
+const STOP_HOOK_OSC_GRACE_MS = 600;
+const LATE_HOOK_TOOL_GRACE_MS = 1200;
+const LATE_HOOK_EVENT_GRACE_MS = 200;
+const BLOCKED_REPORT_HOLD_MS = 300;
+const PERMISSION_HOOK_HOLD_MS = 1500;
+
+const HIDDEN_TITLE_PROMPT = /^Generate a concise, single-line task title\b/;
+
+/**
+ * What an agent tool says about itself: hook events and status reports. The later one decides; signals that
+ * come late or out of order are dropped.
+ */
+export class AgentLifecycle {
+  /** A hook event arrived, or a report of a tool whose screen is not read. */
+  hookActive = false;
+  /** A report was read since the agent started. */
+  reportsActive = false;
+  hookState: PtyStatus | undefined;
+  protocolState: PtyStatus | undefined;
+  report: Osc7501Report | undefined;
+  /** Steps with every event, so that a deferred step can tell that something newer has come. */
+  seq = 0;
+  /** Steps whenever work starts or ends; only compared with an earlier value. */
+  workSeq = 0;
+
+  private lastReportedIdleAt = 0;
+  private lastReportedBlockedAt = 0;
+  private lastStopAt = 0;
+  private lastStopEventAt = 0;
+  private permissionRequestedAt = 0;
+  private sawWorkingScreen = false;
+
+  /** What the tool said last. */
+  get toldState(): PtyStatus | undefined {
+    return this.protocolState ?? this.hookState;
+  }
+
+  startAgent(): void {
+    this.forgetStates();
+    this.seq++;
+    this.hookActive = false;
+    this.reportsActive = false;
+    this.lastReportedIdleAt = 0;
+    this.lastReportedBlockedAt = 0;
+    this.lastStopAt = 0;
+    this.lastStopEventAt = 0;
+  }
+
+  leaveAgent(): void {
+    this.forgetStates();
+    this.seq++;
+  }
+
+  /** The Autopilot judged what the agent does. The kept report stays. */
+  calibrate(state: PtyStatus): void {
+    this.seq++;
+    this.protocolState = undefined;
+    this.hookState = state;
+    this.sawWorkingScreen = false;
+    if (state === 'waiting_input') this.permissionRequestedAt = 0;
+  }
+
+  /** Takes a status report; false when it changes no status. */
+  takeReport(report: Osc7501Report, status: PtyStatus, now: number): boolean {
+    this.reportsActive = true;
+    if (report.state === 'clear') {
+      const wasWorking = this.protocolState === 'running' || status === 'running';
+      this.setProtocol(undefined);
+      if (wasWorking) this.lastReportedIdleAt = now;
+      return false;
+    }
+    if (report.state === 'running' && now - this.lastStopAt < STOP_HOOK_OSC_GRACE_MS) return false;
+
+    this.seq++;
+    this.setProtocol(report);
+    this.hookState = undefined;
+    if (report.state === 'running') {
+      this.lastStopAt = 0;
+      this.lastReportedIdleAt = 0;
+    }
+    if (report.state === 'waiting_input' || report.state === 'completed') this.lastReportedIdleAt = now;
+    if (report.state !== 'needs_attention') this.permissionRequestedAt = 0;
+    if (report.rawState === 'blocked') this.lastReportedBlockedAt = now;
+    if (report.state === 'running' || report.state === 'completed') this.workSeq++;
+    return true;
+  }
+
+  takeSessionStart(): void {
+    this.setProtocol(undefined);
+    this.hookState = 'waiting_input';
+    this.permissionRequestedAt = 0;
+  }
+
+  /** Whether a UserPromptSubmit, PreToolUse or PostToolUse comes too late to say anything about now. */
+  isLateWorkHook(event: AgentHookEvent, now: number): boolean {
+    if (event.at > 0 && event.at < this.lastStopEventAt) return true;
+    if (event.event === 'UserPromptSubmit') return false;
+    if (now - this.lastStopAt < LATE_HOOK_TOOL_GRACE_MS) return true;
+    // The tool announces the command and asks for permission at once; the two arrive in any order.
+    const isBlocked = this.protocolState === 'needs_attention';
+    if (
+      isBlocked &&
+      event.event === 'PreToolUse' &&
+      now - this.lastReportedBlockedAt <= BLOCKED_REPORT_HOLD_MS
+    )
+      return true;
+    const isIdle = this.protocolState === 'waiting_input' || this.protocolState === 'completed';
+    return (
+      isIdle &&
+      (now - this.lastReportedIdleAt < LATE_HOOK_TOOL_GRACE_MS ||
+        (event.at > 0 && event.at <= this.lastReportedIdleAt + LATE_HOOK_EVENT_GRACE_MS))
+    );
+  }
+
+  /** Work goes on after the last Stop and the last idle report. */
+  noteWork(): void {
+    this.lastStopAt = 0;
+    this.lastReportedIdleAt = 0;
+  }
+
+  takeWorkHook(event: AgentHookEvent): void {
+    this.setProtocol(undefined);
+    this.hookState = 'running';
+    this.permissionRequestedAt = 0;
+    this.workSeq++;
+    if (event.event === 'UserPromptSubmit') this.sawWorkingScreen = false;
+  }
+
+  takePermissionRequest(now: number): void {
+    this.permissionRequestedAt = now;
+  }
+
+  wasPermissionRequested(now: number): boolean {
+    return now - this.permissionRequestedAt < PERMISSION_HOOK_HOLD_MS;
+  }
+
+  takeUnansweredRequest(): void {
+    this.setProtocol(undefined);
+    this.hookState = 'needs_attention';
+  }
+
+  /**
+   * Beside the terminal's conversation Codex holds others, one to find a title, and tells when they end. While
+   * its own reports say that it works or waits for an answer, the end is not that of the terminal's turn.
+   */
+  isOtherConversation(event: AgentHookEvent): boolean {
+    if (event.agentType !== 'codex' || event.event !== 'Stop') return false;
+    if (HIDDEN_TITLE_PROMPT.test(event.codexReply?.prompt ?? '')) return true;
+    return this.protocolState === 'running' || this.report?.rawState === 'blocked';
+  }
+
+  takeStop(event: AgentHookEvent, now: number): void {
+    this.workSeq++;
+    this.lastStopEventAt = Math.max(this.lastStopEventAt, event.at);
+    this.permissionRequestedAt = 0;
+    // A tool that has reported the turn's end itself said more: whether it was answered, stopped or failed.
+    if (this.protocolState !== undefined && this.protocolState !== 'running') return;
+    this.lastStopAt = now;
+    this.setProtocol(undefined);
+    this.hookState = stateAfterTurn(event.agentType);
+  }
+
+  /**
+   * A turn that was refused or interrupted ends without any event. Then only the screen tells: the working line
+   * that stood there is gone, and the input box is empty and ready.
+   */
+  noteScreen(agentType: AgentType, isWorking: boolean, isReady: boolean): void {
+    if (this.hookState !== 'running') return;
+    if (isWorking) this.sawWorkingScreen = true;
+    else if (isReady && this.sawWorkingScreen) {
+      this.hookState = stateAfterTurn(agentType);
+      this.workSeq++;
+    }
+  }
+
+  private setProtocol(report: Osc7501Report | undefined): void {
+    this.report = report;
+    this.protocolState = report?.state === 'clear' ? undefined : report?.state;
+  }
+
+  private forgetStates(): void {
+    this.setProtocol(undefined);
+    this.hookState = undefined;
+    this.permissionRequestedAt = 0;
+    this.sawWorkingScreen = false;
+  }
+}
+
+function stateAfterTurn(agentType: AgentType): PtyStatus {
+  return agentType === 'pi' ? 'completed' : 'waiting_input';
+}
