@@ -1,49 +1,177 @@
+import { randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { WorkbenchPersona } from '../shared/persona';
-import { chooseAppPage, pageAddress } from './app/appPage';
-import { verifyTrustedIpcEvent } from './app/backendAccess';
+import { settingAt } from '../shared/settings/keyPaths';
+import { collectAppAboutInfo } from './app/aboutInfo';
+import { AppMenu } from './app/appMenu';
+import { chooseAppPage, pageAddress, pageOrigin } from './app/appPage';
+import { localTokenHeader, verifyTrustedIpcEvent } from './app/backendAccess';
+import { detectPersonaFromBackendProjects } from './app/backendProbe';
+import { BackendProcess, DEFAULT_BACKEND_PORT } from './app/backendProcess';
+import { backendDataFolder, browserProfileFolder, hasProjects, runsBesideOthers } from './app/dataFolders';
+import { readVariable } from './app/environment';
 import { GuardedRequests } from './app/guardedRequests';
 import { readLaunch } from './app/launch';
+import { parseExplicitStartupPersona } from './app/launchArguments';
+import { migrateLegacyVarnetUserData } from './app/legacyMigration';
 import { PersonaWindows } from './app/personaWindows';
-import { createUserDataFolder, defaultUserDataFolder } from './app/userData';
+import { Quitting } from './app/quitting';
+import { BACKEND_PROGRAM, resolveDefaultWorkspaceDir } from './app/resourcesRoot';
+import { isAllowedAppNavigationUrl, isSafeExternalHttpUrl } from './app/senderTrust';
+import { openUserDataFolder } from './app/userData';
+import { getWindowTitleForPersona, loadPersonaAppIcon } from './app/windowIdentity';
+import { hasDisplay } from './desktop/browser/machine';
 import { createDesktop } from './desktop/desktop';
+import { claimInstance } from './desktop/singleInstance';
+import { OperationAuditLog } from './guide/auditLog';
+import { auditMessages, auditRequests } from './requests/audit';
+import { captureRequests } from './requests/capture';
+import { onboardingRequests } from './requests/onboarding';
+import { quickActionRequests } from './requests/quickActions';
+import { settingsRequests } from './requests/settings';
+import { windowMessages, windowRequests } from './requests/windows';
+import { SessionStore } from './settings/sessionStore';
 
+// What this launch is, and the folder that it has to itself.
 const programFolder = dirname(fileURLToPath(import.meta.url));
 const launch = readLaunch(programFolder);
-const userData = createUserDataFolder(launch.profile, defaultUserDataFolder('Pelm', launch.env));
+const { repoRoot, isPackaged, profile } = launch;
+const userData = openUserDataFolder(profile, launch.env);
+const instance = runsBesideOthers(launch.env)
+  ? undefined
+  : ((await claimInstance(userData, [...launch.args])) ?? process.exit());
+if (!profile.resolvedUserDataPath) await migrateLegacyVarnetUserData(userData);
 
+// The browser starts while the services are built.
 const desktop = createDesktop();
-const page = await chooseAppPage(
-  join(launch.repoRoot, 'dist', 'window', 'index.html'),
-  launch.developmentUrl,
-);
-const bridge = readFileSync(join(launch.repoRoot, 'dist', 'bridge', 'codingArea.js'), 'utf8');
-let last: WorkbenchPersona | undefined;
+const browserStarted = desktop.start({
+  profileDir: browserProfileFolder(launch, userData),
+  className: 'Pelm',
+  headless: !hasDisplay(),
+  remoteDebuggingPort: Number(profile.remoteDebuggingPort) || undefined,
+});
+
+const store = new SessionStore({
+  userDataDir: userData,
+  sourceProgramDir: isPackaged ? undefined : programFolder,
+  environment: launch.env,
+});
+const audit = new OperationAuditLog();
+const page = await chooseAppPage(join(repoRoot, 'dist', 'window', 'index.html'), launch.developmentUrl);
+const backendData = backendDataFolder(launch, userData);
+const backend = new BackendProcess({
+  program: join(repoRoot, BACKEND_PROGRAM),
+  repoRoot,
+  workingFolder: isPackaged ? userData : repoRoot,
+  port: Number(readVariable(launch.env, 'KEST_BACKEND_PORT')) || DEFAULT_BACKEND_PORT,
+  isolated: profile.isolateBackend,
+  windows: {
+    token: readVariable(launch.env, 'KEST_BACKEND_CLIENT_TOKEN') || randomUUID(),
+    origin: pageOrigin(page),
+  },
+  environment: {
+    ...(page.developmentUrl && { KEST_ALLOWED_ORIGINS: pageOrigin(page) }),
+    // With a data folder of its own the backend leaves the resources root as it is.
+    ...(profile.isolateBackend && { KEST_DATA_DIR: backendData }),
+  },
+});
+
+// Windows, and what their pages may do.
+const bridge = readFileSync(join(repoRoot, 'dist', 'bridge', 'codingArea.js'), 'utf8');
 const windows = new PersonaWindows({
   desktop,
-  memory: {
-    getLastActivePersona: () => last,
-    setLastActivePersona: (p) => {
-      last = p;
-    },
-    findSessionPersona: () => undefined,
-  },
-  describe: (persona, projectId) => ({ url: pageAddress(page, persona, projectId), bridge, title: persona }),
+  memory: store,
+  describe: (persona, projectId) => ({
+    url: pageAddress(page, persona, projectId),
+    title: getWindowTitleForPersona(persona),
+    icon: loadPersonaAppIcon(persona, repoRoot),
+    bridge,
+  }),
   serve: (window) => requests.serve(window),
   onClosed: () => {},
 });
 const requests = new GuardedRequests((from) => verifyTrustedIpcEvent(from, windows, page));
-requests.add({ getWindowPersona: ({ persona }) => persona });
-await desktop.start({
-  profileDir: join(userData, 'browser'),
-  className: 'Pelm',
-  remoteDebuggingPort: Number(launch.profile.remoteDebuggingPort) || undefined,
+desktop.onRequestHeaders((request) => localTokenHeader(request, windows, page, backend));
+desktop.onNewWindow(openInBrowser);
+desktop.onNavigate((url) => isAllowedAppNavigationUrl(url, page) || openInBrowser(url));
+
+const menu = new AppMenu(desktop, windows);
+menu.setupApplicationMenu(store.getSettings());
+
+// Until the terminals are there.
+const terminals = { setDesktopNotifyEnabled: () => {} };
+
+// The way out.
+const quitting = new Quitting({
+  endTerminals: () => {},
+  closeWindows: () => desktop.quit(),
+  saveFiles: () => store.written(),
+  shutDownBackend: () => backend.shutdownSetupBackendGracefully(),
+  releaseInstance: async () => instance?.release(),
+  exit: () => process.exit(),
 });
-await windows.createWindow('kest-arm');
-console.log('open', Date.now());
-desktop.on('all-closed', async () => {
-  await desktop.quit();
-  process.exit(0);
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => quitting.begin());
+desktop.on('browser-gone', () => quitting.begin());
+desktop.on('all-closed', () => {
+  // On macOS an application stays without a window until it is started again or told to quit.
+  if (process.platform !== 'darwin') quitting.begin();
 });
+
+requests.add(
+  {
+    ...windowRequests({
+      windows,
+      menu,
+      desktop,
+      backend,
+      defaultCwd: resolveDefaultWorkspaceDir(repoRoot, isPackaged),
+      aboutInfo: () => collectAppAboutInfo(desktop, { repoRoot, userData }),
+    }),
+    ...settingsRequests({ store, menu, terminals, windows, audit, desktop }),
+    ...quickActionRequests({ store, windows, desktop }),
+    ...onboardingRequests({ store, windows }),
+    ...auditRequests(audit),
+    ...captureRequests(desktop),
+  },
+  { ...windowMessages({ windows }), ...auditMessages(audit) },
+);
+
+// The first window comes last, so that every request of its page is answered.
+const autoStart = settingAt(store.getSettings(), 'workbench', 'auto_start_backend') !== false;
+if (autoStart) backend.ensureSetupBackendRunning();
+await browserStarted;
+await windows.createWindow(await resolveInitialStartupPersona());
+instance?.onLaunch(({ args }) => openLaunch(args));
+if (store.notice) desktop.notify(store.notice);
+
+/** A later launch opens or raises the window that it names, else the one the user works in. */
+async function openLaunch(args: string[]): Promise<void> {
+  if (quitting.begun) {
+    quitting.launchAfterExit(args);
+    return;
+  }
+  const persona = parseExplicitStartupPersona(args, launch.env);
+  await (persona ? windows.createWindow(persona) : windows.raisePrimaryWindow());
+}
+
+async function resolveInitialStartupPersona(): Promise<WorkbenchPersona> {
+  return (
+    parseExplicitStartupPersona(launch.args, launch.env) ??
+    store.getLastActivePersona() ??
+    (hasProjects(backendData) ? await personaOfProjects() : undefined) ??
+    'kest-arm'
+  );
+}
+
+async function personaOfProjects(): Promise<WorkbenchPersona | undefined> {
+  if (autoStart) await backend.ensureSetupBackendRunning();
+  return detectPersonaFromBackendProjects(backend.port);
+}
+
+/** False, so that it can stand where the page would otherwise have gone. */
+function openInBrowser(url: string): false {
+  if (isSafeExternalHttpUrl(url)) void desktop.openExternal(url);
+  return false;
+}

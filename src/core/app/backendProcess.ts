@@ -11,6 +11,7 @@ import {
 } from './backendProbe';
 import { isTcpPortFree, pickFreeTcpPort } from './loopbackPorts';
 
+export const DEFAULT_BACKEND_PORT = 8772;
 const SPARE_PORTS = [8776, 8777, 8778, 8779, 8780];
 const MAX_CHILDREN = 3;
 const PROBES = 12;

@@ -1,26 +1,28 @@
+import { keybindingToAccelerator } from '../../shared/keymap/accelerators';
+import { resolveKeybindings } from '../../shared/keymap/bindings';
+import { detectIsMacPlatform } from '../../shared/keymap/platform';
+import { t } from '../../shared/language';
 import type { AppWindow, MenuItem, MenuRole } from '../desktop/types';
-
-export interface MenuContext {
-  isMac: boolean;
-  text(key: string): string;
-  /** The accelerator of a keymap command, if it has one that a menu can show. */
-  acceleratorOf(command: string): string | undefined;
-  choose(action: string, window: AppWindow | undefined): void;
-}
 
 const separator: MenuItem = { separator: true };
 
-/** The application menu: one for all windows, in the language and with the keys that hold now. */
-export function buildMenuItems(context: MenuContext): MenuItem[] {
-  const { isMac, text } = context;
-  const item = (id: string, label: string, action: string, command?: string): MenuItem => ({
+/**
+ * The application menu: one for all windows, in the language that holds now. `keybindings` are the user's own
+ * keys; `choose` is told the action of the item that was clicked.
+ */
+export function buildMenuItems(
+  keybindings: unknown,
+  choose: (action: string, window?: AppWindow) => void,
+  isMac = detectIsMacPlatform(),
+): MenuItem[] {
+  const resolved = resolveKeybindings(keybindings, isMac);
+  const keys = new Map(resolved.map(({ command, normalizedKey }) => [command.id, normalizedKey]));
+  const item = (id: string, label: string, action: string, command = ''): MenuItem => ({
     id,
-    label: text(label),
-    accelerator: command && context.acceleratorOf(command),
-    click: (window) => context.choose(action, window),
+    label: t(label),
+    accelerator: keybindingToAccelerator(keys.get(command) ?? '', isMac),
+    click: (window) => choose(action, window),
   });
-  const roles = (...names: (MenuRole | undefined)[]): MenuItem[] =>
-    names.map((role) => (role ? { role, label: text(`native.role.${role.toLowerCase()}`) } : separator));
 
   const about = item('menu-app-about', 'ui.0bf7f38adc87', 'about');
   const settings = item('menu-app-settings', 'ui.7a04083baf8d', 'settings', 'workbench.action.openSettings');
@@ -36,28 +38,18 @@ export function buildMenuItems(context: MenuContext): MenuItem[] {
     separator,
     ...(isMac ? roles('close') : [settings, about, separator, ...roles('quit')]),
   ];
-  const edit = roles(
-    'undo',
-    'redo',
-    undefined,
-    'cut',
-    'copy',
-    'paste',
-    'pasteAndMatchStyle',
-    'delete',
-    'selectAll',
-  );
-  const view = roles(
-    'reload',
-    'forceReload',
-    'toggleDevTools',
-    undefined,
-    'resetZoom',
-    'zoomIn',
-    'zoomOut',
-    undefined,
-    'togglefullscreen',
-  );
+  const edit = [
+    ...roles('undo', 'redo'),
+    separator,
+    ...roles('cut', 'copy', 'paste', 'pasteAndMatchStyle', 'delete', 'selectAll'),
+  ];
+  const view = [
+    ...roles('reload', 'forceReload', 'toggleDevTools'),
+    separator,
+    ...roles('resetZoom', 'zoomIn', 'zoomOut'),
+    separator,
+    ...roles('togglefullscreen'),
+  ];
   const help = [
     item('menu-help-guided-tours', 'guides.menu.openTours', 'guided-tours'),
     item('menu-help-initial-setup', 'onboarding.menu.openSetup', 'initial-setup'),
@@ -66,10 +58,15 @@ export function buildMenuItems(context: MenuContext): MenuItem[] {
   ];
   return [
     ...(isMac ? [{ label: 'Pelm', submenu: application }] : []),
-    { label: text('ui.50009ce1da4d'), submenu: file },
-    { label: text('ui.464c4ffd019e'), submenu: edit },
-    { label: text('ui.dcc839a4015c'), submenu: view },
-    { label: text('ui.19734a1b58ca'), submenu: roles('minimize', 'close') },
-    { label: text('ui.b79cac926e0b'), submenu: help },
+    { label: t('ui.50009ce1da4d'), submenu: file },
+    { label: t('ui.464c4ffd019e'), submenu: edit },
+    { label: t('ui.dcc839a4015c'), submenu: view },
+    { label: t('ui.19734a1b58ca'), submenu: roles('minimize', 'close') },
+    { label: t('ui.b79cac926e0b'), submenu: help },
   ];
+}
+
+/** Items that the desktop carries out by itself. */
+function roles(...names: MenuRole[]): MenuItem[] {
+  return names.map((role) => ({ role, label: t(`native.role.${role.toLowerCase()}`) }));
 }

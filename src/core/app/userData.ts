@@ -5,6 +5,16 @@ import type { Environment } from './environment';
 import { createPrivateFolder } from './privateFolder';
 import type { StartupProfile } from './startupProfile';
 
+/** The folder of everything that this launch keeps. Says why and ends the process when it cannot be used. */
+export function openUserDataFolder(profile: StartupProfile, env: Environment): string {
+  try {
+    return createUserDataFolder(profile, defaultUserDataFolder('Pelm', env));
+  } catch (error) {
+    console.error(`[Start] The user-data folder cannot be used: ${error}`);
+    process.exit(1);
+  }
+}
+
 /**
  * Creates the folder that a launch's profile names. Throws when that fails: such a launch exists to keep off
  * the user's real data, so it must not go on in the default folder.

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { APP_VERSION_INFO } from '../../shared/appInfo';
+import { t } from '../../shared/language';
 import type { WorkbenchPersona } from '../../shared/persona';
 
 const IDENTITIES: Record<WorkbenchPersona, { titleKey: string; icons: string[] }> = {
@@ -11,8 +12,8 @@ const IDENTITIES: Record<WorkbenchPersona, { titleKey: string; icons: string[] }
   },
 };
 
-export function getWindowTitleForPersona(persona: WorkbenchPersona, text: (key: string) => string): string {
-  return `${text(IDENTITIES[persona].titleKey)} · ${APP_VERSION_INFO.displayVersion}`;
+export function getWindowTitleForPersona(persona: WorkbenchPersona): string {
+  return `${t(IDENTITIES[persona].titleKey)} · ${APP_VERSION_INFO.displayVersion}`;
 }
 
 /** The persona's icon as a data address; a window never fails to open for lack of one. */

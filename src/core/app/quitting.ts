@@ -1,0 +1,49 @@
+import { spawn } from 'node:child_process';
+
+export interface QuitSteps {
+  endTerminals(): void;
+  /** Ends when every page has saved and the browser is gone. */
+  closeWindows(): Promise<void>;
+  saveFiles(): Promise<unknown>;
+  shutDownBackend(): Promise<void>;
+  /** From now on another launch is a first one. */
+  releaseInstance(): Promise<void>;
+  exit(): void;
+}
+
+/** The way out of the application: once begun it is walked to its end, in this order. */
+export class Quitting {
+  #begun = false;
+  #nextLaunch: string[] | undefined;
+
+  constructor(private readonly steps: QuitSteps) {}
+
+  get begun(): boolean {
+    return this.#begun;
+  }
+
+  /** A launch that came too late to open a window here starts the application anew. */
+  launchAfterExit(args: string[]): void {
+    this.#nextLaunch = args;
+  }
+
+  async begin(): Promise<void> {
+    if (this.#begun) return;
+    this.#begun = true;
+    const { endTerminals, closeWindows, saveFiles, shutDownBackend, releaseInstance, exit } = this.steps;
+    for (const step of [endTerminals, closeWindows, saveFiles, shutDownBackend, releaseInstance]) {
+      try {
+        await step();
+      } catch (error) {
+        console.error('[Quit]', error);
+      }
+    }
+    if (this.#nextLaunch) startAnew(this.#nextLaunch);
+    exit();
+  }
+}
+
+function startAnew(args: string[]): void {
+  const program = [...process.execArgv, ...process.argv.slice(1, 2)];
+  spawn(process.execPath, [...program, ...args], { detached: true, stdio: 'ignore' }).unref();
+}
