@@ -127,7 +127,7 @@ export interface InjectOptions {
   /** Rewrite the first target of the deploy manifest for these settings. */
   regenerate_deploy_json?: boolean;
   inspection?: ProjectInspection;
-  targets?: JsonObject[];
+  targets?: (JsonObject | ProjectTargetSpec)[];
   custom_build_cmd?: JsonValue;
   custom_host_artifact?: JsonValue;
   custom_target_bin_path?: JsonValue;

@@ -1,10 +1,23 @@
+import type { ProjectOperations } from '../../projects/projectOperations';
 import type { ProjectsPayload } from '../../projects/projectsPayload';
 import { json } from '../answers';
-import type { RouteTable } from '../routes';
+import type { RouteHandler, RouteTable } from '../routes';
 
-export function projectRoutes(payload: ProjectsPayload): RouteTable {
+export function projectRoutes(payload: ProjectsPayload, operations: ProjectOperations): RouteTable {
+  const run =
+    (operation: Parameters<ProjectOperations['run']>[0]): RouteHandler =>
+    async ({ body }) =>
+      json(await operations.run(operation, body));
   return {
     'GET /api/projects': async () => json(await payload.build()),
     'GET /api/setup/live-connection': async () => json(await payload.liveConnection()),
+    'POST /api/projects': run('add'),
+    'POST /api/projects/rename': run('rename'),
+    'POST /api/projects/delete': run('delete'),
+    'POST /api/projects/sync-skill': run('syncSkill'),
+    'POST /api/projects/change-lang': run('changeStack'),
+    'POST /api/projects/targets/scaffold': run('scaffoldTarget'),
+    'POST /api/projects/targets/rescan': run('rescanTargets'),
+    'POST /api/settings': run('updateSettings'),
   };
 }

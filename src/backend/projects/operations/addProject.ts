@@ -1,0 +1,108 @@
+import { resolve } from 'node:path';
+import { uiMessage } from '../../../shared/language/authoredText';
+import type { StudioProject } from '../../../shared/projects/records';
+import type { JsonObject } from '../../../shared/settings/records';
+import { expandHome } from '../../paths/expandHome';
+import { isFolder } from '../../paths/fileTests';
+import { Refusal, refuse } from '../../refusal';
+import { isJsonObject, trimmed, word } from '../../requestValues';
+import type { ProjectInspection } from '../neighbours';
+import { findByFolder, projectFolder } from '../projectFolders';
+import type { ProjectServices } from '../projectServices';
+import { loadStudioState } from '../projectStore';
+import type { StudioState } from '../studioState';
+import { inNewProjectFolder } from './newProjectFolder';
+import { changedOptOuts, type OptOuts, requestedOptOuts } from './optOuts';
+import { planProject, requestedProfile } from './projectPlan';
+import { registerProject } from './registerProject';
+
+/** Creates a project, imports a folder, or gives a registered project other settings. */
+export async function addProject(body: JsonObject, services: ProjectServices) {
+  const { model, payload, rules, folders } = services;
+  if (body.stack_config && !rules.supportedStacks.has(word(body.lang))) refuse(uiMessage('ui.30cce9cd7c93'));
+  const state = await loadStudioState();
+  const edited = word(body.mode) === 'configure' ? findEditedProject(state, body) : undefined;
+  const path = edited?.path ?? trimmed(body.path);
+  const givenFolder = path ? resolve(expandHome(path)) : undefined;
+  const optOuts = edited ? changedOptOuts(body, edited) : requestedOptOuts(body);
+  const inspection = edited ? undefined : await inspectImport(givenFolder, body, optOuts, services);
+  const previous = givenFolder ? findByFolder(state, givenFolder) : undefined;
+  const defaultLang = state.settings.default_lang;
+  const plan = planProject(body, { inspection, edited, previous, defaultLang }, services);
+  const targets = explicitTargets(body, services);
+
+  const isExisting = edited ? Boolean(edited.imported_existing) : inspection !== undefined;
+  const makeReady = async (folder: string) => {
+    const injected = await folders.take(folder, () =>
+      model.inject(folder, {
+        ...optOuts,
+        lang: plan.lang,
+        modules: plan.modules,
+        stack_config: plan.stack_config,
+        peripherals: plan.peripherals,
+        target_profile: plan.target_profile,
+        project_type: plan.project_type,
+        abi: plan.abi,
+        exec_mode: plan.exec_mode,
+        is_existing: isExisting,
+        preserve_sources: edited !== undefined,
+        regenerate_deploy_json: edited !== undefined || Boolean(body.regenerate_deploy_json),
+        inspection,
+        targets,
+        custom_build_cmd: body.build_cmd,
+        custom_host_artifact: body.host_artifact,
+        custom_target_bin_path: body.target_bin_path,
+      }),
+    );
+    const created = await registerProject(folder, plan, {
+      ...optOuts,
+      imported_existing: isExisting,
+      build_system: (edited ?? inspection)?.build_system || 'template',
+      description: trimmed(body.description),
+    });
+    return { created, injected };
+  };
+  const { created, injected } = givenFolder
+    ? await makeReady(givenFolder)
+    : await inNewProjectFolder(plan.name, state, makeReady);
+  const answer = await payload.build(payload.boardFor(created));
+  return { ...answer, created, injected, inspection: inspection ?? null };
+}
+
+function findEditedProject({ projects }: StudioState, body: JsonObject): StudioProject {
+  const project = projects.find(({ id }) => id === body.id);
+  const folder = project && !project.builtin && projectFolder(project);
+  return folder && isFolder(folder) ? project : refuse(uiMessage('ui.bfdb3ef28a34'));
+}
+
+/** Inspects what is imported: on request, or because the folder of a "new" project holds sources already. */
+async function inspectImport(
+  folder: string | undefined,
+  body: JsonObject,
+  optOuts: OptOuts,
+  { model }: ProjectServices,
+): Promise<ProjectInspection | undefined> {
+  const holdsSources = folder !== undefined && isFolder(folder) && model.sourceFiles(folder, 5).length > 0;
+  if (word(body.mode) !== 'import' && !holdsSources) return undefined;
+  const inspection = await model.inspect(folder ?? '', {
+    target_profile: requestedProfile(body),
+    abi: word(body.abi) || undefined,
+    exec_mode: word(body.exec_mode) || undefined,
+    project_type: word(body.project_type) || undefined,
+    ...optOuts,
+  });
+  if (!inspection.ok) throw new Refusal(inspection);
+  return inspection;
+}
+
+function explicitTargets({ targets }: JsonObject, { model }: ProjectServices): JsonObject[] | undefined {
+  if (!Array.isArray(targets) || targets.length === 0) return undefined;
+  const records = targets.filter(isJsonObject);
+  const invalid = records.find(({ cwd }) => !model.isValidTargetCwd(cwd));
+  if (invalid) {
+    refuse(
+      `Invalid target subdirectory '${invalid.cwd}': must be a relative path inside the project without '..'.`,
+    );
+  }
+  return records;
+}

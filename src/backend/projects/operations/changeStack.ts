@@ -1,0 +1,58 @@
+import { join } from 'node:path';
+import { uiMessage } from '../../../shared/language/authoredText';
+import { REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
+import type { StudioProject } from '../../../shared/projects/records';
+import type { JsonObject } from '../../../shared/settings/records';
+import { backendState } from '../../context';
+import { refuse } from '../../refusal';
+import { trimmed } from '../../requestValues';
+import { findProject, presentFolder, projectFolder } from '../projectFolders';
+import type { ProjectServices } from '../projectServices';
+import { changeStudioState, loadStudioState } from '../projectStore';
+import { profileStackCatalog } from '../stackChoices';
+import { normalizeStackId } from './projectPlan';
+import { injectProject } from './syncProjects';
+
+/** Switches a project to another stack that its type and profile offer. */
+export async function changeProjectStack(body: JsonObject, services: ProjectServices) {
+  const id = trimmed(body.id);
+  const lang = normalizeStackId(trimmed(body.lang) || 'rust');
+  if (!services.rules.supportedStacks.has(lang)) refuse(uiMessage('ui.94fe57fa86d5', { p0: lang }));
+  const project = findProject(await loadStudioState(), id);
+  if (project.builtin || projectFolder(project) === join(backendState.ROOT, 'examples', 'dual-ui')) {
+    refuse(uiMessage('ui.def549da2424'));
+  }
+  if (!isOffered(lang, project, services)) refuse(uiMessage('ui.d05a0f94726b'));
+
+  const profile = project.target_profile || REFERENCE_BOARD_PROFILE;
+  const changes = {
+    lang,
+    peripherals: [...services.catalogs.profilePeripherals(profile)],
+    modules: (project.modules ?? []).filter((name) => !services.model.moduleError([name], profile)),
+  };
+  const changed = { ...project, ...changes };
+  const injected = await injectProject(changed, presentFolder(project), services, {
+    is_existing: project.imported_existing ?? true,
+    regenerate_deploy_json: true,
+  });
+  await changeStudioState((state) => Object.assign(findProject(state, id), changes));
+  const payload = await services.payload.build(services.payload.boardFor(changed));
+  return { ...payload, changed_lang: { id, lang, injected } };
+}
+
+/** Only the built-in profiles say for certain what they can run. */
+function isOffered(
+  lang: string,
+  project: StudioProject,
+  { catalogs, model, rules }: ProjectServices,
+): boolean {
+  const profile = catalogs.builtin.hardware_profiles.find(({ id }) => id === project.target_profile);
+  if (!profile) return false;
+  const surfaces = profileStackCatalog(profile, model).groups[rules.inferProjectType(project)] ?? {};
+  const chosen = project.stack_config ?? {};
+  const lists =
+    Object.keys(chosen).length === 0
+      ? Object.values(surfaces)
+      : Object.entries(surfaces).flatMap(([surface, stacks]) => (surface === chosen.surface ? [stacks] : []));
+  return lists.some((stacks) => stacks.includes(lang));
+}

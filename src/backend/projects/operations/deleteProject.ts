@@ -1,0 +1,72 @@
+import { lstatSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { isAbsolute, join } from 'node:path';
+import { uiMessage } from '../../../shared/language/authoredText';
+import type { StudioProject } from '../../../shared/projects/records';
+import type { JsonObject } from '../../../shared/settings/records';
+import { backendState } from '../../context';
+import { isInside, resolveRealAncestorPath } from '../../paths/containment';
+import { expandHome } from '../../paths/expandHome';
+import { isFolder } from '../../paths/fileTests';
+import { refuse } from '../../refusal';
+import { trimmed } from '../../requestValues';
+import { findProject } from '../projectFolders';
+import type { ProjectServices } from '../projectServices';
+import { changeStudioState, loadStudioState } from '../projectStore';
+import type { StudioState } from '../studioState';
+
+/** Takes a project off the list and, only when that is asked for in so many words, removes its folder. */
+export async function deleteProject(body: JsonObject, services: ProjectServices) {
+  const id = trimmed(body.id);
+  const state = await loadStudioState();
+  const project = findProject(state, id);
+  const filesDeleted = body.delete_files === true && (await deleteFolder(project, state, services));
+  await changeStudioState((fresh) => {
+    fresh.projects = fresh.projects.filter((other) => other.id !== id);
+  });
+  return { ...(await services.payload.build()), deleted_id: id, files_deleted: filesDeleted };
+}
+
+/** Answers false when there was no folder any more. */
+async function deleteFolder(
+  project: StudioProject,
+  state: StudioState,
+  { model, folders }: ProjectServices,
+): Promise<boolean> {
+  const path = expandHome(project.path);
+  if (!isAbsolute(path) || isLink(path)) refuse(uiMessage('ui.47e2b04bf12b'));
+  const folder = resolveRealAncestorPath(path);
+  if (project.builtin || isProtected(folder) || model.isOwnSourceTree(folder)) {
+    refuse(uiMessage('ui.f3982954dd02'));
+  }
+  if (holdsMore(folder, project, state)) refuse(uiMessage('ui.47e2b04bf12b'));
+  if (!isFolder(folder)) return false;
+  await folders.take(folder, () =>
+    rm(folder, { recursive: true }).catch((error: Error) => refuse(error.message)),
+  );
+  return true;
+}
+
+const SOURCE_FOLDERS = ['src', 'docs', 'scripts', 'tools', 'examples'];
+const SAMPLES = ['dual-ui', 'egui-desktop', 'slint-wasm'].map((name) => join('examples', name));
+
+function isProtected(folder: string): boolean {
+  const { ROOT } = backendState;
+  const places = [...SOURCE_FOLDERS, ...SAMPLES].map((name) => join(ROOT, name));
+  const isPlace = [homedir(), ...places].some((place) => resolveRealAncestorPath(place) === folder);
+  return isPlace || isInside(folder, resolveRealAncestorPath(ROOT));
+}
+
+/** Whether a folder holds things that are not this project's: a home folder, the backend's data, other projects. */
+function holdsMore(folder: string, project: StudioProject, { projects, settings }: StudioState): boolean {
+  const others = projects.filter((other) => other !== project).map(({ path }) => path);
+  const { DATA_DIR, DEFAULT_PROJECTS_DIR } = backendState;
+  return [homedir(), DATA_DIR, DEFAULT_PROJECTS_DIR, settings.default_projects_dir, ...others]
+    .filter((place) => place !== '')
+    .some((place) => isInside(folder, resolveRealAncestorPath(expandHome(place))));
+}
+
+function isLink(path: string): boolean {
+  return lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink() ?? false;
+}

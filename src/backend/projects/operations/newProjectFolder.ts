@@ -1,0 +1,45 @@
+import { mkdir, rmdir } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
+import { backendState } from '../../context';
+import { expandHome } from '../../paths/expandHome';
+import { findByFolder } from '../projectFolders';
+import { slugify } from '../projectIds';
+import type { StudioState } from '../studioState';
+
+/**
+ * Makes a folder for a project that names none and works in it. A name that has been used before gets a number, so
+ * that a second project never takes over the first one's folder.
+ */
+export async function inNewProjectFolder<T>(
+  name: string,
+  state: StudioState,
+  work: (folder: string) => Promise<T>,
+): Promise<T> {
+  const parent = resolve(
+    expandHome(state.settings.default_projects_dir || backendState.DEFAULT_PROJECTS_DIR),
+  );
+  await mkdir(parent, { recursive: true });
+  const slug = slugify(name);
+  let folder = join(parent, slug);
+  for (let number = 2; findByFolder(state, folder) || !(await make(folder)); number += 1) {
+    folder = join(parent, `${slug}-${number}`);
+  }
+  try {
+    return await work(folder);
+  } catch (error) {
+    // Only a folder that stayed empty can be removed this way.
+    await rmdir(folder).catch(() => {});
+    throw error;
+  }
+}
+
+/** Answers false when something is there already. Of two projects created at once only one makes the folder. */
+async function make(folder: string): Promise<boolean> {
+  try {
+    await mkdir(folder);
+    return true;
+  } catch (error) {
+    if (error instanceof Error && 'code' in error && error.code === 'EEXIST') return false;
+    throw error;
+  }
+}

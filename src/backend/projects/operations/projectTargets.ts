@@ -1,0 +1,88 @@
+import { DESKTOP_PROFILE_ID, REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
+import type { StudioProject } from '../../../shared/projects/records';
+import type { JsonObject } from '../../../shared/settings/records';
+import { resolveRealAncestorPath } from '../../paths/containment';
+import { expandHome } from '../../paths/expandHome';
+import { isFolder } from '../../paths/fileTests';
+import { Refusal, refuse } from '../../refusal';
+import { isJsonObject, trimmed } from '../../requestValues';
+import { projectFolder } from '../projectFolders';
+import type { ProjectServices } from '../projectServices';
+import { loadStudioState } from '../projectStore';
+
+/** Adds one build target, with its starter files, to a project. */
+export async function scaffoldProjectTarget(body: JsonObject, { model, payload, folders }: ProjectServices) {
+  const { project, folder } = await findFolder(body);
+  const result = await folders.take(folder, () =>
+    model.scaffoldTarget(folder, targetOf(body, project), {
+      skip_docs: Boolean(project?.skip_docs),
+      skip_skill: Boolean(project?.skip_skill),
+      modules: project?.modules ?? [],
+    }),
+  );
+  if (!result.ok) throw new Refusal(result);
+  return {
+    ...(await payload.build()),
+    scaffolded_target: result.target,
+    targets: result.targets,
+    created_files: result.created_files,
+  };
+}
+
+/** Looks for a project's targets anew and, unless told not to, writes them into its manifest. */
+export async function rescanProjectTargets(body: JsonObject, { model, payload, folders }: ProjectServices) {
+  const { project, folder } = await findFolder(body);
+  const optOuts = { skip_docs: Boolean(project?.skip_docs), skip_skill: Boolean(project?.skip_skill) };
+  const inspection = await model.inspect(folder, {
+    target_profile: project?.target_profile || REFERENCE_BOARD_PROFILE,
+    rescan_targets: true,
+    modules: project?.modules,
+    ...optOuts,
+  });
+  if (!inspection.ok) throw new Refusal(inspection);
+
+  const targets = inspection.discovered_targets;
+  const [first] = targets;
+  if (first && body.persist !== false) {
+    await folders.take(folder, () =>
+      model.inject(folder, {
+        is_existing: true,
+        preserve_sources: true,
+        targets,
+        lang: first.lang || project?.lang || 'rust',
+        project_type: first.project_type || project?.project_type,
+        target_profile: first.target_profile || project?.target_profile || DESKTOP_PROFILE_ID,
+        abi: first.abi || project?.abi || 'host-native',
+        exec_mode: first.mode || project?.exec_mode || 'oneshot',
+        modules: project?.modules ?? [],
+        ...optOuts,
+      }),
+    );
+  }
+  return { ...(await payload.build()), targets, inspection };
+}
+
+async function findFolder(body: JsonObject): Promise<{ project?: StudioProject; folder: string }> {
+  const id = trimmed(body.project_id) || trimmed(body.id);
+  const path = trimmed(body.project_dir) || trimmed(body.path);
+  const { projects } = await loadStudioState();
+  const project = projects.find((record) =>
+    id ? record.id === id : path !== '' && isSameFolder(record, path),
+  );
+  const folder = (project && projectFolder(project)) ?? expandHome(path);
+  return isFolder(folder) ? { project, folder } : refuse(`Project directory not found for '${id || path}'.`);
+}
+
+function isSameFolder(project: StudioProject, path: string): boolean {
+  const folder = projectFolder(project);
+  return (
+    folder !== undefined && resolveRealAncestorPath(folder) === resolveRealAncestorPath(expandHome(path))
+  );
+}
+
+/** The wanted target: a record of its own, or the members of the request, in which `id` may name the project. */
+function targetOf(body: JsonObject, project: StudioProject | undefined): JsonObject {
+  if (isJsonObject(body.target)) return body.target;
+  const namesProject = !trimmed(body.project_id) && project !== undefined && project.id === trimmed(body.id);
+  return { ...body, id: body.target_id || (namesProject ? '' : (body.id ?? '')) };
+}

@@ -1,0 +1,188 @@
+import { existsSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import type { StudioProject } from '../../shared/projects/records';
+import type { JsonObject } from '../../shared/settings/records';
+import { backendState } from '../context';
+import { createProjectsWorld, type ProjectsWorld } from './projectServices.fixture';
+import { changeStudioState, loadStudioState } from './projectStore';
+
+let world: ProjectsWorld;
+beforeEach(() => {
+  world = createProjectsWorld();
+});
+afterEach(() => world.remove());
+
+const run = (...request: Parameters<ProjectsWorld['operations']['run']>) => world.operations.run(...request);
+const ids = async () => (await loadStudioState()).projects.map(({ id }) => id);
+const register = (...projects: (Partial<StudioProject> & { id: string })[]) =>
+  changeStudioState((state) => {
+    state.projects = projects.map((project) => ({ name: project.id, path: '', ...project }));
+  });
+const folderWith = (path: string, file = 'keep.txt') => {
+  const folder = join(world.folder, path);
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, file), '');
+  return folder;
+};
+
+describe('adding', () => {
+  test('projects of one name, even at once, get folders and ids of their own', async () => {
+    mkdirSync(join(backendState.DEFAULT_PROJECTS_DIR, 'my-app-2'), { recursive: true });
+    const answers = await Promise.all([run('add', { name: 'My App!' }), run('add', { name: 'my-app' })]);
+    expect(answers).toMatchObject([
+      { ok: true, created: {} },
+      { ok: true, created: {} },
+    ]);
+    const { projects } = await loadStudioState();
+    expect(projects.map(({ id }) => id).sort()).toEqual(['my-app', 'my-app-2']);
+    expect(projects.map(({ path }) => path).sort()).toEqual(
+      ['my-app', 'my-app-3'].map((name) => join(backendState.DEFAULT_PROJECTS_DIR, name)),
+    );
+  });
+
+  test('a folder that has a record keeps its id and history and comes first', async () => {
+    const path = folderWith('mine');
+    await register(
+      { id: 'other' },
+      { id: 'old-id', path, created_at: '2020-01-02', latest_run_record: 'r.md' },
+    );
+    await run('add', { name: 'New Name', mode: 'import', path });
+    expect((await loadStudioState()).projects).toMatchObject([
+      {
+        id: 'old-id',
+        name: 'New Name',
+        lang: 'go',
+        exec_mode: 'service',
+        template: 'imported-existing',
+        imported_existing: true,
+        peripherals: ['can'],
+        created_at: '2020-01-02',
+        latest_run_record: 'r.md',
+      },
+      { id: 'other' },
+    ]);
+    expect(world.injections).toMatchObject([{ folder: path, options: { is_existing: true, lang: 'go' } }]);
+  });
+
+  test('other settings for a project leave its sources and its choices alone', async () => {
+    const path = folderWith('mine');
+    await register({ id: 'a', path, skip_docs: true, imported_existing: true, build_system: 'cmake' });
+    await run('add', { mode: 'configure', id: 'a', name: 'A', lang: 'C++', path: '/elsewhere' });
+    expect(world.injections).toMatchObject([
+      { folder: path, options: { preserve_sources: true, is_existing: true, skip_docs: true, lang: 'cpp' } },
+    ]);
+    expect((await loadStudioState()).projects).toMatchObject([{ id: 'a', path, build_system: 'cmake' }]);
+  });
+
+  test.each<[JsonObject, string]>([
+    [{}, 'Project name is required.'],
+    [{ name: 'A', target_profile: 'no.such' }, "Unknown target board profile 'no.such'."],
+    [{ name: 'A', mode: 'configure', id: 'gone' }, 'No editable project found.'],
+    [{ name: 'A', lang: 'cobol', stack_config: { surface: 'cli' } }, 'Unknown tech stack.'],
+    [{ name: 'A', targets: [{ cwd: '../x' }] }, "Invalid target subdirectory '../x'"],
+  ])('%j is refused and writes nothing', async (body, error) => {
+    world.services.model.isValidTargetCwd = (cwd) => cwd !== '../x';
+    const answer = await run('add', body);
+    expect(JSON.parse(JSON.stringify(answer))).toEqual({ ok: false, error: expect.stringContaining(error) });
+    expect(existsSync(backendState.DEFAULT_PROJECTS_DIR)).toBe(false);
+    expect(await ids()).toEqual([]);
+  });
+});
+
+describe('deleting', () => {
+  test('removes the folder only when asked in so many words, and nothing beside it', async () => {
+    const [a, b] = [folderWith('a'), folderWith('b')];
+    await register(
+      { id: 'a', path: a },
+      { id: 'b', path: b },
+      { id: 'gone', path: join(world.folder, 'gone') },
+    );
+    expect(await run('delete', { id: 'a', delete_files: 'true' })).toMatchObject({ files_deleted: false });
+    expect(await run('delete', { id: 'b', delete_files: true })).toMatchObject({ files_deleted: true });
+    expect(await run('delete', { id: 'gone', delete_files: true })).toMatchObject({ files_deleted: false });
+    expect([existsSync(a), existsSync(b), existsSync(world.folder)]).toEqual([true, false, true]);
+    expect(await ids()).toEqual([]);
+  });
+
+  // A home of its own: what this protects must not hang on a test that passes.
+  const { HOME } = process.env;
+  beforeEach(() => {
+    process.env.HOME = folderWith('people/me');
+  });
+  afterEach(() => {
+    process.env.HOME = HOME;
+  });
+
+  const REMOVE_ONLY = 'Remove this entry';
+  const BUILT_IN = 'Cannot delete built-in';
+  test.each<[string, () => string, string]>([
+    ['the home folder', () => homedir(), BUILT_IN],
+    ['the parent of the home folder', () => dirname(homedir()), REMOVE_ONLY],
+    ['the resources root', () => backendState.ROOT, BUILT_IN],
+    ['a source folder', () => join(backendState.ROOT, 'docs'), BUILT_IN],
+    ['the data folder', () => backendState.DATA_DIR, REMOVE_ONLY],
+    ['the projects folder', () => backendState.DEFAULT_PROJECTS_DIR, REMOVE_ONLY],
+    ['a folder that holds another project', () => join(world.folder, 'outer'), REMOVE_ONLY],
+    ['a link', () => join(world.folder, 'link'), REMOVE_ONLY],
+    ['a relative path', () => 'outer', REMOVE_ONLY],
+    ['no path', () => '', REMOVE_ONLY],
+  ])('never removes %s', async (_, place, error) => {
+    const inner = folderWith('outer/inner');
+    symlinkSync(inner, join(world.folder, 'link'));
+    mkdirSync(backendState.DEFAULT_PROJECTS_DIR, { recursive: true });
+    await register({ id: 'a', path: place() }, { id: 'inner', path: inner });
+    const answer = await run('delete', { id: 'a', delete_files: true });
+    expect(JSON.stringify(answer)).toContain(error);
+    expect(existsSync(join(inner, 'keep.txt')) && existsSync(backendState.DEFAULT_PROJECTS_DIR)).toBe(true);
+    expect(await ids()).toEqual(['a', 'inner']);
+  });
+});
+
+test('one project that cannot be written does not keep the others from their harness', async () => {
+  const [bad, good] = [folderWith('unwritable'), folderWith('good')];
+  await register(
+    { id: 'bad', path: bad, skill_version: '1' },
+    { id: 'good', path: good, skill_version: '1' },
+    { id: 'x' },
+  );
+  expect(await run('syncSkill', { id: 'all' })).toMatchObject({
+    ok: true,
+    failed_projects: [{ id: 'bad', error: 'EACCES: permission denied' }],
+  });
+  expect(world.injections).toMatchObject([{ folder: good }]);
+  expect((await loadStudioState()).projects).toMatchObject([
+    { skill_version: '1' },
+    { skill_version: '1.2.0' },
+    {},
+  ]);
+});
+
+test('a project whose folder is away is not made anew', async () => {
+  await register({ id: 'away', path: join(world.folder, 'usb/project') }, { id: 'nowhere', path: '' });
+  for (const id of ['away', 'nowhere']) {
+    expect(await run('syncSkill', { id })).toEqual({
+      ok: false,
+      error: `Project directory not found for '${id}'.`,
+    });
+  }
+  expect(world.injections).toEqual([]);
+});
+
+test('settings take texts that are not blank, and any value as a switch', async () => {
+  await run('updateSettings', { ssh_user: '  ', target_host: ' box ', default_lang: 5, auto_sync_skill: 0 });
+  expect((await loadStudioState()).settings).toMatchObject({
+    ssh_user: 'root',
+    target_host: 'box',
+    default_lang: 'rust',
+    auto_sync_skill: false,
+  });
+});
+
+test('a new name needs a project; an empty description clears the old one', async () => {
+  await register({ id: 'a', description: 'old' });
+  expect(await run('rename', { id: 'a', name: ' B ', description: '' })).toEqual({ ok: true });
+  expect((await loadStudioState()).projects).toMatchObject([{ id: 'a', name: 'B', description: '' }]);
+  expect(JSON.stringify(await run('rename', { id: 'b', name: 'B' }))).toContain('Project no longer exists.');
+});

@@ -1,0 +1,30 @@
+import type { JsonObject } from '../../shared/settings/records';
+import { answerRefusals } from '../refusal';
+import { addProject } from './operations/addProject';
+import { changeProjectStack } from './operations/changeStack';
+import { deleteProject } from './operations/deleteProject';
+import { rescanProjectTargets, scaffoldProjectTarget } from './operations/projectTargets';
+import { renameProject } from './operations/renameProject';
+import { syncProjectSkill } from './operations/syncProjects';
+import { updateSettings } from './operations/updateSettings';
+import type { ProjectServices } from './projectServices';
+
+const OPERATIONS = {
+  add: addProject,
+  rename: renameProject,
+  delete: deleteProject,
+  syncSkill: syncProjectSkill,
+  changeStack: changeProjectStack,
+  scaffoldTarget: scaffoldProjectTarget,
+  rescanTargets: rescanProjectTargets,
+  updateSettings,
+};
+
+/** The operations on the user's projects. Each takes a request's record and answers one, also when it refuses. */
+export class ProjectOperations {
+  constructor(private readonly services: ProjectServices) {}
+
+  run(operation: keyof typeof OPERATIONS, body: JsonObject): Promise<object> {
+    return answerRefusals<object>(() => OPERATIONS[operation](body, this.services));
+  }
+}

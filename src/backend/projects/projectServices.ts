@@ -1,0 +1,13 @@
+import type { Turns } from '../turns';
+import type { Catalogs, ProjectModel, ProjectRules } from './neighbours';
+import type { ProjectsPayload } from './projectsPayload';
+
+/** What the operations on projects work with. */
+export interface ProjectServices {
+  catalogs: Catalogs;
+  model: ProjectModel;
+  rules: ProjectRules;
+  payload: ProjectsPayload;
+  /** Work that changes a project's folder, such as a build, waits for the folder's turn. */
+  folders: Turns;
+}

@@ -1,0 +1,91 @@
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { backendState } from '../context';
+import { slugify } from './projectIds';
+import { createProjectsWorld, type ProjectsWorld } from './projectServices.fixture';
+import { changeStudioState, loadStudioState } from './projectStore';
+
+let world: ProjectsWorld;
+beforeEach(() => {
+  world = createProjectsWorld();
+});
+afterEach(() => world.remove());
+
+const stored = () => readFileSync(backendState.STUDIO_STATE_FILE, 'utf8');
+const store = (content: unknown) => {
+  mkdirSync(dirname(backendState.STUDIO_STATE_FILE), { recursive: true });
+  const text = typeof content === 'string' ? content : JSON.stringify(content);
+  writeFileSync(backendState.STUDIO_STATE_FILE, text);
+};
+
+test('the first load creates the store', async () => {
+  const state = await loadStudioState();
+  expect(JSON.parse(stored())).toEqual(state);
+  expect(state.settings.default_projects_dir).toBe(join(world.folder, 'root/artifacts/projects'));
+});
+
+describe.each(['{"projects": [{"id": "a"', '', '[1]'])('a store that reads %j', (content) => {
+  test('is never replaced, and no answer takes its projects for deleted', async () => {
+    store(content);
+    expect(await world.services.payload.build()).toMatchObject({
+      ok: true,
+      projects: [],
+      store_unreadable: true,
+    });
+    await expect(world.operations.run('updateSettings', { ssh_user: 'me' })).rejects.toThrow(
+      backendState.STUDIO_STATE_FILE,
+    );
+    await expect(world.operations.run('add', { name: 'New' })).rejects.toThrow('cannot be read');
+    expect(stored()).toBe(content);
+    expect(world.injections).toEqual([]);
+  });
+});
+
+test('changes that come at once are all kept, in one whole file', async () => {
+  await Promise.all(
+    Array.from({ length: 30 }, (_, n) =>
+      changeStudioState(({ installed_profiles: profiles }) => profiles.push(`p${n}`)),
+    ),
+  );
+  expect(JSON.parse(stored()).installed_profiles).toHaveLength(32);
+  expect(readdirSync(dirname(backendState.STUDIO_STATE_FILE))).toEqual(['studio-state.json']);
+});
+
+test('records of earlier versions are completed, and what is not known is carried along', async () => {
+  const sample = {
+    id: 'am64x-dual-ui-service',
+    builtin: true,
+    path: join(backendState.ROOT, 'examples/dual-ui'),
+  };
+  store({
+    settings: { download_server_url: '', ide_command: 'x' },
+    later: { version: 9 },
+    projects: [
+      sample,
+      { ...sample, builtin: false },
+      { id: 'a', modules: ['gpio', 'gui'], peripherals: [] },
+      null,
+    ],
+  });
+  const { projects, settings } = await loadStudioState();
+  expect(settings.download_server_url).toMatch(/^https:/);
+  expect(projects).toMatchObject([
+    { id: sample.id, builtin: false, peripherals: ['leds', 'i2c', 'remoteproc'] },
+    { id: 'a', modules: ['gpio'], peripherals: [], skill_version: '1.2.0', requires_display: false },
+  ]);
+  expect(JSON.parse(stored())).toMatchObject({
+    later: { version: 9 },
+    projects: [{ builtin: false }, { id: 'a' }],
+  });
+});
+
+test.each([
+  ['My App', 'my-app'],
+  ['a - b', 'a---b'],
+  [' x__ ', 'x__'],
+  ['--a--', 'a'],
+  ['專案', expect.stringMatching(/^project-\d{10}$/)],
+])('the id of %j is %j', (name, id) => {
+  expect(slugify(name)).toEqual(id);
+});
