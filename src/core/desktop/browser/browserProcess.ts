@@ -5,6 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { Connection } from '../protocol/connection';
 import type { DesktopOptions } from '../types';
 import { browserArguments, browserEnvironment, laterStartArguments } from './commandLine';
+import { sendLaunch } from './launchMessage';
 
 const START_TRIES = 25;
 const TRY_AGAIN_MS = 200;
@@ -46,9 +47,10 @@ export class BrowserProcess {
     throw new Error(`The browser ${program} did not start`);
   }
 
-  /** A second start of the program hands the address to the running browser and ends. */
   async openAppWindow(url: string): Promise<void> {
-    const child = spawn(this.program, laterStartArguments(this.options, url), {
+    const args = laterStartArguments(this.options, url);
+    if (await sendLaunch(this.options.profileDir, this.program, args)) return;
+    const child = spawn(this.program, args, {
       detached: true,
       env: browserEnvironment(this.options),
       stdio: 'ignore',
