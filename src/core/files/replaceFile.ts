@@ -1,21 +1,20 @@
 import { closeSync, fsyncSync, openSync, realpathSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { open, realpath, rename, rm } from 'node:fs/promises';
+import { open, realpath, rename, rm, writeFile } from 'node:fs/promises';
 
 export interface ReplaceOptions {
   /** Mode of the new file; only its owner may read it unless told otherwise. */
   mode?: number;
 }
 
+/** A text, bytes, or pieces of text that are asked for one after the other. */
+export type FileContent = string | Uint8Array | Iterable<string>;
+
 /**
  * Puts a new file in the place of an old one: whoever reads the path finds the old text or the new one, never a
  * part of it, also after a crash. The folder must exist. Calls for one path take effect in the order in which
  * they were made. A link stays a link; the file it points to is replaced.
  */
-export function replaceFile(
-  path: string,
-  content: string | Uint8Array,
-  options?: ReplaceOptions,
-): Promise<void> {
+export function replaceFile(path: string, content: FileContent, options?: ReplaceOptions): Promise<void> {
   return inOrder(path, async () => {
     const target = await realpath(path).catch(() => path);
     const temporary = temporaryPath(target);
@@ -23,7 +22,7 @@ export function replaceFile(
       await rm(temporary, { force: true });
       const file = await open(temporary, 'wx', modeOf(options));
       try {
-        await file.writeFile(content);
+        await writeFile(file, content);
         await file.sync();
       } finally {
         await file.close();

@@ -1,0 +1,82 @@
+import { readFileSync } from 'node:fs';
+import { isPlainObject } from '../../shared/settings/plainObjects';
+import { setAside } from './brokenFiles';
+import { jsonPieces } from './jsonPieces';
+import { replaceFile } from './replaceFile';
+
+export interface KeyValueFileEvents {
+  /** The file made no sense; it is kept under this path and a new one begins. */
+  setAside?(keptPath: string, error: unknown): void;
+  writeFailed?(error: unknown): void;
+}
+
+/**
+ * Values by name, answered from memory and written to one JSON file behind the caller's back: one write at a
+ * time, then the newest state. Values must not be changed after they were set.
+ *
+ * While a file exists that cannot be read, every call throws: nobody may take it for empty and write over it.
+ */
+export class KeyValueFile {
+  #values: Map<string, unknown> | undefined;
+  #unwritten = false;
+  #running: Promise<void> = Promise.resolve();
+  #next: Promise<void> | undefined;
+
+  constructor(
+    readonly path: string,
+    private readonly events: KeyValueFileEvents = {},
+  ) {}
+
+  get(name: string): unknown {
+    return this.#open().get(name);
+  }
+
+  set(name: string, value: unknown): void {
+    this.#open().set(name, value);
+    this.#unwritten = true;
+    this.written().catch(() => {});
+  }
+
+  /** Resolves when everything set so far is on disk. What could not be written before is tried again. */
+  written(): Promise<void> {
+    if (!this.#unwritten) return this.#running;
+    this.#next ??= this.#running.catch(() => {}).then(() => this.#write());
+    return this.#next;
+  }
+
+  #open(): Map<string, unknown> {
+    this.#values ??= new Map(Object.entries(this.#read()));
+    return this.#values;
+  }
+
+  #read(): Record<string, unknown> {
+    let text: string;
+    try {
+      text = readFileSync(this.path, 'utf8');
+    } catch (error) {
+      if (error instanceof Error && 'code' in error && error.code === 'ENOENT') return {};
+      throw error;
+    }
+    try {
+      const content: unknown = JSON.parse(text);
+      if (!isPlainObject(content)) throw new Error('Not a JSON object');
+      return content;
+    } catch (error) {
+      this.events.setAside?.(setAside(this.path), error);
+      return {};
+    }
+  }
+
+  async #write(): Promise<void> {
+    this.#running = this.#next ?? this.#running;
+    this.#next = undefined;
+    this.#unwritten = false;
+    try {
+      await replaceFile(this.path, jsonPieces(Object.fromEntries(this.#open())));
+    } catch (error) {
+      this.#unwritten = true;
+      this.events.writeFailed?.(error);
+      throw error;
+    }
+  }
+}
