@@ -70,8 +70,9 @@ export class SettingsFile {
   }
 
   /** Without a key path the whole file goes back to its defaults. */
-  reset(keyPath: string[] = []): SettingsWriteResult {
-    if (keyPath.length === 0) return this.#store({ ok: true, settings: deepClone(DEFAULT_SETTINGS_JSON) });
+  reset(keyPath?: string[] | null): SettingsWriteResult {
+    if (!keyPath || keyPath.length === 0)
+      return this.#store({ ok: true, settings: deepClone(DEFAULT_SETTINGS_JSON) });
     return attempt(() => {
       checkKeyPath(keyPath);
       return this.update(keyPath, deepClone(settingAt(DEFAULT_SETTINGS_JSON, ...keyPath)));
