@@ -1,5 +1,6 @@
 import { atom } from 'jotai';
 import type { EnrichedProject } from '../../shared/projects/records';
+import { DEFAULT_MDNS_HOST } from '../../shared/settings/defaults';
 import { backendReadyAtom, backendUrlAtom } from './backendClient';
 import type { WindowContext } from './context';
 import {
@@ -15,7 +16,6 @@ const POLL_MS = 2500;
 const GIVE_UP_MS = 100_000;
 /** So many failed polls in a row, and the backend may have died: asking the core for its address starts it anew. */
 const FAILURES_BEFORE_ASKING = 4;
-const DEFAULT_SSH_TARGET = 'phyboard-am64x.local';
 
 export interface BoardConnectionSnapshot {
   connected: boolean;
@@ -26,7 +26,7 @@ export interface BoardConnectionSnapshot {
 export const boardConnectionAtom = atom<BoardConnectionSnapshot>({
   connected: false,
   usbAny: false,
-  sshTarget: DEFAULT_SSH_TARGET,
+  sshTarget: DEFAULT_MDNS_HOST,
 });
 
 export interface HostRunnerState {
@@ -139,7 +139,7 @@ export class Polls {
       const next = {
         connected,
         usbAny: usb?.x21_xds110_jtag_connected === true || usb?.x20_cp2105_uart_connected === true,
-        sshTarget: (connected && ssh?.ssh_target) || DEFAULT_SSH_TARGET,
+        sshTarget: (connected && ssh?.ssh_target) || DEFAULT_MDNS_HOST,
       };
       return JSON.stringify(known) === JSON.stringify(next) ? known : next;
     });
