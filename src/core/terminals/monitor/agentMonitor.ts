@@ -13,14 +13,15 @@ import { isOsc7501Probe, type Osc7501Report, parseOsc7501Report } from './osc750
 import { PromptWatch } from './promptWatch';
 import { judgeQuietProgram } from './quietScreen';
 import { detectPermissionPrompt, type PermissionPrompt, permissionKeys } from './screenPrompts';
-import { agentScreenState, looksLikeDialog, tailSignature } from './screenState';
+import { agentScreenState, hidesClaudeState, looksLikeDialog, tailSignature } from './screenState';
 import { decideStatus, reportedStatus } from './statusDecision';
 import { submitsLine, typedInput } from './userInput';
 
 const EVALUATE_DELAY_MS = 120;
 const EVALUATE_MAX_WAIT_MS = 400;
-/** After a signal the tool draws its screen anew within a few frames. */
-const SIGNAL_EVALUATE_MS = 40;
+/** For a moment after a signal, the frames that the tool draws are read soon: they show what it meant. */
+const ALERT_MS = 300;
+const ALERT_EVALUATE_MS = 40;
 const IDLE_CHECK_MS = 2500;
 const PERMISSION_HOOK_DELEGATE_MS = 250;
 const SESSION_END_MS = 250;
@@ -64,7 +65,7 @@ export class AgentOutputMonitor {
     | { decision: PermissionDecision; question: string; until: number; write: KeyWriter }
     | undefined;
   /** The tail of the screen that was flagged for attention. */
-  private attentionSignature = '';
+  private attentionSignature: string | undefined;
   /** The input line as the idle agent shows it, placeholder included. */
   private idleLine: string | undefined;
   private hadSignificantOutput = false;
@@ -74,7 +75,16 @@ export class AgentOutputMonitor {
   private readonly earlyEvaluation = new OneShot();
   private readonly idleCheck = new OneShot();
   private readonly sessionEnd = new OneShot();
+  private readonly startUp = new OneShot();
+  private readonly timers = [
+    this.evaluation,
+    this.earlyEvaluation,
+    this.idleCheck,
+    this.sessionEnd,
+    this.startUp,
+  ];
   private burstStartedAt: number | undefined;
+  private alertUntil = 0;
 
   constructor(private readonly options: MonitorOptions) {
     this.agentType = options.agentType;
@@ -108,7 +118,7 @@ export class AgentOutputMonitor {
     if (this.status === 'waiting_permission') {
       this.prompts.markTypedInto();
       this.scheduleEvaluation();
-      this.evaluateEarly();
+      this.beAlert();
     } else if (this.isStructured()) {
       return;
     } else if (this.status === 'needs_attention') {
@@ -457,6 +467,7 @@ export class AgentOutputMonitor {
     const isStructured = this.isStructured();
     if (!isStructured && this.status === 'starting' && !isBlank(this.readScreen()))
       this.setStatus('running', 'Agent initialized');
+    if (now < this.alertUntil) this.evaluateEarly();
     this.scheduleEvaluation();
     if (!isStructured) this.scheduleIdleCheck();
   }
@@ -465,8 +476,8 @@ export class AgentOutputMonitor {
     for (const { change, restartsAgent } of this.reported.splice(0)) {
       if (this.disposed || this.status === 'exited') return;
       if (this.status === 'agent_exited' && !restartsAgent) continue;
+      this.beAlert();
       // Prompts and working lines leave the screen a moment after the report.
-      this.evaluateEarly();
       const isTurnEnd = change.status === 'waiting_input' || change.status === 'completed';
       if (this.status === 'waiting_permission' || (isTurnEnd && this.showsWork())) continue;
       this.setStatus(change.status, change.reason, change.snippet);
@@ -487,8 +498,14 @@ export class AgentOutputMonitor {
     });
   }
 
+  private beAlert(): void {
+    this.alertUntil = Date.now() + ALERT_MS;
+    this.evaluateEarly();
+  }
+
   private evaluateEarly(): void {
-    this.earlyEvaluation.start(SIGNAL_EVALUATE_MS, () => this.evaluate(true));
+    if (!this.earlyEvaluation.isArmed)
+      this.earlyEvaluation.start(ALERT_EVALUATE_MS, () => this.evaluate(true));
   }
 
   /** An early evaluation leaves an answered prompt alone that the tool has not taken off the screen yet. */
@@ -524,7 +541,13 @@ export class AgentOutputMonitor {
   private evaluateStructured(rows: string[]): void {
     const { agentType, lifecycle } = this;
     const screenState = agentScreenState(agentType, rows);
-    lifecycle.noteScreen(agentType, screenState === 'running', isInputReady(agentType, rows, this.idleLine));
+    const signs = {
+      agentType,
+      isWorking: screenState === 'running',
+      isReady: isInputReady(agentType, rows),
+      isDialogGone: tailSignature(rows) !== this.attentionSignature,
+    };
+    lifecycle.noteScreen(signs, Date.now());
     const { protocolState, hookState, report } = lifecycle;
     const change = decideStatus({ agentType, protocolState, hookState, report, screenState, rows });
     if (change) {
@@ -540,14 +563,15 @@ export class AgentOutputMonitor {
   /** Whether the status stands although neither the tool nor the screen gives one. */
   private isStatusHeld(rows: string[]): boolean {
     const isDialog = looksLikeDialog(rows);
+    const isClaude = this.agentType === 'claude';
     switch (this.status) {
       case 'running':
-        return !isDialog;
+        return !isDialog || (isClaude && hidesClaudeState(rows));
       case 'needs_attention':
         return tailSignature(rows) === this.attentionSignature;
       case 'waiting_input':
       case 'completed':
-        return this.lifecycle.reportsActive && !isDialog;
+        return (this.lifecycle.reportsActive && !isDialog) || (isClaude && hidesClaudeState(rows));
       case 'starting':
         return this.isStartingUp(rows);
       default:
@@ -558,7 +582,7 @@ export class AgentOutputMonitor {
   private isStartingUp(rows: string[]): boolean {
     const timeLeft = this.startedAt + START_UP_MS - Date.now();
     if (timeLeft <= 0 || !(isBlank(rows) || extractBottomComposerLine(rows))) return false;
-    this.earlyEvaluation.start(timeLeft, () => this.evaluate());
+    this.startUp.start(timeLeft, () => this.evaluate());
     return true;
   }
 
@@ -665,8 +689,7 @@ export class AgentOutputMonitor {
     this.reported = [];
     this.answer = undefined;
     this.burstStartedAt = undefined;
-    for (const timer of [this.evaluation, this.earlyEvaluation, this.idleCheck, this.sessionEnd])
-      timer.stop();
+    for (const timer of this.timers) timer.stop();
   }
 }
 

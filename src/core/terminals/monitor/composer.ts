@@ -28,12 +28,10 @@ export function isComposerEmpty(agentType: AgentType, rows: readonly string[], i
  * Whether the tool waits at its empty input box. Only of Claude Code and pi the screen tells that for sure: their
  * working line stands as long as they work.
  */
-export function isInputReady(agentType: AgentType, rows: readonly string[], idleLine?: string): boolean {
-  const isIdle =
-    agentType === 'claude'
-      ? agentScreenState('claude', rows) === 'waiting_input'
-      : agentType === 'pi' && agentScreenState('pi', rows) === undefined;
-  return isIdle && isComposerEmpty(agentType, rows, idleLine);
+export function isInputReady(agentType: AgentType, rows: readonly string[]): boolean {
+  const screenState = agentScreenState(agentType, rows);
+  if (agentType === 'claude') return screenState === 'waiting_input';
+  return agentType === 'pi' && screenState === undefined && isComposerEmpty('pi', rows);
 }
 
 /** What stands in the agent's input box, its glyph left out, all white space removed. */

@@ -8,7 +8,18 @@ const LATE_HOOK_EVENT_GRACE_MS = 200;
 const BLOCKED_REPORT_HOLD_MS = 300;
 const PERMISSION_HOOK_HOLD_MS = 1500;
 
+/** A working line may stand this long after the turn's end. */
+const LAST_FRAME_MS = 500;
+
 const HIDDEN_TITLE_PROMPT = /^Generate a concise, single-line task title\b/;
+
+export interface ScreenSigns {
+  agentType: AgentType;
+  isWorking: boolean;
+  isReady: boolean;
+  /** The screen is another one than that which was flagged for attention. */
+  isDialogGone: boolean;
+}
 
 /**
  * What an agent tool says about itself: hook events and status reports. The later one decides; signals that
@@ -165,13 +176,18 @@ export class AgentLifecycle {
   }
 
   /**
-   * A turn that was refused or interrupted ends without any event. Then only the screen tells: the working line
-   * that stood there is gone, and the input box is empty and ready.
+   * The screen stands in for events that the tool does not post. A prompt from the queue begins in silence: only
+   * the working line tells. A refused or interrupted turn ends in silence: the working line is gone and the input
+   * box is ready. So does a question that was answered.
    */
-  noteScreen(agentType: AgentType, isWorking: boolean, isReady: boolean): void {
-    if (this.hookState !== 'running') return;
-    if (isWorking) this.sawWorkingScreen = true;
-    else if (isReady && this.sawWorkingScreen) {
+  noteScreen({ agentType, isWorking, isReady, isDialogGone }: ScreenSigns, now: number): void {
+    if (this.protocolState !== undefined || this.hookState === undefined) return;
+    const isWaiting = this.hookState === 'needs_attention';
+    if (isWaiting && !isDialogGone) return;
+    if (isWorking) {
+      if (now - this.lastStopAt > LAST_FRAME_MS) this.hookState = 'running';
+      this.sawWorkingScreen = true;
+    } else if (isReady && (isWaiting || (this.hookState === 'running' && this.sawWorkingScreen))) {
       this.hookState = stateAfterTurn(agentType);
       this.workSeq++;
     }

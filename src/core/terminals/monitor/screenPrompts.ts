@@ -32,7 +32,8 @@ const NEGATIVE_RE = /^(?:no|deny|reject|cancel)\b/i;
 const HOTKEY_HINT_RE = /\((y|n|a|esc|enter)\)\s*$/i;
 const SEPARATOR_RE = /^[\s─━╌╍═—–_|│┃-]+$/u;
 const YN_RE = /[[(]\s*(?:y|yes)\s*\/\s*(?:n|no)\s*[\])]\s*[:?]?\s*$/i;
-const IDLE_COMPOSER_BELOW_RE =
+/** An agent's input box with nothing typed, or with a placeholder. */
+export const IDLE_COMPOSER_RE =
   /^\s*[❯›>](?:\s*$|\s+(?:Ask Codex\b|Try\s+"|Auto mode\b|Type a message\b|Send a message\b))/iu;
 const ARROW_HINT_RE = /↑\/↓\s+(?:to\s+)?navigate/iu;
 const ESCAPE_HINT_RE = /\besc(?:ape)?\b.*\bcancel\b/i;
@@ -59,7 +60,7 @@ function menuPromptAt(rows: readonly string[], firstRow: number): PermissionProm
   const { options, lastRow } = collectOptions(rows, firstRow, first);
   const below = rows.slice(lastRow + 1);
   const selected = options.find((option) => option.marked);
-  if (!selected || below.some((row) => IDLE_COMPOSER_BELOW_RE.test(row))) return undefined;
+  if (!selected || below.some((row) => IDLE_COMPOSER_RE.test(row))) return undefined;
 
   const isArrowMenu = below.some((row) => ARROW_HINT_RE.test(row));
   const keysFor = (option: MenuOption) =>
@@ -142,7 +143,7 @@ export function detectCursorPrompt(rows: readonly string[]): PermissionPrompt | 
     const yes = options.findIndex((text) => AFFIRMATIVE_RE.test(text));
     const no = options.findIndex((text) => NEGATIVE_RE.test(text));
     if (yes < 0 || no < 0 || !ESCAPE_HINT_RE.test(below.join(' '))) continue;
-    if (below.some((text) => IDLE_COMPOSER_BELOW_RE.test(text))) continue;
+    if (below.some((text) => IDLE_COMPOSER_RE.test(text))) continue;
     const keysFor = (option: number) => moveCursor(option - above.length) || ENTER;
     return {
       kind: 'cursor',

@@ -1,4 +1,5 @@
 import type { AgentType } from '../../../shared/terminals/records';
+import { IDLE_COMPOSER_RE } from './screenPrompts';
 
 export type ScreenState = 'needs_attention' | 'running' | 'waiting_input';
 
@@ -68,7 +69,19 @@ function claudeScreenState(lines: readonly string[]): ScreenState | undefined {
   if (INTERRUPT_HINT_RE.test(frame.footer)) return 'running';
   const lastSummary = frame.above.findLastIndex((line) => CLAUDE_TURN_SUMMARY.test(line));
   if (frame.above.slice(lastSummary + 1).some((line) => CLAUDE_SPINNER.test(line))) return 'running';
-  return CLAUDE_IDLE_FOOTER_RE.test(frame.footer) ? 'waiting_input' : undefined;
+  const isIdle = CLAUDE_IDLE_FOOTER_RE.test(frame.footer) && !hidesHints(frame);
+  return isIdle ? 'waiting_input' : undefined;
+}
+
+/** While a draft stands, the footer leaves out both "? for shortcuts" and "esc to interrupt". */
+function hidesHints({ input, footer }: ClaudeFrame): boolean {
+  return !IDLE_COMPOSER_RE.test(input) && !footer.includes('? for shortcuts');
+}
+
+/** Whether a half-typed prompt keeps Claude Code from showing what it does. */
+export function hidesClaudeState(rows: readonly string[]): boolean {
+  const frame = claudeInputFrame(contentLines(rows));
+  return frame !== undefined && hidesHints(frame);
 }
 
 function isClaudeQuestion(lines: readonly string[]): boolean {
@@ -78,14 +91,22 @@ function isClaudeQuestion(lines: readonly string[]): boolean {
   );
 }
 
+interface ClaudeFrame {
+  above: string[];
+  input: string;
+  footer: string;
+}
+
 /** Claude Code's input box: two rules with the prompt glyph between them, and a footer below. */
-function claudeInputFrame(lines: readonly string[]): { above: string[]; footer: string } | undefined {
+function claudeInputFrame(lines: readonly string[]): ClaudeFrame | undefined {
   const isDivider = (line: string) => /^[─━]{3,}$/u.test(line);
   const bottom = lines.findLastIndex(isDivider);
   if (bottom < 2 || lines.length - bottom - 1 > MAX_FOOTER_LINES) return undefined;
   const top = lines.slice(0, bottom).findLastIndex(isDivider);
-  if (top < 0 || !lines[top + 1]?.startsWith('❯')) return undefined;
+  const input = lines[top + 1];
+  if (top < 0 || !input?.startsWith('❯')) return undefined;
   return {
+    input,
     above: lines.slice(Math.max(0, top - LINES_ABOVE_FRAME), top),
     footer: lines.slice(bottom + 1).join(' '),
   };

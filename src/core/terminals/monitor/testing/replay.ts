@@ -33,6 +33,9 @@ export async function replay(recording: Recording, options: ReplayOptions = {}):
     exitMarker: EXIT_MARKER,
     onStatusDetected: (change, notify) => seen.push({ ...change, notify, at: Date.now() - start }),
   });
+  const reportsExit = recording.events.some(
+    (event) => event.kind === 'output' && event.data.includes(EXIT_MARKER),
+  );
   try {
     for (const event of recording.events) {
       await vi.advanceTimersByTimeAsync(Math.max(0, event.at - (Date.now() - start)));
@@ -42,11 +45,11 @@ export async function replay(recording: Recording, options: ReplayOptions = {}):
       else if (event.kind === 'resize') monitor.resize(event.cols, event.rows);
       else if (event.kind === 'hook' && options.without !== 'hooks')
         monitor.onHookEvent({ ...event.hook, at: Date.now() });
+      // A shell that ends together with the tool reports nothing; its process ends.
+      else if (event.kind === 'truth' && event.state === 'exited' && !reportsExit) monitor.markExited(1);
       options.onMoment?.(monitor, event.at);
     }
     await vi.advanceTimersByTimeAsync(1000);
-    // A shell that ended with the tool reports nothing; its process ends.
-    if (!seen.some((change) => change.status === 'agent_exited')) monitor.markExited(1);
     return seen;
   } finally {
     monitor.dispose();
