@@ -1,6 +1,7 @@
-import { MESSAGE_NAMES, REQUEST_NAMES } from '../../shared/contract/members';
+import { MENU_READY, MESSAGE_NAMES, REQUEST_NAMES } from '../../shared/contract/members';
 import type { FrameRef } from '../desktop/types';
-import type { Caller, MessageHandlers, RequestHandlers } from './requests';
+import type { PersonaWindow } from './personaWindows';
+import type { MessageHandlers, RequestHandlers } from './requests';
 
 /**
  * Everything that a page can ask of the core. The services' handlers are added while the core starts, before
@@ -18,7 +19,10 @@ export class GuardedRequests {
   }
 
   /** Serves one window's page. */
-  serve(caller: Caller): void {
+  serve(caller: PersonaWindow): void {
+    caller.window.listen(MENU_READY, (_args, from) => {
+      if (this.isTrusted(from)) caller.actions.pageReady();
+    });
     for (const name of REQUEST_NAMES) {
       caller.window.handle(name, async (args, from) => {
         if (!this.isTrusted(from)) throw new Error(`Untrusted IPC sender rejected for ${name}`);
@@ -30,8 +34,11 @@ export class GuardedRequests {
     for (const name of MESSAGE_NAMES) {
       caller.window.listen(name, (args, from) => {
         const handler = this.#messages[name];
-        if (handler && this.isTrusted(from)) {
+        if (!handler || !this.isTrusted(from)) return;
+        try {
           Reflect.apply(handler, undefined, [caller, ...args.map(absentAsUndefined)]);
+        } catch (error) {
+          console.error(`[Window ${caller.persona}] ${name}:`, error);
         }
       });
     }

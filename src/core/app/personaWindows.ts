@@ -61,8 +61,9 @@ export class PersonaWindows implements WindowEventsOut {
 
   /** Opens the persona's window or raises it. */
   async createWindow(persona: WorkbenchPersona, projectId?: string): Promise<PersonaWindow> {
-    const open = this.get(persona) ?? (await this.#opening.get(persona));
-    if (!open) return this.#openWindow(persona, projectId);
+    const known = this.get(persona) ?? this.#opening.get(persona);
+    if (!known) return this.#openWindow(persona, projectId);
+    const open = await known;
     open.actions.queueOrSendActivateProject(projectId);
     this.#becomeMain(open);
     await open.window.show();

@@ -1,4 +1,5 @@
 import { otherPersona, type WorkbenchPersona } from '../../shared/persona';
+import { isPlainObject } from '../../shared/settings/plainObjects';
 import type { PtyStatus } from '../../shared/terminals/records';
 import type { WorkspaceSession } from '../../shared/workspace';
 import type { PersonaWindows } from '../app/personaWindows';
@@ -24,11 +25,12 @@ export interface WorkspaceServices {
 
 export function workspaceRequests(services: WorkspaceServices): RequestHandlers {
   const { store, terminals, windows, notifyCompanionWorktreeSessions } = services;
-  const enrich = (session: WorkspaceSession) => enrichWorkspaceSession(session, terminals);
+  const enrich = (sessions: WorkspaceSession[]) =>
+    sessions.filter(isPlainObject).map((session) => enrichWorkspaceSession(session, terminals));
 
   /** Tells the other persona's window of the sessions that a save has given to it. */
   const announceHandedOver = (persona: WorkbenchPersona) => {
-    const sessions = store.drainNotifiableCompanionSessions(persona).map(enrich);
+    const sessions = enrich(store.drainNotifiableCompanionSessions(persona));
     for (const { id } of sessions) terminals.setSessionPersona(id, persona);
     windows.get(persona)?.actions.queueOrSendCompanionSessions(sessions);
   };
@@ -43,13 +45,13 @@ export function workspaceRequests(services: WorkspaceServices): RequestHandlers 
           .filter((live) => live.persona === otherPersona(persona))
           .map(({ id }) => id),
       );
-      return { ...state, sessions: state.sessions.filter(({ id }) => !elsewhere.has(id)).map(enrich) };
+      return { ...state, sessions: enrich(state.sessions.filter(({ id }) => !elsewhere.has(id))) };
     },
     saveWorkspace: async ({ persona }, state, options) => {
       if (!Array.isArray(state?.sessions)) return false;
       const migrated = options?.migratedCompanionSessions;
-      const migratedCompanionSessions = Array.isArray(migrated) ? migrated.map(enrich) : undefined;
-      const saved = await store.save({ ...state, sessions: state.sessions.map(enrich) }, persona, {
+      const migratedCompanionSessions = Array.isArray(migrated) ? enrich(migrated) : undefined;
+      const saved = await store.save({ ...state, sessions: enrich(state.sessions) }, persona, {
         ...options,
         migratedCompanionSessions,
       });
