@@ -5,7 +5,7 @@ import type { MessageValues } from './messages';
 import type { LanguageStorage } from './storedLanguages';
 
 /** This process's languages. English, until a page says where the user's choice is stored. */
-export let languages: LanguageManager = createLanguageManager(english, undefined, [traditionalChinese]);
+export let languages: LanguageManager = createLanguageManager(english);
 
 /**
  * Takes up the language that was chosen in this storage. A page does this before it loads anything else:

@@ -42,7 +42,7 @@ export class LanguageManager {
     } catch {
       this.warning = 'storageRecovery';
     }
-    this.#active = structuredClone(this.packs.find((pack) => pack.locale === this.selected) ?? baseline);
+    this.#active = this.packs.find((pack) => pack.locale === this.selected) ?? baseline;
   }
 
   get active(): LanguagePack {

@@ -76,5 +76,7 @@ function canonicalLocale(locale: string): string {
 }
 
 function hasSameParameters(text: string, english: string): boolean {
+  // Most texts have none, and every start of a window checks thousands.
+  if (!text.includes('{') && !english.includes('{')) return true;
   return parameters(text).join() === parameters(english).join();
 }
