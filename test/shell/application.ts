@@ -1,0 +1,91 @@
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { pickFreeTcpPort } from '../../src/core/app/loopbackPorts';
+
+export const repoRoot = fileURLToPath(new URL('../..', import.meta.url));
+const LIMIT = { timeout: 15_000, interval: 50 };
+
+/** The application as users run it, with a user-data folder and a home of its own. Its windows open unseen. */
+export class Application {
+  readonly home = mkdtempSync(join(tmpdir(), 'pelm-test-'));
+  readonly userData = join(this.home, 'data');
+  #port = 0;
+  #inspector: Browser | undefined;
+
+  constructor(private readonly environment: Record<string, string> = {}) {
+    execFileSync(process.execPath, ['scripts/build.mjs'], { cwd: repoRoot });
+  }
+
+  /** Starts the first instance, or a later one that hands its launch over. */
+  async launch(...args: string[]): Promise<ChildProcess> {
+    this.#port ||= (await pickFreeTcpPort()) ?? 0;
+    const program = join(repoRoot, 'dist/core/main.js');
+    return spawn(process.execPath, [program, `--remote-debugging-port=${this.#port}`, ...args], {
+      env: {
+        ...process.env,
+        HOME: this.home,
+        KEST_TEST_USER_DATA: this.userData,
+        DISPLAY: '',
+        WAYLAND_DISPLAY: '',
+        ...this.environment,
+      },
+      stdio: ['ignore', 'ignore', 'pipe'],
+    });
+  }
+
+  /** The page in a persona's window. */
+  async page(persona: string): Promise<Page> {
+    let found: Page | undefined;
+    await expect
+      .poll(async () => {
+        this.#inspector ??= await chromium
+          .connectOverCDP(`http://127.0.0.1:${this.#port}`)
+          .catch(() => undefined);
+        const pages = this.#inspector?.contexts().flatMap((context) => context.pages()) ?? [];
+        found = pages.find((page) => page.url().includes(`persona=${persona}`));
+        return found?.url();
+      }, LIMIT)
+      .toBeDefined();
+    if (!found) throw new Error(`No window of ${persona}`);
+    return found;
+  }
+
+  /** Everything that runs for this application: the core, the browser, the backend. */
+  processes(): number[] {
+    return readdirSync('/proc')
+      .map(Number)
+      .filter((pid) => pid > 0 && readProcess(pid, 'environ').includes(this.userData));
+  }
+
+  /** The browser's chief process; the others are its children. */
+  browserProcess(): number | undefined {
+    return this.processes().find((pid) => {
+      const command = readProcess(pid, 'cmdline');
+      return command.includes('--remote-debugging-pipe') && !command.includes('--type=');
+    });
+  }
+
+  async ended(): Promise<void> {
+    await expect.poll(() => this.processes(), LIMIT).toEqual([]);
+    this.#inspector = undefined;
+  }
+
+  async dispose(): Promise<void> {
+    for (const pid of this.processes()) process.kill(pid, 'SIGKILL');
+    await this.ended();
+    rmSync(this.home, { recursive: true, force: true, maxRetries: 5 });
+  }
+}
+
+function readProcess(pid: number, file: 'environ' | 'cmdline'): string {
+  try {
+    return readFileSync(`/proc/${pid}/${file}`, 'utf8');
+  } catch {
+    return '';
+  }
+}

@@ -1,0 +1,46 @@
+import { once } from 'node:events';
+import { existsSync, readdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { Application } from './application';
+
+let application: Application;
+beforeEach(() => {
+  application = new Application();
+});
+afterEach(() => application.dispose());
+
+it('opens a second window for a second launch, and ends when both are closed', async () => {
+  const core = await application.launch();
+  const arm = await application.page('kest-arm');
+  const [status] = await once(await application.launch('--kest-desktop'), 'exit');
+  const desktop = await application.page('kest-desktop');
+  expect(status).toBe(0);
+  expect(await desktop.evaluate('codingArea.getWindowPersona()')).toBe('kest-desktop');
+
+  const exited = once(core, 'exit');
+  await Promise.all([arm.close(), desktop.close()]);
+  expect(await exited).toEqual([0, null]);
+  await application.ended();
+  // Nothing of the user's own was touched.
+  expect(existsSync(join(application.home, '.config', 'Pelm'))).toBe(false);
+});
+
+it.each(['core', 'browser'])('leaves nothing behind when the %s is killed', async (victim) => {
+  const core = await application.launch();
+  await application.page('kest-arm');
+  const pid = victim === 'core' ? core.pid : application.browserProcess();
+  expect(pid).toBeGreaterThan(0);
+  process.kill(pid ?? 0, 'SIGKILL');
+  await application.ended();
+});
+
+it('does not start on the user’s own data when the folder for tests cannot be had', async () => {
+  writeFileSync(application.userData, 'a file');
+  const core = await application.launch();
+  const [complaint, [status]] = await Promise.all([core.stderr ? text(core.stderr) : '', once(core, 'exit')]);
+  expect(status).toBe(1);
+  expect(complaint).toContain(application.userData);
+  expect(readdirSync(application.home)).toEqual(['data']);
+});
