@@ -1,6 +1,6 @@
 import { DESKTOP_PROFILE_ID } from '../shared/projects/defaults';
 import type { BoardProbes } from './projects/boardSummary';
-import type { Catalogs, ProjectModel, ProjectRules } from './projects/neighbours';
+import type { BoardDeploy, Catalogs, DebugRuntime, ProjectModel, ProjectRules } from './projects/neighbours';
 import type { RunningPrograms } from './server/routes/shutdown';
 
 // These parts are being built. Until they are here, the service knows no catalogs, proposes nothing and finds no
@@ -46,7 +46,16 @@ export const absentModel: ProjectModel = {
 
 export const absentPrograms: RunningPrograms = { stop: async () => {}, resume: () => {} };
 
-export const absentBoard: BoardProbes = {
+export const absentDebug: DebugRuntime = {
+  writeFailure: notYet,
+  clean: notYet,
+  startLogged: notYet,
+  appLogTail: notYet,
+  exitSignal: () => undefined,
+};
+
+export const absentBoard: BoardProbes & BoardDeploy = {
+  deploy: notYet,
   discover: async () => ({ connected: false, ssh_target: null, error: 'The board link is not there yet.' }),
   probeUsb: async () => ({
     x21_xds110_jtag_connected: false,

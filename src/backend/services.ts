@@ -1,4 +1,11 @@
-import { absentBoard, absentCatalogs, absentModel, absentPrograms, absentRules } from './absentParts';
+import {
+  absentBoard,
+  absentCatalogs,
+  absentDebug,
+  absentModel,
+  absentPrograms,
+  absentRules,
+} from './absentParts';
 import { BoardWatch } from './projects/boardSummary';
 import { ProjectOperations } from './projects/projectOperations';
 import { ProjectsPayload } from './projects/projectsPayload';
@@ -21,7 +28,16 @@ export function createServices(): BackendServices {
   const model = absentModel;
   const rules = absentRules;
   const payload = new ProjectsPayload(catalogs, model, rules, new BoardWatch(absentBoard));
-  const operations = new ProjectOperations({ catalogs, model, rules, payload, folders: new Turns() });
+  const operations = new ProjectOperations({
+    catalogs,
+    model,
+    rules,
+    payload,
+    debug: absentDebug,
+    board: absentBoard,
+    folders: new Turns(),
+    boards: new Turns(),
+  });
   return { payload, operations, programs: absentPrograms };
 }
 

@@ -4,6 +4,10 @@ export interface CommandResult {
   rc: number;
   stdout: string;
   stderr: string;
+  /** The signal that ended it, if one did. */
+  signal?: NodeJS.Signals;
+  /** It was ended at the time-out; a program may also answer that code itself. */
+  timedOut?: boolean;
 }
 
 export const COMMAND_CODES = {

@@ -16,7 +16,7 @@ test.each([
   ['a program ended by a signal', ['sh', '-c', 'kill -TERM $$'], 137, ''],
   ['a status of its own', ['sh', '-c', 'echo " no " >&2; exit 3'], 3, 'no'],
 ])('a command answers its outcome: %s', async (_, argv, rc, stderr) => {
-  expect(await runCommand(argv)).toEqual({ rc, stdout: '', stderr });
+  expect(await runCommand(argv)).toMatchObject({ rc, stdout: '', stderr });
 });
 
 test('at the time-out everything that a command started is ended, whatever it ignores', async () => {

@@ -109,6 +109,8 @@ async function run({ program, args, cwd, env, ...options }: Run): Promise<Comman
       rc: stopped?.rc ?? child.exitCode ?? endCode,
       stdout: stdout.text(),
       stderr: stopped?.why ?? stderr.text(),
+      signal: child.signalCode ?? undefined,
+      timedOut: stopped?.rc === COMMAND_CODES.timedOut || undefined,
     };
   } catch (error) {
     return startFailure(error, program, cwd);

@@ -1,4 +1,3 @@
-import { readFileSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { ProjectArtifactInfo } from '../../shared/projects/records';
@@ -7,6 +6,7 @@ import { resolveContainedPath } from '../paths/containment';
 import { sha256File } from '../paths/digest';
 import { rememberPerFile } from '../paths/fileMemory';
 import { isFile } from '../paths/fileTests';
+import { manifestEntries } from './manifestEntries';
 
 type NormalizeCwd = (cwd: unknown) => string;
 
@@ -34,7 +34,7 @@ const contentOf = rememberPerFile(async (file) => {
 });
 
 function* declaredArtifacts(folder: string, normalizeCwd: NormalizeCwd): Generator<string> {
-  for (const target of manifestEntries(join(folder, 'ipc-deploy.json')) ?? []) {
+  for (const target of manifestEntries(folder)) {
     if (!isPlainObject(target) || typeof target.host_artifact !== 'string' || !target.host_artifact) continue;
     const base = join(folder, normalizeCwd(target.cwd));
     const names = [target.host_artifact];
@@ -47,16 +47,6 @@ function* declaredArtifacts(folder: string, normalizeCwd: NormalizeCwd): Generat
     }
   }
 }
-
-const manifestEntries = rememberPerFile((path): unknown[] => {
-  try {
-    const manifest: unknown = JSON.parse(readFileSync(path, 'utf8'));
-    if (!isPlainObject(manifest)) return [];
-    return [manifest.targets, manifest.applications].find(Array.isArray) ?? [];
-  } catch {
-    return [];
-  }
-});
 
 const RUST_STACKS = ['rust', 'rust-api', 'rust-tauri', 'rust-egui'];
 const BOARD_BUILD = 'aarch64-unknown-linux-musl/release';

@@ -167,3 +167,58 @@ export interface ProjectModel {
   /** Why a profile cannot have these feature modules, or nothing. */
   moduleError(modules: unknown, profileId: string): string | undefined;
 }
+
+/** What the debug context of a project records about a failure. */
+export interface FailureRecord {
+  source: 'build_deploy';
+  stage: 'build' | 'artifact_check' | 'runtime' | 'target_runtime';
+  project_id: string;
+  project_name: string;
+  project_type: string;
+  lang: string;
+  command: string;
+  exit_code: number;
+  error: string;
+  stdout?: string;
+  stderr?: string;
+  signal?: string;
+  target_bin_path?: string;
+  ssh_target?: string;
+}
+
+/** A program that goes on running after the request that started it, its output kept in a log of limited size. */
+export interface LoggedProgram {
+  pid: number;
+  /** The exit code, once it has ended. */
+  exitCode(): number | null;
+}
+
+/** Where the facts about failures are kept for coding agents. */
+export interface DebugRuntime {
+  writeFailure(folder: string, failure: FailureRecord): Promise<unknown>;
+  clean(folder: string, options: { reason: string; keepAppLog?: boolean }): Promise<unknown>;
+  /** Starts a program whose output goes to the project's application log. */
+  startLogged(folder: string, argv: string[], environment: NodeJS.ProcessEnv): Promise<LoggedProgram>;
+  /** The end of the project's application log, without escapes and secrets. */
+  appLogTail(folder: string): Promise<string>;
+  /** The name of the signal behind an exit code, if there is one. */
+  exitSignal(code: number): string | undefined;
+}
+
+export interface DeployedApplication {
+  ok?: boolean;
+  target_bin_path?: string;
+  target_sha256?: string;
+  sha256_matched?: boolean;
+  pid?: number | null;
+}
+
+/** The staged deploy of board applications: it builds, swaps, starts and checks them, and rolls back. */
+export interface BoardDeploy {
+  deploy(request: {
+    project_dir: string;
+    app_id?: string;
+    target_bin_path?: string;
+    mode: string;
+  }): Promise<{ ok: boolean; error?: string; deployed_applications?: DeployedApplication[] }>;
+}

@@ -1,5 +1,6 @@
 import type { JsonObject } from '../../shared/settings/records';
 import { answerRefusals } from '../refusal';
+import { type BuildServices, buildAndDeployProject } from './build/buildDeploy';
 import { addProject } from './operations/addProject';
 import { changeProjectStack } from './operations/changeStack';
 import { deleteProject } from './operations/deleteProject';
@@ -7,7 +8,6 @@ import { rescanProjectTargets, scaffoldProjectTarget } from './operations/projec
 import { renameProject } from './operations/renameProject';
 import { syncProjectSkill } from './operations/syncProjects';
 import { updateSettings } from './operations/updateSettings';
-import type { ProjectServices } from './projectServices';
 
 const OPERATIONS = {
   add: addProject,
@@ -18,11 +18,12 @@ const OPERATIONS = {
   scaffoldTarget: scaffoldProjectTarget,
   rescanTargets: rescanProjectTargets,
   updateSettings,
+  buildAndDeploy: buildAndDeployProject,
 };
 
 /** The operations on the user's projects. Each takes a request's record and answers one, also when it refuses. */
 export class ProjectOperations {
-  constructor(private readonly services: ProjectServices) {}
+  constructor(private readonly services: BuildServices) {}
 
   run(operation: keyof typeof OPERATIONS, body: JsonObject): Promise<object> {
     return answerRefusals<object>(() => OPERATIONS[operation](body, this.services));

@@ -2,19 +2,19 @@ import { mkdirSync, mkdtempSync, realpathSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DESKTOP_PROFILE_ID, REFERENCE_BOARD_PROFILE } from '../../shared/projects/defaults';
-import { absentBoard, absentCatalogs, absentModel, absentRules } from '../absentParts';
+import { absentBoard, absentCatalogs, absentDebug, absentModel, absentRules } from '../absentParts';
 import { setRepoRoot } from '../context';
 import { Turns } from '../turns';
 import { BoardWatch } from './boardSummary';
+import type { BuildServices } from './build/buildDeploy';
 import type { InjectOptions, ProjectInspection } from './neighbours';
 import { ProjectOperations } from './projectOperations';
-import type { ProjectServices } from './projectServices';
 import { ProjectsPayload } from './projectsPayload';
 
 export interface ProjectsWorld {
   /** A folder of its own; the resources root is "root" in it. */
   folder: string;
-  services: ProjectServices;
+  services: BuildServices;
   operations: ProjectOperations;
   /** What the project model was asked to do to folders. */
   injections: { folder: string; options: InjectOptions }[];
@@ -45,7 +45,16 @@ export function createProjectsWorld(): ProjectsWorld {
     inspect: async () => ({ ...INSPECTION }),
   };
   const payload = new ProjectsPayload(catalogs, model, rules, new BoardWatch(absentBoard));
-  const services = { catalogs, model, rules, payload, folders: new Turns() };
+  const services: BuildServices = {
+    catalogs,
+    model,
+    rules,
+    payload,
+    debug: absentDebug,
+    board: absentBoard,
+    folders: new Turns(),
+    boards: new Turns(),
+  };
   return {
     folder,
     services,

@@ -74,9 +74,11 @@ export class ProjectsPayload {
 
   /** The board summary for an answer about one project: a program of this computer needs no board. */
   boardFor(project: StudioProject): ConnectedBoardSummary {
-    return this.rules.isDesktopTarget(project)
-      ? offlineBoardSummary(this.catalogs.profilePeripherals())
-      : this.connectedBoard();
+    return this.rules.isDesktopTarget(project) ? this.offlineBoard() : this.connectedBoard();
+  }
+
+  offlineBoard(): ConnectedBoardSummary {
+    return offlineBoardSummary(this.catalogs.profilePeripherals());
   }
 
   connectedBoard(): ConnectedBoardSummary {

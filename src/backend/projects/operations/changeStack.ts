@@ -10,11 +10,12 @@ import { findProject, presentFolder, projectFolder } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
 import { changeStudioState, loadStudioState } from '../projectStore';
 import { profileStackCatalog } from '../stackChoices';
+import { harnessOptions } from './harnessOptions';
 import { normalizeStackId } from './projectPlan';
-import { injectProject } from './syncProjects';
 
 /** Switches a project to another stack that its type and profile offer. */
 export async function changeProjectStack(body: JsonObject, services: ProjectServices) {
+  const { catalogs, model, payload, folders } = services;
   const id = trimmed(body.id);
   const lang = normalizeStackId(trimmed(body.lang) || 'rust');
   if (!services.rules.supportedStacks.has(lang)) refuse(uiMessage('ui.94fe57fa86d5', { p0: lang }));
@@ -27,17 +28,21 @@ export async function changeProjectStack(body: JsonObject, services: ProjectServ
   const profile = project.target_profile || REFERENCE_BOARD_PROFILE;
   const changes = {
     lang,
-    peripherals: [...services.catalogs.profilePeripherals(profile)],
-    modules: (project.modules ?? []).filter((name) => !services.model.moduleError([name], profile)),
+    peripherals: [...catalogs.profilePeripherals(profile)],
+    modules: (project.modules ?? []).filter((name) => !model.moduleError([name], profile)),
   };
   const changed = { ...project, ...changes };
-  const injected = await injectProject(changed, presentFolder(project), services, {
-    is_existing: project.imported_existing ?? true,
-    regenerate_deploy_json: true,
-  });
+  const folder = presentFolder(project);
+  const injected = await folders.take(folder, () =>
+    model.inject(folder, {
+      ...harnessOptions(changed),
+      is_existing: project.imported_existing ?? true,
+      regenerate_deploy_json: true,
+    }),
+  );
   await changeStudioState((state) => Object.assign(findProject(state, id), changes));
-  const payload = await services.payload.build(services.payload.boardFor(changed));
-  return { ...payload, changed_lang: { id, lang, injected } };
+  const answer = await payload.build(payload.boardFor(changed));
+  return { ...answer, changed_lang: { id, lang, injected } };
 }
 
 /** Only the built-in profiles say for certain what they can run. */

@@ -18,6 +18,7 @@ export function projectRoutes(payload: ProjectsPayload, operations: ProjectOpera
     'POST /api/projects/change-lang': run('changeStack'),
     'POST /api/projects/targets/scaffold': run('scaffoldTarget'),
     'POST /api/projects/targets/rescan': run('rescanTargets'),
+    'POST /api/projects/build-deploy': run('buildAndDeploy'),
     'POST /api/settings': run('updateSettings'),
   };
 }

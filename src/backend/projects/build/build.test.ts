@@ -1,0 +1,203 @@
+import { execFileSync } from 'node:child_process';
+import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import type { StudioProject } from '../../../shared/projects/records';
+import type { JsonObject } from '../../../shared/settings/records';
+import { absentBoard } from '../../absentParts';
+import { sha256Text } from '../../paths/digest';
+import { answerRefusals } from '../../refusal';
+import type { FailureRecord } from '../neighbours';
+import { createProjectsWorld, type ProjectsWorld } from '../projectServices.fixture';
+import { changeStudioState } from '../projectStore';
+import { runDirectlyOnBoard } from './boardRun';
+import { type BuildServices, buildAndDeployProject } from './buildDeploy';
+import { formatOfHeader } from './fileFormat';
+
+let world: ProjectsWorld;
+let failures: FailureRecord[];
+const { PATH } = process.env;
+beforeEach(() => {
+  world = createProjectsWorld();
+  failures = [];
+});
+afterEach(() => {
+  process.env.PATH = PATH;
+  world.remove();
+});
+
+/** A board that is this computer: what reaches it through ssh runs on after the connection ends. */
+function connectBoard() {
+  const ssh = join(world.folder, 'bin', 'ssh');
+  mkdirSync(join(world.folder, 'bin'));
+  writeFileSync(
+    ssh,
+    '#!/bin/sh\nfor command; do :; done\nexec 3<&0\nsetsid sh -c "$command" <&3 &\nwait $!\n',
+  );
+  chmodSync(ssh, 0o755);
+  process.env.PATH = `${join(world.folder, 'bin')}:${PATH}`;
+  return absentConnection(true);
+}
+
+const absentConnection = (connected: boolean) => ({
+  ...absentBoard,
+  discover: async () => ({ connected, ssh_target: connected ? 'board' : null }),
+  deploy: async () => ({ ok: false }),
+});
+
+const script = (text: string) => {
+  const content = Buffer.from(`#!/bin/sh\n${text}\n`);
+  return { content, sha256: sha256Text(content), path: join(world.folder, "it's/app"), restoresLeds: false };
+};
+
+describe('a program on the board', () => {
+  test('runs from the path it was given; its proof of the hardware is no output', async () => {
+    connectBoard();
+    const proof = 'echo \'IPC_LANG_VERIFY_JSON={"lang":"c"}\'';
+    const run = await runDirectlyOnBoard('board', {
+      ...script(`echo $1; ${proof}; exit 3`),
+      restoresLeds: true,
+    });
+    expect(run).toMatchObject({
+      exit_code: 3,
+      stdout: '--restore-leds',
+      hardware_verification: { lang: 'c' },
+    });
+    expect(existsSync(join(world.folder, "it's/app.staging"))).toBe(false);
+  });
+
+  test('is refused and removed when it arrives changed', async () => {
+    connectBoard();
+    const answer = answerRefusals(() => runDirectlyOnBoard('board', { ...script('true'), sha256: 'other' }));
+    expect(String(((await answer) as { error: unknown }).error)).toContain('SHA-256 mismatch: host=other');
+    expect(existsSync(join(world.folder, "it's/app.staging"))).toBe(false);
+  });
+
+  test('is stopped there when it runs too long, and restores its outputs', async () => {
+    connectBoard();
+    const source = join(world.folder, 'led.c');
+    const restored = join(world.folder, 'restored');
+    writeFileSync(
+      source,
+      `#include <signal.h>\n#include <stdio.h>\n#include <stdlib.h>\n#include <unistd.h>
+       void end(int s) { fclose(fopen("${restored}", "w")); exit(0); }
+       int main() { signal(SIGTERM, end); for (;;) pause(); }`,
+    );
+    execFileSync('cc', [source, '-o', join(world.folder, 'led')]);
+    const content = readFileSync(join(world.folder, 'led'));
+    const program = { ...script(''), content, sha256: sha256Text(content), seconds: 0.5 };
+    const run = await runDirectlyOnBoard('board', program);
+    expect(run).toMatchObject({
+      exit_code: 124,
+      stderr: expect.stringContaining('was stopped on the board'),
+    });
+    expect(existsSync(restored)).toBe(true);
+  });
+});
+
+describe('one-click build', () => {
+  const build = async (
+    project: Partial<StudioProject>,
+    target: JsonObject,
+    body: JsonObject = {},
+    board = absentConnection(false),
+  ) => {
+    const path = join(world.folder, 'app');
+    mkdirSync(path, { recursive: true });
+    writeFileSync(join(path, 'ipc-deploy.json'), JSON.stringify({ targets: [{ id: 'app', ...target }] }));
+    await changeStudioState((state) => {
+      state.projects = [{ id: 'app', name: 'App', path, imported_existing: true, ...project }];
+    });
+    const services: BuildServices = {
+      ...world.services,
+      board,
+      debug: {
+        writeFailure: async (_, failure) => failures.push(failure),
+        clean: async () => {},
+        startLogged: async () => ({ pid: 1, exitCode: () => null }),
+        appLogTail: async () => 'ready',
+        exitSignal: (code) => (code === -11 ? 'SIGSEGV' : undefined),
+      },
+    };
+    return answerRefusals<object>(() => buildAndDeployProject({ id: 'app', ...body }, services));
+  };
+  const DESKTOP = {
+    target_profile: 'desktop.host-os.native',
+    project_type: 'desktop-app',
+    abi: 'host-native',
+  };
+  const compile = (body: string) => `printf '%s' '${body}' > a.c && cc a.c -o "out/a b"`;
+  const HERE = { cwd: '.', host_artifact: 'out/a b' };
+
+  test('builds with the manifest and runs a desktop program', async () => {
+    const target = {
+      ...HERE,
+      build_cmd: `mkdir -p out && ${compile('#include <stdio.h>\nint main(){puts("hi");}')}`,
+    };
+    expect(await build(DESKTOP, target)).toMatchObject({
+      ok: true,
+      build_deploy: { ok: true, desktop_executed: true, binary_name: 'a b', stdout: 'hi', exit_code: 0 },
+    });
+    expect(await build(DESKTOP, target, { deploy: false })).toMatchObject({
+      build_deploy: { ok: true, deployed: false, note: expect.stringContaining('verified') },
+    });
+  });
+
+  test('a crash is told with its signal and kept for the agents', async () => {
+    const target = {
+      ...HERE,
+      build_cmd: `mkdir -p out && ${compile('int main(){__builtin_trap();}').replace('__builtin_trap()', '*(volatile int*)0=1')}`,
+    };
+    expect(await build(DESKTOP, target)).toMatchObject({
+      ok: false,
+      build_deploy: { ok: false, exit_code: -11, signal: 'SIGSEGV' },
+    });
+    expect(failures).toMatchObject([{ stage: 'runtime', exit_code: -11, signal: 'SIGSEGV' }]);
+  });
+
+  test('a failed build answers what the compiler said', async () => {
+    const answer = await build({}, { ...HERE, build_cmd: 'echo "a.c:1: error" >&2; exit 2' });
+    expect(answer).toMatchObject({ ok: false, stage: 'build', exit_code: 2, error: 'a.c:1: error' });
+    expect(failures).toMatchObject([
+      { stage: 'build', exit_code: 2, command: expect.stringContaining('exit 2') },
+    ]);
+  });
+
+  test.each<[string, JsonObject, string]>([
+    ['an artifact outside the project', { build_cmd: 'true', host_artifact: '../x' }, 'Unsafe host_artifact'],
+    ['no build command', { host_artifact: 'x' }, 'Configure build_cmd'],
+    [
+      'a program for this computer on a board',
+      { build_cmd: 'cp /bin/true t', host_artifact: 't' },
+      'Architecture mismatch',
+    ],
+  ])('refuses %s', async (_, target, error) => {
+    expect(JSON.stringify(await build({}, target))).toContain(error);
+  });
+
+  test('a board program goes only to an absolute path', async () => {
+    const arm = Buffer.alloc(64);
+    arm.write('\x7fELF\x02\x01\x01', 'latin1');
+    arm.writeUInt16LE(2, 16);
+    arm.writeUInt16LE(0xb7, 18);
+    writeFileSync(join(world.folder, 'arm'), arm);
+    const target = { build_cmd: 'cp ../arm t', host_artifact: 't', target_bin_path: 'bin/app' };
+    expect(await build({}, target)).toMatchObject({ ok: true, build_deploy: { ok: true, deployed: false } });
+    expect(JSON.stringify(await build({}, target, {}, connectBoard()))).toContain(
+      "Unsafe target_bin_path 'bin/app'",
+    );
+  });
+});
+
+test.each([
+  [[0x7f, 0x45, 0x4c, 0x46, 2, 1], 0xb7, 'ELF 64-bit, ARM aarch64'],
+  [[0x7f, 0x45, 0x4c, 0x46, 1, 1], 0x28, 'ELF 32-bit, ARM'],
+  [[0x4d, 0x5a], 0, 'PE32 executable, for MS Windows'],
+  [[0xcf, 0xfa, 0xed, 0xfe], 0, 'Mach-O 64-bit executable'],
+  [[0x23, 0x21], 0, 'data'],
+])('a header %j is told apart without the program "file"', (start, machine, format) => {
+  const header = Buffer.alloc(64);
+  header.set(start);
+  header.writeUInt16LE(machine, 18);
+  expect(formatOfHeader(header)).toBe(format);
+});

@@ -1,0 +1,119 @@
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { uiMessage } from '../../../shared/language/authoredText';
+import type { JsonObject } from '../../../shared/settings/records';
+import { isFile } from '../../paths/fileTests';
+import { refuse } from '../../refusal';
+import { trimmed } from '../../requestValues';
+import type { Turns } from '../../turns';
+import type { BoardProbes } from '../boardSummary';
+import type { BoardDeploy, DebugRuntime } from '../neighbours';
+import { harnessOptions } from '../operations/harnessOptions';
+import type { ProjectServices } from '../projectServices';
+import { finishBoardBuild } from './boardOutcome';
+import { type BuildJob, findBuildJob, findManifestTarget, type ManifestTarget } from './buildJob';
+import { type BuildResult, buildByManifest, buildForBoard } from './buildSteps';
+import { finishDesktopBuild } from './desktopOutcome';
+import { describeProduct, failureOf, type Product, productFacts } from './product';
+
+export interface BuildServices extends ProjectServices {
+  debug: DebugRuntime;
+  board: BoardProbes & BoardDeploy;
+  /** One program at a time is brought onto a board. */
+  boards: Turns;
+}
+
+/** Builds a project and, unless told not to, runs what came out: here, or on the board that is connected. */
+export async function buildAndDeployProject(body: JsonObject, services: BuildServices) {
+  const job = await findBuildJob(body, services);
+  return services.folders.take(job.folder, async () => {
+    if (!job.builtin) await renewHarness(job, services);
+    const started = Date.now();
+    await mkdir(join(job.folder, 'target'), { recursive: true });
+    const target = findManifestTarget(job, trimmed(body.target_id) || trimmed(body.app_id), services.model);
+    if (target && !target.buildCommand) refuse(uiMessage('ui.c6d8c6f41856'));
+
+    const build = await runBuild(job, target, services);
+    if (build.rc !== 0 || !isFile(build.artifact)) return answerFailure(job, build, services);
+    const mode = services.rules.normalizeExecMode(
+      target?.mode || job.project.exec_mode || '',
+      job.desktop,
+      job.lang,
+      job.project.project_type ?? '',
+    );
+    const product = await describeProduct({ job, target, mode, build, buildMs: Date.now() - started });
+    const mayRun = body.deploy === undefined || Boolean(body.deploy);
+    if (isOnlyVerified(product, services)) return answerVerified(product, services);
+    return job.desktop
+      ? finishDesktopBuild(product, mayRun, services)
+      : finishBoardBuild(product, mayRun, services);
+  });
+}
+
+async function renewHarness({ project, folder, desktop }: BuildJob, { model, rules }: BuildServices) {
+  const options = harnessOptions(project);
+  const isForeignAbi = desktop && !rules.desktopAbis.has(options.abi ?? '');
+  await model.inject(folder, isForeignAbi ? { ...options, abi: 'host-native' } : options);
+}
+
+/** Board projects that were created here, in a stack of their own, build without their manifest. */
+function runBuild(
+  job: BuildJob,
+  target: ManifestTarget | undefined,
+  { rules }: BuildServices,
+): Promise<BuildResult> {
+  const { project, folder, lang, imported, desktop } = job;
+  const hasStackConfig = Object.keys(project.stack_config ?? {}).length > 0;
+  const followsManifest =
+    hasStackConfig || imported || desktop || rules.bspStacks.has(lang) || rules.backendStacks.has(lang);
+  return target && followsManifest
+    ? buildByManifest(
+        join(folder, target.cwd),
+        target.buildCommand,
+        target.hostArtifact || `target/${project.id}`,
+      )
+    : buildForBoard(folder, lang);
+}
+
+async function answerFailure(job: BuildJob, build: BuildResult, { debug }: BuildServices) {
+  const { rc, stdout, stderr, command } = build;
+  const error =
+    stderr || stdout || `Build failed or expected artifact '${build.artifact}' not found (exit ${rc})`;
+  await debug.writeFailure(
+    job.folder,
+    failureOf(job, { stage: 'build', command, exit_code: rc || 1, error, stdout, stderr }),
+  );
+  return {
+    ok: false,
+    stage: 'build',
+    exit_code: rc,
+    stdout,
+    stderr,
+    error,
+    lang: job.lang,
+    build_command: command,
+  };
+}
+
+/** Device trees, kernel modules and data files are not run. */
+function isOnlyVerified({ job, extension }: Product, { rules }: BuildServices): boolean {
+  return rules.bspStacks.has(job.lang) || (!job.desktop && ['.dtbo', '.ko', '.json'].includes(extension));
+}
+
+async function answerVerified(product: Product, { debug, payload, rules }: BuildServices) {
+  const { job, target, sha256, name } = product;
+  await debug.clean(job.folder, { reason: 'verified_build_pass' });
+  const result = {
+    ...productFacts(product),
+    ok: true,
+    deployed: false,
+    bsp_artifact_verified: rules.bspStacks.has(job.lang),
+    project_type: job.project.project_type || 'bsp-driver-dts',
+    target_path: target?.boardPath || product.path,
+    target_sha256: sha256,
+    sha256_verified: true,
+    exit_code: 0,
+    note: `Built & verified ${job.lang} artifact (${name}, SHA-256=${sha256.slice(0, 12)}).`,
+  };
+  return { ...(await payload.build()), build_deploy: result };
+}

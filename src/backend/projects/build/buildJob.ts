@@ -1,0 +1,94 @@
+import { join } from 'node:path';
+import { DESKTOP_PROFILE_ID, REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
+import type { StudioProject } from '../../../shared/projects/records';
+import { isPlainObject } from '../../../shared/settings/plainObjects';
+import type { JsonObject } from '../../../shared/settings/records';
+import { backendState } from '../../context';
+import { Refusal } from '../../refusal';
+import { trimmed, word } from '../../requestValues';
+import { manifestEntries } from '../manifestEntries';
+import type { ProjectModel } from '../neighbours';
+import { findProject, presentFolder } from '../projectFolders';
+import type { ProjectServices } from '../projectServices';
+import { changeStudioState, loadStudioState } from '../projectStore';
+import { unknownStackWarning } from '../unknownStack';
+
+/** One project as a build sees it. */
+export interface BuildJob {
+  project: StudioProject;
+  folder: string;
+  lang: string;
+  desktop: boolean;
+  /** The project is a sample that came with the application. */
+  builtin: boolean;
+  imported: boolean;
+}
+
+/** The target of the deploy manifest that is built. */
+export interface ManifestTarget {
+  id?: string;
+  buildCommand: string;
+  hostArtifact: string;
+  /** The working folder inside the project. */
+  cwd: string;
+  mode: string;
+  boardPath: string;
+}
+
+/** Finds the project of a request. A stack that the request names becomes the project's own. */
+export async function findBuildJob(body: JsonObject, { rules }: ProjectServices): Promise<BuildJob> {
+  const stored = findProject(await loadStudioState(), trimmed(body.id));
+  const warning = unknownStackWarning(stored);
+  if (warning) throw new Refusal(warning);
+  const folder = presentFolder(stored);
+  const builtin = Boolean(stored.builtin) || folder === join(backendState.ROOT, 'examples', 'dual-ui');
+  const requested = word(body.lang);
+  const lang = rules.supportedStacks.has(requested) ? requested : stored.lang || 'rust';
+
+  let project: StudioProject = { ...stored, lang };
+  if (!builtin && lang !== stored.lang) {
+    const changes = rules.desktopStacks.has(lang)
+      ? { lang, target_profile: DESKTOP_PROFILE_ID, abi: 'host-native' }
+      : { lang };
+    project = await changeStudioState((state) => ({
+      ...Object.assign(findProject(state, stored.id), changes),
+    }));
+  }
+  const facts = {
+    ...project,
+    target_profile: project.target_profile || REFERENCE_BOARD_PROFILE,
+    abi: project.abi || 'musl',
+  };
+  return {
+    project: facts,
+    folder,
+    lang,
+    desktop: rules.isDesktopTarget(facts),
+    builtin,
+    imported: stored.imported_existing ?? !builtin,
+  };
+}
+
+/** The target with the wanted id, or the first one. Without any, the stack's own build is used. */
+export function findManifestTarget(
+  { folder, builtin, imported, desktop }: BuildJob,
+  wantedId: string,
+  model: Pick<ProjectModel, 'normalizeTargetCwd'>,
+): ManifestTarget | undefined {
+  if (builtin && !imported && !desktop) return undefined;
+  const entries = manifestEntries(folder);
+  const entry = wantedId
+    ? entries.find((target) => isPlainObject(target) && target.id === wantedId)
+    : entries[0];
+  if (!isPlainObject(entry)) return undefined;
+  return {
+    id: text(entry.id) || undefined,
+    buildCommand: text(entry.build_cmd),
+    hostArtifact: text(entry.host_artifact),
+    cwd: model.normalizeTargetCwd(entry.cwd),
+    mode: text(entry.mode),
+    boardPath: text(entry.target_bin_path),
+  };
+}
+
+const text = (value: unknown) => (typeof value === 'string' ? value : '');

@@ -1,0 +1,119 @@
+import { copyFile } from 'node:fs/promises';
+import { delimiter, dirname, join } from 'node:path';
+import { uiMessage } from '../../../shared/language/authoredText';
+import { resolveZigBinary } from '../../board/zig';
+import { resolveContainedPath } from '../../paths/containment';
+import { isFile } from '../../paths/fileTests';
+import type { CommandResult } from '../../process/commandResult';
+import { runCommand, runShell } from '../../process/runCommand';
+import { refuse } from '../../refusal';
+
+export interface BuildResult extends Pick<CommandResult, 'rc' | 'stdout' | 'stderr'> {
+  /** What to tell people that was run. */
+  command: string;
+  /** Where the built file should be now. */
+  artifact: string;
+}
+
+const RUST_TARGET = 'aarch64-unknown-linux-musl';
+const ZIG_TARGET = 'aarch64-linux-musl';
+
+/** Builds with the command that the project's manifest gives. */
+export async function buildByManifest(
+  folder: string,
+  command: string,
+  hostArtifact: string,
+): Promise<BuildResult> {
+  const result = await runShell(command, { cwd: folder, timeout: 90, env: await environmentFor(command) });
+  const artifact = containedArtifact(folder, hostArtifact);
+  if (artifact === undefined) {
+    refuse(
+      `Unsafe host_artifact '${hostArtifact}': must remain inside the project directory without symlinks.`,
+      { stage: 'artifact_check' },
+    );
+  }
+  return { ...result, stdout: result.stdout.trim(), stderr: result.stderr.trim(), command, artifact };
+}
+
+/** Builds a board program of a stack that needs no manifest for it. */
+export function buildForBoard(folder: string, lang: string): Promise<BuildResult> {
+  const build = Object.hasOwn(BOARD_BUILDS, lang) ? BOARD_BUILDS[lang] : undefined;
+  return build ? build(folder) : refuse(uiMessage('ui.6108bd42199d', { p0: lang }));
+}
+
+const BOARD_BUILDS: Record<string, (folder: string) => Promise<BuildResult>> = {
+  rust: buildRust,
+  'rust-api': buildRust,
+  go: buildGo,
+  'go-api': buildGo,
+  c: (folder) => buildWithZig(folder, 'cc', 'c11', 'main.c', 'am64x-app-c'),
+  cpp: (folder) => buildWithZig(folder, 'c++', 'c++17', 'main.cpp', 'am64x-app-cpp'),
+};
+
+async function buildRust(folder: string): Promise<BuildResult> {
+  const command = ['cargo', 'build', '--release', '--target', RUST_TARGET];
+  const config = join(folder, '.cargo', 'config.toml');
+  const result = await runCommand([...command, ...(isFile(config) ? ['--config', config] : [])], {
+    cwd: folder,
+    timeout: 90,
+  });
+  const release = join(folder, 'target', RUST_TARGET, 'release');
+  const service = join(release, 'am64x-device-service');
+  const artifact = isFile(service) ? service : join(release, 'am64x-app');
+  return { ...result, command: command.join(' '), artifact };
+}
+
+async function buildGo(folder: string): Promise<BuildResult> {
+  const artifact = join(folder, 'target', 'am64x-app-go');
+  const result = await runCommand(['go', 'build', '-ldflags=-s -w', '-o', artifact, '.'], {
+    cwd: folder,
+    timeout: 45,
+    env: { ...process.env, CGO_ENABLED: '0', GOOS: 'linux', GOARCH: 'arm64' },
+  });
+  const command = "CGO_ENABLED=0 GOOS=linux GOARCH=arm64 go build -ldflags='-s -w' -o target/am64x-app .";
+  return copyToCommonName({ ...result, command, artifact });
+}
+
+async function buildWithZig(
+  folder: string,
+  compiler: string,
+  standard: string,
+  source: string,
+  binary: string,
+): Promise<BuildResult> {
+  const options = [compiler, '-target', ZIG_TARGET, `-std=${standard}`, '-O2', '-s', '-static'];
+  const artifact = join(folder, 'target', binary);
+  const zig = (await resolveZigBinary(true)) ?? 'zig';
+  const result = await runCommand([zig, ...options, join(folder, 'src', source), '-o', artifact], {
+    cwd: folder,
+    timeout: 60,
+  });
+  const command = `zig ${options.join(' ')} src/${source} -o target/am64x-app`;
+  return copyToCommonName({ ...result, command, artifact });
+}
+
+/** Other tools look for a board program under one name, whatever its stack. */
+async function copyToCommonName(build: BuildResult): Promise<BuildResult> {
+  if (build.rc === 0 && isFile(build.artifact)) {
+    await copyFile(build.artifact, join(dirname(build.artifact), 'am64x-app'));
+  }
+  return build;
+}
+
+/** A command that calls Zig finds it, also when only the backend has a copy. */
+async function environmentFor(command: string): Promise<NodeJS.ProcessEnv | undefined> {
+  const zig = command.includes('zig ') ? await resolveZigBinary(true) : undefined;
+  if (!zig) return undefined;
+  const searchPath = process.env.PATH ?? '';
+  const folder = dirname(zig);
+  if (searchPath.split(delimiter).includes(folder)) return undefined;
+  return { ...process.env, PATH: `${folder}${delimiter}${searchPath}` };
+}
+
+function containedArtifact(folder: string, hostArtifact: string): string | undefined {
+  const artifact = resolveContainedPath(folder, hostArtifact);
+  if (process.platform !== 'win32' || !artifact || isFile(artifact) || artifact.endsWith('.exe'))
+    return artifact;
+  const program = resolveContainedPath(folder, `${hostArtifact}.exe`);
+  return program && isFile(program) ? program : artifact;
+}

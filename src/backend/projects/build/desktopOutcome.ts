@@ -1,0 +1,89 @@
+import type { DebugRuntime } from '../neighbours';
+import type { ProjectsPayload } from '../projectsPayload';
+import { inBrackets, type RunResult, runDesktopProgram } from './desktopRun';
+import { failureOf, type Product, productFacts } from './product';
+
+/** Artifacts of desktop stacks that are no programs of their own. */
+const DATA_EXTENSIONS = ['.html', '.json', '.js', '.mjs', '.cjs', '.py', '.rlib'];
+const PROGRAM_FORMATS = ['Mach-O 64-bit', 'PE32', 'MS Windows', 'ELF 64-bit'];
+const NATIVE_FORMAT: Partial<Record<NodeJS.Platform, string>> = { darwin: 'Mach-O', linux: 'ELF 64-bit' };
+
+interface Needs {
+  payload: ProjectsPayload;
+  debug: DebugRuntime;
+}
+
+/** Checks what a desktop build made and runs it, if this computer can and may. */
+export async function finishDesktopBuild(product: Product, mayRun: boolean, { payload, debug }: Needs) {
+  const { job, build, name, path, format, mode } = product;
+  const isProgram = !DATA_EXTENSIONS.includes(product.extension);
+  if (isProgram && !isKnownProgram(product)) {
+    const error = `Desktop build produced unexpected artifact format '${format}'.`;
+    await debug.writeFailure(
+      job.folder,
+      failureOf(job, { stage: 'artifact_check', command: build.command, exit_code: 1, error }),
+    );
+    return { ok: false, error, lang: job.lang, build_command: build.command, elf_file_info: format };
+  }
+
+  const nativeFormat = NATIVE_FORMAT[process.platform];
+  const native = isProgram && nativeFormat !== undefined && format.includes(nativeFormat);
+  const program = { folder: job.folder, artifact: path, name, lang: job.lang, mode, native };
+  const run = mayRun ? await runDesktopProgram(program, debug) : undefined;
+  const isShownElsewhere = mayRun && ['.html', '.json'].includes(product.extension);
+  const executed = run !== undefined || isShownElsewhere;
+  const exitCode = run?.exit_code ?? 0;
+  const signal = debug.exitSignal(exitCode);
+  const error = run?.stderr || `${name} exited with code ${exitCode}`;
+  await noteRun(product, run, debug);
+
+  const result = {
+    ...productFacts(product),
+    stdout: run?.stdout || build.stdout,
+    stderr: run ? run.stderr : build.stderr,
+    ok: exitCode === 0,
+    deployed: executed,
+    desktop_executed: executed,
+    deploy_ms: 0,
+    target_path: path,
+    target_sha256: product.sha256,
+    sha256_verified: true,
+    exit_code: exitCode,
+    signal: signal ?? null,
+    launched_pid: run?.launched_pid ?? null,
+    note: executed
+      ? `Built & executed Desktop OS target (${name}) on host.`
+      : `Built & verified Desktop OS artifact (${name}, ${format}).`,
+  };
+  const answer = await payload.build(payload.offlineBoard());
+  return { ...answer, ok: exitCode === 0, ...(exitCode !== 0 && { error }), build_deploy: result };
+}
+
+function isKnownProgram({ format, extension }: Product): boolean {
+  if (process.platform === 'win32' && extension === '.exe') return true;
+  return PROGRAM_FORMATS.some((marker) => format.includes(marker));
+}
+
+/** Coding agents find the failed run in the debug context; a good one clears what was there. */
+async function noteRun({ job, name, path }: Product, run: RunResult | undefined, debug: DebugRuntime) {
+  const exitCode = run?.exit_code ?? 0;
+  if (exitCode === 0) {
+    const keepAppLog = typeof run?.launched_pid === 'number';
+    await debug.clean(job.folder, { reason: 'verified_desktop_pass', keepAppLog });
+    return;
+  }
+  const signal = debug.exitSignal(exitCode);
+  await debug.writeFailure(
+    job.folder,
+    failureOf(job, {
+      stage: 'runtime',
+      command: path,
+      target_bin_path: path,
+      exit_code: exitCode,
+      signal,
+      error: run?.stderr || `${name} exited with code ${exitCode}${inBrackets(signal)}`,
+      stdout: run?.stdout,
+      stderr: run?.stderr,
+    }),
+  );
+}

@@ -1,0 +1,82 @@
+import { constants } from 'node:os';
+import { setTimeout as wait } from 'node:timers/promises';
+import { COMMAND_CODES } from '../../process/commandResult';
+import { runCommand } from '../../process/runCommand';
+import { which } from '../../process/which';
+import type { DebugRuntime } from '../neighbours';
+
+export interface DesktopProgram {
+  folder: string;
+  artifact: string;
+  name: string;
+  lang: string;
+  mode: string;
+  /** The artifact is a program that this computer can start itself. */
+  native: boolean;
+}
+
+export interface RunResult {
+  exit_code: number;
+  stdout: string;
+  stderr: string;
+  launched_pid: number | null;
+}
+
+/** Runs a built desktop program and answers how it went; nothing for an artifact that is not run here. */
+export async function runDesktopProgram(
+  program: DesktopProgram,
+  debug: DebugRuntime,
+): Promise<RunResult | undefined> {
+  const { artifact, native, lang, mode } = program;
+  if (native && mode !== 'oneshot') return launch(program, debug);
+  if (native) return runOnce([artifact], program);
+  return lang === 'ts-node-cli' ? runOnce([which('node') ?? process.execPath, artifact], program) : undefined;
+}
+
+const environment = () => ({ ...process.env, RUST_BACKTRACE: '1' });
+
+/** Starts a program that stays, and looks after a second whether it did. */
+async function launch(
+  { folder, artifact, name, mode }: DesktopProgram,
+  debug: DebugRuntime,
+): Promise<RunResult> {
+  try {
+    const program = await debug.startLogged(folder, [artifact], environment());
+    await wait(1000);
+    const code = program.exitCode();
+    const log = await debug.appLogTail(folder);
+    if (code === null) {
+      const launched = `Launched ${mode} app ${name} (pid ${program.pid}).`;
+      return {
+        exit_code: 0,
+        stdout: log ? `${launched}\n${log}` : launched,
+        stderr: '',
+        launched_pid: program.pid,
+      };
+    }
+    if (code === 0) {
+      const stdout = log || `${name} completed cleanly (exit 0).`;
+      return { exit_code: 0, stdout, stderr: '', launched_pid: null };
+    }
+    const stderr =
+      `App exited immediately with code ${code}${inBrackets(debug.exitSignal(code))}.\n${log}`.trim();
+    return { exit_code: code, stdout: '', stderr, launched_pid: null };
+  } catch (error) {
+    const stderr = error instanceof Error ? error.message : String(error);
+    return { exit_code: COMMAND_CODES.failed, stdout: '', stderr, launched_pid: null };
+  }
+}
+
+async function runOnce(argv: string[], { folder }: DesktopProgram): Promise<RunResult> {
+  const result = await runCommand(argv, { cwd: folder, timeout: 10, env: environment() });
+  const endedBy = result.timedOut ? undefined : result.signal;
+  return {
+    exit_code: endedBy ? -constants.signals[endedBy] : result.rc,
+    stdout: result.stdout,
+    stderr: result.timedOut ? 'Execution timed out after 10s.' : result.stderr,
+    launched_pid: null,
+  };
+}
+
+/** " (SIGSEGV)", or nothing when no signal is known. */
+export const inBrackets = (signal: string | undefined) => (signal ? ` (${signal})` : '');

@@ -1,0 +1,41 @@
+import { open } from 'node:fs/promises';
+import { COMMAND_CODES } from '../../process/commandResult';
+import { runCommand } from '../../process/runCommand';
+
+/** What kind of file a build made, in the words of the program `file`. */
+export async function describeFileFormat(path: string): Promise<string> {
+  const { rc, stdout } = await runCommand(['file', '-b', path], { timeout: 5 });
+  return rc === COMMAND_CODES.notFound ? formatOfHeader(await readStart(path)) : stdout;
+}
+
+/** The same in short, for hosts without that program. */
+export function formatOfHeader(header: Buffer): string {
+  const magic = header.toString('latin1', 0, 4);
+  if (magic === '\x7fELF') {
+    const bits = header[4] === 2 ? 64 : 32;
+    const machine = header[5] === 2 ? header.readUInt16BE(18) : header.readUInt16LE(18);
+    return `ELF ${bits}-bit, ${ELF_MACHINES.get(machine) ?? 'unknown machine'}`;
+  }
+  if (magic === '\xcf\xfa\xed\xfe') return 'Mach-O 64-bit executable';
+  if (magic.startsWith('MZ')) return 'PE32 executable, for MS Windows';
+  return 'data';
+}
+
+const ELF_MACHINES = new Map([
+  [0x03, 'Intel 80386'],
+  [0x28, 'ARM'],
+  [0x3e, 'x86-64'],
+  [0xb7, 'ARM aarch64'],
+  [0xf3, 'RISC-V'],
+]);
+
+async function readStart(path: string): Promise<Buffer> {
+  const file = await open(path);
+  try {
+    const header = Buffer.alloc(64);
+    await file.read(header, 0, header.length, 0);
+    return header;
+  } finally {
+    await file.close();
+  }
+}
