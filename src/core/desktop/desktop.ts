@@ -1,11 +1,20 @@
 import { BrowserProcess } from './browser/browserProcess';
-import { findBrowser } from './browser/machine';
+import { findBrowser, hasDisplay } from './browser/machine';
 import { Listeners } from './listeners';
+import { ApplicationMenu } from './menu/applicationMenu';
+import type { LayerMessage } from './page/layer';
+import type { PageWindow } from './pages/pageWindow';
 import { openRequestGate } from './pages/requestGate';
 import { WindowKeeper } from './pages/windowKeeper';
+import { captureSources } from './system/captureSources';
+import { type NotificationRequest, Notifications } from './system/notifications';
+import { openExternal } from './system/openExternal';
+import { PageChooser } from './system/pageChooser';
+import { type ChooserRequest, chooseWithSystem } from './system/systemChooser';
 import type {
   AppWindow,
   CaptureSourceInfo,
+  ChooserLabels,
   Desktop,
   DesktopEvents,
   DesktopOptions,
@@ -21,10 +30,17 @@ export function createDesktop(): Desktop {
   return new BrowserDesktop();
 }
 
+const ENGLISH_LABELS: ChooserLabels = { choose: 'Choose', cancel: 'Cancel' };
+
 class BrowserDesktop implements Desktop {
+  #running: { browser: BrowserProcess; keeper: WindowKeeper } | undefined;
+  #quitting: Promise<void> | undefined;
   #events = new Listeners<DesktopEvents>();
-  #running: { browser: BrowserProcess; keeper: WindowKeeper; options: DesktopOptions } | undefined;
-  #quitting = false;
+  #menu = new ApplicationMenu(() => {
+    if (!this.#events.emit('quit-asked', undefined)) void this.quit();
+  });
+  #notifications = new Notifications();
+  #chooser = new PageChooser();
   #headers: (request: RequestInfo) => Record<string, string | null> | undefined = () => undefined;
   #newWindow: (url: string, from: FrameRef | undefined) => void = () => {};
   #mayNavigate: (url: string, window: AppWindow) => boolean = () => true;
@@ -32,14 +48,15 @@ class BrowserDesktop implements Desktop {
   async start(options: DesktopOptions): Promise<void> {
     const program = options.browser ?? findBrowser();
     if (!program) throw new Error('No Chromium, Chrome or Edge is installed');
-    const browser = await BrowserProcess.start(program, options);
+    const headless = options.headless ?? !hasDisplay();
+    const browser = await BrowserProcess.start(program, { ...options, headless });
     const keeper = new WindowKeeper(browser.connection, {
+      opened: (window) => this.#menu.attach(window),
+      closed: () => this.#windowClosed(),
       newWindow: (url, from) => this.#newWindow(url, from),
-      closed: () => {
-        if (keeper.windows.length === 0) this.#events.emit('all-closed', undefined);
-      },
+      layerMessage: (message, window) => this.#receive(message, window),
     });
-    this.#running = { browser, keeper, options };
+    this.#running = { browser, keeper };
     void browser.exited.then(() => this.#browserEnded(keeper));
     await Promise.all([
       keeper.start(),
@@ -48,6 +65,7 @@ class BrowserDesktop implements Desktop {
         headers: (request) => this.#headers(request),
         mayNavigate: (url, window) => this.#mayNavigate(url, window),
       }),
+      browser.allowPages(['notifications', 'clipboard-read', 'clipboard-write']),
     ]);
   }
 
@@ -57,27 +75,25 @@ class BrowserDesktop implements Desktop {
   }
 
   windows(): AppWindow[] {
-    return this.#running?.keeper.windows ?? [];
+    return this.#windows();
   }
 
   focused(): AppWindow | undefined {
-    return this.windows().find((window) => window.focused);
+    return this.#windows().find((window) => window.focused);
   }
 
-  async screens(): Promise<Screen[]> {
-    return [];
+  screens(): Promise<Screen[]> {
+    return this.#started().browser.screens();
   }
 
-  async quit(): Promise<void> {
-    if (!this.#running) return;
-    const { browser } = this.#running;
-    this.#quitting = true;
-    await Promise.all(this.windows().map((window) => window.close()));
-    await browser.connection.browser.send('Browser.close').catch(() => {});
-    await browser.exited;
+  quit(): Promise<void> {
+    this.#quitting ??= this.#quit();
+    return this.#quitting;
   }
 
-  setMenu(_menu: MenuItem[]): void {}
+  setMenu(menu: MenuItem[]): void {
+    this.#menu.set(menu, this.#windows());
+  }
 
   onRequestHeaders(decide: (request: RequestInfo) => Record<string, string | null> | undefined): void {
     this.#headers = decide;
@@ -95,40 +111,82 @@ class BrowserDesktop implements Desktop {
     return this.#events.add(event, listener);
   }
 
-  async chooseFolder(): Promise<string | undefined> {
-    return undefined;
+  chooseFolder(options: Parameters<Desktop['chooseFolder']>[0]): Promise<string | undefined> {
+    return this.#choose({ ...options, files: false }, options);
   }
 
-  async chooseFile(): Promise<string | undefined> {
-    return undefined;
+  chooseFile(options: Parameters<Desktop['chooseFile']>[0]): Promise<string | undefined> {
+    return this.#choose({ ...options, files: true }, options);
   }
 
-  notify(): boolean {
-    return false;
+  notify(request: NotificationRequest): boolean {
+    return this.#notifications.show(request, this.#frontWindow());
   }
 
-  async writeClipboard(): Promise<void> {}
-
-  async openExternal(): Promise<string | undefined> {
-    return 'Not available';
+  async writeClipboard(text: string): Promise<void> {
+    const window = this.#frontWindow();
+    if (!window) throw new Error('No window is open');
+    await window.writeClipboard(text);
   }
 
-  async captureSources(): Promise<CaptureSourceInfo[]> {
-    return [];
+  openExternal(urlOrPath: string): Promise<string | undefined> {
+    return openExternal(urlOrPath);
+  }
+
+  captureSources(thumbnail: { width: number; height: number }): Promise<CaptureSourceInfo[]> {
+    return captureSources(thumbnail);
   }
 
   versions() {
+    const browser = this.#running?.browser;
     return {
       framework: 'unknown',
-      webEngine: this.#running?.browser.product.replace(/^\w+\//, '') ?? 'unknown',
+      webEngine: browser?.version ?? 'unknown',
       scriptRuntime: process.versions.node,
-      scriptEngine: this.#running?.browser.scriptEngine ?? 'unknown',
+      scriptEngine: browser?.scriptEngine ?? 'unknown',
     };
   }
 
   #started() {
     if (!this.#running) throw new Error('The desktop has not been started');
     return this.#running;
+  }
+
+  #windows(): PageWindow[] {
+    return this.#running?.keeper.windows ?? [];
+  }
+
+  #frontWindow(): PageWindow | undefined {
+    const windows = this.#windows();
+    return windows.find((window) => window.focused) ?? windows[0];
+  }
+
+  async #choose(
+    request: ChooserRequest,
+    { parent, labels = ENGLISH_LABELS }: { parent?: AppWindow; labels?: ChooserLabels },
+  ): Promise<string | undefined> {
+    const choice = await chooseWithSystem(request);
+    if (choice) return choice.path;
+    const window = this.#windows().find((candidate) => candidate === parent) ?? this.#frontWindow();
+    return window && this.#chooser.choose(window, request, labels);
+  }
+
+  #receive(message: LayerMessage, window: PageWindow): void {
+    if ('command' in message) this.#menu.choose(message.command, window);
+    else if ('menuAsked' in message) this.#menu.toggle(window);
+    else if ('notificationClicked' in message) this.#notifications.clicked(message.notificationClicked);
+    else if ('browse' in message || 'chosen' in message) this.#chooser.receive(message);
+  }
+
+  #windowClosed(): void {
+    if (this.#windows().length === 0) this.#events.emit('all-closed', undefined);
+  }
+
+  /** The windows close first: a browser that is told to end does not wait for what their pages still have to say. */
+  async #quit(): Promise<void> {
+    if (!this.#running) return;
+    await Promise.all(this.#windows().map((window) => window.close()));
+    await this.#running.browser.close();
   }
 
   #browserEnded(keeper: WindowKeeper): void {

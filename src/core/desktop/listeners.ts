@@ -11,7 +11,10 @@ export class Listeners<Events> {
     return () => listeners.delete(listener);
   }
 
-  emit<K extends keyof Events>(event: K, info: Events[K]): void {
-    for (const listener of [...(this.#byEvent[event] ?? [])]) listener(info);
+  /** False when nobody listens. */
+  emit<K extends keyof Events>(event: K, info: Events[K]): boolean {
+    const listeners = [...(this.#byEvent[event] ?? [])];
+    for (const listener of listeners) listener(info);
+    return listeners.length > 0;
   }
 }

@@ -26,6 +26,7 @@ export interface DesktopOptions {
   browser?: string;
   className: string;
   dark?: boolean;
+  /** Windows that nobody sees; also so where there is no display. */
   headless?: boolean;
   remoteDebuggingPort?: number;
   extraArgs?: string[];
@@ -156,8 +157,16 @@ export interface CaptureSourceInfo {
   thumbnail: { png: Uint8Array; width: number; height: number } | null;
 }
 
+/** Buttons of the chooser that is drawn in the page where the system has none. */
+export interface ChooserLabels {
+  choose: string;
+  cancel: string;
+}
+
 export interface DesktopEvents {
   'all-closed': undefined;
+  /** The user chose to quit. When nobody listens, the desktop quits by itself. */
+  'quit-asked': undefined;
   /** The browser ended although nobody asked it to. */
   'browser-gone': undefined;
 }
@@ -185,11 +194,17 @@ export interface Desktop {
   /** Answer false to refuse a main-frame navigation. */
   onNavigate(decide: (url: string, window: AppWindow) => boolean): void;
   on<K extends keyof DesktopEvents>(event: K, listener: (info: DesktopEvents[K]) => void): () => void;
-  chooseFolder(options: { title: string; start?: string; parent?: AppWindow }): Promise<string | undefined>;
+  chooseFolder(options: {
+    title: string;
+    start?: string;
+    parent?: AppWindow;
+    labels?: ChooserLabels;
+  }): Promise<string | undefined>;
   chooseFile(options: {
     title: string;
     filters?: { name: string; extensions: string[] }[];
     parent?: AppWindow;
+    labels?: ChooserLabels;
   }): Promise<string | undefined>;
   /** False when the system shows no notifications. */
   notify(options: { title: string; body: string; silent?: boolean; onClick?: () => void }): boolean;

@@ -1,14 +1,16 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import type { Readable, Writable } from 'node:stream';
+import { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
 import { Connection } from '../protocol/connection';
-import type { DesktopOptions } from '../types';
+import { within } from '../timeLimit';
+import type { DesktopOptions, Screen } from '../types';
 import { browserArguments, browserEnvironment, laterStartArguments } from './commandLine';
 import { sendLaunch } from './launchMessage';
 
 const START_TRIES = 25;
 const TRY_AGAIN_MS = 200;
+const CLOSE_LIMIT_MS = 5_000;
 
 /** The browser without any window, listening on a private pipe. */
 export class BrowserProcess {
@@ -16,9 +18,9 @@ export class BrowserProcess {
 
   private constructor(
     readonly connection: Connection,
-    readonly product: string,
+    readonly version: string,
     readonly scriptEngine: string,
-    child: ChildProcess,
+    private readonly child: ChildProcess,
     private readonly program: string,
     private readonly options: DesktopOptions,
   ) {
@@ -34,13 +36,12 @@ export class BrowserProcess {
         env: browserEnvironment(options),
         stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
       });
-      const connection = new Connection(child.stdio[3] as Writable, child.stdio[4] as Readable);
-      const version = await Promise.race([
-        connection.browser.send('Browser.getVersion').catch(() => undefined),
-        ended(child),
-      ]);
-      if (version) {
-        return new BrowserProcess(connection, version.product, version.jsVersion, child, program, options);
+      const connection = connect(child);
+      const answer = connection.browser.send('Browser.getVersion').catch(() => undefined);
+      const running = await Promise.race([answer, ended(child)]);
+      if (running) {
+        const version = running.product.replace(/^.*\//, '');
+        return new BrowserProcess(connection, version, running.jsVersion, child, program, options);
       }
       await wait(TRY_AGAIN_MS);
     }
@@ -48,6 +49,10 @@ export class BrowserProcess {
   }
 
   async openAppWindow(url: string): Promise<void> {
+    if (this.options.headless) {
+      await this.connection.browser.send('Target.createTarget', { url, newWindow: true });
+      return;
+    }
     const args = laterStartArguments(this.options, url);
     if (await sendLaunch(this.options.profileDir, this.program, args)) return;
     const child = spawn(this.program, args, {
@@ -57,6 +62,40 @@ export class BrowserProcess {
     });
     await ended(child);
   }
+
+  async allowPages(permissions: string[]): Promise<void> {
+    await Promise.all(
+      permissions.map((name) =>
+        this.connection.browser.send('Browser.setPermission', { permission: { name }, setting: 'granted' }),
+      ),
+    );
+  }
+
+  async screens(): Promise<Screen[]> {
+    const { screenInfos } = await this.connection.browser.send('Emulation.getScreenInfos');
+    return screenInfos.map((screen) => ({
+      id: screen.id,
+      primary: screen.isPrimary,
+      bounds: { x: screen.left, y: screen.top, width: screen.width, height: screen.height },
+      workArea: {
+        x: screen.availLeft,
+        y: screen.availTop,
+        width: screen.availWidth,
+        height: screen.availHeight,
+      },
+      scaleFactor: screen.devicePixelRatio,
+    }));
+  }
+
+  async close(): Promise<void> {
+    this.connection.browser.send('Browser.close').catch(() => {});
+    await within(CLOSE_LIMIT_MS, this.exited, 'Closing the browser').catch(() => this.child.kill('SIGKILL'));
+  }
+}
+
+function connect({ stdio: [, , , output, input] }: ChildProcess): Connection {
+  if (!(output instanceof Writable && input instanceof Readable)) throw new Error('The browser has no pipe');
+  return new Connection(output, input);
 }
 
 async function ended(child: ChildProcess): Promise<undefined> {

@@ -1,8 +1,5 @@
-import type { LayerMessage } from './layer';
-
-/** A page keeps the focus while one of its frames has it; only `hasFocus` tells that apart from a lost window. */
-export function reportFocus(post: (message: LayerMessage) => void): void {
-  const report = () => post({ focus: document.hasFocus() });
+/** A page keeps the focus while one of its frames has it: its own blur may mean no more than that. */
+export function followFocus(report: () => void): void {
   report();
   window.addEventListener('focus', report);
   window.addEventListener('blur', () => setTimeout(report));

@@ -10,6 +10,11 @@ const unguessable = randomUUID();
 export const PORT_BINDING = `port-${unguessable}`;
 export const LAYER_BINDING = `layer-${unguessable}`;
 export const RECEIVER = `receiver-${unguessable}`;
+/** Page code never sees this name: it stands in the layer's own world. */
+export const LAYER_COMMANDS = 'layerCommands';
+
+const LAYER_NAMES = JSON.stringify({ binding: LAYER_BINDING, commands: LAYER_COMMANDS });
+const PORT_NAMES = JSON.stringify({ binding: PORT_BINDING, receiver: RECEIVER });
 
 /** Prepares a page, or a frame in another process, so that the layer's scripts run before the page's first one. */
 export async function installScripts(session: Session, bridge: string): Promise<void> {
@@ -20,7 +25,7 @@ export async function installScripts(session: Session, bridge: string): Promise<
     session.send('Runtime.addBinding', { name: LAYER_BINDING, executionContextName: LAYER_WORLD }),
     session.send('Page.addScriptToEvaluateOnNewDocument', { source: portScript(bridge) }),
     session.send('Page.addScriptToEvaluateOnNewDocument', {
-      source: `{${layerSource};script.startLayer(${JSON.stringify(LAYER_BINDING)})}`,
+      source: `{${layerSource};script.startLayer(${LAYER_NAMES})}`,
       worldName: LAYER_WORLD,
     }),
     session.send('Target.setAutoAttach', {
@@ -34,10 +39,9 @@ export async function installScripts(session: Session, bridge: string): Promise<
 }
 
 function portScript(bridge: string): string {
-  const names = JSON.stringify({ binding: PORT_BINDING, receiver: RECEIVER });
   return `(() => {
 ${portSource}
-const port = script.openPort(${names});
+const port = script.openPort(${PORT_NAMES});
 if (port) ((port) => {
 ${bridge}
 })(port);

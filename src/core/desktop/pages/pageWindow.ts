@@ -1,5 +1,5 @@
 import { Listeners } from '../listeners';
-import type { LayerMessage } from '../page/layer';
+import type { KeyRule, LayerCommands, LayerMessage } from '../page/layer';
 import type { PageMessage } from '../page/port';
 import type { Session } from '../protocol/connection';
 import { within } from '../timeLimit';
@@ -12,24 +12,31 @@ import type {
   WindowOptions,
   WindowState,
 } from '../types';
+import { followConsole } from './consoleMessages';
 import type { FrameTree } from './frameTree';
-import { Outbox } from './outbox';
-import { installScripts, LAYER_BINDING, PORT_BINDING, RECEIVER } from './pageScripts';
-import { type Receiver, takeReceiver } from './receiver';
-import { TextStream } from './textStream';
+import { LayerWorlds } from './layerWorlds';
+import { PageKeys } from './pageKeys';
+import { PageMessages } from './pageMessages';
+import { capturePage } from './pagePicture';
+import { installScripts, LAYER_BINDING, PORT_BINDING } from './pageScripts';
 import { WindowFrame } from './windowFrame';
 
-const PICTURE_LIMIT_MS = 10_000;
+const CLOSE_LIMIT_MS = 5_000;
+const CLIPBOARD_LIMIT_MS = 5_000;
 
-type Handler = (args: unknown[], from: FrameRef) => unknown;
+/** What a window tells of itself to the desktop. */
+export interface WindowHost {
+  newWindow(url: string, from: FrameRef | undefined): void;
+  layerMessage(message: LayerMessage, window: PageWindow): void;
+}
 
-export interface PageWindowOptions {
+export interface PageWindowParts {
   id: string;
   session: Session;
   browser: Session;
   frames: FrameTree;
   options: WindowOptions;
-  onNewWindow(url: string, from: FrameRef): void;
+  host: WindowHost;
 }
 
 /** One application window and the page in it. */
@@ -43,46 +50,50 @@ export class PageWindow implements AppWindow {
   focused = false;
   title: string;
 
+  #parts: PageWindowParts;
   #session: Session;
-  #frames: FrameTree;
-  #options: WindowOptions;
-  #onNewWindow: (url: string, from: FrameRef) => void;
   #place: WindowFrame;
+  #keys: PageKeys;
+  #icon: string | undefined;
+  #suppressed = false;
+  #keyRules: KeyRule[] = [];
+  #closing = false;
   #events = new Listeners<WindowEvents>();
-  #handlers = new Map<string, Handler>();
-  #listeners = new Map<string, Handler>();
-  #document = new LoadedDocument();
+  #messages = new PageMessages();
+  #layer = new LayerWorlds();
 
-  constructor({ id, session, browser, frames, options, onNewWindow }: PageWindowOptions) {
+  constructor(parts: PageWindowParts) {
+    const { id, session, browser, options } = parts;
     this.id = id;
     this.title = options.title ?? '';
-    this.#frames = frames;
+    this.#icon = options.icon;
+    this.#parts = parts;
     this.#session = session;
-    this.#options = options;
-    this.#onNewWindow = onNewWindow;
-    this.#place = new WindowFrame(browser, id);
+    this.#place = new WindowFrame(browser, id, options.minSize);
+    this.#keys = new PageKeys(session, this.#layer);
     this.#followPage();
     this.prepared = this.#prepare();
   }
 
   get url(): string {
-    return this.#frames.url(this.id);
+    return this.#parts.frames.url(this.id);
   }
 
-  handle(name: string, handler: Handler): void {
-    this.#handlers.set(name, handler);
+  handle(name: string, handler: (args: unknown[], from: FrameRef) => unknown): void {
+    this.#messages.handle(name, handler);
   }
 
-  listen(name: string, handler: Handler): void {
-    this.#listeners.set(name, handler);
+  listen(name: string, handler: (args: unknown[], from: FrameRef) => void): void {
+    this.#messages.listen(name, handler);
   }
 
-  send(name: string, ...args: unknown[]): Promise<void> {
-    return this.#document.outbox.send({ event: name, args });
+  async send(name: string, ...args: unknown[]): Promise<void> {
+    if (this.closed) throw new Error('The window is closed');
+    await this.#messages.send(name, args);
   }
 
   stream(name: string, id: string): PageStream {
-    return new TextStream(name, id, () => this.#document.receiver);
+    return this.#messages.stream(name, id);
   }
 
   bounds(): Promise<Bounds> {
@@ -94,8 +105,8 @@ export class PageWindow implements AppWindow {
   }
 
   async contentSize(): Promise<{ width: number; height: number }> {
-    const { cssVisualViewport } = await this.#session.send('Page.getLayoutMetrics');
-    return { width: cssVisualViewport.clientWidth, height: cssVisualViewport.clientHeight };
+    const { cssLayoutViewport } = await this.#session.send('Page.getLayoutMetrics');
+    return { width: cssLayoutViewport.clientWidth, height: cssLayoutViewport.clientHeight };
   }
 
   state(): Promise<WindowState> {
@@ -103,7 +114,7 @@ export class PageWindow implements AppWindow {
   }
 
   async show(): Promise<void> {
-    if ((await this.state()) === 'minimized') await this.#place.setState('normal');
+    await this.#place.restore();
     await this.#session.send('Page.bringToFront');
   }
 
@@ -117,36 +128,70 @@ export class PageWindow implements AppWindow {
 
   setTitle(title: string): void {
     this.title = title;
+    this.command('setTitle', title);
   }
 
-  setIcon(_dataUrl: string): void {}
-
-  async reload(): Promise<void> {
-    await this.#session.send('Page.reload');
+  setIcon(dataUrl: string): void {
+    this.#icon = dataUrl;
+    this.command('setIcon', dataUrl);
   }
 
-  async openTools(): Promise<void> {}
+  async reload({ ignoreCache = false } = {}): Promise<void> {
+    await this.#session.send('Page.reload', { ignoreCache });
+  }
 
-  async zoom(_step: -1 | 0 | 1): Promise<void> {}
+  async openTools(): Promise<void> {
+    await this.#parts.browser.send('Target.openDevTools', { targetId: this.id });
+  }
 
-  async capture(
-    area: Bounds,
-    maxWidth = Number.POSITIVE_INFINITY,
-  ): Promise<{ png: Uint8Array; width: number; height: number }> {
+  zoom(step: -1 | 0 | 1): Promise<void> {
+    return this.#keys.zoom(step);
+  }
+
+  /** Carries out an editing command where the focus is. */
+  edit(command: string): Promise<void> {
+    return this.#keys.edit(command);
+  }
+
+  async capture(area: Bounds, maxWidth?: number) {
     if ((await this.state()) === 'minimized') throw new Error('The window is minimised and shows nothing');
-    const scale = Math.min(1, maxWidth / area.width);
-    const picture = this.#session.send('Page.captureScreenshot', { clip: { ...area, scale } });
-    const png = Buffer.from((await within(PICTURE_LIMIT_MS, picture, 'The picture')).data, 'base64');
-    return { png, width: png.readUInt32BE(16), height: png.readUInt32BE(20) };
+    return capturePage(this.#session, area, maxWidth);
   }
 
-  suppressAccelerators(_on: boolean): void {}
+  setKeyRules(rules: KeyRule[]): void {
+    this.#keyRules = rules;
+    this.#layer.setKeys(this.#suppressed ? [] : rules);
+  }
+
+  suppressAccelerators(on: boolean): void {
+    this.#suppressed = on;
+    this.setKeyRules(this.#keyRules);
+  }
+
+  /** Has the layer's script do something in the page; a page that is just going away need not. */
+  command<K extends keyof LayerCommands>(name: K, ...args: Parameters<LayerCommands[K]>): void {
+    this.#layer.call(name, ...args).catch(() => {});
+  }
+
+  /** Works without the focus too, which the browser otherwise asks for. */
+  async writeClipboard(text: string): Promise<void> {
+    await this.#session.send('Emulation.setFocusEmulationEnabled', { enabled: true });
+    const written = this.#layer.call('writeClipboard', text);
+    await within(CLIPBOARD_LIMIT_MS, written, 'The clipboard').finally(() =>
+      this.#session.send('Emulation.setFocusEmulationEnabled', { enabled: false }),
+    );
+  }
 
   async close(): Promise<void> {
     if (this.closed) return;
+    this.#closing = true;
     const closed = new Promise<void>((resolve) => this.on('closed', () => resolve()));
-    await this.#session.send('Page.close').catch(() => {});
-    await closed;
+    this.#session.send('Page.close').catch(() => {});
+    await within(CLOSE_LIMIT_MS, closed, 'Closing the window').catch(async () => {
+      // The page hangs: without its consent, and without its last messages.
+      await this.#parts.browser.send('Target.closeTarget', { targetId: this.id }).catch(() => {});
+      await within(CLOSE_LIMIT_MS, closed, 'Closing the window').catch(() => {});
+    });
   }
 
   on<K extends keyof WindowEvents>(event: K, listener: (info: WindowEvents[K]) => void): () => void {
@@ -155,19 +200,21 @@ export class PageWindow implements AppWindow {
 
   /** The browser has closed the window; everything that its page sent has arrived. */
   end(): void {
+    if (this.closed) return;
     this.closed = true;
     this.#setFocused(false);
-    this.#document.leave();
+    this.#messages.close();
     this.#events.emit('closed', undefined);
   }
 
   frame(frameId: string): FrameRef {
-    const depth = this.#frames.path(frameId).length - 1;
-    return { window: this, frameId, isMain: depth === 0, depth, url: this.#frames.url(frameId) };
+    const { frames } = this.#parts;
+    const depth = frames.path(frameId).length - 1;
+    return { window: this, frameId, isMain: depth === 0, depth, url: frames.url(frameId) };
   }
 
   async #prepare(): Promise<void> {
-    const { bounds = {}, startMinimized, bridge } = this.#options;
+    const { bounds = {}, startMinimized, bridge } = this.#parts.options;
     const placed = async () => {
       if (Object.keys(bounds).length > 0) await this.#place.setBounds(bounds);
       if (startMinimized) await this.#place.setState('minimized');
@@ -178,12 +225,19 @@ export class PageWindow implements AppWindow {
   #followPage(): void {
     const session = this.#session;
     this.#followFrames(session);
-    session.on('Runtime.executionContextsCleared', () => this.#leaveDocument());
+    followConsole(session, (message) => this.#events.emit('console', message));
+    session.on('Runtime.executionContextsCleared', () => this.#messages.leaveDocument());
     session.on('Page.loadEventFired', () => this.#events.emit('loaded', undefined));
+    session.on('Page.frameResized', () => this.#place.keepMinimum());
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.id !== this.id) return;
       if (frame.unreachableUrl) this.#events.emit('load-failed', { url: frame.unreachableUrl });
       this.#events.emit('navigated', { url: frame.url });
+    });
+    session.on('Page.javascriptDialogOpening', ({ type }) => {
+      // The application has decided; a frame's "leave this page?" must not hold it up.
+      if (type !== 'beforeunload' || !this.#closing) return;
+      session.send('Page.handleJavaScriptDialog', { accept: true }).catch(() => {});
     });
     session.on('Inspector.targetCrashed', () => this.#events.emit('crashed', undefined));
   }
@@ -191,94 +245,54 @@ export class PageWindow implements AppWindow {
   /** Frames from other addresses live in other processes and have sessions of their own. */
   #followFrames(session: Session): void {
     const frameOfContext = new Map<number, string>();
-    this.#frames.follow(session);
+    this.#parts.frames.follow(session);
     session.on('Runtime.executionContextCreated', ({ context }) => {
       frameOfContext.set(context.id, context.auxData.frameId);
+    });
+    session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
+      frameOfContext.delete(executionContextId);
     });
     session.on('Runtime.executionContextsCleared', () => frameOfContext.clear());
     session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
       const from = this.frame(frameOfContext.get(executionContextId) ?? '');
       if (name === PORT_BINDING) this.#receive(JSON.parse(payload), from, executionContextId);
-      if (name === LAYER_BINDING) this.#receiveFromLayer(JSON.parse(payload), from);
+      if (name === LAYER_BINDING)
+        this.#receiveFromLayer(JSON.parse(payload), from, session, executionContextId);
     });
     session.on('Target.attachedToTarget', ({ sessionId }) => {
       const frame = session.connection.session(sessionId);
       this.#followFrames(frame);
-      installScripts(frame, this.#options.bridge).catch(() => {});
+      installScripts(frame, this.#parts.options.bridge).catch(() => {});
     });
     session.on('Target.detachedFromTarget', ({ sessionId }) => session.connection.drop(sessionId));
   }
 
   #receive(message: PageMessage, from: FrameRef, contextId: number): void {
+    if ('ready' in message) this.#messages.connect(this.#session, contextId);
+    else if ('newWindow' in message) this.#parts.host.newWindow(message.newWindow, from);
+    else this.#messages.receive(message, from);
+  }
+
+  #receiveFromLayer(message: LayerMessage, from: FrameRef, session: Session, contextId: number): void {
     if ('ready' in message) {
-      this.#leaveDocument();
-      this.#document.arrive(takeReceiver(this.#session, contextId, RECEIVER));
-    } else if ('request' in message) {
-      void this.#answer(message.request, message.name, message.args, from);
-    } else if ('tell' in message) {
-      this.#listeners.get(message.tell)?.(message.args, from);
+      this.#layer.add(session, contextId, from.isMain);
+      if (!from.isMain) return;
+      if (this.title) this.command('setTitle', this.title);
+      if (this.#icon) this.command('setIcon', this.#icon);
+    } else if ('focus' in message) {
+      // A frame may have given the focus back to the page that holds it.
+      if (from.isMain || message.focus) this.#setFocused(message.focus);
+      else this.command('reportFocus');
+    } else if ('newWindow' in message) {
+      this.#parts.host.newWindow(message.newWindow, from);
     } else {
-      this.#onNewWindow(message.newWindow, from);
+      this.#parts.host.layerMessage(message, this);
     }
-  }
-
-  /** What is sent before a document is ready waits for it; what an old one did not take is lost with it. */
-  #leaveDocument(): void {
-    if (!this.#document.arrived) return;
-    this.#document.leave();
-    this.#document = new LoadedDocument();
-  }
-
-  async #answer(id: number, name: string, args: unknown[], from: FrameRef): Promise<void> {
-    const { outbox } = this.#document;
-    const answer = await this.#ask(name, args, from);
-    await outbox.send({ answer: id, ...answer }).catch(() => {});
-  }
-
-  async #ask(name: string, args: unknown[], from: FrameRef): Promise<{ value?: unknown; error?: string }> {
-    const handler = this.#handlers.get(name);
-    if (!handler) return { error: `No handler for "${name}"` };
-    try {
-      return { value: await handler(args, from) };
-    } catch (error) {
-      return { error: error instanceof Error ? error.message : String(error) };
-    }
-  }
-
-  #receiveFromLayer(message: LayerMessage, from: FrameRef): void {
-    if ('focus' in message) this.#setFocused(message.focus);
-    else this.#onNewWindow(message.newWindow, from);
   }
 
   #setFocused(focused: boolean): void {
     if (focused === this.focused) return;
     this.focused = focused;
     this.#events.emit(focused ? 'focus' : 'blur', undefined);
-  }
-}
-
-/** The way to the document that the window shows; another document has another one. */
-class LoadedDocument {
-  arrived = false;
-  readonly receiver: Promise<Receiver>;
-  readonly outbox: Outbox;
-  #settle: { resolve(receiver: Promise<Receiver>): void; reject(error: Error): void } | undefined;
-
-  constructor() {
-    this.receiver = new Promise((resolve, reject) => {
-      this.#settle = { resolve, reject };
-    });
-    this.receiver.catch(() => {});
-    this.outbox = new Outbox(this.receiver);
-  }
-
-  arrive(receiver: Promise<Receiver>): void {
-    this.arrived = true;
-    this.#settle?.resolve(receiver);
-  }
-
-  /** Calls that are under way fail by themselves. */
-  leave(): void {
-    this.#settle?.reject(new Error('The page is gone'));
   }
 }

@@ -1,8 +1,8 @@
 import type { Connection } from '../protocol/connection';
 import { within } from '../timeLimit';
-import type { FrameRef, WindowOptions } from '../types';
+import type { WindowOptions } from '../types';
 import { FrameTree } from './frameTree';
-import { PageWindow } from './pageWindow';
+import { PageWindow, type WindowHost } from './pageWindow';
 
 const OPEN_LIMIT_MS = 20_000;
 const FRAME_LIMIT_MS = 2_000;
@@ -13,9 +13,9 @@ interface Wanted {
   found(window: PageWindow): void;
 }
 
-export interface KeeperEvents {
+export interface KeeperHost extends WindowHost {
+  opened(window: PageWindow): void;
   closed(window: PageWindow): void;
-  newWindow(url: string, from: FrameRef | undefined): void;
 }
 
 /** Knows the windows that the application asked for, and closes every other. */
@@ -27,7 +27,7 @@ export class WindowKeeper {
 
   constructor(
     private readonly connection: Connection,
-    private readonly events: KeeperEvents,
+    private readonly host: KeeperHost,
   ) {}
 
   get windows(): PageWindow[] {
@@ -53,12 +53,15 @@ export class WindowKeeper {
   /** `open` makes the browser show a window with this address. */
   async expect(options: WindowOptions, open: (url: string) => Promise<unknown>): Promise<PageWindow> {
     const url = new URL(options.url).href;
-    const found = new Promise<PageWindow>((resolve) => {
-      this.#wanted.push({ url, options, found: resolve });
-    });
+    const { promise, wanted } = want(url, options);
+    this.#wanted.push(wanted);
     // The caller needs its window before the page in it asks for anything, so only a failure is waited for.
     const failure = open(url).then(() => new Promise<never>(() => {}));
-    return within(OPEN_LIMIT_MS, Promise.race([found, failure]), 'Opening the window');
+    try {
+      return await within(OPEN_LIMIT_MS, Promise.race([promise, failure]), 'Opening the window');
+    } finally {
+      this.#wanted = this.#wanted.filter((other) => other !== wanted);
+    }
   }
 
   async windowOfFrame(frameId: string): Promise<PageWindow | undefined> {
@@ -80,16 +83,17 @@ export class WindowKeeper {
       browser: this.connection.browser,
       frames: this.#frames,
       options,
-      onNewWindow: this.events.newWindow,
+      host: this.host,
     });
     this.#windows.set(id, window);
     this.#idOfSession.set(sessionId, id);
+    this.host.opened(window);
     found(window);
   }
 
   /** A window that still waits for the debugger must not be closed: its opener would hang for good. */
   async #refuse(sessionId: string, targetId: string, url: string): Promise<void> {
-    this.events.newWindow(url, undefined);
+    this.host.newWindow(url, undefined);
     await this.connection.session(sessionId).send('Runtime.runIfWaitingForDebugger');
     await this.connection.browser.send('Target.closeTarget', { targetId });
   }
@@ -103,6 +107,14 @@ export class WindowKeeper {
     this.#windows.delete(id);
     window.end();
     this.#frames.removeWindow(id);
-    this.events.closed(window);
+    this.host.closed(window);
   }
+}
+
+function want(url: string, options: WindowOptions): { promise: Promise<PageWindow>; wanted: Wanted } {
+  const wanted: Wanted = { url, options, found: () => {} };
+  const promise = new Promise<PageWindow>((resolve) => {
+    wanted.found = resolve;
+  });
+  return { promise, wanted };
 }

@@ -1,0 +1,88 @@
+import type { KeyRule, KeyStroke, LayerCommands, Post } from './layer';
+import { overlayTakesKey } from './overlay';
+
+/**
+ * The page sees each key first. What it does not take may be a menu item's; what is left of the browser's own
+ * shortcuts (tabs, history, printing …) is swallowed, since an application window has no use for them.
+ */
+export function guardKeys(post: Post): Pick<LayerCommands, 'setKeys' | 'letNextKeyThrough'> {
+  let rules: KeyRule[] = [];
+  let letThrough = false;
+  let altAlone = false;
+
+  const afterPage = (event: KeyboardEvent) => {
+    if (event.defaultPrevented) return;
+    const rule = rules.find((candidate) => isStroke(event, candidate));
+    if (rule) post({ command: rule.command });
+    if (rule || isBrowserShortcut(event)) event.preventDefault();
+  };
+  const beforePage = (event: KeyboardEvent) => {
+    altAlone = event.key === 'Alt' && !event.ctrlKey && !event.shiftKey && !event.metaKey;
+    if (letThrough || overlayTakesKey(event)) {
+      letThrough = false;
+      event.stopImmediatePropagation();
+      return;
+    }
+    // Added anew for each key, it is the last of all listeners.
+    window.removeEventListener('keydown', afterPage);
+    window.addEventListener('keydown', afterPage, { once: true });
+  };
+  const onKeyUp = (event: KeyboardEvent) => {
+    if (event.key !== 'Alt' || !altAlone) return;
+    altAlone = false;
+    event.preventDefault();
+    post({ menuAsked: true });
+  };
+  const forgetAlt = () => {
+    altAlone = false;
+  };
+  window.addEventListener('keydown', beforePage, true);
+  window.addEventListener('keyup', onKeyUp, true);
+  window.addEventListener('mousedown', forgetAlt, true);
+  window.addEventListener('blur', forgetAlt);
+
+  return {
+    setKeys(keys) {
+      rules = keys;
+    },
+    letNextKeyThrough() {
+      letThrough = true;
+    },
+  };
+}
+
+function isStroke(event: KeyboardEvent, stroke: KeyStroke): boolean {
+  return (
+    event.ctrlKey === stroke.ctrl &&
+    event.altKey === stroke.alt &&
+    event.shiftKey === stroke.shift &&
+    event.metaKey === stroke.meta &&
+    (event.key.toLowerCase() === stroke.key || latinKey(event) === stroke.key)
+  );
+}
+
+/** With Shift, or on a keyboard of another script, the key's place tells which letter or digit is meant. */
+function latinKey({ key, code }: KeyboardEvent): string | undefined {
+  if (/^[a-z\d]$/i.test(key)) return;
+  return /^(?:Key|Digit)(.)$/.exec(code)?.[1]?.toLowerCase();
+}
+
+function isBrowserShortcut(event: KeyboardEvent): boolean {
+  const { key, ctrlKey, altKey, shiftKey, metaKey } = event;
+  if (/^F\d+$/.test(key) || key.startsWith('Browser') || key === 'Alt') return true;
+  if (key === 'Escape') return shiftKey;
+  if (event.getModifierState('AltGraph')) return false;
+  if (altKey && !ctrlKey && !metaKey) return !isTyping(event);
+  return (ctrlKey || metaKey) && !EDITING_KEYS.has(key.toLowerCase());
+}
+
+/** Alt types characters on a Mac; elsewhere it opens the browser's menu or walks through its history. */
+function isTyping({ key }: KeyboardEvent): boolean {
+  return navigator.platform.startsWith('Mac') && key.length === 1;
+}
+
+const EDITING_KEYS = new Set([
+  ...['a', 'c', 'v', 'x', 'y', 'z', 'b', 'i', 'u'],
+  ...['arrowleft', 'arrowright', 'arrowup', 'arrowdown', 'home', 'end', 'pageup', 'pagedown'],
+  ...['backspace', 'delete', 'insert', 'enter', 'control', 'shift', 'meta', 'alt', 'dead', 'process'],
+]);

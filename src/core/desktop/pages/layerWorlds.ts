@@ -1,0 +1,67 @@
+import type { KeyRule, LayerCommands } from '../page/layer';
+import type { Session } from '../protocol/connection';
+import { LAYER_COMMANDS } from './pageScripts';
+
+interface World {
+  session: Session;
+  contextId: number;
+}
+
+/** The layer's scripts in the frames of one window. */
+export class LayerWorlds {
+  #main: World | undefined;
+  #frames: World[] = [];
+  #keys: KeyRule[] = [];
+
+  /** The script of a frame has started; frames of other documents are forgotten when they do not answer. */
+  add(session: Session, contextId: number, isMain: boolean): void {
+    const world = { session, contextId };
+    if (isMain) {
+      this.#main = world;
+      this.#frames = [];
+    }
+    this.#frames.push(world);
+    void run(world, 'setKeys', [this.#keys]).catch(() => {});
+  }
+
+  /** Runs a command in the window's own page; without a page there is nothing to do. */
+  async call<K extends keyof LayerCommands>(
+    command: K,
+    ...args: Parameters<LayerCommands[K]>
+  ): Promise<void> {
+    if (this.#main) await run(this.#main, command, args);
+  }
+
+  setKeys(keys: KeyRule[]): void {
+    this.#keys = keys;
+    void this.#callAll('setKeys', keys);
+  }
+
+  /** Whichever frame has the focus. */
+  letNextKeyThrough(): Promise<void> {
+    return this.#callAll('letNextKeyThrough');
+  }
+
+  async #callAll<K extends keyof LayerCommands>(
+    command: K,
+    ...args: Parameters<LayerCommands[K]>
+  ): Promise<void> {
+    await Promise.all(
+      this.#frames.map((world) =>
+        run(world, command, args).catch(() => {
+          this.#frames = this.#frames.filter((other) => other !== world);
+        }),
+      ),
+    );
+  }
+}
+
+async function run({ session, contextId }: World, command: string, args: unknown[]): Promise<void> {
+  const { exceptionDetails } = await session.send('Runtime.evaluate', {
+    contextId,
+    expression: `window[${JSON.stringify(LAYER_COMMANDS)}].${command}(...${JSON.stringify(args)})`,
+    userGesture: true,
+    awaitPromise: true,
+  });
+  if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+}

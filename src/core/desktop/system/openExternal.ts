@@ -1,0 +1,33 @@
+import { once } from 'node:events';
+import { access } from 'node:fs/promises';
+import { isAbsolute } from 'node:path';
+import open from 'open';
+
+const ADDRESSES = ['http:', 'https:', 'mailto:'];
+/** A program that opened something goes on running, or has ended well by then. */
+const FAILS_WITHIN_MS = 1_500;
+
+/** Answers why it could not be opened, if so. */
+export async function openExternal(urlOrPath: string): Promise<string | undefined> {
+  try {
+    await open(await openable(urlOrPath)).then(seeItFail);
+  } catch (error) {
+    return error instanceof Error ? error.message : String(error);
+  }
+}
+
+async function openable(urlOrPath: string): Promise<string> {
+  if (isAbsolute(urlOrPath)) {
+    await access(urlOrPath);
+    return urlOrPath;
+  }
+  const url = new URL(urlOrPath);
+  if (!ADDRESSES.includes(url.protocol)) throw new Error(`Not an address to open: ${urlOrPath}`);
+  return url.href;
+}
+
+async function seeItFail(child: Awaited<ReturnType<typeof open>>): Promise<void> {
+  const exit = once(child, 'exit', { signal: AbortSignal.timeout(FAILS_WITHIN_MS) });
+  const [code] = await exit.catch(() => [0]);
+  if (code) throw new Error('No program on this system opens it');
+}

@@ -1,0 +1,87 @@
+import { execFile } from 'node:child_process';
+import { join } from 'node:path';
+
+export interface ChooserRequest {
+  title: string;
+  /** Files are chosen, not folders. */
+  files: boolean;
+  start?: string;
+  filters?: { name: string; extensions: string[] }[];
+}
+
+/** `path` is absent when the user cancelled. */
+export interface Choice {
+  path?: string;
+}
+
+/** Asks with the system's own dialog; undefined when there is none. */
+export async function chooseWithSystem(request: ChooserRequest): Promise<Choice | undefined> {
+  for (const { program, args, cancelled } of dialogs(request)) {
+    const outcome = await run(program, args);
+    if (outcome.code === 0) return outcome.text ? { path: outcome.text } : {};
+    if (outcome.code === cancelled) return {};
+  }
+}
+
+interface Dialog {
+  program: string;
+  args: string[];
+  /** What the program answers when the user wants nothing; any other failure leads to the next program. */
+  cancelled: number;
+}
+
+function dialogs(request: ChooserRequest): Dialog[] {
+  if (process.platform === 'darwin') return [appleDialog(request)];
+  if (process.platform === 'win32') return [windowsDialog(request)];
+  if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) return [];
+  return [zenity(request), kdialog(request)];
+}
+
+function zenity({ title, files, start, filters = [] }: ChooserRequest): Dialog {
+  const patterns = filters.map(({ name, extensions }) => `--file-filter=${name} | ${globs(extensions)}`);
+  const args = ['--file-selection', `--title=${title}`, ...patterns];
+  if (!files) args.push('--directory');
+  if (start) args.push(`--filename=${join(start, '/')}`);
+  return { program: 'zenity', args, cancelled: 1 };
+}
+
+function kdialog({ title, files, start = '.', filters = [] }: ChooserRequest): Dialog {
+  const patterns = filters.map(({ name, extensions }) => `${name} (${globs(extensions)})`);
+  const args = files
+    ? ['--getopenfilename', start, ...(patterns.length > 0 ? [patterns.join('\n')] : [])]
+    : ['--getexistingdirectory', start];
+  return { program: 'kdialog', args: ['--title', title, ...args], cancelled: 1 };
+}
+
+function globs(extensions: string[]): string {
+  return extensions.map((extension) => `*.${extension}`).join(' ');
+}
+
+/** Texts reach the script as its arguments: nothing in them can become code. */
+function appleDialog({ title, files }: ChooserRequest): Dialog {
+  const script = `on run argv
+  return POSIX path of (choose ${files ? 'file' : 'folder'} with prompt (item 1 of argv))
+end run`;
+  return { program: 'osascript', args: ['-e', script, title], cancelled: 1 };
+}
+
+function windowsDialog({ title, files, filters = [] }: ChooserRequest): Dialog {
+  const filter = filters
+    .map(({ name, extensions }) => `${name}|${extensions.map((extension) => `*.${extension}`).join(';')}`)
+    .join('|');
+  const quoted = (text: string) => `'${text.replaceAll("'", "''")}'`;
+  const dialog = files
+    ? `$d = New-Object System.Windows.Forms.OpenFileDialog; $d.Title = ${quoted(title)}; $d.Filter = ${quoted(filter)}; $p = { $d.FileName }`
+    : `$d = New-Object System.Windows.Forms.FolderBrowserDialog; $d.Description = ${quoted(title)}; $p = { $d.SelectedPath }`;
+  const script = `Add-Type -AssemblyName System.Windows.Forms; ${dialog}; if ($d.ShowDialog() -eq 'OK') { & $p } else { exit 1 }`;
+  return { program: 'powershell.exe', args: ['-NoProfile', '-STA', '-Command', script], cancelled: 1 };
+}
+
+function run(program: string, args: string[]): Promise<{ code: number | undefined; text: string }> {
+  return new Promise((resolve) => {
+    execFile(program, args, (error, stdout) => {
+      const code = error ? Number(error.code) : 0;
+      resolve({ code: Number.isNaN(code) ? undefined : code, text: stdout.replace(/\r?\n$/, '') });
+    });
+  });
+}
