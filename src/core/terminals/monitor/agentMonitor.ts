@@ -27,7 +27,7 @@ const PERMISSION_HOOK_DELEGATE_MS = 250;
 const SESSION_END_MS = 250;
 /** The exit marker follows the event and knows the exit code. */
 const SESSION_END_BEFORE_MARKER_MS = 1500;
-/** A tool that has drawn its input box may not take a prompt yet. */
+/** How long a tool may take from its start, or from a question at its start, until it is ready. */
 const START_UP_MS = 5000;
 const ANSWER_STEP_MS = 1000;
 
@@ -57,6 +57,9 @@ export class AgentOutputMonitor {
   private agentType: AgentType;
   private status: PtyStatus = 'starting';
   private startedAt = Date.now();
+  private statusSince = this.startedAt;
+  /** The agent has worked or waited for a prompt since it was started. */
+  private wasReady = false;
   private disposed = false;
 
   /** Changes that reports ask for; they wait until the screen shows what the report came with. */
@@ -115,10 +118,10 @@ export class AgentOutputMonitor {
   onUserInput(data: string): void {
     const typed = this.isActive() ? typedInput(data) : '';
     if (typed === '') return;
+    if (this.isOneOf('waiting_permission', 'needs_attention')) this.beAlert();
     if (this.status === 'waiting_permission') {
       this.prompts.markTypedInto();
       this.scheduleEvaluation();
-      this.beAlert();
     } else if (this.isStructured()) {
       return;
     } else if (this.status === 'needs_attention') {
@@ -153,6 +156,7 @@ export class AgentOutputMonitor {
     this.prompts.markAnswered();
     this.history = new ContentHistory();
     this.idleLine = undefined;
+    this.wasReady = false;
     this.startedAt = Date.now();
     this.agentType = agentType;
     this.setStatus('starting', 'Launching agent');
@@ -478,8 +482,7 @@ export class AgentOutputMonitor {
       if (this.status === 'agent_exited' && !restartsAgent) continue;
       this.beAlert();
       // Prompts and working lines leave the screen a moment after the report.
-      const isTurnEnd = change.status === 'waiting_input' || change.status === 'completed';
-      if (this.status === 'waiting_permission' || (isTurnEnd && this.showsWork())) continue;
+      if (this.status === 'waiting_permission' || (isIdle(change.status) && this.showsWork())) continue;
       this.setStatus(change.status, change.reason, change.snippet);
     }
   }
@@ -553,7 +556,9 @@ export class AgentOutputMonitor {
     if (change) {
       this.prompts.markAnswered();
       this.setStatus(change.status, change.reason, change.snippet);
-      if (this.isOneOf('waiting_input', 'completed')) this.idleLine ??= this.findIdleLine(rows);
+      if (isIdle(this.status)) this.idleLine ??= this.findIdleLine(rows);
+    } else if (this.isStartingUp(rows)) {
+      this.setStatus('starting', 'Agent is starting');
     } else if (!this.isStatusHeld(rows)) {
       this.setStatus('unknown', 'Waiting for recognizable terminal controls');
       this.askAdvisor(rows);
@@ -562,6 +567,7 @@ export class AgentOutputMonitor {
 
   /** Whether the status stands although neither the tool nor the screen gives one. */
   private isStatusHeld(rows: string[]): boolean {
+    if (this.sessionEnd.isArmed) return true;
     const isDialog = looksLikeDialog(rows);
     const isClaude = this.agentType === 'claude';
     switch (this.status) {
@@ -572,18 +578,19 @@ export class AgentOutputMonitor {
       case 'waiting_input':
       case 'completed':
         return (this.lifecycle.reportsActive && !isDialog) || (isClaude && hidesClaudeState(rows));
-      case 'starting':
-        return this.isStartingUp(rows);
       default:
         return false;
     }
   }
 
+  /** Nothing is drawn yet, or only the input box of a tool that may not take a prompt so early. */
   private isStartingUp(rows: string[]): boolean {
-    const timeLeft = this.startedAt + START_UP_MS - Date.now();
-    if (timeLeft <= 0 || !(isBlank(rows) || extractBottomComposerLine(rows))) return false;
-    this.startUp.start(timeLeft, () => this.evaluate());
-    return true;
+    if (this.wasReady || this.status === 'unknown' || !(isBlank(rows) || extractBottomComposerLine(rows)))
+      return false;
+    if (this.status !== 'starting') return true;
+    const timeLeft = this.statusSince + START_UP_MS - Date.now();
+    if (timeLeft > 0) this.startUp.start(timeLeft, () => this.evaluate());
+    return timeLeft > 0;
   }
 
   private evaluateUnstructured(rows: string[]): void {
@@ -649,8 +656,9 @@ export class AgentOutputMonitor {
     if (status === 'running' && previous !== 'running') this.lifecycle.workSeq++;
     if (status === previous && !notify) return;
     this.status = status;
+    this.statusSince = Date.now();
+    if (status === 'running' || isIdle(status)) this.wasReady = true;
     const screen = this.readScreen();
-    const isIdle = (state: PtyStatus) => state === 'waiting_input' || state === 'completed';
     if (isIdle(status) && !isIdle(previous)) this.idleLine = this.findIdleLine(screen) ?? this.idleLine;
     this.history.sample(screen, status, Date.now());
     this.options.onStatusDetected({ status, reason, snippet }, notify);
@@ -701,6 +709,10 @@ const RESTARTED = 'Agent restarted in the shell';
 function readExitCode(text: string): number | undefined {
   const code = text === '' ? Number.NaN : Number(text.slice(1));
   return Number.isInteger(code) ? code : undefined;
+}
+
+function isIdle(status: PtyStatus): boolean {
+  return status === 'waiting_input' || status === 'completed';
 }
 
 function isBlank(rows: readonly string[]): boolean {
