@@ -1,0 +1,36 @@
+import { type ChildProcess, execFile, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { promisify } from 'node:util';
+
+/**
+ * A screen of its own for the tests of one file, with a window manager. Programs that this process starts from now
+ * on show their windows there.
+ */
+export async function openTestDisplay(size = '1600x1000'): Promise<TestDisplay> {
+  const server = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', `${size}x24`, '-nolisten', 'tcp'], {
+    stdio: ['ignore', 'pipe', 'ignore'],
+  });
+  const [number] = await once(server.stdout, 'data');
+  process.env.DISPLAY = `:${String(number).trim()}`;
+  delete process.env.WAYLAND_DISPLAY;
+  const manager = spawn('openbox', ['--startup', 'echo ready'], { stdio: ['ignore', 'pipe', 'ignore'] });
+  await once(manager.stdout, 'data');
+  return new TestDisplay([manager, server]);
+}
+
+export class TestDisplay {
+  constructor(private readonly programs: ChildProcess[]) {}
+
+  /** Real input, such as ('key', 'ctrl+n') or ('mousemove', '10', '20', 'click', '1'). */
+  async input(...args: string[]): Promise<string> {
+    return (await promisify(execFile)('xdotool', args)).stdout.trim();
+  }
+
+  async close(): Promise<void> {
+    for (const program of this.programs) {
+      const exited = once(program, 'exit');
+      program.kill();
+      await exited;
+    }
+  }
+}
