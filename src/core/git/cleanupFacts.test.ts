@@ -1,0 +1,108 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { detectDeadLockPid } from './lockHolder';
+import { checkMergedIntoBase, resolveBaseRef } from './merged';
+import { isNewCheckoutWithoutWork } from './newCheckout';
+import { isPathInsideOrEqual } from './paths';
+import { getNamedRefsContaining, getRemoteBranchesContaining } from './refs';
+import { listRuntimeDebugFiles } from './runtimeDebugFiles';
+import { readWorktreeStatus } from './status';
+import { TestRepository } from './testRepository';
+
+let repo: TestRepository;
+
+beforeEach(async () => {
+  repo = await TestRepository.create();
+});
+afterEach(() => repo.remove());
+
+/** Commits on a new branch, then goes back to main. */
+async function branch(name: string, files: string[]): Promise<void> {
+  await repo.git('checkout', '-b', name);
+  for (const file of files) {
+    repo.write(file, file);
+    await repo.commit(file);
+  }
+  await repo.git('checkout', 'main');
+}
+
+test.each([
+  ['merged', ['merge', '--no-ff', 'work'], 'ancestor', 'ancestor'],
+  ['picked', ['cherry-pick', 'work~1', 'work'], 'patch_equivalent', 'patch_equivalent'],
+  ['squashed', ['merge', '--squash', 'work'], undefined, 'patch_equivalent'],
+  ['left alone', ['status'], undefined, undefined],
+])('a branch that was %s', async (_how, command, plain, probed) => {
+  await branch('work', ['a', 'b']);
+  repo.write('other', '');
+  await repo.commit('main went on');
+  await repo.git(...command);
+  if (command.includes('--squash')) await repo.commit('squashed');
+  expect(await checkMergedIntoBase(repo.root, 'work', 'main')).toBe(plain);
+  expect(await checkMergedIntoBase(repo.root, 'work', 'main', true)).toBe(probed);
+});
+
+test('work done in a merge commit keeps a branch from counting as merged', async () => {
+  await branch('side', ['side']);
+  await branch('work', ['a']);
+  await repo.git('checkout', 'work');
+  await repo.git('merge', '--no-commit', '--no-ff', 'side');
+  repo.write('only-in-the-merge', '');
+  await repo.commit('merge');
+  await repo.git('checkout', 'main');
+  repo.write('other', '');
+  await repo.commit('main went on');
+  await repo.git('cherry-pick', 'side', 'work^1');
+  expect(await checkMergedIntoBase(repo.root, 'work', 'main')).toBeUndefined();
+});
+
+test('the base is what the remote calls its head, else the usual names', async () => {
+  expect(await resolveBaseRef(repo.root)).toBe('main');
+  await repo.git('update-ref', 'refs/remotes/origin/master', 'HEAD');
+  expect(await resolveBaseRef(repo.root)).toBe('origin/master');
+  await repo.git('update-ref', 'refs/remotes/origin/trunk', 'HEAD');
+  await repo.git('symbolic-ref', 'refs/remotes/origin/HEAD', 'refs/remotes/origin/trunk');
+  expect(await resolveBaseRef(repo.root)).toBe('origin/trunk');
+  const head = await repo.git('rev-parse', 'HEAD');
+  expect(await getRemoteBranchesContaining(repo.root, head)).toEqual(['origin/master', 'origin/trunk']);
+  expect(await getNamedRefsContaining(repo.root, head)).toContain('main');
+});
+
+test('a worktree inside another is a change of it, even where git ignores the folder', async () => {
+  expect(await readWorktreeStatus(repo.root)).toEqual({ ok: true, dirtyCount: 0, ignored: [] });
+  await repo.git('worktree', 'add', 'inner/seen');
+  expect(await readWorktreeStatus(repo.root)).toMatchObject({ dirtyCount: 1 });
+  repo.write('.git/info/exclude', '/hidden/\n');
+  await repo.git('worktree', 'add', 'hidden');
+  expect(await readWorktreeStatus(repo.root)).toEqual({ ok: true, dirtyCount: 2, ignored: ['hidden/'] });
+  expect(await readWorktreeStatus(join(repo.root, 'inner/seen'))).toMatchObject({ dirtyCount: 0 });
+  expect(await readWorktreeStatus(join(repo.root, 'gone'))).toMatchObject({ ok: false, dirtyCount: 1 });
+});
+
+test('a fresh checkout is new for a day, or until work is done in it', async () => {
+  await repo.git('branch', 'fresh');
+  const isNew = (ref: string, later = 0) =>
+    isNewCheckoutWithoutWork(repo.root, ref, Date.now() / 1000 + later);
+  expect(await isNew('refs/heads/fresh')).toBe(true);
+  expect(await isNew('refs/heads/fresh', 24 * 60 * 60)).toBe(false);
+  expect(await isNew('refs/heads/main')).toBe(false);
+});
+
+test('a lock is dead only when it names a process that is gone', () => {
+  expect(detectDeadLockPid('agent (pid 2147483646)')).toBe(true);
+  expect(detectDeadLockPid(`agent (PID ${process.pid})`)).toBe(false);
+  expect(detectDeadLockPid('rapid 2147483646')).toBe(false);
+  expect(detectDeadLockPid(null)).toBe(false);
+});
+
+test('a folder whose name begins like a worktree lies outside it', () => {
+  expect(isPathInsideOrEqual(join(repo.root, '..src'), repo.root)).toBe(true);
+  expect(isPathInsideOrEqual(`${repo.root}-2`, repo.root)).toBe(false);
+});
+
+test('debug files are what debugging writes, not folders or notes', () => {
+  const folder = join(repo.root, '.agents/runtime');
+  mkdirSync(join(folder, 'logs.log'), { recursive: true });
+  for (const name of ['notes.txt', 'trace.json']) writeFileSync(join(folder, name), '');
+  expect(listRuntimeDebugFiles(repo.root)).toEqual(['trace.json']);
+});

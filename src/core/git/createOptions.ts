@@ -1,0 +1,46 @@
+import { resolve } from 'node:path';
+import { findWorktreeForPath } from '../../shared/git/worktreePaths';
+import type { WorktreeCreateOptions } from '../../shared/git/worktrees';
+import { runGit } from './runGit';
+import { type ListedWorktree, worktreesOfProject } from './worktreeList';
+
+/** What can be said about a new worktree before it is made: its repository and the branches that are there. */
+export async function getWorktreeCreateOptions(projectPath: string): Promise<WorktreeCreateOptions> {
+  const { ok, isGitRepo, error, worktrees } = await worktreesOfProject(projectPath);
+  if (!isGitRepo) {
+    const nothing = { hasCommits: false, repoRoot: '', currentBranch: null, shortHead: '', branches: [] };
+    return { ok, isGitRepo, ...nothing, error };
+  }
+  const [repoRoot, head, refs] = await Promise.all([
+    resolveMainRepoRoot(projectPath, worktrees),
+    runGit(projectPath, ['rev-parse', '--short', 'HEAD']),
+    runGit(projectPath, ['for-each-ref', '--sort=refname', '--format=%(refname:short)', 'refs/heads']),
+  ]);
+  const shortHead = head.ok ? head.stdout.trim() : '';
+  const home = findWorktreeForPath(projectPath, worktrees) ?? worktrees.find(({ bare }) => !bare);
+  const names = refs.ok ? refs.stdout.split('\n').filter(Boolean) : [];
+  return {
+    ok,
+    isGitRepo,
+    hasCommits: shortHead !== '',
+    repoRoot,
+    currentBranch: home?.branch ?? null,
+    shortHead,
+    branches: names.map((name) => ({
+      name,
+      checkedOutIn: worktrees.find(({ branch }) => branch === name)?.path ?? null,
+    })),
+  };
+}
+
+/** Where new worktrees are made from; of a bare repository with no worktree, the repository itself. */
+export async function resolveMainRepoRoot(
+  projectPath: string,
+  worktrees: readonly ListedWorktree[],
+): Promise<string> {
+  const main = worktrees.find(({ bare }) => !bare);
+  if (main) return main.path;
+  const common = await runGit(projectPath, ['rev-parse', '--git-common-dir']);
+  const root = common.ok ? resolve(projectPath, common.stdout.trim()) : projectPath;
+  return root.replaceAll('\\', '/');
+}

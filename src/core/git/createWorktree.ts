@@ -1,0 +1,145 @@
+import { existsSync } from 'node:fs';
+import { mkdir, rmdir } from 'node:fs/promises';
+import { dirname, isAbsolute, join, normalize, resolve } from 'node:path';
+import {
+  defaultWorktreePathForBranch,
+  findWorktreeForPath,
+  normalizeFsPath,
+  relativeSubfolderInWorktree,
+} from '../../shared/git/worktreePaths';
+import type { WorktreeCreateRequest, WorktreeCreateResult } from '../../shared/git/worktrees';
+import { t } from '../../shared/language';
+import { resolveMainRepoRoot } from './createOptions';
+import { excludeWorktree } from './excludeWorktree';
+import { isDirectory, safeRealpath } from './paths';
+import { runGit } from './runGit';
+import { type ListedWorktree, listWorktrees, worktreesOfProject } from './worktreeList';
+
+const ADD_TIMEOUT_MS = 60_000;
+
+/** Makes a worktree for a new or an existing branch; the checks come before anything is written. */
+export async function createWorktree(request: WorktreeCreateRequest): Promise<WorktreeCreateResult> {
+  try {
+    return await create(request);
+  } catch (error) {
+    return { ok: false, error: error instanceof Error ? error.message : String(error) };
+  }
+}
+
+async function create(request: WorktreeCreateRequest): Promise<WorktreeCreateResult> {
+  const projectPath = request.projectPath.trim();
+  const worktrees = await worktreesOf(projectPath);
+  const repoRoot = await resolveMainRepoRoot(projectPath, worktrees);
+  const branch = await checkedBranchName(repoRoot, request.branchName);
+  const defaultTarget = resolve(defaultWorktreePathForBranch(repoRoot, branch));
+  const target = freeTarget(request.worktreePath?.trim(), defaultTarget, repoRoot, worktrees);
+  await checkBranchUse(repoRoot, branch, request.useExistingBranch === true, worktrees);
+  const source = request.useExistingBranch
+    ? [target, branch]
+    : ['-b', branch, target, await startCommit(projectPath, request.baseRef)];
+  if (isSamePath(target, defaultTarget) && !(await excludeWorktree(repoRoot, target))) {
+    refuse('excludeFailed', { path: target });
+  }
+  await addWorktree(repoRoot, target, source);
+  const worktreePath = await listedPath(repoRoot, target);
+  const sessionCwd = await folderOfProject(projectPath, worktrees, worktreePath);
+  return { ok: true, worktreePath, sessionCwd, branch };
+}
+
+async function worktreesOf(projectPath: string): Promise<ListedWorktree[]> {
+  const found = await worktreesOfProject(projectPath);
+  if (!found.isGitRepo) {
+    if (found.ok || !found.projectFolderExists) refuse('notGitRepo');
+    throw new Error(found.error);
+  }
+  const head = await runGit(projectPath, ['rev-parse', '--verify', 'HEAD']);
+  if (!head.ok) refuse('noCommitsErr');
+  return found.worktrees;
+}
+
+async function checkedBranchName(repoRoot: string, asked: string): Promise<string> {
+  const branch = asked.trim();
+  if (!branch) refuse('branchRequired');
+  const check = await runGit(repoRoot, ['check-ref-format', '--branch', branch]);
+  if (!check.ok || branch === 'HEAD') refuse('invalidBranch');
+  return branch;
+}
+
+function freeTarget(
+  asked: string | undefined,
+  defaultTarget: string,
+  repoRoot: string,
+  worktrees: ListedWorktree[],
+): string {
+  const target = asked ? (isAbsolute(asked) ? normalize(asked) : resolve(repoRoot, asked)) : defaultTarget;
+  const isTaken = worktrees.some(({ path }) => isSamePath(path, target)) || existsSync(target);
+  return isTaken ? refuse('pathExists', { path: target }) : target;
+}
+
+async function checkBranchUse(
+  repoRoot: string,
+  branch: string,
+  useExisting: boolean,
+  worktrees: ListedWorktree[],
+): Promise<void> {
+  const { ok: exists } = await runGit(repoRoot, ['show-ref', '--verify', '--quiet', `refs/heads/${branch}`]);
+  if (!useExisting) {
+    if (exists) refuse('branchExists', { branch });
+    return;
+  }
+  if (!exists) refuse('branchNotFound', { branch });
+  const user = worktrees.find((worktree) => worktree.branch === branch);
+  if (user) refuse('branchCheckedOut', { branch, path: user.path });
+}
+
+/** The commit behind a name: what git is given cannot be taken for an option or change meanwhile. */
+async function startCommit(projectPath: string, baseRef: string | undefined): Promise<string> {
+  const base = baseRef?.trim() || 'HEAD';
+  if (base.startsWith('-')) refuse('failed');
+  const found = await runGit(projectPath, ['rev-parse', '--verify', '--quiet', `${base}^{commit}`]);
+  if (!found.ok) throw new Error(found.stderr.trim());
+  return found.stdout.trim() || refuse('failed');
+}
+
+async function addWorktree(repoRoot: string, target: string, source: string[]): Promise<void> {
+  const parent = dirname(target);
+  const isNewParent = !existsSync(parent);
+  if (isNewParent) await mkdir(parent, { recursive: true });
+  const added = await runGit(repoRoot, ['worktree', 'add', ...source], ADD_TIMEOUT_MS);
+  if (added.ok) return;
+  if (isNewParent) await rmdir(parent).catch(() => {});
+  throw new Error(added.stderr.trim());
+}
+
+async function listedPath(repoRoot: string, target: string): Promise<string> {
+  const { worktrees } = await listWorktrees(repoRoot);
+  const listed = worktrees.find(({ path }) => isSamePath(path, target));
+  return listed?.path ?? safeRealpath(target).replaceAll('\\', '/');
+}
+
+/** The project's place inside the new worktree; a branch from an older commit may lack it. */
+async function folderOfProject(
+  projectPath: string,
+  worktrees: ListedWorktree[],
+  worktreePath: string,
+): Promise<string> {
+  const project = safeRealpath(projectPath);
+  const home = findWorktreeForPath(
+    project,
+    worktrees.filter(({ bare }) => !bare),
+  );
+  const subfolder = home && relativeSubfolderInWorktree(project, home.path);
+  const folder = subfolder ? join(worktreePath, subfolder) : worktreePath;
+  return (await isDirectory(folder)) ? folder : worktreePath;
+}
+
+function isSamePath(a: string, b: string): boolean {
+  return (
+    normalizeFsPath(a) === normalizeFsPath(b) ||
+    normalizeFsPath(safeRealpath(a)) === normalizeFsPath(safeRealpath(b))
+  );
+}
+
+function refuse(reason: string, values?: Record<string, string>): never {
+  throw new Error(t(`worktree.create.${reason}`, values));
+}

@@ -1,0 +1,71 @@
+import { runGit } from './runGit';
+
+/** "ancestor": the base holds the commit itself. "patch_equivalent": it holds the same changes under another id. */
+export type MergeKind = 'ancestor' | 'patch_equivalent';
+
+const USUAL_BASES = ['origin/main', 'origin/master', 'main', 'master'];
+
+/** The ref against which a repository's branches count as merged. */
+export async function resolveBaseRef(repoRoot: string): Promise<string> {
+  const remoteHead = await output(repoRoot, [
+    'symbolic-ref',
+    '--quiet',
+    '--short',
+    'refs/remotes/origin/HEAD',
+  ]);
+  for (const ref of remoteHead ? [remoteHead, ...USUAL_BASES] : USUAL_BASES) {
+    if (await output(repoRoot, ['rev-parse', '--verify', ref])) return ref;
+  }
+  return 'HEAD';
+}
+
+/** `probeSquash` also finds a branch that was merged as one commit; this leaves an unnamed commit behind. */
+export async function checkMergedIntoBase(
+  repoRoot: string,
+  commit: string,
+  base: string,
+  probeSquash = false,
+): Promise<MergeKind | undefined> {
+  if (!commit) return undefined;
+  const isAncestor = await runGit(repoRoot, ['merge-base', '--is-ancestor', commit, base]);
+  if (isAncestor.ok) return 'ancestor';
+  const isEquivalent =
+    ((await hasNoMerges(repoRoot, commit, base)) && (await isPicked(repoRoot, commit, base))) ||
+    (probeSquash && (await isSquashed(repoRoot, commit, base)));
+  return isEquivalent ? 'patch_equivalent' : undefined;
+}
+
+/** `git cherry` passes over merges, and with them over what was changed to resolve conflicts. */
+async function hasNoMerges(repoRoot: string, commit: string, base: string): Promise<boolean> {
+  const merges = await runGit(repoRoot, ['rev-list', '--merges', '-n1', `${base}..${commit}`]);
+  return merges.ok && !merges.stdout.trim();
+}
+
+async function isPicked(repoRoot: string, commit: string, base: string): Promise<boolean> {
+  const lines = (await output(repoRoot, ['cherry', base, commit]))?.split('\n') ?? [];
+  return lines.length > 0 && lines.every((line) => line.trim().startsWith('- '));
+}
+
+/** Puts the whole branch into one commit and looks whether the base holds the like of it. */
+async function isSquashed(repoRoot: string, commit: string, base: string): Promise<boolean> {
+  const fork = await output(repoRoot, ['merge-base', base, commit]);
+  const tree = await output(repoRoot, ['rev-parse', `${commit}^{tree}`]);
+  if (!fork || !tree) return false;
+  const unsigned = ['-c', 'commit.gpgsign=false'];
+  const squashed = await output(repoRoot, [
+    ...unsigned,
+    'commit-tree',
+    tree,
+    '-p',
+    fork,
+    '-m',
+    'squash-probe',
+  ]);
+  return !!squashed && isPicked(repoRoot, squashed, base);
+}
+
+/** What a run printed; undefined when it failed or printed nothing. */
+async function output(repoRoot: string, args: string[]): Promise<string | undefined> {
+  const run = await runGit(repoRoot, args);
+  return (run.ok && run.stdout.trim()) || undefined;
+}

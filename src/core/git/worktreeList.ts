@@ -1,0 +1,83 @@
+import { isDirectory } from './paths';
+import { type GitRunResult, runGit } from './runGit';
+
+/** One worktree of a repository, as git lists it; the main worktree comes first. */
+export interface ListedWorktree {
+  path: string;
+  /** The full commit id; empty when git names none. */
+  head: string;
+  /** Null when no branch is checked out. */
+  branch: string | null;
+  detached: boolean;
+  bare: boolean;
+  locked: boolean;
+  lockReason: string | null;
+  prunable: boolean;
+  prunableReason: string | null;
+}
+
+/** What git says of a project's folder; without a repository there are no worktrees, which is no failure. */
+export interface ProjectWorktrees {
+  ok: boolean;
+  isGitRepo: boolean;
+  projectFolderExists?: true;
+  error?: string;
+  worktrees: ListedWorktree[];
+}
+
+export async function worktreesOfProject(projectPath: string): Promise<ProjectWorktrees> {
+  const nothing = { ok: false, isGitRepo: false, worktrees: [] };
+  if (!projectPath || !(await isDirectory(projectPath))) {
+    return { ...nothing, error: 'Project folder does not exist' };
+  }
+  const { ok, stderr, worktrees } = await listWorktrees(projectPath);
+  if (ok) return { ok, isGitRepo: true, projectFolderExists: true, worktrees };
+  const isPlainFolder = stderr.toLowerCase().includes('not a git repository');
+  return {
+    ...nothing,
+    projectFolderExists: true,
+    ...(isPlainFolder ? { ok: true } : { error: stderr.trim() }),
+  };
+}
+
+export async function listWorktrees(
+  folder: string,
+): Promise<Pick<GitRunResult, 'ok' | 'stderr'> & { worktrees: ListedWorktree[] }> {
+  const { ok, stdout, stderr } = await runGit(folder, ['worktree', 'list', '--porcelain']);
+  return { ok, stderr, worktrees: ok ? parseWorktreePorcelain(stdout) : [] };
+}
+
+/** Reads the porcelain list, with or without `-z`; only the former keeps blanks at the end of a path. */
+export function parseWorktreePorcelain(text: string): ListedWorktree[] {
+  const isExact = text.includes('\0');
+  const records = isExact
+    ? text.split('\0\0')
+    : text
+        .replaceAll('\r\n', '\n')
+        .trim()
+        .split(/\n{2,}/);
+  return records
+    .map((record) => readRecord(record.split(isExact ? '\0' : '\n'), isExact))
+    .filter((worktree) => worktree.path);
+}
+
+function readRecord(fields: string[], isExact: boolean): ListedWorktree {
+  const value = (name: string) =>
+    fields.find((field) => field.startsWith(`${name} `))?.slice(name.length + 1);
+  const has = (name: string) => fields.some((field) => field === name || field.startsWith(`${name} `));
+  const path = value('worktree') ?? '';
+  return {
+    path: isExact ? path : path.trim(),
+    head: value('HEAD')?.trim() ?? '',
+    branch:
+      value('branch')
+        ?.trim()
+        .replace(/^refs\/heads\//, '') ?? null,
+    detached: fields.includes('detached'),
+    bare: fields.includes('bare'),
+    locked: has('locked'),
+    lockReason: value('locked')?.trim() || null,
+    prunable: has('prunable'),
+    prunableReason: value('prunable')?.trim() || null,
+  };
+}

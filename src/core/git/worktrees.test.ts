@@ -1,0 +1,153 @@
+import { mkdirSync, readFileSync, rmSync, symlinkSync, utimesSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { getWorktreeCreateOptions } from './createOptions';
+import { createWorktree } from './createWorktree';
+import { TestRepository } from './testRepository';
+import { WorktreeOverviews } from './WorktreeOverviews';
+import { labelWorktrees } from './worktreeLabels';
+import { parseWorktreePorcelain } from './worktreeList';
+
+let repo: TestRepository;
+let root: string;
+
+beforeEach(async () => {
+  repo = await TestRepository.create();
+  root = repo.root;
+});
+afterEach(() => repo.remove());
+
+test('the worktree list is read in both of its forms', () => {
+  const record = ['worktree /a b ', 'HEAD 1234', 'branch refs/heads/feat/x', 'locked', 'prunable gone'];
+  const orphan = ['HEAD 99', 'branch refs/heads/lost'];
+  const expected = { head: '1234', branch: 'feat/x', locked: true, lockReason: null, prunableReason: 'gone' };
+  const exact = [...record, '', ...orphan, '', ''].join('\0');
+  expect(parseWorktreePorcelain(exact)).toEqual([expect.objectContaining({ path: '/a b ', ...expected })]);
+  const lines = [...record, '', ...orphan, ''].join('\r\n');
+  expect(parseWorktreePorcelain(lines)).toEqual([expect.objectContaining({ path: '/a b', ...expected })]);
+});
+
+test('labels tell worktrees apart and leave the main one its name', () => {
+  expect(labelWorktrees(['/a/app', '/b/wt/App', '/b/other'])).toEqual(['app', 'wt/App', 'other']);
+});
+
+describe('overview', () => {
+  test('each worktree with its changes and its place for the project', async () => {
+    repo.write('svc/main.c', 'int main;');
+    await repo.git('worktree', 'add', '-b', 'old', '../wt/app');
+    await repo.commit('service');
+    await repo.git('worktree', 'add', '--detach', '../gone');
+    rmSync(join(repo.folder, 'gone'), { recursive: true });
+    await repo.git('mv', 'readme', 'moved');
+    repo.write('svc/new.c', '');
+    utimesSync(join(root, 'svc/new.c'), 4_000_000_000, 4_000_000_000);
+
+    const overview = await new WorktreeOverviews().getWorktreeOverview(join(root, 'svc'));
+
+    expect(overview).toMatchObject({ ok: true, isGitRepo: true, projectFolderExists: true });
+    expect(overview.worktrees).toMatchObject([
+      {
+        ...{ path: root, name: 'app', branch: 'main', isMain: true, hasProjectSubfolder: true },
+        ...{ uncommittedCount: 2, lastFileChangeMs: 4_000_000_000_000, lastFileChangeSampled: false },
+      },
+      { name: 'gone', branch: null, detached: true, existsOnDisk: false, uncommittedCount: null },
+      { name: 'wt/app', branch: 'old', existsOnDisk: true, hasProjectSubfolder: false, uncommittedCount: 0 },
+    ]);
+    expect(overview.worktrees[2]?.lastGitActivityMs).toBeGreaterThan(0);
+  });
+
+  test('a plain folder is no failure, a missing one is', async () => {
+    const overviews = new WorktreeOverviews();
+    expect(await overviews.getWorktreeOverview(repo.folder)).toMatchObject({ ok: true, isGitRepo: false });
+    const missing = await overviews.getWorktreeOverview(join(root, 'nothing'));
+    expect(missing).toMatchObject({ ok: false, error: 'Project folder does not exist' });
+    expect(missing).not.toHaveProperty('projectFolderExists');
+  });
+
+  test('views share a scan until it is forced or made invalid', async () => {
+    const overviews = new WorktreeOverviews();
+    const [first, meanwhile] = await Promise.all([
+      overviews.getWorktreeOverview(root),
+      overviews.getWorktreeOverview(`${root}/`, true),
+    ]);
+    expect(meanwhile).toBe(first);
+    expect(await overviews.getWorktreeOverview(root)).toBe(first);
+    const forced = await overviews.getWorktreeOverview(root, true);
+    expect(forced).not.toBe(first);
+    const running = overviews.getWorktreeOverview(root, true);
+    overviews.invalidateWorktreeCache();
+    expect(await overviews.getWorktreeOverview(root)).not.toBe(await running);
+  });
+});
+
+describe('creation', () => {
+  test('a new branch in the default folder, which the main checkout ignores from then on', async () => {
+    repo.write('svc/main.c', '');
+    await repo.commit('service');
+    const projectPath = join(root, 'svc');
+    const folder = join(root, '.worktrees/feat-login');
+
+    const result = await createWorktree({ projectPath, branchName: ' feat/login ' });
+
+    expect(result).toEqual({
+      ok: true,
+      worktreePath: folder,
+      sessionCwd: join(folder, 'svc'),
+      branch: 'feat/login',
+    });
+    expect(await repo.git('status', '--porcelain')).toBe('');
+    await createWorktree({ projectPath, branchName: 'b', baseRef: 'HEAD~1' });
+    const rules = readFileSync(join(root, '.git/info/exclude'), 'utf8').split('\n').slice(-3);
+    expect(rules).toEqual(['/.worktrees/feat-login/', '/.worktrees/b/', '']);
+    expect(await getWorktreeCreateOptions(projectPath)).toMatchObject({
+      ...{ hasCommits: true, repoRoot: root, currentBranch: 'main' },
+      branches: [{ name: 'b' }, { name: 'feat/login', checkedOutIn: folder }, { name: 'main' }],
+    });
+  });
+
+  test('a branch from before the project folder starts at the worktree root', async () => {
+    repo.write('svc/main.c', '');
+    await repo.commit('service');
+    const worktreePath = join(repo.folder, 'old');
+    const request = { branchName: 'old', baseRef: 'HEAD~1', worktreePath: '../old' };
+    const result = await createWorktree({ projectPath: join(root, 'svc'), ...request });
+    expect(result).toMatchObject({ ok: true, worktreePath, sessionCwd: worktreePath });
+  });
+
+  test.each([
+    [{ branchName: ' ' }, 'Enter a branch name.'],
+    [{ branchName: 'HEAD' }, 'Invalid git branch name.'],
+    [{ branchName: '--force' }, 'Invalid git branch name.'],
+    [{ branchName: 'free' }, 'Branch "free" already exists.'],
+    [{ branchName: 'none', useExistingBranch: true }, 'Branch "none" was not found.'],
+    [{ branchName: 'main', useExistingBranch: true }, 'Branch "main" is already checked out at '],
+    [{ branchName: 'x', worktreePath: '.' }, 'Target folder already exists: '],
+    [{ branchName: 'x', worktreePath: '../link' }, 'Target folder already exists: '],
+    [{ branchName: 'x', baseRef: '--all' }, 'Failed to create worktree'],
+    [{ branchName: 'x', baseRef: 'nowhere' }, /./],
+  ])('refuses %o before anything is written', async (request, error) => {
+    await repo.git('branch', 'free');
+    symlinkSync(root, join(repo.folder, 'link'));
+    const result = await createWorktree({ projectPath: root, ...request });
+    expect(result).toEqual({ ok: false, error: expect.stringMatching(error) });
+    expect(await repo.git('worktree', 'list')).not.toContain('\n');
+    expect(await repo.git('branch', '--list', 'x')).toBe('');
+  });
+
+  test('a repository without commits cannot have worktrees yet', async () => {
+    const empty = join(repo.folder, 'empty');
+    mkdirSync(empty);
+    await repo.git('init', empty);
+    const result = await createWorktree({ projectPath: empty, branchName: 'x' });
+    expect(result).toMatchObject({ ok: false, error: expect.stringContaining('no commits yet') });
+    const plain = await createWorktree({ projectPath: repo.folder, branchName: 'x' });
+    expect(plain).toMatchObject({ ok: false, error: 'Selected project is not inside a Git repository.' });
+  });
+
+  test('git that fails leaves no empty folder behind', async () => {
+    await repo.git('branch', 'a');
+    const request = { projectPath: root, branchName: 'a/b', worktreePath: '../new/place' };
+    expect(await createWorktree(request)).toMatchObject({ ok: false });
+    expect(() => rmSync(join(repo.folder, 'new'))).toThrow('ENOENT');
+  });
+});
