@@ -1,5 +1,6 @@
 import { DESKTOP_PROFILE_ID } from '../shared/projects/defaults';
 import type { BoardProbes } from './projects/boardSummary';
+import type { Resources } from './projects/downloads/resources';
 import type { BoardDeploy, Catalogs, DebugRuntime, ProjectModel, ProjectRules } from './projects/neighbours';
 import type { RunningPrograms } from './server/routes/shutdown';
 
@@ -42,6 +43,19 @@ export const absentModel: ProjectModel = {
   stackCatalog: () => ({ groups: {}, pending: [] }),
   stackError: () => undefined,
   moduleError: () => undefined,
+};
+
+export const absentResources: Resources = {
+  serverOf: () => '',
+  fetchCatalog: notYet,
+  fetchBundle: notYet,
+  saveCatalog: notYet,
+  savedCatalog: () => undefined,
+  saveSkill: notYet,
+  saveDocument: notYet,
+  installLocally: notYet,
+  isSafeCatalogId: () => false,
+  isSafeDocumentPath: () => false,
 };
 
 export const absentPrograms: RunningPrograms = { stop: async () => {}, resume: () => {} };

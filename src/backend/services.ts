@@ -4,6 +4,7 @@ import {
   absentDebug,
   absentModel,
   absentPrograms,
+  absentResources,
   absentRules,
 } from './absentParts';
 import { BoardWatch } from './projects/boardSummary';
@@ -35,6 +36,7 @@ export function createServices(): BackendServices {
     payload,
     debug: absentDebug,
     board: absentBoard,
+    resources: absentResources,
     folders: new Turns(),
     boards: new Turns(),
   });

@@ -1,6 +1,8 @@
 import type { JsonObject } from '../../shared/settings/records';
 import { answerRefusals } from '../refusal';
 import { type BuildServices, buildAndDeployProject } from './build/buildDeploy';
+import { downloadCatalogItem } from './downloads/downloadItem';
+import { type DownloadServices, syncRemoteCatalog } from './downloads/syncCatalog';
 import { addProject } from './operations/addProject';
 import { changeProjectStack } from './operations/changeStack';
 import { deleteProject } from './operations/deleteProject';
@@ -19,11 +21,15 @@ const OPERATIONS = {
   rescanTargets: rescanProjectTargets,
   updateSettings,
   buildAndDeploy: buildAndDeployProject,
+  syncCatalog: syncRemoteCatalog,
+  download: downloadCatalogItem,
 };
+
+export interface OperationServices extends BuildServices, DownloadServices {}
 
 /** The operations on the user's projects. Each takes a request's record and answers one, also when it refuses. */
 export class ProjectOperations {
-  constructor(private readonly services: BuildServices) {}
+  constructor(private readonly services: OperationServices) {}
 
   run(operation: keyof typeof OPERATIONS, body: JsonObject): Promise<object> {
     return answerRefusals<object>(() => OPERATIONS[operation](body, this.services));

@@ -2,19 +2,25 @@ import { mkdirSync, mkdtempSync, realpathSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DESKTOP_PROFILE_ID, REFERENCE_BOARD_PROFILE } from '../../shared/projects/defaults';
-import { absentBoard, absentCatalogs, absentDebug, absentModel, absentRules } from '../absentParts';
+import {
+  absentBoard,
+  absentCatalogs,
+  absentDebug,
+  absentModel,
+  absentResources,
+  absentRules,
+} from '../absentParts';
 import { setRepoRoot } from '../context';
 import { Turns } from '../turns';
 import { BoardWatch } from './boardSummary';
-import type { BuildServices } from './build/buildDeploy';
 import type { InjectOptions, ProjectInspection } from './neighbours';
-import { ProjectOperations } from './projectOperations';
+import { type OperationServices, ProjectOperations } from './projectOperations';
 import { ProjectsPayload } from './projectsPayload';
 
 export interface ProjectsWorld {
   /** A folder of its own; the resources root is "root" in it. */
   folder: string;
-  services: BuildServices;
+  services: OperationServices;
   operations: ProjectOperations;
   /** What the project model was asked to do to folders. */
   injections: { folder: string; options: InjectOptions }[];
@@ -45,13 +51,14 @@ export function createProjectsWorld(): ProjectsWorld {
     inspect: async () => ({ ...INSPECTION }),
   };
   const payload = new ProjectsPayload(catalogs, model, rules, new BoardWatch(absentBoard));
-  const services: BuildServices = {
+  const services: OperationServices = {
     catalogs,
     model,
     rules,
     payload,
     debug: absentDebug,
     board: absentBoard,
+    resources: { ...absentResources },
     folders: new Turns(),
     boards: new Turns(),
   };

@@ -1,13 +1,15 @@
 import type { ProjectOperations } from '../../projects/projectOperations';
 import type { ProjectsPayload } from '../../projects/projectsPayload';
-import { json } from '../answers';
+import { type Answer, json, jsonWithStatus } from '../answers';
 import type { RouteHandler, RouteTable } from '../routes';
+
+type Operation = Parameters<ProjectOperations['run']>[0];
 
 export function projectRoutes(payload: ProjectsPayload, operations: ProjectOperations): RouteTable {
   const run =
-    (operation: Parameters<ProjectOperations['run']>[0]): RouteHandler =>
+    (operation: Operation, answer: (result: object) => Answer = json): RouteHandler =>
     async ({ body }) =>
-      json(await operations.run(operation, body));
+      answer(await operations.run(operation, body));
   return {
     'GET /api/projects': async () => json(await payload.build()),
     'GET /api/setup/live-connection': async () => json(await payload.liveConnection()),
@@ -20,5 +22,7 @@ export function projectRoutes(payload: ProjectsPayload, operations: ProjectOpera
     'POST /api/projects/targets/rescan': run('rescanTargets'),
     'POST /api/projects/build-deploy': run('buildAndDeploy'),
     'POST /api/settings': run('updateSettings'),
+    'POST /api/license/sync-catalog': run('syncCatalog', jsonWithStatus),
+    'POST /api/downloads': run('download', jsonWithStatus),
   };
 }

@@ -1,0 +1,58 @@
+import type { JsonObject } from '../../../shared/settings/records';
+import { refuse } from '../../refusal';
+import { trimmed } from '../../requestValues';
+import { syncAllProjects } from '../operations/syncProjects';
+import { loadStudioState } from '../projectStore';
+import { isSkillFullyDigested } from './digests';
+import { installDocument } from './downloadDocument';
+import { installProfile } from './downloadProfile';
+import { categoryOf } from './itemTypes';
+import type { DownloadServices } from './syncCatalog';
+
+/** Installs one item of the catalog: from the resource server or, without one, from what is already here. */
+export async function downloadCatalogItem(body: JsonObject, services: DownloadServices): Promise<object> {
+  const { resources, catalogs } = services;
+  const id = trimmed(body.id);
+  const type = trimmed(body.type) || trimmed(body.category);
+  const { settings } = await loadStudioState();
+  const server = resources.serverOf(trimmed(body.server_url) || settings.download_server_url);
+  if (!server) return resources.installLocally(id, type || 'profile');
+
+  const category = await categoryOf(type, id, catalogs);
+  const isOwnSkill = id === '' || id === 'all' || id.startsWith('tool.');
+  if (category === 'skills' && isOwnSkill) return syncAllProjects(services);
+
+  const fetched = await resources.fetchBundle(server, category, id);
+  if (!fetched.ok) {
+    refuse(fetched.error || `Server rejected download for '${id}'.`, {
+      status: fetched.status || 403,
+      error_code: fetched.error_code || 'download_rejected',
+    });
+  }
+  if (category === 'boards') return installProfile(id, fetched.data, server, services);
+  if (category === 'docs') return installDocument(id, fetched.data, services);
+  return installSkill(id, fetched.data, services);
+}
+
+async function installSkill(itemId: string, bundle: JsonObject, services: DownloadServices) {
+  const stored = await services.resources.saveSkill(bundle);
+  if (!stored.ok) {
+    refuse(stored.error || 'Failed to verify and write downloaded skill bundle.', {
+      status: 502,
+      error_code: 'sha256_mismatch',
+    });
+  }
+  const answer = await syncAllProjects(services);
+  return {
+    ...answer,
+    downloaded_skill: {
+      id: trimmed(bundle.id) || itemId,
+      skill_name: stored.skill_name,
+      version: trimmed(bundle.version) || '1.0.0',
+      file_count: stored.file_count,
+      sha256: trimmed(bundle.sha256),
+      sha256_verified: isSkillFullyDigested(bundle),
+      saved_to: stored.saved_to,
+    },
+  };
+}

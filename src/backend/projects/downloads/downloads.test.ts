@@ -1,0 +1,162 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { JsonObject } from '../../../shared/settings/records';
+import { backendState } from '../../context';
+import { sha256Text } from '../../paths/digest';
+import { createProjectsWorld, type ProjectsWorld } from '../projectServices.fixture';
+import { changeStudioState, loadStudioState } from '../projectStore';
+import type { Fetched } from './resources';
+
+let world: ProjectsWorld;
+/** What the server answers, by category and id. */
+let served: Record<string, JsonObject>;
+let catalog: Fetched;
+let savedCatalog: JsonObject | undefined;
+const savedDocuments: JsonObject[] = [];
+
+beforeEach(() => {
+  world = createProjectsWorld();
+  served = {};
+  savedCatalog = undefined;
+  savedDocuments.length = 0;
+  Object.assign(world.services.resources, {
+    serverOf: (address: string) => (address.includes('example') ? '' : address),
+    fetchCatalog: async () => catalog,
+    fetchBundle: async (_: string, category: string, id: string): Promise<Fetched> => {
+      const data = served[`${category}/${id}`];
+      return data ? { ok: true, status: 200, data } : { ok: false, status: 404, error_code: 'not_found' };
+    },
+    saveCatalog: async (data: JsonObject) => {
+      savedCatalog = data;
+    },
+    savedCatalog: () => savedCatalog,
+    saveSkill: async (bundle: JsonObject) =>
+      bundle.broken
+        ? { ok: false, error: 'mismatch' }
+        : { ok: true, saved_to: '/s', skill_name: 's', file_count: 1 },
+    saveDocument: async (document: JsonObject) => {
+      savedDocuments.push(document);
+      return { ok: true, stored_at: '/library' };
+    },
+    isSafeCatalogId: (id: unknown) => /^[\w.-]+$/.test(String(id)),
+    isSafeDocumentPath: (path: unknown) => String(path).startsWith('.agents/docs/'),
+  });
+});
+afterEach(() => world.remove());
+
+const download = (type: string, id: string) =>
+  world.operations.run('download', { type, id, server_url: 'http://server' });
+
+test('a sync needs a server and a real catalog; a failed one leaves all as it was', async () => {
+  const sync = () => world.operations.run('syncCatalog', {});
+  expect(await sync()).toMatchObject({ ok: false, status: 400, error_code: 'missing_server_url' });
+
+  await changeStudioState(({ settings }) => Object.assign(settings, { download_server_url: 'http://a' }));
+  catalog = { ok: true, status: 200, data: { raw: '<html>Welcome</html>' } };
+  expect(await sync()).toMatchObject({ ok: false, status: 502 });
+  expect(savedCatalog).toBeUndefined();
+
+  catalog = { ok: true, status: 200, data: { skills_and_tools: [] } };
+  expect(await sync()).toMatchObject({ ok: true, synced_catalog: true, remote_server_url: 'http://a' });
+  expect(savedCatalog).toBeDefined();
+});
+
+test('a server address that the user changes during a sync stays', async () => {
+  catalog = { ok: true, status: 200, data: { skills_and_tools: [] } };
+  await changeStudioState(({ settings }) => Object.assign(settings, { download_server_url: 'http://old' }));
+  world.services.resources.saveCatalog = () =>
+    changeStudioState(({ settings }) => {
+      settings.download_server_url = 'http://new';
+    });
+  await world.operations.run('syncCatalog', {});
+  expect((await loadStudioState()).settings.download_server_url).toBe('http://new');
+});
+
+const JSON_TEXT = '{"id": "board.x", "soc": "S"}';
+test.each<[string, string, JsonObject, object]>([
+  ['an unchecked document', 'doc', { markdown: 'text' }, { downloaded_doc: { sha256_verified: false } }],
+  [
+    'a checked document',
+    'doc',
+    { markdown: 'text', sha256: sha256Text('text').toUpperCase() },
+    { downloaded_doc: { sha256_verified: true } },
+  ],
+  [
+    'a changed document',
+    'doc',
+    { markdown: 'text', sha256: 'ff' },
+    { ok: false, status: 502, error_code: 'sha256_mismatch' },
+  ],
+  ['an empty answer for a document', 'doc', {}, { ok: false, status: 502 }],
+  [
+    'a document for another place',
+    'doc',
+    { markdown: 'x', rel_path: '.agents/x.md' },
+    { ok: false, error_code: 'unsafe_path' },
+  ],
+  [
+    'an unchecked profile',
+    'profile',
+    { profile_json: JSON_TEXT },
+    { downloaded_profile: 'board.x', sha256_verified: false },
+  ],
+  [
+    'a checked profile',
+    'profile',
+    { profile_json: JSON_TEXT, sha256: sha256Text(JSON_TEXT) },
+    { sha256_verified: true },
+  ],
+  [
+    'a profile that is no JSON',
+    'profile',
+    { profile_json: '<', profile: { id: 'y' } },
+    { downloaded_profile: 'y' },
+  ],
+  ['an empty answer for a profile', 'profile', {}, { ok: false, status: 502 }],
+  [
+    'a profile for another folder',
+    'profile',
+    { profile: { id: '../x' } },
+    { ok: false, error_code: 'unsafe_path' },
+  ],
+  [
+    'a skill',
+    'skill',
+    { version: '2' },
+    { downloaded_skill: { id: 'item', version: '2', sha256_verified: false } },
+  ],
+])('%s', async (_, type, bundle, answer) => {
+  served = { 'docs/item': bundle, 'boards/item': bundle, 'skills/item': bundle };
+  expect(await download(type, 'item')).toMatchObject(answer);
+});
+
+test('a board profile brings its documents and skills; a skill that is broken is told', async () => {
+  savedCatalog = {
+    documentation_library: [
+      { id: 'manual', board_id: 'board.x' },
+      { id: 'bad', board_id: 'board.x' },
+      { id: 'other' },
+    ],
+    skills_and_tools: ['good', 'broken', 'withheld'].map((id) => ({ id, board_id: 'board.x' })),
+  };
+  served = {
+    'boards/board.x': { profile_json: JSON_TEXT },
+    'docs/manual': { markdown: 'm' },
+    'docs/bad': { markdown: 'm', sha256: 'ff' },
+    'skills/good': {},
+    'skills/broken': { broken: true },
+  };
+  expect(await download('', 'board.x')).toMatchObject({
+    ok: false,
+    status: 502,
+    error: expect.stringContaining('broken (mismatch)'),
+    downloaded_skills: [{ id: 'good' }],
+    skipped_skills: [{ id: 'withheld', error: 'not_found' }],
+  });
+  expect(savedDocuments).toMatchObject([{ doc_id: 'manual', rel_path: '.agents/docs/board/manual.md' }]);
+  expect((await loadStudioState()).installed_profiles).toContain('board.x');
+  const folder = join(backendState.DOWNLOADS_DIR, 'profiles', 'board.x');
+  expect(readFileSync(join(folder, 'README.md'), 'utf8')).toContain('- SoC: `S`\n');
+  expect(existsSync(join(folder, 'catalog-entry.json'))).toBe(true);
+});

@@ -1,0 +1,30 @@
+import type { JsonObject } from '../../../shared/settings/records';
+
+export type ResourceCategory = 'boards' | 'docs' | 'skills';
+
+export type Fetched =
+  | { ok: true; status: number; data: JsonObject }
+  | { ok: false; status: number; error_code?: string; error?: string };
+
+export type StoredSkill =
+  { ok: true; saved_to: string; skill_name: string; file_count: number } | { ok: false; error?: string };
+
+export type StoredDocument =
+  { ok: true; stored_at: string } | { ok: false; status?: number; error_code?: string; error?: string };
+
+/** What the downloads need of the catalogs: a server, or a folder in its place, and the stores on disk. */
+export interface Resources {
+  /** The server that an address names; empty when it names none. */
+  serverOf(address: string): string;
+  fetchCatalog(server: string): Promise<Fetched>;
+  fetchBundle(server: string, category: ResourceCategory, id: string): Promise<Fetched>;
+  saveCatalog(catalog: JsonObject): Promise<void>;
+  /** What the last catalog sync brought. */
+  savedCatalog(): JsonObject | undefined;
+  saveSkill(bundle: JsonObject): Promise<StoredSkill>;
+  saveDocument(document: JsonObject): Promise<StoredDocument>;
+  /** Installs an item that the merged catalogs hold, without any server. */
+  installLocally(id: string, type: string): Promise<object>;
+  isSafeCatalogId(id: unknown): boolean;
+  isSafeDocumentPath(path: unknown): boolean;
+}

@@ -1,0 +1,41 @@
+import type { JsonObject } from '../../../shared/settings/records';
+import { refuse } from '../../refusal';
+import { trimmed } from '../../requestValues';
+import type { ProjectServices } from '../projectServices';
+import { changeStudioState, loadStudioState } from '../projectStore';
+import type { Resources } from './resources';
+
+export interface DownloadServices extends ProjectServices {
+  resources: Resources;
+}
+
+const CATALOG_LISTS = ['hardware_profiles', 'documentation_library', 'skills_and_tools'];
+
+/** Takes over what the resource server offers now. */
+export async function syncRemoteCatalog(body: JsonObject, { resources, payload }: DownloadServices) {
+  const { settings } = await loadStudioState();
+  const named = trimmed(body.server_url);
+  const server = resources.serverOf(named || settings.download_server_url);
+  if (!server) {
+    refuse('No live resource server URL is configured.', { status: 400, error_code: 'missing_server_url' });
+  }
+
+  const fetched = await resources.fetchCatalog(server);
+  if (!fetched.ok) {
+    refuse(fetched.error || 'Failed to sync catalog from server.', {
+      status: fetched.status || 400,
+      error_code: fetched.error_code || 'catalog_sync_failed',
+    });
+  }
+  // Any web page answers with success; the catalog that is there is worth more than that.
+  if (!CATALOG_LISTS.some((name) => Array.isArray(fetched.data[name]))) {
+    refuse(`${server} did not answer with a catalog.`, { status: 502, error_code: 'catalog_sync_failed' });
+  }
+  await resources.saveCatalog(fetched.data);
+
+  await changeStudioState((fresh) => {
+    const unchanged = fresh.settings.download_server_url === settings.download_server_url;
+    if (named || unchanged) fresh.settings.download_server_url = server;
+  });
+  return { ...(await payload.build()), synced_catalog: true, remote_server_url: server };
+}
