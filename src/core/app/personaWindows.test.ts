@@ -1,34 +1,20 @@
-import { beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it } from 'vitest';
 import { MENU_READY } from '../../shared/contract/members';
-import type { WorkbenchPersona } from '../../shared/persona';
 import type { WorkspaceSession } from '../../shared/workspace';
-import { createFakeDesktop, type FakeDesktop, type FakeWindow } from '../desktop/fake';
+import type { FakeDesktop, FakeWindow } from '../desktop/fake';
 import { AppMenu } from './appMenu';
-import { GuardedRequests } from './guardedRequests';
-import { PersonaWindows } from './personaWindows';
+import type { PersonaWindows } from './personaWindows';
+import { TestWorkbench } from './workbench.fixture';
 
+let workbench: TestWorkbench;
 let desktop: FakeDesktop;
 let windows: PersonaWindows;
-let lastActive: WorkbenchPersona | undefined;
 
 beforeEach(() => {
-  desktop = createFakeDesktop();
-  lastActive = undefined;
-  const requests = new GuardedRequests((from) => from.isMain);
-  windows = new PersonaWindows({
-    desktop,
-    memory: {
-      getLastActivePersona: () => lastActive,
-      setLastActivePersona: (persona) => {
-        lastActive = persona;
-      },
-      findSessionPersona: (id) => (id === 'board-session' ? 'kest-arm' : undefined),
-    },
-    describe: (persona) => ({ url: `file:///index.html?persona=${persona}`, bridge: '' }),
-    serve: (window) => requests.serve(window),
-    onClosed: () => {},
-  });
+  workbench = new TestWorkbench();
+  ({ desktop, windows } = workbench);
 });
+afterEach(() => workbench.dispose());
 
 const told = (window: FakeWindow | undefined) => window?.sent.map(({ name, args }) => [name, ...args]);
 const session = (id: string, title = id): WorkspaceSession => ({
@@ -45,7 +31,7 @@ it('opens one window for each persona and raises it from then on', async () => {
   expect(desktop.windows()).toHaveLength(2);
   await windows.createWindow('kest-arm');
   expect(desktop.focused()).toBe(windows.ofPersona('kest-arm'));
-  expect(lastActive).toBe('kest-arm');
+  expect(workbench.store.getLastActivePersona()).toBe('kest-arm');
   await desktop.focused()?.close();
   expect(windows.getPrimaryOrFocusedWindow()?.persona).toBe('kest-desktop');
 });
@@ -57,7 +43,7 @@ it('keeps what a page is asked to do until the page listens, and again while it 
   actions.queueOrSendMenuAction('settings');
   actions.queueOrSendCompanionSessions([session('a'), session('b')]);
   actions.queueOrSendCompanionSessions([session('a', 'newer')]);
-  await windows.focusPersonaSessionWindow(undefined, 'board-session');
+  await windows.focusPersonaSessionWindow('kest-arm', 'board-session');
   await windows.createWindow('kest-arm', 'second');
   expect(told(page)).toEqual([]);
 
