@@ -12,12 +12,13 @@ export interface OpenWindows {
  * gets nothing of a terminal until it has attached to it: the core then gives it what it needs to begin with.
  */
 export class TerminalOutput {
+  private readonly whenTaken = new Map<string, () => void>();
   private readonly pages = new Map<AppWindow, Map<string, PageStream | 'detached'>>();
 
   constructor(
     private readonly windows: OpenWindows,
     /** Called when less of this terminal's output may be waiting. */
-    private readonly onTaken: (sessionId: string) => void,
+    private readonly onLessWaiting: (sessionId: string) => void,
   ) {}
 
   write(sessionId: string, persona: WorkbenchPersona | undefined, text: string): void {
@@ -41,12 +42,27 @@ export class TerminalOutput {
     return most;
   }
 
+  /** Runs once the windows have taken all output of the terminal. */
+  afterwards(sessionId: string, run: () => void): void {
+    if (this.waiting(sessionId) === 0) run();
+    else this.whenTaken.set(sessionId, run);
+  }
+
   forget(sessionId: string): void {
+    this.whenTaken.delete(sessionId);
     for (const streams of this.pages.values()) {
       const stream = streams.get(sessionId);
       if (stream && stream !== 'detached') stream.close();
       streams.delete(sessionId);
     }
+  }
+
+  private taken(sessionId: string): void {
+    this.onLessWaiting(sessionId);
+    const run = this.whenTaken.get(sessionId);
+    if (!run || this.waiting(sessionId) > 0) return;
+    this.whenTaken.delete(sessionId);
+    run();
   }
 
   private windowsOf(persona: WorkbenchPersona | undefined): AppWindow[] {
@@ -60,7 +76,7 @@ export class TerminalOutput {
     const known = streams.get(sessionId);
     if (known) return known === 'detached' ? undefined : known;
     const stream = window.stream('onPtyData', sessionId);
-    stream.onDrain(() => this.onTaken(sessionId));
+    stream.onDrain(() => this.taken(sessionId));
     streams.set(sessionId, stream);
     return stream;
   }
@@ -71,7 +87,7 @@ export class TerminalOutput {
       for (const [sessionId, stream] of streams) {
         if (stream !== 'detached') stream.close();
         streams.set(sessionId, 'detached');
-        this.onTaken(sessionId);
+        this.taken(sessionId);
       }
     };
     this.pages.set(window, streams);

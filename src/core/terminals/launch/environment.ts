@@ -1,6 +1,6 @@
 import { DEFAULT_MDNS_HOST } from '../../../shared/settings/defaults';
+import { settingAt } from '../../../shared/settings/keyPaths';
 import type { Settings } from '../../../shared/settings/records';
-import { readSetting } from '../readSetting';
 
 export type Environment = Record<string, string>;
 
@@ -16,7 +16,7 @@ export interface EnvironmentLayers {
 export function launchEnvironment({ inherited, added, path, cwd, settings }: EnvironmentLayers): Environment {
   const own = ownEnvironment(inherited);
   const setting = (section: string, name: string, fallback: string) =>
-    String(readSetting(settings, section, name) || fallback);
+    String(settingAt(settings, section, name) || fallback);
   return {
     ...own,
     ...Object.assign({}, ...added),

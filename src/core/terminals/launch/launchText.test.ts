@@ -1,39 +1,47 @@
 import { execFileSync } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
 import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { WatchedTerminal } from '../../../../test/standins/watchedTerminal';
 import { agentStart, plainStart, typedLaunch } from './launchText';
 import { findLoginShell } from './loginShell';
 
-const installed = ['bash', 'dash', 'sh', 'zsh', 'ksh', 'fish', 'tcsh', 'mksh'].filter((name) =>
+const installed = ['bash', 'dash', 'sh', 'zsh', 'ksh', 'fish', 'tcsh'].filter((name) =>
   existsSync(`/bin/${name}`),
 );
-const isPosix = (shell: string) => !['fish', 'tcsh', 'mksh'].includes(shell);
+const isPosix = (shell: string) => !['fish', 'tcsh'].includes(shell);
 const marker = 'kest-exit-1';
+const AGENT = '#!/bin/sh\necho "agent $1 $GREETING $TOKEN"\nread key\nexit 3\n';
 
 let home: string;
 let path: { first: string[]; all: string[] };
-let terminal: WatchedTerminal | undefined;
+const terminals: WatchedTerminal[] = [];
 
 beforeAll(() => {
   home = mkdtempSync(join(tmpdir(), 'shells-'));
   const own = join(home, 'own bin');
   mkdirSync(own);
-  writeFileSync(join(own, 'agent'), '#!/bin/sh\necho "agent $1"\nread key\nexit 3\n', { mode: 0o755 });
+  writeFileSync(join(own, 'agent'), AGENT, { mode: 0o755 });
+  writeFileSync(join(home, "the secret's file"), 'abc');
   writeFileSync(join(home, '.zshrc'), 'PS1="ready> "\n');
   path = { first: [own], all: [own, '/usr/bin', '/bin'] };
 });
-afterEach(() => terminal?.close());
-afterAll(() => rmSync(home, { recursive: true, force: true }));
+afterAll(() => {
+  for (const terminal of terminals) terminal.close();
+  rmSync(home, { recursive: true, force: true });
+});
+
+function writeScript(text: string): string {
+  const script = join(home, `launch ${randomUUID()}.sh`);
+  writeFileSync(script, text);
+  return script;
+}
 
 function start(shell: string, command?: string): WatchedTerminal {
   const found = findLoginShell({ SHELL: `/bin/${shell}` });
-  const { args, script } = command
-    ? agentStart(found, path, command, marker, join(home, `${shell}.sh`))
-    : plainStart(found, path);
-  if (script) writeFileSync(script.path, script.text);
+  const args = command ? agentStart(found, path, command, marker, writeScript) : plainStart(found, path);
   const env = {
     HOME: home,
     PATH: path.all.join(':'),
@@ -41,11 +49,12 @@ function start(shell: string, command?: string): WatchedTerminal {
     PS1: 'ready> ',
     LANG: 'C.UTF-8',
   };
-  terminal = new WatchedTerminal({ file: found.path, args, env });
+  const terminal = new WatchedTerminal({ file: found.path, args, env });
+  terminals.push(terminal);
   return terminal;
 }
 
-describe.each(installed)('%s', (shell) => {
+describe.concurrent.each(installed)('%s', (shell) => {
   test('an agent starts, reports its exit status, and leaves a shell behind', async () => {
     const running = start(shell, `agent "it's me"`);
     await running.until(/agent it's me/);
@@ -66,7 +75,7 @@ describe.each(installed)('%s', (shell) => {
   });
 });
 
-test.each(installed.filter(isPosix))(
+test.concurrent.each(installed.filter(isPosix))(
   '%s finds the own tools whatever the start-up files do to PATH',
   async (shell) => {
     const running = start(shell);
@@ -75,17 +84,23 @@ test.each(installed.filter(isPosix))(
   },
 );
 
-test.each(installed.filter(isPosix))(
-  '%s: an agent typed into a live shell can be stopped and called back',
+test.concurrent.each(installed)(
+  '%s: an agent typed over a half-written line runs alone, with its secret',
   async (shell) => {
     const running = start(shell);
-    await running.answer(`${typedLaunch('agent typed', marker)}\r`);
-    await running.until(/agent typed\r/);
+    const secret = { name: 'TOKEN', file: join(home, "the secret's file") };
+    const variables = { env: { GREETING: "it's" }, secret };
+    const found = findLoginShell({ SHELL: `/bin/${shell}` });
+    const keys = typedLaunch(found, 'agent typed', variables, marker, writeScript);
+    await running.answer('echo rm -r build/');
+    await running.answer(keys);
+    await running.until(/agent typed it's abc\r/);
     await running.answer('\x1a');
     await running.until(/topped|uspended/);
     await running.answer('fg\r');
     await running.answer('\r');
     await running.until(/\x1b\]633;kest-exit-1:3\x07/);
+    expect(running.output).not.toContain("abc'");
   },
 );
 

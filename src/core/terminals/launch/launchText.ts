@@ -1,6 +1,6 @@
 import { basename } from 'node:path';
 import type { LoginShell } from './loginShell';
-import { quotePosix } from './quoting';
+import { quotePosix, quotePowerShell } from './quoting';
 
 /** Folders that must be found in every terminal: those that come before the user's own, and the whole list. */
 export interface TerminalPath {
@@ -8,61 +8,93 @@ export interface TerminalPath {
   all: string[];
 }
 
-export interface ShellStart {
-  args: string[];
-  /** A script that the arguments run; it has to be written first. */
-  script?: { path: string; text: string };
-}
+/** Puts a text where a shell can run it and answers the path. */
+export type WriteScript = (text: string) => string;
 
-/** Starts the shell alone. */
-export function plainStart(shell: LoginShell, path: TerminalPath): ShellStart {
-  if (shell.kind === 'powershell') return { args: ['-NoLogo'] };
+/** Arguments that start the shell alone. */
+export function plainStart(shell: LoginShell, path: TerminalPath): string[] {
+  if (shell.kind === 'powershell') return ['-NoLogo'];
   // Start-up files of a login shell may replace PATH; on macOS they keep what they find.
-  if (shell.kind === 'other' || process.platform !== 'linux') return { args: ['-l'] };
-  return { args: ['-l', '-c', `${pathAssignment(path)}; exec ${quotePosix(shell.path)} -i`] };
+  if (shell.kind === 'other' || process.platform !== 'linux') return ['-l'];
+  return ['-l', '-c', `${pathAssignment(path)}; exec ${quotePosix(shell.path)} -i`];
 }
 
-/** Starts an agent in the shell; when the agent ends, the shell takes the terminal over. */
+/** Arguments that start an agent in the shell; when the agent ends, the shell takes the terminal over. */
 export function agentStart(
   shell: LoginShell,
   path: TerminalPath,
   command: string,
   exitMarker: string,
-  scriptPath: string,
-): ShellStart {
-  // PowerShell gets the command typed once it runs.
-  if (shell.kind === 'powershell') return plainStart(shell, path);
+  writeScript: WriteScript,
+): string[] {
   const own = quotePosix(shell.path);
-  if (shell.kind === 'posix') {
-    // A stopped agent counts as ended in ksh: without job control Ctrl+Z does not stop it.
-    const jobs = basename(shell.path) === 'ksh' ? ['set +m'] : [];
-    const launch = withExitMarker(command, exitMarker, true);
-    const steps = [...jobs, pathAssignment(path), 'clear', launch, `exec ${own} -i`];
-    return { args: ['-l', '-i', '-c', steps.join('; ')] };
+  switch (shell.kind) {
+    case 'powershell':
+      // It gets the command typed once it runs.
+      return plainStart(shell, path);
+    case 'posix': {
+      // A stopped agent counts as ended in ksh: without job control Ctrl+Z does not stop it.
+      const jobs = basename(shell.path) === 'ksh' ? ['set +m'] : [];
+      const launch = withExitMarker(command, exitMarker, true);
+      const steps = [...jobs, pathAssignment(path), 'clear', launch, `exec ${own} -i`];
+      return ['-l', '-i', '-c', steps.join('; ')];
+    }
+    case 'other': {
+      const steps = [pathAssignment(path), 'clear', withExitMarker(command, exitMarker), `exec ${own} -l`];
+      // The C shells refuse `-l` beside `-c`.
+      const login = basename(shell.path).endsWith('csh') ? [] : ['-l'];
+      return [...login, '-c', `exec /bin/sh "${writeScript(scriptOf(steps))}"`];
+    }
   }
-  const steps = [
-    'rm -f "$0"',
-    pathAssignment(path),
-    'clear',
-    withExitMarker(command, exitMarker),
-    `exec ${own} -l`,
-  ];
-  // The C shells refuse `-l` beside `-c`.
-  const login = basename(shell.path).endsWith('csh') ? [] : ['-l'];
-  return {
-    args: [...login, '-c', `exec /bin/sh "${scriptPath}"`],
-    script: { path: scriptPath, text: `${steps.join('\n')}\n` },
-  };
 }
+
+/** What PowerShell is typed when it starts. */
+export function powerShellStart(command: string | undefined, exitMarker: string): string {
+  const utf8 = '[System.Text.UTF8Encoding]::new($false)';
+  const encodings = `[Console]::InputEncoding = [Console]::OutputEncoding = ${utf8}; $OutputEncoding = ${utf8}`;
+  const launch = command ? `; ${withPowerShellExitMarker(command, exitMarker)}` : '';
+  return `${encodings}; chcp 65001 > $null; clear${launch}\r`;
+}
+
+/** Variables for one command; the secret among them is read from a file, since the line can be seen. */
+export interface CommandVariables {
+  env: Record<string, string>;
+  secret?: { name: string; file: string };
+}
+
+/** What to type to run an agent in a live shell, whatever stands on its line. */
+export function typedLaunch(
+  shell: LoginShell,
+  command: string,
+  { env, secret }: CommandVariables,
+  exitMarker: string,
+  writeScript: WriteScript,
+): string {
+  if (shell.kind === 'powershell') {
+    const values = Object.entries(env).map(([name, value]) => `$env:${name}=${quotePowerShell(value)}; `);
+    const read = secret ? `$env:${secret.name}=(Get-Content ${quotePowerShell(secret.file)}); ` : '';
+    return `\x1b${values.join('')}${read}${withPowerShellExitMarker(command, exitMarker)}\r`;
+  }
+  const values = Object.entries(env).map(([name, value]) => `${name}=${quotePosix(value)} `);
+  const read = secret ? `${secret.name}="$(cat ${quotePosix(secret.file)})" ` : '';
+  const launch = withExitMarker(`${values.join('')}${read}${command}`, exitMarker);
+  // In brackets it is one job, which Ctrl+Z stops as a whole.
+  const line = shell.kind === 'posix' ? `(${launch})` : `sh "${writeScript(scriptOf([launch]))}"`;
+  return `\x05\x15${line}\r`;
+}
+
+/** The text of a script that leaves no file behind. */
+const scriptOf = (steps: string[]) => `${['rm -f "$0"', ...steps].join('\n')}\n`;
 
 /**
  * The command, then a report of how it ended. An interrupt that comes before the agent has taken the keyboard
  * must end the agent alone. With `keepStopped` an agent that Ctrl+Z stopped goes on, since there is no prompt
  * from which it could be called back.
  */
-export function withExitMarker(command: string, marker: string, keepStopped = false): string {
+function withExitMarker(command: string, marker: string, keepStopped = false): string {
   const callBack = keepStopped ? `${CALL_BACK}; ` : '';
-  return `trap : INT; ${command}; ${STATUS}; ${callBack}trap - INT; ${posixReport(marker)}`;
+  const report = `printf '\\033]633;${marker}:%s\\007' "$__kest_ec"`;
+  return `trap : INT; ${command}; ${STATUS}; ${callBack}trap - INT; ${report}`;
 }
 
 // ksh adds 256 to a signal's number where all others add 128.
@@ -72,18 +104,11 @@ const CALL_BACK = [
   `if jobs %% >/dev/null 2>&1; then fg >/dev/null; ${STATUS}; __kest_fg; fi;; esac; }; __kest_fg`,
 ].join(' ');
 
-const posixReport = (marker: string) => `printf '\\033]633;${marker}:%s\\007' "$__kest_ec"`;
-
-export function withPowerShellExitMarker(command: string, marker: string): string {
+function withPowerShellExitMarker(command: string, marker: string): string {
   const status =
     'if ($null -ne $LASTEXITCODE -and $LASTEXITCODE -ne 0) { $LASTEXITCODE } elseif (-not $?) { 1 } else { 0 }';
   const report = `[Console]::Write([char]27 + "]633;${marker}:$kestEc" + [char]7)`;
   return `${command}; $kestEc = ${status}; ${report}`;
-}
-
-/** For a live shell: one job, which an interrupt cannot tear apart and Ctrl+Z stops as a whole. */
-export function typedLaunch(command: string, marker: string): string {
-  return `(trap : INT; ${command}; ${STATUS}; ${posixReport(marker)})`;
 }
 
 function pathAssignment(path: TerminalPath): string {

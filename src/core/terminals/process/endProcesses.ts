@@ -28,11 +28,16 @@ export async function endTerminalProcesses(shells: ReadonlySet<number>): Promise
   }
 }
 
-function signal(pid: number, name: NodeJS.Signals): void {
+export function isRunning(pid: number): boolean {
+  return signal(pid, 0);
+}
+
+/** False when there is no such process. */
+function signal(pid: number, name: NodeJS.Signals | 0): boolean {
   try {
-    process.kill(pid, name);
+    return process.kill(pid, name);
   } catch {
-    // It ended meanwhile.
+    return false;
   }
 }
 

@@ -1,4 +1,5 @@
 import { spawn } from '@lydell/node-pty';
+import { isRunning } from './endProcesses';
 
 export interface PseudoTerminalOptions {
   file: string;
@@ -76,12 +77,3 @@ export const startPseudoTerminal: StartPseudoTerminal = ({ file, args, cols, row
       void pty.onExit(({ exitCode, signal }) => listener(signal ? 128 + signal : exitCode)),
   };
 };
-
-function isRunning(pid: number): boolean {
-  try {
-    process.kill(pid, 0);
-    return true;
-  } catch {
-    return false;
-  }
-}

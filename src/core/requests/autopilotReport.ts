@@ -1,0 +1,16 @@
+import type { RequestHandlers, WindowEventsOut } from '../app/requests';
+import type { AutopilotLog } from '../terminals/autopilot/AutopilotLog';
+
+export function autopilotReportRequests(
+  log: Pick<AutopilotLog, 'recent' | 'clear'>,
+  windows: Pick<WindowEventsOut, 'toAll'>,
+): RequestHandlers {
+  return {
+    getAutopilotReport: () => log.recent(),
+    clearAutopilotReport: () => {
+      log.clear();
+      windows.toAll('onAutopilotCleared');
+      return true;
+    },
+  };
+}

@@ -1,0 +1,66 @@
+import { basename } from 'node:path';
+import type { PtyCreateRequest } from '../../shared/terminals/records';
+import type { MessageHandlers, RequestHandlers } from '../app/requests';
+import type { OperationAuditLog } from '../guide/auditLog';
+import type { SessionStore } from '../settings/sessionStore';
+import type { PtyManager } from '../terminals/PtyManager';
+
+export interface TerminalServices {
+  terminals: Pick<
+    PtyManager,
+    'createSession' | 'respondToPermission' | 'killSession' | 'launchAgentCommand' | 'syncSessionTitles'
+  >;
+  store: Pick<SessionStore, 'clearRecentlyClosed' | 'acknowledgeSessionClosed'>;
+  audit: Pick<OperationAuditLog, 'record'>;
+}
+
+export function terminalRequests({ terminals, store, audit }: TerminalServices): RequestHandlers {
+  return {
+    createPty: (caller, request) => {
+      if (typeof request?.id !== 'string' || !request.id) {
+        return { ok: false, error: 'A terminal needs a session id.' };
+      }
+      const persona = request.persona ?? caller.persona;
+      store.clearRecentlyClosed(request.id);
+      audit.record({
+        persona,
+        category: 'terminal',
+        action: 'terminal.create',
+        targetId: request.agentType || 'shell',
+        status: 'ok',
+        detail: describe(request),
+      });
+      return terminals.createSession({ ...request, persona });
+    },
+    respondPermission: ({ persona }, sessionId, decision, promptId) => {
+      if (decision !== 'approve' && decision !== 'deny') return false;
+      const action = `permission.${decision}`;
+      audit.record({ persona, category: 'terminal', action, targetId: sessionId, status: 'ok' });
+      return terminals.respondToPermission(sessionId, decision, promptId);
+    },
+    killPty: ({ persona }, sessionId) => {
+      if (typeof sessionId !== 'string' || !sessionId) return false;
+      store.acknowledgeSessionClosed(sessionId);
+      const action = 'terminal.close';
+      audit.record({ persona, category: 'terminal', action, targetId: sessionId, status: 'info' });
+      return terminals.killSession(sessionId);
+    },
+    launchAgent: (_caller, sessionId, agentType, customArgs) =>
+      terminals.launchAgentCommand(sessionId, agentType, customArgs),
+    syncSessionTitles: (_caller, sessions) => terminals.syncSessionTitles(sessions),
+  };
+}
+
+export function terminalMessages(terminals: Pick<PtyManager, 'write' | 'resize'>): MessageHandlers {
+  return {
+    writePty: (_caller, sessionId, data) => {
+      if (typeof data === 'string') terminals.write(sessionId, data);
+    },
+    resizePty: (_caller, sessionId, cols, rows) => void terminals.resize(sessionId, cols, rows),
+  };
+}
+
+function describe({ title, projectId, cwd }: PtyCreateRequest): string | undefined {
+  const folder = cwd && `cwd=${basename(cwd)}`;
+  return [title || projectId, folder].filter(Boolean).join(' · ') || undefined;
+}

@@ -1,0 +1,405 @@
+import { join } from 'node:path';
+import { PERSONAS, type WorkbenchPersona } from '../../shared/persona';
+import { settingAt } from '../../shared/settings/keyPaths';
+import type { Settings } from '../../shared/settings/records';
+import type {
+  AgentType,
+  PermissionDecision,
+  PtyCreateRequest,
+  PtyCreateResult,
+  PtyStatus,
+} from '../../shared/terminals/records';
+import type { WorkspaceSession } from '../../shared/workspace';
+import type { WindowEventsOut } from '../app/requests';
+import type { Desktop } from '../desktop/types';
+import type { AutopilotLog } from './autopilot/AutopilotLog';
+import { AutopilotWiring } from './autopilot/AutopilotWiring';
+import type { AutopilotController } from './autopilot/controller';
+import { reportKeptDraft } from './autopilot/keptDraft';
+import { BareShellCheck } from './bareShell';
+import { KestCliBridge } from './companion/KestCliBridge';
+import { HookIntake } from './HookIntake';
+import { AgentHookBridge } from './hooks/AgentHookBridge';
+import { HumanInput } from './input/HumanInput';
+import { TerminalLauncher, type TerminalSize } from './launch/TerminalLauncher';
+import type { TerminalModels } from './modelGateway';
+import { type AttentionAdvisor, createAttentionAdvisor } from './monitor/attentionAdvisor';
+import { type OpenWindows, TerminalOutput } from './output';
+import { LiveSessions, type PtySession } from './PtySession';
+import { endTerminalProcesses, isRunning } from './process/endProcesses';
+import { readProcessCwd } from './process/processFolder';
+import { type StartPseudoTerminal, startPseudoTerminal } from './process/pseudoTerminal';
+import { ResultCapture } from './ResultCapture';
+import { reattach } from './reattach';
+import { NO_REPLIES, type ReplyService } from './replyService';
+import { SessionStarter } from './SessionStarter';
+import { SessionStatus } from './SessionStatus';
+import { StatusEvents } from './statusEvents';
+
+export interface PtyManagerParts {
+  userDataDir: string;
+  windows: OpenWindows & Pick<WindowEventsOut, 'toPersona' | 'toAll'>;
+  store: SavedWorkbench;
+  notify?: Desktop['notify'];
+  /** Opens or raises the window that shows the session, and the session in it. */
+  focusPersonaSession?: (persona: WorkbenchPersona | undefined, sessionId: string) => void;
+  /** Terminals came, went, moved to another window or changed their status. */
+  onWorktreeSessionsChanged?: () => void;
+  repoRoot?: () => string;
+  getBackendUrl?: () => string;
+  getBackendDataDir?: () => string;
+  /** Other instances of the application use the same user-data folder. */
+  sharesUserData?: boolean;
+  models?: TerminalModels;
+  autopilotLog?: AutopilotLog;
+  createAutopilot?: () => AutopilotController;
+  createReplyService?: (sessions: () => PtySession[]) => ReplyService;
+  startTerminal?: StartPseudoTerminal;
+}
+
+/** What the terminals read of the settings and of the saved workspace. */
+export interface SavedWorkbench {
+  getSettings(): Settings;
+  findSessionPersona(sessionId: string): WorkbenchPersona | undefined;
+  getScopedSessions(persona: WorkbenchPersona): WorkspaceSession[];
+}
+
+export interface WorktreeSessionSnapshot {
+  id: string;
+  cwd: string;
+  persona: WorkbenchPersona | undefined;
+  lastStatus: PtyStatus;
+}
+
+const MIN_RESIZE = { cols: 30, rows: 8 };
+
+/** Owns every terminal. The work is done by the parts that it puts together. */
+export class PtyManager {
+  readonly results: ReplyService;
+  readonly autopilot: AutopilotWiring;
+  private readonly sessions = new LiveSessions();
+  private readonly hooks: AgentHookBridge;
+  private readonly output: TerminalOutput;
+  private readonly input: HumanInput;
+  private readonly status: StatusEvents;
+  private readonly capture: ResultCapture;
+  private readonly launcher: TerminalLauncher;
+  private readonly starter: SessionStarter;
+  private readonly ending = new Set<Promise<void>>();
+  private advisor: AttentionAdvisor | undefined;
+
+  constructor(private readonly parts: PtyManagerParts) {
+    const { sessions } = this;
+    const { store, windows, userDataDir } = parts;
+    const getSettings = () => store.getSettings();
+    const replies = () => this.results;
+
+    this.results = parts.createReplyService?.(() => sessions.all()) ?? NO_REPLIES;
+    this.capture = new ResultCapture(sessions, replies);
+    this.output = new TerminalOutput(windows, (sessionId) => sessions.get(sessionId)?.flow.check());
+    this.status = new StatusEvents({
+      windows,
+      getSettings,
+      personaOf: (sessionId) => this.resolveSessionPersona(sessionId),
+      notify: parts.notify,
+      focusSession: parts.focusPersonaSession,
+      onSessionsChanged: () => this.sessionsChanged(),
+    });
+    this.autopilot = new AutopilotWiring({
+      sessions,
+      getSettings,
+      createController: parts.createAutopilot,
+      checkBareShellExits: () => bareShells.checkBareShellExits(),
+      terminal: {
+        isLive: (session) => sessions.isLive(session),
+        writeInternal: (session, data) => this.input.writeInternal(session, data),
+        flushHeldHumanInput: (session) => this.input.flushHeldHumanInput(session),
+        draftKept: (session) => reportKeptDraft(session, parts.autopilotLog),
+        alertUser: (session, question, reason) => {
+          const left = `Autopilot left this to you: ${reason}`;
+          const change = { status: 'waiting_permission', reason: left, snippet: question } as const;
+          this.status.emitStatus(session.id, session.title, change, true);
+        },
+      },
+    });
+    const bareShells = new BareShellCheck(sessions);
+    this.input = new HumanInput(sessions, this.autopilot, replies);
+
+    this.hooks = new AgentHookBridge(join(userDataDir, 'runtime-hooks'));
+    if (!parts.sharesUserData) this.hooks.removeLeftovers();
+    void this.hooks.ensureStarted();
+    const hookIntake = new HookIntake(sessions, this.capture, replies);
+    this.launcher = new TerminalLauncher({
+      ...parts,
+      getSettings,
+      hooks: this.hooks,
+      companion: new KestCliBridge(join(userDataDir, 'runtime-bin')),
+      onHookEvent: (event) => hookIntake.handleAgentHook(event),
+    });
+    this.starter = new SessionStarter({
+      sessions,
+      launcher: this.launcher,
+      startTerminal: parts.startTerminal ?? startPseudoTerminal,
+      output: this.output,
+      status: new SessionStatus(sessions, this.autopilot, this.capture, this.status),
+      capture: this.capture,
+      actions: {
+        writeInternal: (session, data) => this.input.writeInternal(session, data),
+        cancelAutopilot: (session) => this.autopilot.cancel(session),
+      },
+      getAdvisor: () => this.getAttentionAdvisor(),
+      findProjectId: (request) => this.findPersistedProjectId(request),
+      onExit: (session, exitCode) => this.exited(session, exitCode),
+    });
+    this.autopilot.sweepTimer.schedule();
+  }
+
+  /** Resolves to the port of the hook endpoint, 0 when there is none. Terminals come after it. */
+  ensureHookBridgeReady(): Promise<number> {
+    return this.hooks.ensureStarted();
+  }
+
+  /** Starts a terminal, or gives a page the one that still runs. */
+  createSession(request: PtyCreateRequest): PtyCreateResult {
+    const size = startSize(request);
+    const running = this.sessions.get(request.id);
+    if (running && !request.forceRestart) return this.reattach(running, request, size);
+    if (running) this.killSession(running.id);
+    try {
+      const session = this.starter.start(request, size);
+      const { pid } = session.ptyProcess;
+      console.log(
+        `[PtyManager] Spawned PTY session ${session.id} (${request.agentType}) pid=${pid} cwd=${session.cwd}`,
+      );
+      this.sessionsChanged();
+      this.autopilot.sessionStarted(session, request.initialPrompt);
+      return { ok: true, pid, reused: false };
+    } catch (error) {
+      const message = error instanceof Error ? error.message : String(error);
+      this.hooks.unregisterSession(request.id);
+      console.error(`[PtyManager] Failed to spawn PTY session ${request.id}: ${message}`);
+      const failure = { status: 'exited', reason: message, snippet: message, exitCode: 1 } as const;
+      this.status.emitStatus(request.id, request.title, failure, true);
+      return { ok: false, error: message };
+    }
+  }
+
+  /** Keys of the user; false for an unknown terminal. */
+  write(sessionId: string, data: string): boolean {
+    const session = this.sessions.get(sessionId);
+    if (session) this.input.write(session, data);
+    return session !== undefined;
+  }
+
+  /** Answers the prompt on the screen, if it is still the one that the user saw. */
+  respondToPermission(sessionId: string, decision: PermissionDecision, promptId?: number): boolean {
+    const session = this.sessions.get(sessionId);
+    if (!session || (promptId !== undefined && !session.monitor.isPromptOpen(promptId))) return false;
+    return session.monitor.answerPrompt(decision, (keys) => {
+      // Not into the hold: the answer would reach whatever shows later.
+      if (this.sessions.isLive(session)) this.input.writeNow(session, keys);
+    });
+  }
+
+  resize(sessionId: string, cols: number, rows: number): boolean {
+    const session = this.sessions.get(sessionId);
+    if (!session || !(cols >= MIN_RESIZE.cols && rows >= MIN_RESIZE.rows)) return false;
+    const size = [Math.floor(cols), Math.floor(rows)] as const;
+    try {
+      session.ptyProcess.resize(...size);
+      session.monitor.resize(...size);
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
+  killSession(sessionId: string): boolean {
+    const session = this.sessions.get(sessionId);
+    if (!session) return false;
+    this.remove(session);
+    this.endProcesses([session]);
+    return true;
+  }
+
+  /** The end of all terminals, at quit. Resolves when no process of theirs is left. */
+  async killAll(): Promise<void> {
+    this.autopilot.shutDown();
+    const sessions = this.sessions.all();
+    for (const session of sessions) this.remove(session);
+    this.endProcesses(sessions);
+    this.hooks.dispose();
+    await Promise.all(this.ending);
+  }
+
+  /** Types an agent's command into the shell of a live terminal. */
+  launchAgentCommand(sessionId: string, agentType: AgentType, customArgs?: string): boolean {
+    const session = this.sessions.get(sessionId);
+    if (!session || session.hasExited) return false;
+    const start = this.launcher.prepareTyped(session, agentType, customArgs);
+    if (!start) return false;
+    this.results.invalidateHandoff(session);
+    session.beginAgent(agentType, start.launchModel);
+    this.results.forget(session.id);
+    this.autopilot.agentLaunched(session);
+    session.ptyProcess.write(start.keys);
+    return true;
+  }
+
+  /** A hand-over was submitted to this terminal's agent. */
+  noteHandoverDispatched(sessionId: string, instructionText: string): void {
+    const session = this.sessions.get(sessionId);
+    if (session) this.autopilot.handoverDispatched(session, instructionText);
+  }
+
+  syncSessionTitles(titles: readonly { id: string; title: string }[]): void {
+    for (const { id, title } of titles) {
+      const session = this.sessions.get(id);
+      if (session && title.trim()) session.title = title.trim();
+    }
+  }
+
+  setSessionPersona(sessionId: string, persona: WorkbenchPersona): void {
+    const session = this.sessions.get(sessionId);
+    if (!session) return;
+    session.persona = persona;
+    this.sessionsChanged();
+  }
+
+  setDesktopNotifyEnabled(enabled: boolean): void {
+    this.status.desktopNotifyEnabled = enabled;
+  }
+
+  setAutopilotEnabled(sessionId: string, enabled: boolean): boolean {
+    if (!sessionId || typeof enabled !== 'boolean') return false;
+    const session = this.sessions.get(sessionId);
+    if (session) session.autopilotEnabled = enabled;
+    return true;
+  }
+
+  getAutopilotEnabled(sessionId: string): boolean | undefined {
+    return this.sessions.get(sessionId)?.autopilotEnabled;
+  }
+
+  setAutopilotGoal(sessionId: string, goal: string): boolean {
+    if (!sessionId || typeof goal !== 'string' || goal.length > 4000) return false;
+    const session = this.sessions.get(sessionId);
+    if (session) session.autopilotGoal = goal.trim();
+    return true;
+  }
+
+  getAutopilotGoal(sessionId: string): string | undefined {
+    return this.sessions.get(sessionId)?.autopilotGoal;
+  }
+
+  getScrollback(sessionId: string): string {
+    return this.sessions.get(sessionId)?.scrollback.text ?? '';
+  }
+
+  getSessionStatus(sessionId: string): PtyStatus | undefined {
+    return this.sessions.get(sessionId)?.status();
+  }
+
+  /** The agent terminal that this persona's dashboard shows. */
+  dashboardSession(sessionId: string, persona: WorkbenchPersona | undefined): PtySession | undefined {
+    const session = this.sessions.get(sessionId);
+    if (!session || !persona || session.agentType === 'shell') return undefined;
+    return this.resolveSessionPersona(sessionId) === persona ? session : undefined;
+  }
+
+  getWorktreeSessionSnapshots(): WorktreeSessionSnapshot[] {
+    return this.sessions
+      .all()
+      .map(({ id, cwd, persona, monitor }) => ({ id, cwd, persona, lastStatus: monitor.getStatus() }));
+  }
+
+  getActiveSessionCwds(): string[] {
+    return this.sessions.all().map((session) => session.cwd);
+  }
+
+  /** Where the terminals started and where their shells are now. */
+  async getActiveSessionCwdsLive(): Promise<Set<string>> {
+    const running = this.sessions.all().filter((session) => !session.hasExited);
+    const current = await Promise.all(running.map(({ ptyProcess }) => readProcessCwd(ptyProcess.pid)));
+    return new Set([...this.getActiveSessionCwds(), ...current.filter((cwd) => cwd !== undefined)]);
+  }
+
+  resolveSessionPersona(sessionId: string): WorkbenchPersona | undefined {
+    return this.sessions.get(sessionId)?.persona ?? this.parts.store.findSessionPersona(sessionId);
+  }
+
+  private reattach(session: PtySession, request: PtyCreateRequest, size: TerminalSize): PtyCreateResult {
+    session.title = request.title;
+    session.persona = request.persona ?? session.persona;
+    this.output.attach(session.id, session.persona);
+    reattach(session, size, (text) => this.output.write(session.id, session.persona, text));
+    this.status.sendStatus(session.persona, {
+      sessionId: session.id,
+      status: session.status(),
+      reason: 'Current terminal state',
+      notify: false,
+      promptId: session.monitor.getPromptId(),
+    });
+    return { ok: true, pid: session.ptyProcess.pid, reused: true };
+  }
+
+  private exited(session: PtySession, exitCode: number): void {
+    session.monitor.markExited(exitCode);
+    this.output.afterwards(session.id, () =>
+      this.status.sendExit(session.persona, { sessionId: session.id, exitCode }),
+    );
+    this.sessionsChanged();
+  }
+
+  private remove(session: PtySession): void {
+    this.capture.cancel(session);
+    session.resetInput();
+    this.hooks.unregisterSession(session.id);
+    this.results.forget(session.id);
+    this.autopilot.forget(session);
+    session.monitor.dispose();
+    session.ptyProcess.kill();
+    this.sessions.remove(session);
+    this.output.forget(session.id);
+    this.sessionsChanged();
+  }
+
+  private endProcesses(sessions: PtySession[]): void {
+    // The number of a shell that has ended may be another program's by now.
+    const own = sessions.filter(({ hasExited, ptyProcess }) => !hasExited || !isRunning(ptyProcess.pid));
+    const ending = endTerminalProcesses(new Set(own.map(({ ptyProcess }) => ptyProcess.pid)));
+    this.ending.add(ending);
+    void ending.finally(() => this.ending.delete(ending));
+  }
+
+  private getAttentionAdvisor(): AttentionAdvisor | undefined {
+    const { models, store } = this.parts;
+    if (!models) return undefined;
+    this.advisor ??= createAttentionAdvisor(models, () => {
+      const settings = store.getSettings();
+      const tier = settingAt(settings, 'experimental', 'llm_attention_tier');
+      return {
+        enabled: settingAt(settings, 'experimental', 'llm_attention_hint') === true,
+        tier: String(tier || 'medium'),
+      };
+    });
+    return this.advisor;
+  }
+
+  private findPersistedProjectId({ id, persona }: PtyCreateRequest): string | undefined {
+    const saved = (persona ? [persona] : PERSONAS).flatMap((owner) =>
+      this.parts.store.getScopedSessions(owner),
+    );
+    return saved.find((session) => session.id === id && session.projectId)?.projectId;
+  }
+
+  private sessionsChanged(): void {
+    this.parts.onWorktreeSessionsChanged?.();
+  }
+}
+
+function startSize({ cols, rows }: PtyCreateRequest): TerminalSize {
+  const size = (asked: unknown, usual: number, least: number) =>
+    Math.max(least, Math.floor(Number(asked) || usual));
+  return { cols: size(cols, 100, 40), rows: size(rows, 30, 12) };
+}

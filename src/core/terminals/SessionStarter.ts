@@ -1,0 +1,114 @@
+import { t } from '../../shared/language';
+import type { PtyCreateRequest } from '../../shared/terminals/records';
+import { FlowControl } from './flowControl';
+import type { TerminalLauncher, TerminalSize, TerminalStart } from './launch/TerminalLauncher';
+import { AgentOutputMonitor } from './monitor/agentMonitor';
+import type { AttentionAdvisor } from './monitor/attentionAdvisor';
+import type { TerminalOutput } from './output';
+import { type LiveSessions, PtySession, type SessionActions } from './PtySession';
+import { ProbeAnswers } from './process/probeAnswers';
+import type { StartPseudoTerminal } from './process/pseudoTerminal';
+import type { ResultCapture } from './ResultCapture';
+import type { SessionStatus } from './SessionStatus';
+
+const TYPED_START_MS = 180;
+const GOAL_CHARS = 4000;
+
+export interface SessionStarterParts {
+  sessions: LiveSessions;
+  launcher: TerminalLauncher;
+  startTerminal: StartPseudoTerminal;
+  output: TerminalOutput;
+  status: SessionStatus;
+  capture: ResultCapture;
+  actions: SessionActions;
+  getAdvisor(): AttentionAdvisor | undefined;
+  /** The project that the saved workspace names for the session. */
+  findProjectId(request: PtyCreateRequest): string | undefined;
+  onExit(session: PtySession, exitCode: number): void;
+}
+
+/** Starts the program of a new terminal and connects it: output to the window and the monitor, its end to all. */
+export class SessionStarter {
+  constructor(private readonly parts: SessionStarterParts) {}
+
+  /** Throws when the program cannot be started. */
+  start(request: PtyCreateRequest, size: TerminalSize): PtySession {
+    const { launcher, startTerminal } = this.parts;
+    const start = launcher.prepare(request, size);
+    const session = this.record(request, start, startTerminal(start.options));
+    this.parts.sessions.add(session);
+    this.connect(session);
+    if (start.missingFolder) {
+      this.take(session, `${t('terminal.missingFolder', { folder: start.missingFolder })}\r\n`);
+    }
+    if (start.typed) this.typeLater(session, start.typed);
+    return session;
+  }
+
+  private record(
+    request: PtyCreateRequest,
+    { agentType, exitMarker, launchModel, options }: TerminalStart,
+    ptyProcess: PtySession['ptyProcess'],
+  ): PtySession {
+    const monitor = new AgentOutputMonitor({
+      agentType,
+      cols: options.cols,
+      rows: options.rows,
+      exitMarker,
+      advisor: this.parts.getAdvisor(),
+      onStatusDetected: (change, notify) => this.parts.status.take(session, change, notify),
+      onRendered: () => session.flow.check(),
+    });
+    const session: PtySession = new PtySession(
+      {
+        id: request.id,
+        title: request.title,
+        agentType,
+        cwd: options.cwd,
+        projectId: request.projectId ?? this.parts.findProjectId(request),
+        persona: request.persona,
+        ptyProcess,
+        monitor,
+        exitMarker,
+        launchModel,
+        autopilotEnabled: request.autopilotEnabled === true,
+        autopilotGoal: (request.autopilotGoal ?? '').slice(0, GOAL_CHARS),
+        flow: new FlowControl(ptyProcess, () =>
+          Math.max(monitor.getWaitingCharacters(), this.parts.output.waiting(request.id)),
+        ),
+      },
+      this.parts.actions,
+    );
+    return session;
+  }
+
+  private connect(session: PtySession): void {
+    const { ptyProcess, oscProbeScanner } = session;
+    const probes = new ProbeAnswers(ptyProcess);
+    ptyProcess.onData((chunk) => {
+      if (!this.parts.sessions.isLive(session)) return;
+      // First of all: tools wait for the answer only for a moment.
+      if (oscProbeScanner.scan(chunk)) probes.send();
+      this.take(session, chunk);
+    });
+    ptyProcess.onExit((exitCode) => {
+      session.hasExited = true;
+      if (this.parts.sessions.isLive(session)) this.parts.onExit(session, exitCode);
+    });
+  }
+
+  private take(session: PtySession, chunk: string): void {
+    session.scrollback.append(chunk);
+    this.parts.output.write(session.id, session.persona, chunk);
+    session.monitor.onData(chunk);
+    this.parts.capture.schedule(session);
+    session.flow.check();
+  }
+
+  private typeLater(session: PtySession, keys: string): void {
+    setTimeout(() => {
+      if (this.parts.sessions.isLive(session)) session.ptyProcess.write(keys);
+    }, TYPED_START_MS);
+  }
+}

@@ -1,0 +1,106 @@
+import type { Settings } from '../../../shared/settings/records';
+import type { InputListener } from '../input/HumanInput';
+import type { DetectedStatus } from '../monitor/detectedStatus';
+import type { LiveSessions, PtySession } from '../PtySession';
+import { AutopilotSession, type TerminalHandle } from './AutopilotSession';
+import { AutopilotSweep } from './AutopilotSweep';
+import type { AutopilotController } from './controller';
+import { rememberDashboardInstruction } from './rememberInstruction';
+
+export interface AutopilotWiringParts {
+  sessions: LiveSessions;
+  terminal: TerminalHandle;
+  getSettings(): Settings;
+  /** Absent while the application has no model to steer with. */
+  createController?: () => AutopilotController;
+  /** Looks for agents that ended without a word; at the beginning of every sweep. */
+  checkBareShellExits(): Promise<void>;
+}
+
+/** Between the terminals and the Autopilot, which is made when the first terminal is. */
+export class AutopilotWiring implements InputListener {
+  readonly sweepTimer: AutopilotSweep;
+  private controller: AutopilotController | undefined;
+
+  constructor(private readonly parts: AutopilotWiringParts) {
+    this.sweepTimer = new AutopilotSweep({
+      getSettings: parts.getSettings,
+      hasActiveGoalRuns: () => this.hasActiveGoalRuns(),
+      sweep: () => this.sweep(),
+    });
+  }
+
+  getAutopilot(): AutopilotController | undefined {
+    this.controller ??= this.parts.createController?.();
+    return this.controller;
+  }
+
+  autopilotSession(session: PtySession): AutopilotSession {
+    return new AutopilotSession(session, this.parts.terminal);
+  }
+
+  adapters(): AutopilotSession[] {
+    return this.parts.sessions.all().map((session) => this.autopilotSession(session));
+  }
+
+  hasActiveGoalRuns(): boolean {
+    return this.controller?.listGoalRuns().some((run) => run.status === 'running') ?? false;
+  }
+
+  sweep(): void {
+    void this.parts.checkBareShellExits();
+    const swept = async () => this.getAutopilot()?.sweep(this.adapters());
+    swept().catch((error: unknown) => console.error('[Autopilot] The sweep failed:', error));
+  }
+
+  sessionStarted(session: PtySession, initialPrompt = ''): void {
+    this.getAutopilot()?.syncSessions([this.autopilotSession(session)]);
+    if (initialPrompt.trim()) this.noteInstruction(session, initialPrompt, 'user');
+  }
+
+  agentLaunched(session: PtySession): void {
+    this.controller?.syncSessions([this.autopilotSession(session)]);
+  }
+
+  handoverDispatched(session: PtySession, text: string): void {
+    this.getAutopilot()?.syncSessions([this.autopilotSession(session)]);
+    this.noteInstruction(session, text, 'handover');
+  }
+
+  /** True when the Autopilot has taken a new permission prompt over. */
+  statusChanged(session: PtySession, { status, snippet }: DetectedStatus, isNewAlert: boolean): boolean {
+    return this.controller?.onStatus(this.autopilotSession(session), status, snippet, isNewAlert) ?? false;
+  }
+
+  noteUserInput(
+    session: PtySession,
+    { data, texts, submitted, latest }: Parameters<InputListener['noteUserInput']>[1],
+  ): void {
+    const instruction = this.controller?.noteUserInput(session.id, data, texts, submitted);
+    if (latest) rememberDashboardInstruction(session, instruction, latest);
+  }
+
+  userSubmitSettled(session: PtySession, workCompleted: boolean): void {
+    this.controller?.clearIdleUserSubmit(session.id, workCompleted ? { workCompleted } : undefined);
+    if (this.hasActiveGoalRuns()) this.sweep();
+  }
+
+  /** Someone else types here now. */
+  cancel(session: PtySession): void {
+    this.controller?.noteUserInput(session.id);
+  }
+
+  forget(session: PtySession): void {
+    this.controller?.forget(session.id);
+  }
+
+  shutDown(): void {
+    this.controller?.prepareShutdown();
+    this.sweepTimer.stop();
+  }
+
+  private noteInstruction(session: PtySession, text: string, source: 'user' | 'handover'): void {
+    const instruction = this.controller?.noteManualInstruction(session.id, text, source);
+    rememberDashboardInstruction(session, instruction, text);
+  }
+}

@@ -1,0 +1,35 @@
+import type { PtyStatus } from '../../../shared/terminals/records';
+import type { AutopilotSession } from './AutopilotSession';
+
+/** An instruction that the Autopilot noted for a terminal's agent. */
+export interface ContextInstruction {
+  id: string;
+  kind: 'work' | 'clarification' | 'unknown_user_input';
+  text: string;
+}
+
+/** What the terminals need of the Autopilot. */
+export interface AutopilotController {
+  /** These are the terminals now; each is the only way to read or type into its terminal. */
+  syncSessions(sessions: AutopilotSession[]): void;
+  /** True when the Autopilot takes this permission prompt over, so that nobody else need be alerted. */
+  onStatus(session: AutopilotSession, status: PtyStatus, snippet: string, isNewAlert: boolean): boolean;
+  sweep(sessions: AutopilotSession[]): Promise<void> | void;
+  /** With the id alone: somebody else types there now. */
+  noteUserInput(
+    sessionId: string,
+    data?: string,
+    submittedTexts?: string[],
+    submitted?: boolean,
+  ): ContextInstruction | undefined;
+  noteManualInstruction(
+    sessionId: string,
+    text: string,
+    source: 'user' | 'handover',
+  ): ContextInstruction | undefined;
+  /** What the user submitted has settled without the agent going to work, or with its work done. */
+  clearIdleUserSubmit(sessionId: string, options?: { workCompleted: true }): void;
+  forget(sessionId: string): void;
+  prepareShutdown(): void;
+  listGoalRuns(): { status: string }[];
+}

@@ -1,0 +1,81 @@
+import type * as Http from 'node:http';
+
+/** What the hook client and the agent tools' extensions post. */
+export interface HookRequestBody {
+  sessionId: string;
+  token: string;
+  agentType: string;
+  /** Empty when the tool's own data names the event. */
+  explicitEvent: string;
+  payload: object;
+  at: number;
+}
+
+const INPUT_WAIT_MS = 400;
+const INPUT_LIMIT = 32_768;
+const ANSWER_WAIT_MS = 1200;
+
+/**
+ * The program that agent tools run for each lifecycle event. It tells the application and ends, with success
+ * whatever happened: no tool may be disturbed by it. It runs on its own, so it is given what it needs.
+ */
+export function runHookClient(http: typeof Http, process: NodeJS.Process): void {
+  const words = process.argv.slice(2);
+  const option = (name: string) =>
+    words.find((word) => word.startsWith(`--${name}=`))?.slice(name.length + 3) ?? '';
+  const { KEST_HOOK_URL = '', KEST_SESSION_ID = '', KEST_HOOK_TOKEN = '' } = process.env;
+  const url = option('url') || KEST_HOOK_URL;
+  const sessionId = option('session') || KEST_SESSION_ID;
+  const token = option('token') || KEST_HOOK_TOKEN;
+  const agentType = option('agent') || 'unknown';
+
+  const end = () => process.exit(0);
+  const post = (payload: object) => {
+    // The tool reads this as "go on".
+    if (agentType === 'claude') process.stdout.write('{}');
+    const target = parse(() => new URL(url));
+    if (!sessionId || !token || !target) return end();
+    const explicitEvent = option('event');
+    const body: HookRequestBody = { sessionId, token, agentType, explicitEvent, payload, at: Date.now() };
+    const data = JSON.stringify(body);
+    const headers = { 'Content-Type': 'application/json', 'Content-Length': Buffer.byteLength(data) };
+    const options = { method: 'POST', headers, timeout: ANSWER_WAIT_MS };
+    const request = http.request(target, options, (answer) =>
+      answer.resume().on('end', end).on('error', end),
+    );
+    request.on('error', end).on('timeout', end).end(data);
+  };
+
+  const lastWord = parseObject(words.at(-1) ?? '');
+  if (lastWord) post(lastWord);
+  else if (process.stdin.isTTY) post({});
+  else readInput(process.stdin, post);
+}
+
+function readInput(input: NodeJS.ReadStream, done: (payload: object) => void): void {
+  let text = '';
+  let finished = false;
+  const finish = () => {
+    if (finished) return;
+    finished = true;
+    done(parseObject(text) ?? {});
+  };
+  input.setEncoding('utf8');
+  input.on('data', (part) => {
+    if (text.length < INPUT_LIMIT) text += part;
+  });
+  input.on('end', finish).on('error', finish);
+  setTimeout(finish, INPUT_WAIT_MS);
+}
+
+function parseObject(text: string): object | undefined {
+  return text.trim().startsWith('{') ? parse(() => JSON.parse(text)) : undefined;
+}
+
+function parse<T>(read: () => T): T | undefined {
+  try {
+    return read();
+  } catch {
+    return undefined;
+  }
+}

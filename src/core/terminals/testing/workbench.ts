@@ -1,0 +1,79 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { WorkbenchPersona } from '../../../shared/persona';
+import { DEFAULT_SETTINGS_JSON } from '../../../shared/settings/defaults';
+import type { PtyCreateRequest, PtyStatusEvent } from '../../../shared/terminals/records';
+import { createFakeDesktop, type FakeWindow } from '../../desktop/fake';
+import { PtyManager, type PtyManagerParts } from '../PtyManager';
+
+/** Terminals as the application has them, with real programs in them and recording windows around them. */
+export class TestWorkbench {
+  readonly desktop = createFakeDesktop();
+  readonly home = mkdtempSync(join(tmpdir(), 'terminals-'));
+  readonly settings = structuredClone(DEFAULT_SETTINGS_JSON);
+  readonly manager: PtyManager;
+  private readonly windows = new Map<WorkbenchPersona, FakeWindow>();
+
+  constructor(parts: Partial<PtyManagerParts> = {}) {
+    const tell = (window: FakeWindow | undefined, name: string, payload: unknown[]) =>
+      void window?.send(name, ...payload);
+    this.manager = new PtyManager({
+      userDataDir: join(this.home, 'user data'),
+      store: {
+        getSettings: () => this.settings,
+        findSessionPersona: () => undefined,
+        getScopedSessions: () => [],
+      },
+      windows: {
+        all: () => this.desktop.windows(),
+        ofPersona: (persona) => this.window(persona),
+        toPersona: (persona, event, ...payload) => tell(this.window(persona), event, payload),
+        toAll: (event, ...payload) => {
+          for (const window of this.desktop.windows()) tell(window, event, payload);
+        },
+      },
+      notify: (notice) => this.desktop.notify(notice),
+      ...parts,
+    });
+  }
+
+  async open(persona: WorkbenchPersona): Promise<FakeWindow> {
+    const window = await this.desktop.open({ url: `app://${persona}`, bridge: '' });
+    this.windows.set(persona, window);
+    return window;
+  }
+
+  create(id: string, request: Partial<PtyCreateRequest> = {}) {
+    const persona = 'kest-arm';
+    return this.manager.createSession({
+      id,
+      title: id,
+      agentType: 'shell',
+      cwd: this.home,
+      persona,
+      ...request,
+    });
+  }
+
+  async close(): Promise<void> {
+    await this.manager.killAll();
+    rmSync(this.home, { recursive: true, force: true });
+  }
+
+  private window(persona: WorkbenchPersona): FakeWindow | undefined {
+    const window = this.windows.get(persona);
+    return window?.closed ? undefined : window;
+  }
+}
+
+export function outputOf(window: FakeWindow, sessionId: string): string {
+  return window.streamed.get(`onPtyData ${sessionId}`) ?? '';
+}
+
+export function statusesOf(window: FakeWindow, sessionId: string): PtyStatusEvent[] {
+  return window.sent
+    .filter(({ name }) => name === 'onPtyStatus')
+    .map(({ args }) => args[0] as PtyStatusEvent)
+    .filter((event) => event.sessionId === sessionId);
+}
