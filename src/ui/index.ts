@@ -9,6 +9,7 @@ export {
 } from './AutopilotGoalBadge';
 export { Button, type ButtonLook, type ButtonProps, IconButton, type IconButtonProps } from './Button';
 export { Card, CardPart } from './Card';
+export { Chip } from './Chip';
 export { classNames } from './classNames';
 export { Dialog, type DialogProps } from './Dialog';
 export { installDialogLightDismiss, isEventInsideTopLayerGuide } from './dialogLightDismiss';

@@ -1,0 +1,46 @@
+import { useAtomValue } from 'jotai';
+import type { ReactNode } from 'react';
+import { TooltipLayer } from '../../ui';
+import { AlertsDrawer } from './alerts/AlertsDrawer';
+import { isAlertsDrawerOpenAtom, isSidebarCollapsedAtom } from './cells';
+import { CodingWorkspace, type DockSlot } from './mainStage/CodingWorkspace';
+import { MainStage, type StageViews } from './mainStage/MainStage';
+import type { TerminalPaneSlot } from './mainStage/TerminalStage';
+import type { SessionPlace } from './sidebar/SessionCard';
+import { Sidebar } from './sidebar/Sidebar';
+import { StatusBar } from './statusBar/StatusBar';
+import { TopNavigationBar } from './topBar/TopNavigationBar';
+import './WindowFrame.css';
+
+interface WindowFrameProps extends Omit<StageViews, 'codingArea'> {
+  TerminalPane: TerminalPaneSlot;
+  SessionPlace: SessionPlace;
+  Dock?: DockSlot;
+  /** Cards of the decisions that wait for the user. */
+  decisions?: ReactNode;
+  /** Stands at the right edge, between top bar and status bar. */
+  guideChat?: ReactNode;
+  /** Dialogs and layers, in the order in which they lie over each other. */
+  children?: ReactNode;
+}
+
+/** The whole window: bar, sidebar, stage, drawer, bar, and what lies above. */
+export function WindowFrame(props: WindowFrameProps) {
+  const { TerminalPane, SessionPlace, Dock, decisions, guideChat, children, ...views } = props;
+  const isSidebarCollapsed = useAtomValue(isSidebarCollapsedAtom);
+  const isDrawerOpen = useAtomValue(isAlertsDrawerOpenAtom);
+  return (
+    <div className="app-shell">
+      <TopNavigationBar />
+      <div className="workspace-body">
+        {!isSidebarCollapsed && <Sidebar SessionPlace={SessionPlace} />}
+        <MainStage {...views} codingArea={<CodingWorkspace TerminalPane={TerminalPane} Dock={Dock} />} />
+        {isDrawerOpen && <AlertsDrawer decisions={decisions} />}
+        {guideChat}
+      </div>
+      <StatusBar />
+      {children}
+      <TooltipLayer />
+    </div>
+  );
+}

@@ -1,0 +1,74 @@
+import { createContext, useContext } from 'react';
+import type { WorkbenchPersona } from '../../shared/persona';
+import type { EnrichedProject } from '../../shared/projects/records';
+import type { QuickAction, QuickActionType } from '../../shared/settings/records';
+import type { AgentType, PermissionDecision } from '../../shared/terminals/records';
+import type { DockTab, LayoutMode } from '../../shared/workspace';
+
+/**
+ * What the frame asks of the window. It only draws; whoever mounts it says what each press does. A control whose
+ * action is missing is not drawn, so a screen that does not exist has no door.
+ */
+export interface FrameActions {
+  // Views
+  openProjectHub(addProject?: boolean): void;
+  openWorkspace(): void;
+  openDashboard?(): void;
+  openBoardDoctor?(): void;
+  openSettings?(category?: string): void;
+
+  // The window itself
+  openPersonaWindow(persona: WorkbenchPersona): void;
+  openAbout?(): void;
+  openSetup?(): void;
+  openGuideTours?(): void;
+  toggleGuidePanel?(): void;
+  /** Explains a region of the window, or stops explaining it. */
+  openPanelOverview?(panelId: string): void;
+
+  // Projects
+  selectProjectContext(projectId: string, targetId?: string): void;
+  /** A press on a project's name in the sidebar. */
+  selectProjectGroup(projectId: string): void;
+  openProjectSettings(project: EnrichedProject): void;
+
+  // Terminals
+  openNewSession(agentType?: AgentType, projectId?: string): void;
+  selectSession(sessionId: string): void;
+  toggleSplit(sessionId: string): void;
+  renameSession(sessionId: string, title: string): void;
+  closeSession(sessionId: string): void;
+  openAgentResult?(sessionId: string, mode: 'handover' | 'copy' | 'summary'): void;
+  /** Answers the question that a terminal shows now; false when it was another one meanwhile. */
+  answerPermission(sessionId: string, decision: PermissionDecision): Promise<boolean>;
+  changeLayout(mode: LayoutMode): void;
+  /** Types a command for the user, who presses Enter. */
+  typeCommand(command: string): void;
+
+  /** Reads the saved terminals again after it failed. */
+  restoreWorkspace(): void;
+
+  // Docks and quick actions
+  togglePanel(panel: 'terminals' | DockTab): void;
+  /** The kinds of quick actions that this window can run. */
+  quickActionTypes: ReadonlySet<QuickActionType>;
+  runQuickAction(action: QuickAction): void;
+  editQuickActions(): void;
+
+  /** Stores a list of the workbench's settings. */
+  saveWorkbenchList(key: 'status_bar_items' | 'terminal_card_items', items: string[]): void;
+  /** Opens the goals of the Autopilot, at one run when it is named. */
+  openAutopilot?(goalRunId?: string): void;
+  /** The keys of a command as people read them; empty when it has none. */
+  getShortcutLabel(commandId: string): string;
+}
+
+const FrameActionsContext = createContext<FrameActions | null>(null);
+
+export const FrameActionsProvider = FrameActionsContext.Provider;
+
+export function useFrameActions(): FrameActions {
+  const actions = useContext(FrameActionsContext);
+  if (!actions) throw new Error('The frame is drawn outside its actions');
+  return actions;
+}

@@ -1,0 +1,73 @@
+import { useAtom, useAtomValue, useSetAtom } from 'jotai';
+import { Settings, Trash2 } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { t } from '../../../shared/language';
+import { Button, classNames, EmptyNote, IconButton, StatusGlyph } from '../../../ui';
+import { notificationsAtom, type StatusNotification } from '../../state/alerts';
+import { useFrameActions } from '../actions';
+import { isAlertsDrawerOpenAtom, pendingDecisionCountAtom } from '../cells';
+import './AlertsDrawer.css';
+
+/** What failed, and above it the decisions that wait for the user. */
+export function AlertsDrawer({ decisions }: { decisions?: ReactNode }) {
+  const { openSettings, selectSession } = useFrameActions();
+  const [alerts, setAlerts] = useAtom(notificationsAtom);
+  const pendingCount = useAtomValue(pendingDecisionCountAtom);
+  const setOpen = useSetAtom(isAlertsDrawerOpenAtom);
+  return (
+    <aside id="alerts-drawer" className="alerts-drawer" aria-label={t('ui.f62e9267d196')}>
+      <header>
+        <h2>{t('ui.5496fb5d6ef3')}</h2>
+        {openSettings && (
+          <IconButton
+            label={t('ui.95d9bc249836')}
+            icon={<Settings />}
+            onClick={() => {
+              setOpen(false);
+              openSettings('notifications');
+            }}
+          />
+        )}
+        <Button
+          look="plain"
+          size="small"
+          icon={<Trash2 />}
+          tooltip={t('ui.517880cabe63')}
+          onClick={() => setAlerts([])}
+        >
+          {t('ui.e412e0e3a87b')}
+        </Button>
+      </header>
+      <div className="alerts-list">
+        {pendingCount > 0 && (
+          <section data-testid="drawer-autopilot-decisions">
+            <h3>{t('ui.4cbd7671c788', { count: pendingCount })}</h3>
+            {decisions}
+          </section>
+        )}
+        {alerts.length === 0 && pendingCount === 0 && <EmptyNote>{t('ui.fbe7e1d030ac')}</EmptyNote>}
+        {alerts.map((alert) => (
+          <Alert key={alert.id} alert={alert} onOpen={selectSession} />
+        ))}
+      </div>
+    </aside>
+  );
+}
+
+function Alert({ alert, onOpen }: { alert: StatusNotification; onOpen: (sessionId: string) => void }) {
+  return (
+    <button
+      type="button"
+      className={classNames('alert', !alert.acknowledged && 'unack is-error')}
+      onClick={() => onOpen(alert.sessionId)}
+    >
+      <StatusGlyph status="failed" size={14} />
+      <b>{alert.sessionTitle}</b>
+      <time>{TIME.format(alert.timestamp)}</time>
+      <span>{alert.message}</span>
+      {alert.snippet && <code>{alert.snippet}</code>}
+    </button>
+  );
+}
+
+const TIME = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit', second: '2-digit' });

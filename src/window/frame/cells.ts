@@ -1,0 +1,54 @@
+import { atom } from 'jotai';
+import { APP_VERSION_INFO, type AppAboutInfo } from '../../shared/appInfo';
+import type { WorkbenchPersona } from '../../shared/persona';
+import type { GoalParticipantState } from '../../ui';
+
+// What only the frame remembers. None of it is saved.
+
+export const personaAtom = atom<WorkbenchPersona>('kest-arm');
+/** What the core says of the application; null until it has answered. */
+export const aboutInfoAtom = atom<AppAboutInfo | null>(null);
+export const displayVersionAtom = atom(
+  (get) => get(aboutInfoAtom)?.displayVersion || APP_VERSION_INFO.displayVersion,
+);
+
+export const isSidebarCollapsedAtom = atom(false);
+export const isAlertsDrawerOpenAtom = atom(false);
+export const isGuidePanelOpenAtom = atom(false);
+
+/** The menus of the frame. One is open at a time, and whoever sets null closes it. */
+export type FrameMenu = 'application' | 'new-terminal' | 'status-bar' | 'terminal-card';
+export const openMenuAtom = atom<FrameMenu | null>(null);
+
+/** The session whose name is being typed. */
+export const renamingSessionIdAtom = atom<string | null>(null);
+/** A chord that waits for its next stroke, or what became of it. */
+export const chordMessageAtom = atom<string | null>(null);
+
+/** A running goal run, as far as the frame shows it. */
+export interface GoalMark {
+  id: string;
+  tag: string;
+  colorKey: string;
+  goalText: string;
+}
+
+/** A session's part in a running goal run. */
+export interface SessionGoal extends GoalMark {
+  participantState: GoalParticipantState;
+  pendingDecisionCount: number;
+}
+
+export const runningGoalsAtom = atom<readonly GoalMark[]>([]);
+export const sessionGoalsAtom = atom<ReadonlyMap<string, SessionGoal>>(new Map<string, SessionGoal>());
+/** Decisions of the Autopilot that wait for the user. */
+export const pendingDecisionCountAtom = atom(0);
+
+/** The language model that the application's own work uses. */
+export interface ModelStatus {
+  ready: boolean;
+  defaultTier: string;
+  activeProfile?: { provider: string; model: string };
+}
+
+export const modelStatusAtom = atom<ModelStatus | null>(null);

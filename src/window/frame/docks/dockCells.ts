@@ -1,0 +1,46 @@
+import { atom } from 'jotai';
+import type { DockTab } from '../../../shared/workspace';
+import { boardDockCells, enabledPanelsAtom, hostDockCells, workbenchViewAtom } from '../../state/cells';
+import { activeProjectAtom, activeTargetAtom } from '../../state/projects';
+import { personaAtom } from '../cells';
+import { type DockState, layOutDocks } from './dockLayout';
+import { getAllowedDockTabs } from './dockTabs';
+
+/** The tabs whose panels this window can show. */
+export const dockPanelsAtom = atom<ReadonlySet<DockTab>>(new Set<DockTab>());
+
+export const allowedDockTabsAtom = atom((get) => {
+  const panels = get(dockPanelsAtom);
+  const subject = get(activeTargetAtom) ?? get(activeProjectAtom);
+  return getAllowedDockTabs(subject, get(personaAtom)).filter((tab) => panels.has(tab));
+});
+
+/** The dock cells of this kind of window as one record, so that each change is one step. */
+export const dockStateAtom = atom(
+  (get): DockState => {
+    const cells = get(personaAtom) === 'kest-desktop' ? hostDockCells : boardDockCells;
+    return {
+      isOnScreen: get(workbenchViewAtom) === 'coding-area',
+      terminals: get(enabledPanelsAtom).terminals,
+      placement: get(cells.panelPlacement),
+      open: { bottom: get(cells.bottomDockOpen), right: get(cells.rightDockOpen) },
+      active: { bottom: get(cells.activeBottomPanel), right: get(cells.activeRightPanel) },
+      maximized: get(cells.maximizedDock),
+    };
+  },
+  (get, set, change: (state: DockState, allowed: readonly DockTab[]) => DockState) => {
+    const cells = get(personaAtom) === 'kest-desktop' ? hostDockCells : boardDockCells;
+    const before = get(dockStateAtom);
+    const next = change(before, get(allowedDockTabsAtom));
+    if (next.isOnScreen) set(workbenchViewAtom, 'coding-area');
+    if (next.terminals !== before.terminals) set(enabledPanelsAtom, { terminals: next.terminals });
+    set(cells.panelPlacement, next.placement);
+    set(cells.bottomDockOpen, next.open.bottom);
+    set(cells.rightDockOpen, next.open.right);
+    set(cells.activeBottomPanel, next.active.bottom);
+    set(cells.activeRightPanel, next.active.right);
+    set(cells.maximizedDock, next.maximized);
+  },
+);
+
+export const dockLayoutAtom = atom((get) => layOutDocks(get(dockStateAtom), get(allowedDockTabsAtom)));

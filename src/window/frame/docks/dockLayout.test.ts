@@ -1,0 +1,102 @@
+import { expect, test } from 'vitest';
+import { CANONICAL_DOCK_TABS, DEFAULT_PANEL_PLACEMENT } from '../../state/cells';
+import {
+  collapseZone,
+  type DockState,
+  isDockPanelVisible,
+  layOutDocks,
+  movePanel,
+  openPanel,
+  togglePanel,
+  toggleZone,
+} from './dockLayout';
+import { getAllowedDockTabs, getDesktopInspectKind } from './dockTabs';
+
+const all = CANONICAL_DOCK_TABS;
+const closed: DockState = {
+  isOnScreen: true,
+  terminals: true,
+  placement: DEFAULT_PANEL_PLACEMENT,
+  open: { bottom: false, right: false },
+  active: { bottom: 'deploy', right: 'preview' },
+  maximized: null,
+};
+const bottomOpen = openPanel(closed, all, 'deploy');
+
+test('with both docks closed the terminals show, whatever their switch says', () => {
+  expect(layOutDocks({ ...closed, terminals: false }, all)).toMatchObject({
+    showTerminals: true,
+    show: { bottom: false, right: false },
+  });
+});
+
+test('a zone without an allowed tab is closed, and open again when one comes back', () => {
+  const state = { ...closed, open: { bottom: false, right: true } };
+  expect(layOutDocks(state, ['deploy', 'debug']).show.right).toBe(false);
+  expect(layOutDocks(state, all).show.right).toBe(true);
+});
+
+test('a tab that moves takes the view along; the first that stays leads the zone it left', () => {
+  const moved = movePanel(bottomOpen, all, 'deploy', 'right');
+  expect(moved).toMatchObject({
+    open: { bottom: false, right: true },
+    active: { bottom: 'debug', right: 'deploy' },
+  });
+  expect(movePanel({ ...moved, maximized: 'right' }, all, 'deploy', 'right').maximized).toBe('right');
+});
+
+test.each([
+  ['nothing else shows: a dock takes their place', closed, { terminals: false, open: { right: true } }],
+  ['a dock shows: they go', bottomOpen, { terminals: false, open: { right: false, bottom: true } }],
+  [
+    'a dock fills the stage: they come back',
+    { ...bottomOpen, maximized: 'bottom' as const },
+    { terminals: true, maximized: null },
+  ],
+])('the switch of the terminals when %s', (_, state, after) => {
+  expect(togglePanel(state, all, 'terminals')).toMatchObject(after);
+});
+
+test('the switch of a dock tab opens it, then puts it away and leaves something on the stage', () => {
+  const alone = { ...bottomOpen, terminals: false };
+  expect(isDockPanelVisible(alone, all, 'deploy')).toBe(true);
+  expect(togglePanel(alone, all, 'deploy')).toMatchObject({ open: { bottom: false }, terminals: true });
+  expect(togglePanel(alone, all, 'debug')).toMatchObject({
+    active: { bottom: 'debug' },
+    open: { bottom: true },
+  });
+  // Behind another view it comes to the front rather than closing unseen.
+  expect(togglePanel({ ...alone, isOnScreen: false }, all, 'deploy')).toMatchObject({
+    isOnScreen: true,
+    open: { bottom: true },
+  });
+});
+
+test('opening a tab of the other zone ends a maximized one', () => {
+  const filled: DockState = { ...bottomOpen, maximized: 'bottom' };
+  expect(openPanel(filled, all, 'debug').maximized).toBe('bottom');
+  expect(openPanel(filled, all, 'output').maximized).toBeNull();
+  expect(collapseZone(filled, all, 'bottom').maximized).toBeNull();
+  expect(toggleZone(filled, 'bottom')).toMatchObject({ maximized: null, open: { bottom: false } });
+});
+
+test.each([
+  ['a backend service', { project_type: 'backend-service', lang: 'python-api' }, 'none'],
+  ['a web page', { project_type: 'desktop-app', lang: 'ts-react-web' }, 'web-preview'],
+  ['a desktop page program', { project_type: 'desktop-app', lang: 'ts-react-electron' }, 'electron-cdp'],
+  [
+    'another language with a window',
+    { project_type: 'desktop-app', lang: 'zig', stack_config: { surface: 'desktop-ui' } },
+    'native-window',
+  ],
+  [
+    'a command line in a window language',
+    { project_type: 'desktop-app', lang: 'rust-egui', stack_config: { surface: 'cli' } },
+    'none',
+  ],
+])('%s is inspected as it shows itself', (_, project, kind) => {
+  expect(getDesktopInspectKind(project)).toBe(kind);
+  const tabs = kind === 'none' ? ['deploy', 'debug'] : ['deploy', 'debug', 'preview'];
+  expect(getAllowedDockTabs(project, 'kest-desktop')).toEqual(tabs);
+  expect(getAllowedDockTabs(project, 'kest-arm')).toEqual(all);
+});

@@ -1,0 +1,158 @@
+// The whole window with sample data. Page query: "?empty", "?lang=zh-TW", "?view=…", "?drawer", "?persona=…"
+import './language';
+import { createStore, Provider } from 'jotai';
+import { Folder, GitBranch } from 'lucide-react';
+import { createRoot } from 'react-dom/client';
+import { normalizeWorkbenchPersona } from '../../../shared/persona';
+import { DEFAULT_QUICK_ACTIONS_CONFIG } from '../../../shared/settings/quickActions';
+import { AgentPill, Chip, TerminalStatus } from '../../../ui';
+import { notificationsAtom } from '../../state/alerts';
+import { activeSessionIdAtom, sessionsAtom, type WorkbenchView, workbenchViewAtom } from '../../state/cells';
+import { boardConnectionAtom } from '../../state/polls';
+import { projectsAtom } from '../../state/projects';
+import { collapsedProjectsAtom } from '../../state/sessions';
+import { quickActionsAtom } from '../../state/settings';
+import { type FrameActions, FrameActionsProvider } from '../actions';
+import {
+  type GoalMark,
+  isAlertsDrawerOpenAtom,
+  modelStatusAtom,
+  pendingDecisionCountAtom,
+  personaAtom,
+  runningGoalsAtom,
+  sessionGoalsAtom,
+} from '../cells';
+import { dockPanelsAtom, dockStateAtom } from '../docks/dockCells';
+import { openPanel } from '../docks/dockLayout';
+import type { TerminalPaneSlot } from '../mainStage/TerminalStage';
+import type { SessionPlace } from '../sidebar/SessionCard';
+import { WindowFrame } from '../WindowFrame';
+import { BRANCHES, PROJECTS, SESSIONS } from './samples';
+
+const query = new URLSearchParams(location.search);
+const store = createStore();
+const persona = normalizeWorkbenchPersona(query.get('persona'));
+document.documentElement.dataset.persona = persona;
+store.set(personaAtom, persona);
+store.set(workbenchViewAtom, (query.get('view') as WorkbenchView) ?? 'coding-area');
+store.set(isAlertsDrawerOpenAtom, query.has('drawer'));
+store.set(dockPanelsAtom, new Set(['deploy', 'output', 'debug', 'preview'] as const));
+store.set(quickActionsAtom, {
+  path: '~/.config/quick-actions.json',
+  config: DEFAULT_QUICK_ACTIONS_CONFIG,
+  rawText: '',
+});
+
+if (!query.has('empty')) {
+  const goal: GoalMark = { id: 'run', tag: 'G1', colorKey: 'indigo', goalText: 'No CAN frame is lost' };
+  const part = { ...goal, participantState: 'working', pendingDecisionCount: 0 } as const;
+  store.set(projectsAtom, PROJECTS);
+  store.set(sessionsAtom, SESSIONS);
+  store.set(activeSessionIdAtom, SESSIONS[2]?.id ?? null);
+  store.set(collapsedProjectsAtom, { 'rs485-bridge-firmware-migration-2026': true });
+  store.set(runningGoalsAtom, [goal]);
+  store.set(
+    sessionGoalsAtom,
+    new Map([
+      ['gateway-telemetry', part],
+      ['boot-layout-offsets', part],
+    ]),
+  );
+  store.set(pendingDecisionCountAtom, 1);
+  store.set(boardConnectionAtom, { connected: true, usbAny: true, sshTarget: 'am64x.local' });
+  store.set(dockStateAtom, (state, allowed) => openPanel(state, allowed, 'deploy'));
+  store.set(modelStatusAtom, {
+    ready: true,
+    defaultTier: 'medium',
+    activeProfile: { provider: 'openrouter', model: 'anthropic/claude-sonnet-4.5' },
+  });
+  store.set(notificationsAtom, [
+    alert('i18n-strings', 'Agent exited with code 1', false),
+    alert('#1', 'Terminal closed unexpectedly', true),
+  ]);
+}
+
+function alert(sessionTitle: string, message: string, acknowledged: boolean) {
+  const status = 'exited' as const;
+  const agentType = 'claude' as const;
+  const id = sessionTitle;
+  return {
+    id,
+    sessionId: id,
+    sessionTitle,
+    agentType,
+    status,
+    message,
+    snippet: '',
+    timestamp: 0,
+    acknowledged,
+  };
+}
+
+const nothing = () => {};
+const actions: FrameActions = {
+  openProjectHub: nothing,
+  openWorkspace: nothing,
+  openDashboard: nothing,
+  openBoardDoctor: nothing,
+  openSettings: nothing,
+  openPersonaWindow: nothing,
+  openAbout: nothing,
+  openSetup: nothing,
+  openGuideTours: nothing,
+  toggleGuidePanel: nothing,
+  openPanelOverview: nothing,
+  selectProjectContext: nothing,
+  selectProjectGroup: nothing,
+  openProjectSettings: nothing,
+  openNewSession: nothing,
+  selectSession: (id) => store.set(activeSessionIdAtom, id),
+  toggleSplit: nothing,
+  renameSession: nothing,
+  closeSession: nothing,
+  openAgentResult: nothing,
+  answerPermission: async () => true,
+  changeLayout: nothing,
+  typeCommand: nothing,
+  restoreWorkspace: nothing,
+  togglePanel: nothing,
+  quickActionTypes: new Set(DEFAULT_QUICK_ACTIONS_CONFIG.actions.map((action) => action.actionType)),
+  runQuickAction: nothing,
+  editQuickActions: nothing,
+  saveWorkbenchList: nothing,
+  openAutopilot: nothing,
+  getShortcutLabel: () => 'Ctrl+,',
+};
+
+const TerminalPane: TerminalPaneSlot = ({ session, isActive }) => (
+  <div
+    style={{
+      height: '100%',
+      border: '1px solid var(--line-2)',
+      borderRadius: 6,
+      background: 'var(--paper)',
+      boxShadow: isActive ? '0 0 0 1px var(--accent)' : undefined,
+    }}
+  >
+    <div style={{ display: 'flex', gap: 8, padding: 8, background: 'var(--raised)' }}>
+      <AgentPill agent={session.agentType} />
+      <b>{session.title}</b>
+      <TerminalStatus status={session.lastStatus ?? 'starting'} />
+    </div>
+  </div>
+);
+
+const Place: SessionPlace = ({ session, branch, folder }) => (
+  <>
+    {branch && <Chip icon={<GitBranch />}>{BRANCHES[session.id] ?? 'main'}</Chip>}
+    {folder && <Chip icon={<Folder />}>./</Chip>}
+  </>
+);
+
+createRoot(document.getElementById('root') as HTMLElement).render(
+  <Provider store={store}>
+    <FrameActionsProvider value={actions}>
+      <WindowFrame TerminalPane={TerminalPane} SessionPlace={Place} Dock={() => null} hub={null} />
+    </FrameActionsProvider>
+  </Provider>,
+);

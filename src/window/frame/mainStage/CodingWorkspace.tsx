@@ -1,0 +1,92 @@
+import { Allotment } from 'allotment';
+import { useAtomValue } from 'jotai';
+import { CircleHelp } from 'lucide-react';
+import type { ComponentType } from 'react';
+import { t } from '../../../shared/language';
+import type { DockZone } from '../../../shared/workspace';
+import { Button, IconButton, Message } from '../../../ui';
+import { workspaceErrorAtom } from '../../state/boot';
+import { useFrameActions } from '../actions';
+import { dockLayoutAtom } from '../docks/dockCells';
+import './CodingWorkspace.css';
+import { LayoutSwitcher } from './LayoutSwitcher';
+import { type TerminalPaneSlot, TerminalStage } from './TerminalStage';
+
+/** Draws the panels of one zone. */
+export type DockSlot = ComponentType<{ zone: DockZone }>;
+
+interface CodingWorkspaceProps {
+  TerminalPane: TerminalPaneSlot;
+  Dock?: DockSlot;
+}
+
+/** Terminals in the middle, one dock below them and one beside them. */
+export function CodingWorkspace({ TerminalPane, Dock }: CodingWorkspaceProps) {
+  const { showTerminals, show } = useAtomValue(dockLayoutAtom);
+  return (
+    <Allotment proportionalLayout separator={false}>
+      <Allotment.Pane minSize={280} visible={showTerminals || show.bottom}>
+        <Allotment vertical proportionalLayout separator={false}>
+          <Allotment.Pane minSize={150} visible={showTerminals}>
+            <TerminalsPane TerminalPane={TerminalPane} isVisible={showTerminals} />
+          </Allotment.Pane>
+          {Dock && (
+            <Allotment.Pane preferredSize="34%" minSize={150} visible={show.bottom}>
+              <div className="dock dock--bottom">
+                <Dock zone="bottom" />
+              </div>
+            </Allotment.Pane>
+          )}
+        </Allotment>
+      </Allotment.Pane>
+      {Dock && (
+        <Allotment.Pane preferredSize="42%" minSize={320} visible={show.right}>
+          <div className="dock dock--right">
+            <Dock zone="right" />
+          </div>
+        </Allotment.Pane>
+      )}
+    </Allotment>
+  );
+}
+
+function TerminalsPane({ TerminalPane, isVisible }: { TerminalPane: TerminalPaneSlot; isVisible: boolean }) {
+  const { openPanelOverview } = useFrameActions();
+  return (
+    <div className="terminals">
+      <div className="terminals-header">
+        <h2>{t('ui.7482c40f8039')}</h2>
+        {openPanelOverview && (
+          <IconButton
+            label={t('guides.panelBtn.title')}
+            icon={<CircleHelp />}
+            data-testid="panel-guide-terminals"
+            onClick={() => openPanelOverview('terminals')}
+          />
+        )}
+        <LayoutSwitcher />
+      </div>
+      <WorkspaceError />
+      <TerminalStage TerminalPane={TerminalPane} isVisible={isVisible} />
+    </div>
+  );
+}
+
+function WorkspaceError() {
+  const { restoreWorkspace } = useFrameActions();
+  const error = useAtomValue(workspaceErrorAtom);
+  if (error === null) return null;
+  return (
+    <Message
+      tone="err"
+      className="workspace-error"
+      actions={
+        <Button size="small" onClick={restoreWorkspace}>
+          {t('ui.d8b8392e2c54')}
+        </Button>
+      }
+    >
+      {t('ui.f89b4fa700d4', { error })}
+    </Message>
+  );
+}

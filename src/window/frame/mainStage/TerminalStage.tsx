@@ -1,0 +1,144 @@
+import { Allotment } from 'allotment';
+import { atom, useAtomValue } from 'jotai';
+import { selectAtom } from 'jotai/utils';
+import { Plus } from 'lucide-react';
+import { type ComponentType, useMemo } from 'react';
+import { t } from '../../../shared/language';
+import type { WorkspaceSession } from '../../../shared/workspace';
+import { Button, EmptyStage } from '../../../ui';
+import { activeSessionIdAtom, layoutModeAtom, sessionsAtom, workbenchViewAtom } from '../../state/cells';
+import { activeProjectAtom } from '../../state/projects';
+import { effectiveVisibleIdsAtom, registeredSessionsAtom } from '../../state/sessions';
+import { useFrameActions } from '../actions';
+import './TerminalStage.css';
+
+/** Draws one terminal. Its program and its text live on while it is out of sight or moves to another place. */
+export type TerminalPaneSlot = ComponentType<{
+  session: WorkspaceSession;
+  isActive: boolean;
+  /** It can be seen now. */
+  isVisible: boolean;
+  /** It has a place on the stage. */
+  isShown: boolean;
+}>;
+
+interface TerminalStageProps {
+  TerminalPane: TerminalPaneSlot;
+  isVisible: boolean;
+}
+
+/** The shown terminals side by side, and all others where nobody sees them. */
+export function TerminalStage({ TerminalPane, isVisible }: TerminalStageProps) {
+  const shown = useAtomValue(effectiveVisibleIdsAtom);
+  const registered = useAtomValue(registeredIdsAtom);
+  const isGrid = useAtomValue(layoutModeAtom) === 'grid-4' && shown.length > 2;
+  const isOnStage = useAtomValue(workbenchViewAtom) === 'coding-area' && isVisible;
+
+  const pane = (id: string, isShown: boolean) => (
+    <SessionPane
+      key={id}
+      id={id}
+      TerminalPane={TerminalPane}
+      isVisible={isOnStage && isShown}
+      isShown={isShown}
+    />
+  );
+  const row = (ids: readonly string[]) => (
+    <Allotment proportionalLayout separator={false}>
+      {ids.map((id) => (
+        <Allotment.Pane key={id} minSize={120}>
+          <div className="terminal-sheet">{pane(id, true)}</div>
+        </Allotment.Pane>
+      ))}
+    </Allotment>
+  );
+  return (
+    <div className="terminal-sheets">
+      {shown.length === 0 && <NoTerminals />}
+      {shown.length > 0 &&
+        (isGrid ? (
+          <Allotment vertical proportionalLayout separator={false}>
+            <Allotment.Pane minSize={100}>{row(shown.slice(0, 2))}</Allotment.Pane>
+            <Allotment.Pane minSize={100}>{row(shown.slice(2))}</Allotment.Pane>
+          </Allotment>
+        ) : (
+          row(shown)
+        ))}
+      <div className="terminals-out-of-sight" aria-hidden="true">
+        {registered.filter((id) => !shown.includes(id)).map((id) => pane(id, false))}
+      </div>
+    </div>
+  );
+}
+
+const sameIds = (a: readonly string[], b: readonly string[]) => a.join() === b.join();
+
+/** Stays the same list while a mere status changes, so that the stage is not drawn again. */
+const registeredIdsAtom = selectAtom(
+  registeredSessionsAtom,
+  (sessions) => sessions.map((session) => session.id),
+  sameIds,
+);
+
+interface SessionPaneProps extends TerminalStageProps {
+  id: string;
+  isShown: boolean;
+}
+
+function SessionPane({ id, TerminalPane, isVisible, isShown }: SessionPaneProps) {
+  const sessionAtom = useMemo(
+    () => atom((get) => get(sessionsAtom).find((session) => session.id === id)),
+    [id],
+  );
+  const session = useAtomValue(sessionAtom);
+  const isActive = useAtomValue(activeSessionIdAtom) === id && isShown;
+  if (!session) return null;
+  return <TerminalPane session={session} isActive={isActive} isVisible={isVisible} isShown={isShown} />;
+}
+
+function NoTerminals() {
+  const { openNewSession, openProjectHub } = useFrameActions();
+  const project = useAtomValue(activeProjectAtom);
+  if (project) {
+    return (
+      <div className="terminal-sheet-empty">
+        <EmptyStage
+          heading={t('ui.6300f46b88ee')}
+          action={
+            <Button
+              look="primary"
+              size="large"
+              icon={<Plus />}
+              onClick={() => openNewSession(undefined, project.id)}
+            >
+              {t('ui.981ace960b9e')}
+            </Button>
+          }
+        >
+          {t('ui.6b1d4b5fd9e1')}
+          <code>{project.name}</code>.
+        </EmptyStage>
+      </div>
+    );
+  }
+  return (
+    <div className="terminal-sheet-empty">
+      <EmptyStage
+        heading={t('ui.d30135d3ab1c')}
+        action={
+          <Button
+            look="primary"
+            size="large"
+            icon={<Plus />}
+            tooltip={t('ui.e9cdd8fb94ec')}
+            onClick={() => openProjectHub(true)}
+          >
+            {t('ui.3ca8810a363d')}
+          </Button>
+        }
+      >
+        {t('ui.8b5f7fa56c35')}
+      </EmptyStage>
+    </div>
+  );
+}

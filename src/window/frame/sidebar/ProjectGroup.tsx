@@ -1,0 +1,83 @@
+import { useAtom, useAtomValue } from 'jotai';
+import { ChevronDown, ChevronRight, Plus, Settings } from 'lucide-react';
+import { AGENT_PROFILES } from '../../../shared/agents/profiles';
+import { t } from '../../../shared/language';
+import type { EnrichedProject } from '../../../shared/projects/records';
+import type { WorkspaceSession } from '../../../shared/workspace';
+import { Button, classNames, IconButton, MenuButton, MenuHeading, MenuItem, tooltip } from '../../../ui';
+import { activeProjectAtom } from '../../state/projects';
+import { collapsedProjectsAtom } from '../../state/sessions';
+import { useFrameActions } from '../actions';
+import { AGENT_MENU_ORDER, AgentDot } from '../agentMenu';
+import { SessionCard, type SessionPlace } from './SessionCard';
+
+interface ProjectGroupProps {
+  project: EnrichedProject;
+  sessions: readonly WorkspaceSession[];
+  SessionPlace: SessionPlace;
+}
+
+/** A project's name with its tools, and below it one card a terminal. */
+export function ProjectGroup({ project, sessions, SessionPlace }: ProjectGroupProps) {
+  const actions = useFrameActions();
+  const isActive = useAtomValue(activeProjectAtom)?.id === project.id;
+  const [collapsed, setCollapsed] = useAtom(collapsedProjectsAtom);
+  const isCollapsed = collapsed[project.id] === true;
+  return (
+    <section className="project-group" aria-label={project.name}>
+      <div className={classNames('project-row', isActive && 'active')}>
+        <IconButton
+          size="row"
+          label={isCollapsed ? t('ui.1de69b7ea9be') : t('ui.30de708ef050')}
+          icon={isCollapsed ? <ChevronRight /> : <ChevronDown />}
+          aria-expanded={!isCollapsed}
+          onClick={() => setCollapsed({ ...collapsed, [project.id]: !isCollapsed })}
+        />
+        <button
+          type="button"
+          className="project-name"
+          aria-current={isActive || undefined}
+          {...tooltip(`${project.name} · ${project.path}`)}
+          onClick={() => actions.selectProjectGroup(project.id)}
+        >
+          {project.name}
+        </button>
+        <IconButton
+          size="row"
+          label={t('ui.fb7770098092', { name: project.name })}
+          tooltip={t('ui.74a883a037bc')}
+          icon={<Settings />}
+          onClick={() => actions.openProjectSettings(project)}
+        />
+        <span className="project-count">{sessions.length}</span>
+        <MenuButton size="row" label={t('ui.ce79ee64b303', { p0: project.name })} icon={<Plus />} align="end">
+          <MenuHeading>
+            {t('ui.7b4de72ba6f5')} {project.name}
+          </MenuHeading>
+          {AGENT_MENU_ORDER.map((agent) => (
+            <MenuItem
+              key={agent}
+              icon={<AgentDot agent={agent} />}
+              hint={AGENT_PROFILES[agent].badgeText}
+              onSelect={() => actions.openNewSession(agent, project.id)}
+            >
+              {AGENT_PROFILES[agent].name}
+            </MenuItem>
+          ))}
+        </MenuButton>
+      </div>
+      {!isCollapsed && sessions.length === 0 && (
+        <div className="project-empty">
+          {t('ui.d68af6f0c929')}
+          <Button look="plain" size="small" onClick={() => actions.openNewSession(undefined, project.id)}>
+            {t('ui.981ace960b9e')}
+          </Button>
+        </div>
+      )}
+      {!isCollapsed &&
+        sessions.map((session) => (
+          <SessionCard key={session.id} session={session} project={project} SessionPlace={SessionPlace} />
+        ))}
+    </section>
+  );
+}

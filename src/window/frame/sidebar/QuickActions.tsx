@@ -1,0 +1,123 @@
+import { useAtomValue } from 'jotai';
+import {
+  Bug,
+  CircleCheck,
+  CircleHelp,
+  Cpu,
+  FlaskConical,
+  GitBranch,
+  GitMerge,
+  GitPullRequest,
+  Hammer,
+  Lightbulb,
+  Pencil,
+  Rocket,
+  Search,
+  Settings,
+  SquareTerminal,
+  Trash2,
+} from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import { t } from '../../../shared/language';
+import type { QuickAction, QuickActionIcon } from '../../../shared/settings/records';
+import { classNames, IconButton, tooltip } from '../../../ui';
+import { activeProjectAtom } from '../../state/projects';
+import { quickActionsAtom } from '../../state/settings';
+import { useFrameActions } from '../actions';
+import { personaAtom } from '../cells';
+import './QuickActions.css';
+import {
+  inferProjectTypeHelper,
+  offeredQuickActions,
+  quickActionDescription,
+  quickActionLabel,
+  quickActionPictograph,
+} from './quickActionList';
+
+/** The user's own buttons for the steps of a project. */
+export function QuickActions() {
+  const { openPanelOverview, editQuickActions, runQuickAction, quickActionTypes } = useFrameActions();
+  const persona = useAtomValue(personaAtom);
+  const file = useAtomValue(quickActionsAtom);
+  const projectType = inferProjectTypeHelper(useAtomValue(activeProjectAtom), persona);
+  const [showsAll, setShowsAll] = useState(false);
+  const actions = offeredQuickActions(file?.config.actions ?? [], persona, showsAll ? null : projectType);
+  return (
+    <section className="quick-actions">
+      <div className="sidebar-heading" data-tour-target="quick-actions-header">
+        <h2>{t('ui.649151aec560')}</h2>
+        <div className="sidebar-tools">
+          <button
+            type="button"
+            className="quick-actions-filter"
+            aria-pressed={showsAll}
+            {...tooltip(showsAll ? t('ui.8556ad292789') : t('ui.4e2256b0f600', { p0: projectType }))}
+            onClick={() => setShowsAll(!showsAll)}
+          >
+            {showsAll ? t('ui.b5c7aed7cd2a') : projectType.split('-')[0]?.toUpperCase()}
+          </button>
+          {openPanelOverview && (
+            <IconButton
+              label={t('guides.panelBtn.title')}
+              icon={<CircleHelp />}
+              onClick={() => openPanelOverview('sidebar')}
+            />
+          )}
+          <IconButton
+            label={t('ui.0204ae07ed4a', { p0: file?.path ?? '' })}
+            icon={<Pencil />}
+            data-tour-target="quick-actions-edit-btn"
+            onClick={editQuickActions}
+          />
+        </div>
+      </div>
+      <div className="quick-actions-grid" data-tour-target="quick-actions-grid">
+        {actions
+          .filter((action) => quickActionTypes.has(action.actionType))
+          .map((action) => (
+            <button
+              key={action.id}
+              type="button"
+              className={classNames('quick-action', action.accent === 'primary' && 'primary')}
+              {...tooltip(quickActionDescription(action))}
+              onClick={() => runQuickAction(action)}
+            >
+              {quickActionIcon(action)}
+              <span>{quickActionLabel(action)}</span>
+            </button>
+          ))}
+      </div>
+    </section>
+  );
+}
+
+const ICONS: Record<QuickActionIcon, ReactNode> = {
+  'git-branch': <GitBranch />,
+  rocket: <Rocket />,
+  bug: <Bug />,
+  'check-circle': <CircleCheck />,
+  'git-pull-request': <GitPullRequest />,
+  'git-merge': <GitMerge />,
+  'trash-2': <Trash2 />,
+  cpu: <Cpu />,
+  terminal: <SquareTerminal />,
+};
+
+const PICTOGRAPH_ICONS: Record<string, ReactNode> = {
+  '🚀': <Rocket />,
+  '🔨': <Hammer />,
+  '🔍': <Search />,
+  '💡': <Lightbulb />,
+  '🧪': <FlaskConical />,
+  '📋': <GitBranch />,
+  '🐛': <Bug />,
+  '⚙': <Settings />,
+};
+
+function quickActionIcon(action: QuickAction): ReactNode {
+  if (action.icon) return ICONS[action.icon];
+  const pictograph = PICTOGRAPH_ICONS[quickActionPictograph(action) ?? ''];
+  if (pictograph) return pictograph;
+  if (action.actionType === 'workbench_deploy') return ICONS.rocket;
+  return action.actionType === 'workbench_doctor' ? ICONS.cpu : ICONS.terminal;
+}

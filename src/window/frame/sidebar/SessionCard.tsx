@@ -1,0 +1,144 @@
+import { useAtom, useAtomValue } from 'jotai';
+import { Columns2 } from 'lucide-react';
+import { type ComponentType, memo } from 'react';
+import { AGENT_PROFILES } from '../../../shared/agents/profiles';
+import { t } from '../../../shared/language';
+import type { EnrichedProject } from '../../../shared/projects/records';
+import type { WorkspaceSession } from '../../../shared/workspace';
+import {
+  AgentMark,
+  AutopilotGoalBadge,
+  classNames,
+  goalColorVariables,
+  IconButton,
+  STATUS_META,
+  STATUS_NEEDS_USER,
+  Tag,
+  TerminalStatus,
+  tooltip,
+} from '../../../ui';
+import { activeSessionIdAtom, layoutModeAtom, workbenchViewAtom } from '../../state/cells';
+import { effectiveVisibleIdsAtom } from '../../state/sessions';
+import { useFrameActions } from '../actions';
+import { renamingSessionIdAtom, sessionGoalsAtom } from '../cells';
+import { AgentSessionActions } from './AgentSessionActions';
+import { terminalCardItemsAtom } from './cardItems';
+import { PermissionBar } from './PermissionBar';
+import { RenameField } from './RenameField';
+import './SessionCard.css';
+
+/** Shows where a session works: its branch and its folder, each only when asked for. */
+export type SessionPlace = ComponentType<{
+  session: WorkspaceSession;
+  projectPath: string;
+  branch: boolean;
+  folder: boolean;
+}>;
+
+interface SessionCardProps {
+  session: WorkspaceSession;
+  project: EnrichedProject;
+  SessionPlace: SessionPlace;
+}
+
+/** One terminal. White ground is selected, a left bar is a goal run, amber is a question. */
+export const SessionCard = memo(function SessionCard({ session, project, SessionPlace }: SessionCardProps) {
+  const actions = useFrameActions();
+  const isActive = useAtomValue(activeSessionIdAtom) === session.id;
+  const isOnStage = useAtomValue(workbenchViewAtom) === 'coding-area';
+  const items = useAtomValue(terminalCardItemsAtom);
+  const goal = useAtomValue(sessionGoalsAtom).get(session.id);
+  const [renamingId, setRenamingId] = useAtom(renamingSessionIdAtom);
+  const status = session.lastStatus ?? 'starting';
+  const isAsking = status === 'waiting_permission';
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the name inside is the button for the keyboard
+    // biome-ignore lint/a11y/noStaticElementInteractions: the name inside is the button for the keyboard
+    <div
+      className={classNames(
+        'session-card',
+        isActive && isOnStage && 'selected',
+        isAsking && 'asking',
+        goal && 'in-goal',
+      )}
+      style={goal && goalColorVariables(goal.colorKey)}
+      data-session-id={session.id}
+      data-goal-tag={goal?.tag}
+      data-goal-color={goal?.colorKey}
+      onClick={() => actions.selectSession(session.id)}
+    >
+      <div className="session-card-head">
+        <AgentMark agent={session.agentType} needsUser={STATUS_NEEDS_USER.has(status)} />
+        {renamingId === session.id ? (
+          <RenameField
+            title={session.title}
+            onCommit={(title) => actions.renameSession(session.id, title)}
+            onClose={() => setRenamingId(null)}
+          />
+        ) : (
+          <button
+            type="button"
+            className="session-card-name"
+            aria-current={isActive || undefined}
+            {...tooltip(t('ui.1bc3a05f66f6', { p0: session.title, p1: session.cwd }))}
+            onDoubleClick={() => setRenamingId(session.id)}
+          >
+            {session.title}
+          </button>
+        )}
+        <SplitButton sessionId={session.id} />
+        <AgentSessionActions
+          sessionId={session.id}
+          title={session.title}
+          isShell={session.agentType === 'shell'}
+          onAction={(action) => {
+            if (action === 'rename') setRenamingId(session.id);
+            else if (action === 'terminate') actions.closeSession(session.id);
+            else actions.openAgentResult?.(session.id, action);
+          }}
+        />
+      </div>
+      <div className="session-card-facts">
+        <TerminalStatus status={status} compact />
+        {items.includes('status_text') && <span>{t(STATUS_META[status].labelKey)}</span>}
+        {goal && (
+          <AutopilotGoalBadge
+            tag={goal.tag}
+            colorKey={goal.colorKey}
+            goalText={goal.goalText}
+            participantState={goal.participantState}
+            pendingCount={goal.pendingDecisionCount}
+            compact
+            onClick={actions.openAutopilot && (() => actions.openAutopilot?.(goal.id))}
+          />
+        )}
+        {items.includes('agent_badge') && <Tag>{AGENT_PROFILES[session.agentType].badgeText}</Tag>}
+        <SessionPlace
+          session={session}
+          projectPath={project.path}
+          branch={items.includes('branch')}
+          folder={items.includes('cwd')}
+        />
+      </div>
+      {isAsking && <PermissionBar session={session} />}
+    </div>
+  );
+});
+
+function SplitButton({ sessionId }: { sessionId: string }) {
+  const { toggleSplit } = useFrameActions();
+  const isShown = useAtomValue(effectiveVisibleIdsAtom).includes(sessionId);
+  if (useAtomValue(layoutModeAtom) === 'tabs') return null;
+  return (
+    <IconButton
+      size="row"
+      label={isShown ? t('ui.0eaa12aee801') : t('ui.d48e2ff25b20')}
+      icon={<Columns2 />}
+      aria-pressed={isShown}
+      onClick={(event) => {
+        event.stopPropagation();
+        toggleSplit(sessionId);
+      }}
+    />
+  );
+}

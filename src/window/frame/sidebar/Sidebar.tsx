@@ -1,0 +1,67 @@
+import { useAtomValue } from 'jotai';
+import { FolderGit2, Plus } from 'lucide-react';
+import { t } from '../../../shared/language';
+import { Button, classNames } from '../../../ui';
+import { workbenchViewAtom } from '../../state/cells';
+import { projectTerminalGroupsAtom } from '../../state/sessions';
+import { useFrameActions } from '../actions';
+import { ProjectGroup } from './ProjectGroup';
+import { QuickActions } from './QuickActions';
+import type { SessionPlace } from './SessionCard';
+import './Sidebar.css';
+import { TreeHeader } from './TreeHeader';
+
+/** Projects, their terminals, and the quick actions. */
+export function Sidebar({ SessionPlace }: { SessionPlace: SessionPlace }) {
+  return (
+    <aside className="sidebar" data-tour-target="sidebar">
+      <HubButton />
+      <TreeHeader />
+      <ProjectTree SessionPlace={SessionPlace} />
+      <QuickActions />
+    </aside>
+  );
+}
+
+function HubButton() {
+  const { openProjectHub } = useFrameActions();
+  const isCurrent = useAtomValue(workbenchViewAtom) === 'projects-hub';
+  return (
+    <button
+      type="button"
+      className={classNames('sidebar-hub', isCurrent && 'active')}
+      aria-current={isCurrent ? 'page' : undefined}
+      data-tour-target="projects-hub-btn"
+      onClick={() => openProjectHub()}
+    >
+      <FolderGit2 />
+      {t('ui.92c0146aa68d')}
+    </button>
+  );
+}
+
+function ProjectTree({ SessionPlace }: { SessionPlace: SessionPlace }) {
+  const { openProjectHub } = useFrameActions();
+  const groups = useAtomValue(projectTerminalGroupsAtom);
+  return (
+    <div className="sidebar-list" data-tour-target="sidebar-projects-list">
+      {groups.length === 0 && (
+        <div className="sidebar-empty">
+          <h3>{t('ui.d30135d3ab1c')}</h3>
+          <p>{t('ui.8b5f7fa56c35')}</p>
+          <Button size="small" icon={<Plus />} onClick={() => openProjectHub(true)}>
+            {t('ui.3ca8810a363d')}
+          </Button>
+        </div>
+      )}
+      {groups.map((group) => (
+        <ProjectGroup
+          key={group.project.id}
+          project={group.project}
+          sessions={group.sessions}
+          SessionPlace={SessionPlace}
+        />
+      ))}
+    </div>
+  );
+}

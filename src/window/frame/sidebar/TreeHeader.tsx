@@ -1,0 +1,81 @@
+import { useAtom, useAtomValue } from 'jotai';
+import { CircleHelp, Plus, SlidersHorizontal } from 'lucide-react';
+import { useRef } from 'react';
+import { t } from '../../../shared/language';
+import { ALL_TERMINAL_CARD_ITEMS } from '../../../shared/settings/optionalItems';
+import { IconButton, Menu, MenuDivider, MenuHeading, MenuItem } from '../../../ui';
+import { registeredSessionsAtom } from '../../state/sessions';
+import { useFrameActions } from '../actions';
+import { openMenuAtom } from '../cells';
+import { toggleItem } from '../optionalItems';
+import { DEFAULT_TERMINAL_CARD_ITEMS, terminalCardItemsAtom } from './cardItems';
+
+export function TreeHeader() {
+  const { openPanelOverview, openNewSession } = useFrameActions();
+  const count = useAtomValue(registeredSessionsAtom).length;
+  return (
+    <div className="sidebar-heading" data-tour-target="sidebar-projects">
+      <h2>
+        {t('ui.1e57f8daf560')}
+        {count})
+      </h2>
+      <div className="sidebar-tools">
+        {openPanelOverview && (
+          <IconButton
+            label={t('guides.panelBtn.title')}
+            icon={<CircleHelp />}
+            onClick={() => openPanelOverview('sidebar')}
+          />
+        )}
+        <CardMenu />
+        <IconButton
+          label={t('ui.e3a8a9c12798')}
+          icon={<Plus />}
+          data-tour-target="new-agent-session-btn"
+          onClick={() => openNewSession()}
+        />
+      </div>
+    </div>
+  );
+}
+
+/** Chooses what the terminal cards tell. */
+function CardMenu() {
+  const { saveWorkbenchList } = useFrameActions();
+  const [openMenu, setOpenMenu] = useAtom(openMenuAtom);
+  const visible = useAtomValue(terminalCardItemsAtom);
+  const anchor = useRef<HTMLButtonElement>(null);
+  const isOpen = openMenu === 'terminal-card';
+  const save = (items: readonly string[]) => saveWorkbenchList('terminal_card_items', [...items]);
+  return (
+    <>
+      <IconButton
+        ref={anchor}
+        label={t('terminalCard.customizeBtn')}
+        icon={<SlidersHorizontal />}
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        onClick={() => setOpenMenu(isOpen ? null : 'terminal-card')}
+      />
+      {isOpen && (
+        <Menu label={t('terminalCard.title')} anchor={anchor} onClose={() => setOpenMenu(null)}>
+          <MenuHeading>{t('terminalCard.title')}</MenuHeading>
+          {ALL_TERMINAL_CARD_ITEMS.map((item) => (
+            <MenuItem
+              key={item.id}
+              checked={visible.includes(item.id)}
+              tooltip={item.hint}
+              onSelect={() => save(toggleItem(visible, item.id, ALL_TERMINAL_CARD_ITEMS))}
+            >
+              {item.label}
+            </MenuItem>
+          ))}
+          <MenuDivider />
+          <MenuItem onSelect={() => save(DEFAULT_TERMINAL_CARD_ITEMS)}>
+            {t('terminalCard.resetDefaults')}
+          </MenuItem>
+        </Menu>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,128 @@
+import { useAtomValue } from 'jotai';
+import { Activity, Bug, Play, Rocket, Scan, SquareTerminal } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { t } from '../../../shared/language';
+import type { WorkbenchPersona } from '../../../shared/persona';
+import type { DockTab, DockZone } from '../../../shared/workspace';
+import { classNames, tooltip } from '../../../ui';
+import { useFrameActions } from '../actions';
+import { personaAtom } from '../cells';
+import { allowedDockTabsAtom, dockLayoutAtom, dockStateAtom } from '../docks/dockCells';
+import { isDockPanelVisible } from '../docks/dockLayout';
+import { visibleStatusBarItemsAtom } from './visibleItems';
+
+interface DockToggle {
+  panel: DockTab;
+  icon: ReactNode;
+  label: string;
+  title: (dock: string) => string;
+}
+
+const DOCK_NAMES: Record<DockZone, string> = { right: 'Right Dock', bottom: 'Bottom Dock' };
+
+/** Switches for what stands on the coding stage. */
+export function DockToggles() {
+  const { togglePanel } = useFrameActions();
+  const persona = useAtomValue(personaAtom);
+  const allowed = useAtomValue(allowedDockTabsAtom);
+  const state = useAtomValue(dockStateAtom);
+  const { showTerminals } = useAtomValue(dockLayoutAtom);
+  const isWanted = useAtomValue(visibleStatusBarItemsAtom).has('panel_toggles');
+  // Without a dock the terminals are all there is, and nothing can be switched.
+  if (allowed.length === 0 || !isWanted) return null;
+
+  const button = (
+    panel: 'terminals' | DockTab,
+    icon: ReactNode,
+    label: string,
+    title: string,
+    isOn: boolean,
+  ) => (
+    <button
+      key={panel}
+      type="button"
+      className={classNames('status-bar-item', isOn && 'active')}
+      aria-pressed={isOn}
+      aria-label={label}
+      {...tooltip(title)}
+      onClick={() => togglePanel(panel)}
+    >
+      {icon}
+      <span className="status-bar-roomy">{label}</span>
+    </button>
+  );
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset would bring its own layout
+    <div
+      role="group"
+      aria-label={t('ui.552c91ba76a3')}
+      className="status-bar-toggles"
+      data-tour-target="statusbar-dock-toggles"
+    >
+      {button(
+        'terminals',
+        <SquareTerminal />,
+        'terminals',
+        t('ui.b6f71809c9b7'),
+        state.isOnScreen && showTerminals,
+      )}
+      {TOGGLES[persona]
+        .filter(({ panel }) => allowed.includes(panel))
+        .map(({ panel, icon, label, title }) => {
+          const zone = state.placement[panel];
+          const isSide = zone === 'right' && (panel === 'output' || panel === 'preview');
+          const dock = isSide ? `${DOCK_NAMES[zone]} · ⌥⌘B` : DOCK_NAMES[zone];
+          return button(panel, icon, label, title(dock), isDockPanelVisible(state, allowed, panel));
+        })}
+    </div>
+  );
+}
+
+const TOGGLES: Record<WorkbenchPersona, DockToggle[]> = {
+  'kest-arm': [
+    {
+      panel: 'deploy',
+      icon: <Rocket />,
+      label: 'deploy',
+      title: (p0) => t('ui.ff488ffc91a3', { p0 }),
+    },
+    {
+      panel: 'output',
+      icon: <Activity />,
+      label: 'board.io',
+      title: (p0) => t('ui.899513640938', { p0 }),
+    },
+    {
+      panel: 'debug',
+      icon: <Bug />,
+      label: 'diagnose',
+      title: (p0) => t('ui.8d26debc3959', { p0 }),
+    },
+    {
+      panel: 'preview',
+      icon: <Scan />,
+      label: 'gui.sim',
+      title: (p0) => t('ui.b92a9a9e80fe', { p0 }),
+    },
+  ],
+  'kest-desktop': [
+    {
+      panel: 'deploy',
+      icon: <Play />,
+      label: 'run',
+      title: () => t('ui.819d6b613335'),
+    },
+    {
+      panel: 'debug',
+      icon: <Bug />,
+      label: 'logs',
+      title: () => t('ui.c3e7ee56eaa9'),
+    },
+    {
+      panel: 'preview',
+      icon: <Scan />,
+      label: 'inspect',
+      title: () => t('ui.7d4599cce3f3'),
+    },
+  ],
+};

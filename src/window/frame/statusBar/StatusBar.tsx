@@ -1,0 +1,314 @@
+import { useAtom, useAtomValue } from 'jotai';
+import { Bot, Cpu, KeyRound, Monitor, Shield, SlidersHorizontal } from 'lucide-react';
+import { type ReactNode, useRef } from 'react';
+import { AGENT_PROFILES } from '../../../shared/agents/profiles';
+import { t } from '../../../shared/language';
+import { AutopilotGoalBadge, Count, classNames, TerminalStatus, tooltip } from '../../../ui';
+import { PelmIcon } from '../../identity';
+import { activeSessionIdAtom, attentionSessionsAtom, workbenchViewAtom } from '../../state/cells';
+import { boardConnectionAtom, hostRunnerLiveAtom } from '../../state/polls';
+import { activeProjectAtom, activeTargetAtom } from '../../state/projects';
+import { registeredSessionsAtom } from '../../state/sessions';
+import { sectionOf, settingsAtom } from '../../state/settings';
+import { useFrameActions } from '../actions';
+import {
+  aboutInfoAtom,
+  chordMessageAtom,
+  displayVersionAtom,
+  isGuidePanelOpenAtom,
+  modelStatusAtom,
+  openMenuAtom,
+  pendingDecisionCountAtom,
+  personaAtom,
+  runningGoalsAtom,
+} from '../cells';
+import { formatCompactPath } from './compactPath';
+import { DockToggles } from './DockToggles';
+import { useDropWhenCrowded } from './dropWhenCrowded';
+import './StatusBar.css';
+import { StatusBarMenu } from './StatusBarMenu';
+import { describeToolchain } from './toolchain';
+import { visibleStatusBarItemsAtom } from './visibleItems';
+
+/** One line of facts at the foot of the window; a right click chooses which. */
+export function StatusBar() {
+  const [openMenu, setOpenMenu] = useAtom(openMenuAtom);
+  const facts = useRef<HTMLDivElement>(null);
+  useDropWhenCrowded(facts, 2);
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the menu has a button of its own
+    <footer
+      className="status-bar"
+      data-tour-target="status-bar"
+      onContextMenu={(event) => {
+        event.preventDefault();
+        setOpenMenu('status-bar');
+      }}
+    >
+      <div ref={facts} className="status-bar-facts">
+        <Version />
+        <ChordMessage />
+        <Autopilot />
+        <BoardLink />
+        <Toolchain />
+        <ActiveTerminal />
+      </div>
+      <div className="status-bar-tools">
+        <DockToggles />
+        <Model />
+        <GuideSwitch />
+        <Divider />
+        <CustomizeButton isOpen={openMenu === 'status-bar'} onToggle={setOpenMenu} />
+      </div>
+    </footer>
+  );
+}
+
+interface ItemProps {
+  title: string;
+  onClick: (event: React.MouseEvent) => void;
+  className?: string;
+  testId?: string;
+  children: ReactNode;
+}
+
+function Item({ title, onClick, className, testId, children }: ItemProps) {
+  return (
+    <button
+      type="button"
+      className={classNames('status-bar-item', className)}
+      data-testid={testId}
+      {...tooltip(title)}
+      onClick={onClick}
+    >
+      {children}
+    </button>
+  );
+}
+
+export const Divider = ({ className }: { className?: string }) => (
+  <span className={classNames('status-bar-divider', className)} />
+);
+
+function Version() {
+  const { openAbout } = useFrameActions();
+  const version = useAtomValue(displayVersionAtom);
+  if (!openAbout) return <span className="status-bar-item status-bar-version">{version}</span>;
+  return (
+    <Item title={t('ui.b8be258ca00d', { version })} className="status-bar-version" onClick={openAbout}>
+      {version}
+    </Item>
+  );
+}
+
+function ChordMessage() {
+  const message = useAtomValue(chordMessageAtom);
+  if (!message) return null;
+  return (
+    <>
+      <Divider />
+      <span className="status-bar-item status-bar-chord" data-testid="chord-status-indicator">
+        {message}
+      </span>
+    </>
+  );
+}
+
+const MOST_GOALS = 3;
+
+function Autopilot() {
+  const { openAutopilot } = useFrameActions();
+  const goals = useAtomValue(runningGoalsAtom);
+  const decisions = useAtomValue(pendingDecisionCountAtom);
+  if (!openAutopilot) return null;
+  return (
+    <>
+      <Divider />
+      <Item
+        title={t('ui.2b426bcaee89')}
+        className={goals.length > 0 ? 'active' : undefined}
+        testId="autopilot-goals-btn"
+        onClick={() => openAutopilot(goals[0]?.id)}
+      >
+        <Bot />
+        {goals.length > 0 ? t('ui.d7880b319830', { count: goals.length }) : t('ui.0c62cfcf5c72')}
+        {goals.slice(0, MOST_GOALS).map((goal) => (
+          <AutopilotGoalBadge key={goal.id} {...goal} compact />
+        ))}
+        {decisions > 0 && (
+          <Count waiting data-testid="statusbar-autopilot-decisions">
+            ! {decisions}
+          </Count>
+        )}
+      </Item>
+    </>
+  );
+}
+
+function BoardLink() {
+  const { typeCommand, openBoardDoctor } = useFrameActions();
+  const persona = useAtomValue(personaAtom);
+  const isVisible = useAtomValue(visibleStatusBarItemsAtom).has('target_ssh');
+  const board = useAtomValue(boardConnectionAtom);
+  const user = sectionOf(useAtomValue(settingsAtom), 'hardware').ssh_user || 'root';
+  if (persona !== 'kest-arm' || !isVisible) return null;
+  const state = board.connected ? 'ONLINE' : board.usbAny ? 'USB' : 'OFFLINE';
+  const destination = `${user}@${board.sshTarget}`;
+  return (
+    <>
+      <Divider />
+      <Item
+        title={t('ui.118cbd6906b8', { state, destination })}
+        onClick={(event) => {
+          if (event.altKey || event.shiftKey) openBoardDoctor?.();
+          else typeCommand(`ssh ${destination}`);
+        }}
+      >
+        <span className={`status-bar-dot status-bar-dot--${state.toLowerCase()}`} />
+        <b>{state}</b>
+        <span className="status-bar-destination">{destination}</span>
+      </Item>
+    </>
+  );
+}
+
+function Toolchain() {
+  const { openSettings, openProjectSettings, openProjectHub } = useFrameActions();
+  const persona = useAtomValue(personaAtom);
+  const project = useAtomValue(activeProjectAtom);
+  const target = useAtomValue(activeTargetAtom);
+  const toolchains = sectionOf(useAtomValue(settingsAtom), 'toolchains');
+  const platformArch = useAtomValue(aboutInfoAtom)?.platformArch ?? 'unknown';
+  const runner = useAtomValue(hostRunnerLiveAtom);
+  if (!useAtomValue(visibleStatusBarItemsAtom).has('toolchain_abi')) return null;
+  const info = describeToolchain({ persona, project, target, platformArch, toolchains });
+  const open = () => {
+    if (persona === 'kest-arm') openSettings?.('toolchains');
+    else if (project) openProjectSettings(project);
+    else openProjectHub(true);
+  };
+  return (
+    <>
+      <Divider className="status-bar-wide" />
+      <Item title={info.fullDetail} className="status-bar-wide" onClick={open}>
+        {info.isHost ? <Monitor /> : <Cpu />}
+        <span className="status-bar-toolchain">{info.shortLabel}</span>
+        {persona === 'kest-desktop' && runner.running && runner.pid !== null && (
+          <Count>proc:{runner.pid}</Count>
+        )}
+      </Item>
+    </>
+  );
+}
+
+/** Who waits for the user, else where the user works. */
+function ActiveTerminal() {
+  const { selectSession, openWorkspace } = useFrameActions();
+  const waiting = useAtomValue(attentionSessionsAtom);
+  const sessions = useAtomValue(registeredSessionsAtom);
+  const activeId = useAtomValue(activeSessionIdAtom);
+  const isVisible = useAtomValue(visibleStatusBarItemsAtom).has('active_terminal');
+  const focused = sessions.find((session) => session.id === activeId) ?? sessions[0];
+  const [first] = waiting;
+  if (!isVisible) return null;
+  if (first) {
+    return (
+      <Item
+        title={t('ui.6790d18045fb', { p0: first.title })}
+        className="status-bar-permission"
+        onClick={() => selectSession(first.id)}
+      >
+        <Shield />
+        {waiting.length} {t('ui.faee8c5bfb07')} {first.title}
+      </Item>
+    );
+  }
+  if (!focused) return null;
+  return (
+    <>
+      <Divider className="status-bar-roomy" />
+      <Item
+        title={t('ui.8e88aa8f1c60', { p0: focused.title, p1: focused.cwd })}
+        className="status-bar-roomy"
+        onClick={openWorkspace}
+      >
+        <TerminalStatus status={focused.lastStatus ?? 'starting'} compact />
+        {AGENT_PROFILES[focused.agentType]?.badgeText ?? 'TERM'} · {formatCompactPath(focused.cwd)}
+      </Item>
+    </>
+  );
+}
+
+function Model() {
+  const { openSettings, openSetup } = useFrameActions();
+  const status = useAtomValue(modelStatusAtom);
+  const isConfiguring = useAtomValue(workbenchViewAtom) === 'settings';
+  const items = useAtomValue(visibleStatusBarItemsAtom);
+  if (!openSettings || !items.has('llm_tier')) return null;
+  const profile = status?.activeProfile;
+  const title = profile
+    ? t('ui.3dd5fb58533f', { p0: profile.provider, p1: profile.model, p2: status.defaultTier })
+    : t('ui.4c32efe7e64a');
+  return (
+    <>
+      {items.has('panel_toggles') && <Divider />}
+      <button
+        type="button"
+        className={classNames('status-bar-item', isConfiguring && 'active')}
+        data-tour-target="statusbar-llm-btn"
+        {...tooltip(title)}
+        onClick={() => (status?.ready === false && openSetup ? openSetup() : openSettings('models'))}
+      >
+        <span className={`status-bar-dot status-bar-dot--${status?.ready ? 'online' : 'usb'}`} />
+        <KeyRound />
+        <span className="status-bar-model">
+          {profile ? `${profile.model.split('/').at(-1)} (${status.defaultTier})` : t('ui.c17e903f807f')}
+        </span>
+      </button>
+    </>
+  );
+}
+
+function GuideSwitch() {
+  const { toggleGuidePanel } = useFrameActions();
+  const isOpen = useAtomValue(isGuidePanelOpenAtom);
+  if (!toggleGuidePanel) return null;
+  return (
+    <>
+      <Divider />
+      <button
+        type="button"
+        className="status-bar-item"
+        aria-pressed={isOpen}
+        data-testid="statusbar-guides-btn"
+        {...tooltip(t('ui.581863b0f83d'))}
+        onClick={toggleGuidePanel}
+      >
+        <PelmIcon name="pelm-mascot" size={12} strokeWidth={1.5} />
+        <span className="status-bar-roomy">{t('ui.8dd65d0952ed')}</span>
+      </button>
+    </>
+  );
+}
+
+function CustomizeButton(props: { isOpen: boolean; onToggle: (menu: 'status-bar' | null) => void }) {
+  const { isOpen, onToggle } = props;
+  const anchor = useRef<HTMLButtonElement>(null);
+  return (
+    <>
+      <button
+        ref={anchor}
+        type="button"
+        className={classNames('status-bar-item', isOpen && 'active')}
+        aria-label={t('ui.f5242b353998')}
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        {...tooltip(t('ui.fccabcf2aa94'))}
+        onClick={() => onToggle(isOpen ? null : 'status-bar')}
+      >
+        <SlidersHorizontal />
+      </button>
+      {isOpen && <StatusBarMenu anchor={anchor} onClose={() => onToggle(null)} />}
+    </>
+  );
+}

@@ -1,0 +1,64 @@
+import { useAtomValue } from 'jotai';
+import { Settings } from 'lucide-react';
+import type { RefObject } from 'react';
+import { t } from '../../../shared/language';
+import { ALL_STATUS_BAR_ITEMS, type OptionalItem } from '../../../shared/settings/optionalItems';
+import { Menu, MenuDivider, MenuHeading, MenuItem } from '../../../ui';
+import { useFrameActions } from '../actions';
+import { personaAtom } from '../cells';
+import { toggleItem } from '../optionalItems';
+import { DEFAULT_STATUS_BAR_ITEMS, statusBarItemsAtom } from './visibleItems';
+
+interface StatusBarMenuProps {
+  anchor: RefObject<HTMLButtonElement | null>;
+  onClose: () => void;
+}
+
+export function StatusBarMenu({ anchor, onClose }: StatusBarMenuProps) {
+  const { saveWorkbenchList, openSettings } = useFrameActions();
+  const visible = useAtomValue(statusBarItemsAtom);
+  const isDesktop = useAtomValue(personaAtom) === 'kest-desktop';
+  const save = (items: readonly string[]) => saveWorkbenchList('status_bar_items', [...items]);
+  const items = isDesktop
+    ? ALL_STATUS_BAR_ITEMS.filter((item) => item.id !== 'target_ssh')
+    : ALL_STATUS_BAR_ITEMS;
+  return (
+    <Menu
+      label={t('ui.daceb0c76652')}
+      anchor={anchor}
+      align="end"
+      onClose={onClose}
+      className="status-bar-menu"
+    >
+      <MenuHeading>{t('ui.df067835604f')}</MenuHeading>
+      {items.map((item) => {
+        const { label, hint } = isDesktop && item.id === 'toolchain_abi' ? hostRuntime() : item;
+        return (
+          <MenuItem
+            key={item.id}
+            checked={visible.includes(item.id)}
+            hint={item.id}
+            tooltip={hint}
+            onSelect={() => save(toggleItem(visible, item.id, ALL_STATUS_BAR_ITEMS))}
+          >
+            {label}
+          </MenuItem>
+        );
+      })}
+      <MenuDivider />
+      <MenuItem hint={t('ui.d56143d3af31')} onSelect={() => save(DEFAULT_STATUS_BAR_ITEMS)}>
+        {t('ui.97d8ca5e5867')}
+      </MenuItem>
+      {openSettings && (
+        <MenuItem icon={<Settings />} hint="⌘," onSelect={() => openSettings('workbench')}>
+          {t('ui.ee4c7659db62')}
+        </MenuItem>
+      )}
+    </Menu>
+  );
+}
+
+const hostRuntime = (): Omit<OptionalItem, 'id'> => ({
+  label: t('ui.67d405890fe8'),
+  hint: t('ui.e5c0bd5e5139'),
+});

@@ -1,0 +1,66 @@
+import { t } from '../../../shared/language';
+import type { WorkbenchPersona } from '../../../shared/persona';
+import { type ExecutionFacts, isHostExecutionTarget } from '../../../shared/projects/projectTarget';
+import type { JsonObject, JsonValue } from '../../../shared/settings/records';
+
+export interface ToolchainInfo {
+  isHost: boolean;
+  shortLabel: string;
+  fullDetail: string;
+}
+
+interface ToolchainFacts {
+  persona: WorkbenchPersona;
+  project: ExecutionFacts | undefined;
+  target: ExecutionFacts | undefined;
+  /** The platform and architecture of this computer. */
+  platformArch: string;
+  /** The section of the settings that names the build targets. */
+  toolchains: JsonObject;
+}
+
+/** What the active project is built with. */
+export function describeToolchain({
+  persona,
+  project,
+  target,
+  platformArch,
+  toolchains,
+}: ToolchainFacts): ToolchainInfo {
+  const isDesktop = persona === 'kest-desktop';
+  const lang = text(target?.lang ?? project?.lang, isDesktop ? 'host' : 'rust').toLowerCase();
+  if (isDesktop || isHostExecutionTarget(target)) {
+    const platform = platformArch || 'host-native';
+    return {
+      isHost: true,
+      shortLabel: `Host · ${platform} · ${lang}`,
+      fullDetail: t('ui.17a38fceb83a', { platform }),
+    };
+  }
+  if (lang === 'go') {
+    const arch = text(toolchains.go_arch, 'arm64');
+    return {
+      isHost: false,
+      shortLabel: `Go · linux/${arch}`,
+      fullDetail: t('ui.e16dd99fd495', { p0: arch }),
+    };
+  }
+  if (lang === 'c' || lang === 'cpp') {
+    const name = lang === 'c' ? 'C' : 'C++';
+    const triple = text(toolchains.c_zig_target, 'aarch64-linux-musl');
+    return {
+      isHost: false,
+      shortLabel: `${name} · zig-${triple.replace('aarch64-linux-', '')}`,
+      fullDetail: t('ui.63da5b91f32b', { p0: name, p1: triple }),
+    };
+  }
+  const triple = text(toolchains.rust_target, 'aarch64-unknown-linux-musl');
+  return {
+    isHost: false,
+    shortLabel: `Rust · ${triple.replace('aarch64-unknown-linux-', 'aarch64-')}`,
+    fullDetail: t('ui.8799f177be9d', { p0: triple }),
+  };
+}
+
+const text = (value: JsonValue | unknown, fallback: string) =>
+  typeof value === 'string' && value ? value : fallback;

@@ -1,0 +1,133 @@
+import { useAtom, useAtomValue } from 'jotai';
+import {
+  FolderGit2,
+  Info,
+  Keyboard,
+  Map as MapIcon,
+  Plus,
+  Settings,
+  Stethoscope,
+  WandSparkles,
+} from 'lucide-react';
+import { useRef } from 'react';
+import { t } from '../../../shared/language';
+import { otherPersona } from '../../../shared/persona';
+import { Menu, MenuDivider, MenuHeading, MenuItem } from '../../../ui';
+import { PersonaAppIcon } from '../../identity';
+import { useFrameActions } from '../actions';
+import { displayVersionAtom, openMenuAtom, personaAtom } from '../cells';
+import { NavExpandableButton } from './NavExpandableButton';
+
+/** The menu behind the persona's icon. */
+export function ApplicationMenu() {
+  const persona = useAtomValue(personaAtom);
+  const displayVersion = useAtomValue(displayVersionAtom);
+  const actions = useFrameActions();
+  const [openMenu, setOpenMenu] = useAtom(openMenuAtom);
+  const isOpen = openMenu === 'application';
+  const trigger = useRef<HTMLButtonElement>(null);
+  const isDesktop = persona === 'kest-desktop';
+  const brand = t(isDesktop ? 'persona.desktop.brand' : 'persona.arm.brand').toUpperCase();
+  const { openAbout, openSettings, openBoardDoctor, openGuideTours, openSetup, getShortcutLabel } = actions;
+  return (
+    <div>
+      <NavExpandableButton
+        ref={trigger}
+        icon={<PersonaAppIcon persona={persona} size={22} className="persona-icon" />}
+        label={t('ui.99af6606ff9d')}
+        description={t('ui.91e7e217fa94')}
+        tooltipAlign="left"
+        active={isOpen}
+        suppressExpand={isOpen}
+        aria-label={t('ui.d79194552215')}
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        dataTestId="topbar-persona-menu-btn"
+        dataTourTarget="persona-menu"
+        dataPersona={persona}
+        onClick={() => setOpenMenu(isOpen ? null : 'application')}
+      />
+      {isOpen && (
+        <Menu
+          label={t('ui.3559d9c0869b')}
+          anchor={trigger}
+          onClose={() => setOpenMenu(null)}
+          className="application-menu"
+        >
+          <MenuHeading>
+            {brand} · {displayVersion}
+          </MenuHeading>
+          {openAbout && (
+            <MenuItem icon={<Info />} hint={displayVersion} onSelect={openAbout}>
+              {t('ui.0bf7f38adc87')}
+            </MenuItem>
+          )}
+          <MenuDivider />
+          {openSettings && (
+            <>
+              <MenuItem
+                icon={<Settings />}
+                hint={getShortcutLabel('workbench.action.openSettings')}
+                onSelect={() => openSettings('workbench')}
+              >
+                {t('ui.7a04083baf8d')}
+              </MenuItem>
+              <MenuItem
+                icon={<Keyboard />}
+                hint={getShortcutLabel('workbench.action.openKeybindings')}
+                onSelect={() => openSettings('keybindings')}
+              >
+                {t('keymap.title')}
+              </MenuItem>
+            </>
+          )}
+          <MenuItem
+            icon={<Plus />}
+            hint={getShortcutLabel('workbench.action.terminal.new')}
+            onSelect={() => actions.openNewSession()}
+          >
+            {t('ui.dd0027a507b8')}
+          </MenuItem>
+          <MenuDivider />
+          <MenuItem icon={<FolderGit2 />} hint="projects.hub" onSelect={() => actions.openProjectHub()}>
+            {t('ui.92c0146aa68d')}
+          </MenuItem>
+          {openBoardDoctor && !isDesktop && (
+            <MenuItem icon={<Stethoscope />} hint="board.doctor" onSelect={openBoardDoctor}>
+              {t('ui.37242164aacb')}
+            </MenuItem>
+          )}
+          {openGuideTours && (
+            <MenuItem
+              icon={<MapIcon />}
+              hint="guides"
+              data-testid="app-menu-guides-btn"
+              onSelect={openGuideTours}
+            >
+              {t('guides.menu.openTours')}
+            </MenuItem>
+          )}
+          {openSetup && (
+            <MenuItem
+              icon={<WandSparkles />}
+              hint="setup"
+              data-testid="app-menu-setup-btn"
+              onSelect={openSetup}
+            >
+              {t('onboarding.menu.openSetup')}
+            </MenuItem>
+          )}
+          <MenuDivider />
+          <MenuItem
+            icon={<PersonaAppIcon persona={otherPersona(persona)} size={14} />}
+            hint={otherPersona(persona)}
+            tooltip={isDesktop ? t('ui.acf9033d5ebc') : t('ui.217617b2c768')}
+            onSelect={() => actions.openPersonaWindow(otherPersona(persona))}
+          >
+            {isDesktop ? t('persona.menu.openArm') : t('persona.menu.openDesktop')}
+          </MenuItem>
+        </Menu>
+      )}
+    </div>
+  );
+}

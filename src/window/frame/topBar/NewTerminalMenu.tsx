@@ -1,0 +1,65 @@
+import { useAtom } from 'jotai';
+import { ChevronDown, Plus } from 'lucide-react';
+import { useRef } from 'react';
+import { AGENT_PROFILES } from '../../../shared/agents/profiles';
+import { t } from '../../../shared/language';
+import { Menu, MenuDivider, MenuHeading, MenuItem } from '../../../ui';
+import { useFrameActions } from '../actions';
+import { AGENT_MENU_ORDER, AgentDot } from '../agentMenu';
+import { openMenuAtom } from '../cells';
+import { NavExpandableButton } from './NavExpandableButton';
+import type { ContextProject } from './ProjectSelector';
+
+/** Starts an agent or a shell for the active project. */
+export function NewTerminalMenu({ project }: { project: ContextProject | undefined }) {
+  const actions = useFrameActions();
+  const shortcut = actions.getShortcutLabel('workbench.action.terminal.new');
+  const [openMenu, setOpenMenu] = useAtom(openMenuAtom);
+  const isOpen = openMenu === 'new-terminal';
+  const trigger = useRef<HTMLButtonElement>(null);
+  return (
+    <div data-tour-target="new-terminal-btn">
+      <NavExpandableButton
+        ref={trigger}
+        icon={<Plus />}
+        label={t('ui.981ace960b9e')}
+        expandedTrailing={<ChevronDown />}
+        description={t('ui.90f5817ba333')}
+        shortcut={shortcut}
+        tooltipAlign="right"
+        active={isOpen}
+        suppressExpand={isOpen}
+        aria-label={t('ui.981ace960b9e')}
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        dataTestId="topbar-new-terminal-btn"
+        onClick={() => setOpenMenu(isOpen ? null : 'new-terminal')}
+      />
+      {isOpen && (
+        <Menu label={t('ui.981ace960b9e')} anchor={trigger} align="end" onClose={() => setOpenMenu(null)}>
+          <MenuHeading tooltip={project?.name}>{project?.name ?? t('ui.d30135d3ab1c')}</MenuHeading>
+          {project ? (
+            AGENT_MENU_ORDER.map((agent) => (
+              <MenuItem
+                key={agent}
+                icon={<AgentDot agent={agent} />}
+                hint={AGENT_PROFILES[agent].command || 'zsh'}
+                onSelect={() => actions.openNewSession(agent, project.id)}
+              >
+                {AGENT_PROFILES[agent].name}
+              </MenuItem>
+            ))
+          ) : (
+            <MenuItem icon={<Plus />} hint="projects.hub" onSelect={() => actions.openProjectHub(true)}>
+              {t('ui.3ca8810a363d')}
+            </MenuItem>
+          )}
+          <MenuDivider />
+          <MenuItem hint={shortcut} onSelect={() => actions.openNewSession()}>
+            {t('ui.c2270114cfac')}
+          </MenuItem>
+        </Menu>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,74 @@
+import { ChevronDown } from 'lucide-react';
+import { t } from '../../../shared/language';
+import { tooltip } from '../../../ui';
+import './ProjectSelector.css';
+
+/** What the selector shows of a project. */
+export interface ContextProject {
+  id: string;
+  name: string;
+  targets?: readonly { id: string; lang?: string; cwd?: string }[];
+}
+
+interface ProjectSelectorProps {
+  projects: readonly ContextProject[];
+  activeProject: ContextProject | undefined;
+  activeTargetId: string | undefined;
+  onSelect: (projectId: string, targetId?: string) => void;
+}
+
+/** The project, and of several targets the one, that the window works on. */
+export function ProjectSelector({ projects, activeProject, activeTargetId, onSelect }: ProjectSelectorProps) {
+  const value = activeProject
+    ? projectContextValue(activeProject.id, hasTargets(activeProject) ? activeTargetId : undefined)
+    : '';
+  return (
+    <span className="project-selector" {...tooltip(describe(activeProject, activeTargetId))}>
+      <select
+        aria-label={t('ui.80db137cc18d')}
+        data-tour-target="project-target-selector"
+        disabled={projects.length === 0}
+        value={value}
+        onChange={(event) => {
+          const { projectId, targetId } = event.target.selectedOptions[0]?.dataset ?? {};
+          if (projectId) onSelect(projectId, targetId);
+        }}
+      >
+        {projects.length === 0 && <option value="">{t('ui.d30135d3ab1c')}</option>}
+        {projects.map((project) =>
+          hasTargets(project) ? (
+            <optgroup key={project.id} label={project.name}>
+              {project.targets?.map((target) => (
+                <option
+                  key={target.id}
+                  value={projectContextValue(project.id, target.id)}
+                  data-project-id={project.id}
+                  data-target-id={target.id}
+                >
+                  {project.name} / {target.id}
+                </option>
+              ))}
+            </optgroup>
+          ) : (
+            <option key={project.id} value={projectContextValue(project.id)} data-project-id={project.id}>
+              {project.name}
+            </option>
+          ),
+        )}
+      </select>
+      <ChevronDown aria-hidden="true" />
+    </span>
+  );
+}
+
+const projectContextValue = (projectId: string, targetId?: string) =>
+  JSON.stringify([projectId, targetId ?? null]);
+
+const hasTargets = (project: ContextProject) => (project.targets?.length ?? 0) > 1;
+
+function describe(project: ContextProject | undefined, targetId: string | undefined): string {
+  if (!project) return t('ui.80db137cc18d');
+  const target = hasTargets(project) && project.targets?.find((candidate) => candidate.id === targetId);
+  if (!target) return project.name;
+  return `${project.name} / ${target.id} (${(target.lang ?? '').toUpperCase()}) — ${target.cwd ?? ''}`;
+}

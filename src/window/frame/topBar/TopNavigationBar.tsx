@@ -1,0 +1,213 @@
+import { useAtom, useAtomValue } from 'jotai';
+import {
+  Bell,
+  FolderGit2,
+  LayoutDashboard,
+  PanelLeftClose,
+  PanelLeftOpen,
+  Settings,
+  SquareTerminal,
+  Stethoscope,
+} from 'lucide-react';
+import { t } from '../../../shared/language';
+import { Count } from '../../../ui';
+import { PelmIcon } from '../../identity';
+import { unacknowledgedCountAtom } from '../../state/alerts';
+import { workbenchViewAtom } from '../../state/cells';
+import { activeProjectAtom, activeTargetAtom, projectsAtom } from '../../state/projects';
+import { useFrameActions } from '../actions';
+import {
+  isAlertsDrawerOpenAtom,
+  isGuidePanelOpenAtom,
+  isSidebarCollapsedAtom,
+  pendingDecisionCountAtom,
+  personaAtom,
+} from '../cells';
+import { ApplicationMenu } from './ApplicationMenu';
+import { NavExpandableButton } from './NavExpandableButton';
+import { NewTerminalMenu } from './NewTerminalMenu';
+import { ProjectSelector } from './ProjectSelector';
+import './TopNavigationBar.css';
+
+/** Who and where on the left, the views in the middle, tools on the right. */
+export function TopNavigationBar() {
+  const actions = useFrameActions();
+  const projects = useAtomValue(projectsAtom);
+  const activeProject = useAtomValue(activeProjectAtom);
+  const activeTarget = useAtomValue(activeTargetAtom);
+  return (
+    <header className="top-bar" data-tour-target="top-bar">
+      <div className="top-bar-group">
+        <ApplicationMenu />
+        <SidebarSwitch />
+        <ProjectSelector
+          projects={projects}
+          activeProject={activeProject}
+          activeTargetId={activeTarget?.id}
+          onSelect={actions.selectProjectContext}
+        />
+      </div>
+      <ViewTabs />
+      <div className="top-bar-group top-bar-tools">
+        <NewTerminalMenu project={activeProject} />
+        <GuideSwitch />
+        <AlertsSwitch />
+        <SettingsButton />
+      </div>
+    </header>
+  );
+}
+
+function SidebarSwitch() {
+  const [isCollapsed, setCollapsed] = useAtom(isSidebarCollapsedAtom);
+  return (
+    <NavExpandableButton
+      icon={isCollapsed ? <PanelLeftOpen /> : <PanelLeftClose />}
+      label={isCollapsed ? t('ui.04efae3fc782') : t('ui.9709a3b2e51f')}
+      description={t('ui.00af2ddb4f39')}
+      tooltipAlign="left"
+      active={!isCollapsed}
+      aria-pressed={!isCollapsed}
+      aria-label={isCollapsed ? t('ui.fedb22cea133') : t('ui.25787f139ce4')}
+      dataTestId="topbar-sidebar-toggle-btn"
+      dataTourTarget="sidebar-toggle-btn"
+      onClick={() => setCollapsed(!isCollapsed)}
+    />
+  );
+}
+
+function ViewTabs() {
+  const actions = useFrameActions();
+  const persona = useAtomValue(personaAtom);
+  const currentView = useAtomValue(workbenchViewAtom);
+  const tabs = [
+    {
+      name: 'projects-hub',
+      tourTarget: 'topbar-projects-hub-tab',
+      view: 'projects-hub',
+      icon: <FolderGit2 />,
+      label: t('ui.92c0146aa68d'),
+      description: t('ui.8f5a837e1743'),
+      open: () => actions.openProjectHub(),
+    },
+    {
+      name: 'workspace',
+      tourTarget: 'workspace-tab',
+      view: 'coding-area',
+      icon: <SquareTerminal />,
+      label: t('ui.87bb59ba2f92'),
+      accessibleName: t('ui.052d8e3e5dd6'),
+      description: t('ui.7343e7e79255'),
+      open: actions.openWorkspace,
+    },
+    {
+      name: 'dashboard',
+      tourTarget: 'dashboard-tab',
+      view: 'agent-dashboard',
+      icon: <LayoutDashboard />,
+      label: t('dashboard.title'),
+      description: t('ui.32a05388b703'),
+      open: actions.openDashboard,
+    },
+    {
+      name: 'doctor',
+      tourTarget: 'doctor-tab',
+      view: 'board-doctor',
+      icon: <Stethoscope />,
+      label: t('ui.37242164aacb'),
+      description: t('ui.eca1de17c8e7'),
+      open: persona === 'kest-arm' ? actions.openBoardDoctor : undefined,
+    },
+  ];
+  return (
+    <nav className="top-bar-group" aria-label={t('ui.010733e22062')} data-tour-target="view-tabs">
+      {tabs.map(
+        (tab) =>
+          tab.open && (
+            <NavExpandableButton
+              key={tab.name}
+              icon={tab.icon}
+              label={tab.label}
+              description={tab.description}
+              tooltipAlign="center"
+              active={currentView === tab.view}
+              aria-current={currentView === tab.view ? 'page' : undefined}
+              aria-label={tab.accessibleName ?? tab.label}
+              dataTestId={`topbar-${tab.name}-btn`}
+              dataTourTarget={tab.tourTarget}
+              onClick={tab.open}
+            />
+          ),
+      )}
+    </nav>
+  );
+}
+
+function GuideSwitch() {
+  const { toggleGuidePanel } = useFrameActions();
+  const isOpen = useAtomValue(isGuidePanelOpenAtom);
+  if (!toggleGuidePanel) return null;
+  return (
+    <NavExpandableButton
+      icon={<PelmIcon name={isOpen ? 'pelm-wave' : 'pelm-mascot'} size={15} strokeWidth={1.5} />}
+      label={t('ui.5e1e8f03f6ad')}
+      description={t('ui.6131103b43d0')}
+      tooltipAlign="right"
+      active={isOpen}
+      aria-pressed={isOpen}
+      aria-label={t('ui.581863b0f83d')}
+      dataTestId="topbar-guides-btn"
+      dataTourTarget="topbar-guides-btn"
+      onClick={toggleGuidePanel}
+    />
+  );
+}
+
+function AlertsSwitch() {
+  const [isOpen, setOpen] = useAtom(isAlertsDrawerOpenAtom);
+  const count = useAtomValue(unacknowledgedCountAtom) + useAtomValue(pendingDecisionCountAtom);
+  return (
+    <NavExpandableButton
+      icon={<Bell />}
+      label={t('ui.f62e9267d196')}
+      description={t('ui.35a18e5c787d')}
+      tooltipAlign="right"
+      className={count > 0 ? 'notif-drawer-btn has-unread' : 'notif-drawer-btn'}
+      active={isOpen}
+      aria-expanded={isOpen}
+      aria-controls={isOpen ? 'alerts-drawer' : undefined}
+      aria-label={count > 0 ? t('ui.f2386c0e0b7c', { count }) : t('ui.f62e9267d196')}
+      badge={
+        count > 0 && (
+          <Count waiting data-testid="alerts-unread-pill">
+            {count}
+          </Count>
+        )
+      }
+      dataTestId="alerts-drawer-btn"
+      dataTourTarget="alerts-drawer-btn"
+      onClick={() => setOpen(!isOpen)}
+    />
+  );
+}
+
+function SettingsButton() {
+  const { openSettings, getShortcutLabel } = useFrameActions();
+  const isCurrent = useAtomValue(workbenchViewAtom) === 'settings';
+  if (!openSettings) return null;
+  return (
+    <NavExpandableButton
+      icon={<Settings />}
+      label={t('ui.7a04083baf8d')}
+      description={t('ui.81d32ce6e9e2')}
+      shortcut={getShortcutLabel('workbench.action.openSettings')}
+      tooltipAlign="right"
+      active={isCurrent}
+      aria-current={isCurrent ? 'page' : undefined}
+      aria-label={t('ui.7a04083baf8d')}
+      dataTestId="topbar-settings-btn"
+      dataTourTarget="topbar-settings-btn"
+      onClick={() => openSettings()}
+    />
+  );
+}
