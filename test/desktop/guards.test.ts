@@ -1,0 +1,119 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { FrameRef } from '../../src/core/desktop/types';
+import { openRecordingServer, startDesktop, type TestDesktop } from '../support/desktopPages';
+
+let desktop: TestDesktop;
+let server: Awaited<ReturnType<typeof openRecordingServer>>;
+let refused: string[];
+
+const REPORT = `<script>
+  const names = Object.getOwnPropertyNames(window).filter((name) => /^(port|receiver|layer)-/.test(name));
+  top.postMessage([typeof bridge, names.length], '*');
+</script>`;
+const LISTEN = `<script>onmessage = ({ data }) => bridge.tell('note', [data])</script>`;
+const LIMIT = { timeout: 10_000, interval: 20 };
+
+beforeAll(async () => {
+  desktop = await startDesktop();
+  // Without the frame that asked, the window was there for a moment.
+  desktop.desktop.onNewWindow((url, from) => refused.push(`${from ? 'window' : 'flash'} ${url}`));
+  desktop.desktop.onNavigate((url) => {
+    if (!url.startsWith('file:')) refused.push(`page ${url}`);
+    return url.startsWith('file:');
+  });
+});
+afterAll(() => desktop.end());
+
+beforeEach(async () => {
+  refused = [];
+  server = await openRecordingServer((path) => {
+    if (path === '/moved') return { redirect: '/target' };
+    if (path === '/links') return `${REPORT}<a id="up" target="_top" href="/away">up</a>`;
+    return path === '/outer' ? `${REPORT}<iframe src="/inner"></iframe>` : REPORT;
+  });
+});
+afterEach(() => server.close());
+
+test('no embedded frame finds the bridge', async () => {
+  const page = await desktop.open(LISTEN);
+  await page.run(`const own = document.createElement('iframe');
+    own.sandbox = 'allow-scripts';
+    own.srcdoc = ${JSON.stringify(REPORT).replaceAll('</', '<\\/')};
+    const foreign = document.createElement('iframe');
+    foreign.src = '${server.address}/outer';
+    document.body.append(own, foreign);`);
+  const nothing = ['undefined', 0];
+  await expect.poll(() => page.notes, LIMIT).toEqual([nothing, nothing, nothing]);
+  await page.window.close();
+});
+
+test('headers are set on every loopback request, preflights and redirects included, and forged ones fall', async () => {
+  const frames: (FrameRef | undefined)[] = [];
+  desktop.desktop.onRequestHeaders(({ frame, isSubFrameDocument }) => {
+    frames.push(frame);
+    return { 'X-Secret': frame?.isMain || isSubFrameDocument ? 'real' : null };
+  });
+  const page = await desktop.open(LISTEN);
+  await page.run(`fetch('${server.address}/json', {
+    method: 'POST', body: '{}', headers: { 'Content-Type': 'application/json', 'x-SECRET': 'forged' },
+  }).then(() => fetch('${server.address}/moved'))`);
+  await page.run(`const frame = document.createElement('iframe');
+    frame.src = '${server.address}/inner';
+    document.body.append(frame)`);
+  await expect.poll(() => page.notes.length, LIMIT).toBe(1);
+  const asked = server.requests.map(({ method, url, headers }) => [method, url, headers['x-secret']]);
+  expect(asked).toEqual([
+    ['OPTIONS', '/json', 'real'],
+    ['POST', '/json', 'real'],
+    ['GET', '/moved', 'real'],
+    ['GET', '/target', 'real'],
+    ['GET', '/inner', 'real'],
+  ]);
+  expect(frames.map((frame) => frame?.depth)).toEqual([0, 0, 0, 0, 1]);
+  expect(frames.every((frame) => frame?.window === page.window)).toBe(true);
+  await page.window.close();
+});
+
+test('the page stays where it is, and no second window opens', async () => {
+  const page = await desktop.open(
+    `${LISTEN}<iframe name="inside" src="${server.address}/links" width="300" height="80"></iframe>
+    <p><a id="blank" target="_blank" href="https://example.com/blank">blank</a></p>
+    <p><a id="plain" href="https://example.com/plain">plain</a></p>
+    <form target="elsewhere" action="https://example.com/form"><button id="send">send</button></form>`,
+  );
+  await page.window.show();
+  const click = async (id: string, ...keys: string[]) => {
+    const at = await page.run(`(() => {
+      const { x, y, height } = document.getElementById('${id}').getBoundingClientRect();
+      return [screenX + x + 4, screenY + outerHeight - innerHeight + y + height / 2].map(Math.round).map(String);
+    })()`);
+    if (!Array.isArray(at)) throw new Error(`No element ${id}`);
+    await desktop.display.input(
+      ...keys.flatMap((key) => ['keydown', key]),
+      'mousemove',
+      ...at,
+      'click',
+      '1',
+      ...keys.flatMap((key) => ['keyup', key]),
+    );
+  };
+  const address = await page.run('location.href');
+  await click('blank');
+  await click('plain');
+  await click('plain', 'ctrl');
+  await click('send');
+  await page.run(`open('https://example.com/script')`);
+  await page.run(`location = 'https://example.com/location'`);
+  await expect
+    .poll(() => refused, LIMIT)
+    .toEqual([
+      'window https://example.com/blank',
+      'page https://example.com/plain',
+      'window https://example.com/plain',
+      'window https://example.com/form',
+      'window https://example.com/script',
+      'page https://example.com/location',
+    ]);
+  expect(await page.run('location.href')).toBe(address);
+  await page.window.close();
+});
