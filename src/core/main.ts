@@ -10,6 +10,7 @@ import { chooseAppPage, pageAddress, pageOrigin } from './app/appPage';
 import { localTokenHeader, verifyTrustedIpcEvent } from './app/backendAccess';
 import { detectPersonaFromBackendProjects } from './app/backendProbe';
 import { BackendProcess, DEFAULT_BACKEND_PORT } from './app/backendProcess';
+import { CompanionSessions } from './app/companionSessions';
 import { backendDataFolder, browserProfileFolder, hasProjects, runsBesideOthers } from './app/dataFolders';
 import { readVariable } from './app/environment';
 import { GuardedRequests } from './app/guardedRequests';
@@ -25,14 +26,21 @@ import { getWindowTitleForPersona, loadPersonaAppIcon } from './app/windowIdenti
 import { hasDisplay } from './desktop/browser/machine';
 import { createDesktop } from './desktop/desktop';
 import { claimInstance } from './desktop/singleInstance';
+import { WorktreeOverviews } from './git/WorktreeOverviews';
 import { OperationAuditLog } from './guide/auditLog';
 import { auditMessages, auditRequests } from './requests/audit';
+import { autopilotReportRequests } from './requests/autopilotReport';
 import { captureRequests } from './requests/capture';
 import { onboardingRequests } from './requests/onboarding';
 import { quickActionRequests } from './requests/quickActions';
-import { settingsRequests } from './requests/settings';
+import { areDesktopNotificationsOn, settingsRequests } from './requests/settings';
+import { terminalMessages, terminalRequests } from './requests/terminals';
 import { windowMessages, windowRequests } from './requests/windows';
+import { workspaceRequests } from './requests/workspace';
+import { worktreeRequests } from './requests/worktrees';
 import { SessionStore } from './settings/sessionStore';
+import { AutopilotLog } from './terminals/autopilot/AutopilotLog';
+import { PtyManager } from './terminals/PtyManager';
 
 // What this launch is, and the folder that it has to itself.
 const programFolder = dirname(fileURLToPath(import.meta.url));
@@ -90,7 +98,7 @@ const windows = new PersonaWindows({
     bridge,
   }),
   serve: (window) => requests.serve(window),
-  onClosed: () => {},
+  onClosed: () => companions.notifyCompanionWorktreeSessions(),
 });
 const requests = new GuardedRequests((from) => verifyTrustedIpcEvent(from, windows, page));
 desktop.onRequestHeaders((request) => localTokenHeader(request, windows, page, backend));
@@ -100,12 +108,27 @@ desktop.onNavigate((url) => isAllowedAppNavigationUrl(url, page) || openInBrowse
 const menu = new AppMenu(desktop, windows);
 menu.setupApplicationMenu(store.getSettings());
 
-// Until the terminals are there.
-const terminals = { setDesktopNotifyEnabled: () => {} };
+// Terminals, and what the windows learn from each other's.
+const autopilotLog = new AutopilotLog(join(userData, 'autopilot-report.jsonl'));
+const terminals = new PtyManager({
+  userDataDir: userData,
+  windows,
+  store,
+  notify: (notification) => desktop.notify(notification),
+  focusPersonaSession: (persona, sessionId) => void windows.focusPersonaSessionWindow(persona, sessionId),
+  onWorktreeSessionsChanged: () => companions.notifyCompanionWorktreeSessions(),
+  repoRoot: () => repoRoot,
+  getBackendUrl: () => backend.getBackendUrl(),
+  getBackendDataDir: () => backendData,
+  sharesUserData: runsBesideOthers(launch.env),
+  autopilotLog,
+});
+terminals.setDesktopNotifyEnabled(areDesktopNotificationsOn(store.getSettings()));
+const companions = new CompanionSessions(windows, store, () => terminals.getWorktreeSessionSnapshots());
 
 // The way out.
 const quitting = new Quitting({
-  endTerminals: () => {},
+  endTerminals: () => terminals.killAll(),
   closeWindows: () => desktop.quit(),
   saveFiles: () => store.written(),
   shutDownBackend: () => backend.shutdownSetupBackendGracefully(),
@@ -132,16 +155,25 @@ requests.add(
     ...settingsRequests({ store, menu, terminals, windows, audit, desktop }),
     ...quickActionRequests({ store, windows, desktop }),
     ...onboardingRequests({ store, windows }),
+    ...workspaceRequests({
+      store,
+      terminals,
+      windows,
+      notifyCompanionWorktreeSessions: () => companions.notifyCompanionWorktreeSessions(),
+    }),
+    ...terminalRequests({ terminals, store, audit }),
+    ...worktreeRequests({ overviews: new WorktreeOverviews(), companions }),
+    ...autopilotReportRequests(autopilotLog, windows),
     ...auditRequests(audit),
     ...captureRequests(desktop),
   },
-  { ...windowMessages({ windows }), ...auditMessages(audit) },
+  { ...windowMessages({ windows }), ...terminalMessages(terminals), ...auditMessages(audit) },
 );
 
 // The first window comes last, so that every request of its page is answered.
 const autoStart = settingAt(store.getSettings(), 'workbench', 'auto_start_backend') !== false;
 if (autoStart) backend.ensureSetupBackendRunning();
-await browserStarted;
+await Promise.all([browserStarted, terminals.ensureHookBridgeReady()]);
 await windows.createWindow(await resolveInitialStartupPersona());
 instance?.onLaunch(({ args }) => openLaunch(args));
 if (store.notice) desktop.notify(store.notice);

@@ -1,7 +1,8 @@
 import { spawn } from 'node:child_process';
 
 export interface QuitSteps {
-  endTerminals(): void;
+  /** Ends when no process of a terminal is left. */
+  endTerminals(): Promise<void>;
   /** Ends when every page has saved and the browser is gone. */
   closeWindows(): Promise<void>;
   saveFiles(): Promise<unknown>;
