@@ -35,7 +35,6 @@ export const attentionSessionsAtom = atom((get) =>
 export const soundEnabledAtom = atom(true);
 export const desktopNotifyEnabledAtom = atom(true);
 export const isWorkspaceLoadedAtom = atom(false);
-export const isNewModalOpenAtom = atom(false);
 export const enabledPanelsAtom = atom({ terminals: true });
 
 export const CANONICAL_DOCK_TABS: readonly DockTab[] = ['deploy', 'output', 'debug', 'preview'];

@@ -1,5 +1,6 @@
 import type { createStore } from 'jotai';
 import type { CodingArea } from '../../shared/contract/codingArea';
+import type { HubDialog } from '../../shared/hubMessages';
 import type { WorkbenchPersona } from '../../shared/persona';
 import type { JsonObject } from '../../shared/settings/records';
 import type { BackendClient } from './backendClient';
@@ -9,6 +10,11 @@ export interface TerminalWidgets {
   /** The text of every live terminal, by session id; empty ones are left out. */
   serializeAll(): Record<string, string>;
   applySettings(settings: JsonObject): void;
+  focus(sessionId: string): void;
+  /** Empties the terminal, the lines that have scrolled out of sight included. */
+  clear(sessionId: string): void;
+  /** Its last lines that are not blank, as plain text; empty without a live terminal. */
+  recentText(sessionId: string, lines: number): string;
   dispose(sessionId: string): void;
   /** Disposes every terminal whose session is not in the set. */
   prune(sessionIds: ReadonlySet<string>): void;
@@ -18,8 +24,6 @@ export interface TerminalWidgets {
   /** Writes into the pane that its terminal could not be started. */
   showFailure(sessionId: string, error: string): void;
 }
-
-export type HubDialog = 'add-project' | 'import-project';
 
 /** What the rest of the window asks of the embedded project hub. */
 export interface ProjectHub {

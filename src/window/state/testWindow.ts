@@ -36,6 +36,9 @@ export function testWindow(
     widgets: {
       serializeAll: () => ({}),
       applySettings: () => {},
+      focus: () => {},
+      clear: () => {},
+      recentText: () => '',
       dispose: () => {},
       prune: () => {},
       size: () => undefined,
