@@ -22,21 +22,29 @@ export function terminalRequests({ terminals, store, audit }: TerminalServices):
       }
       const persona = request.persona ?? caller.persona;
       store.clearRecentlyClosed(request.id);
+      const result = terminals.createSession({ ...request, persona });
       audit.record({
         persona,
         category: 'terminal',
         action: 'terminal.create',
         targetId: request.agentType || 'shell',
-        status: 'ok',
-        detail: describe(request),
+        status: result.ok ? 'ok' : 'error',
+        detail: result.ok ? describe(request) : result.error,
       });
-      return terminals.createSession({ ...request, persona });
+      return result;
     },
     respondPermission: ({ persona }, sessionId, decision, promptId) => {
       if (decision !== 'approve' && decision !== 'deny') return false;
-      const action = `permission.${decision}`;
-      audit.record({ persona, category: 'terminal', action, targetId: sessionId, status: 'ok' });
-      return terminals.respondToPermission(sessionId, decision, promptId);
+      const typed = terminals.respondToPermission(sessionId, decision, promptId);
+      const status = typed ? 'ok' : 'error';
+      audit.record({
+        persona,
+        category: 'terminal',
+        action: `permission.${decision}`,
+        targetId: sessionId,
+        status,
+      });
+      return typed;
     },
     killPty: ({ persona }, sessionId) => {
       if (typeof sessionId !== 'string' || !sessionId) return false;
