@@ -1,8 +1,7 @@
 import { DESKTOP_PROFILE_ID } from '../shared/projects/defaults';
 import type { BoardProbes } from './projects/boardSummary';
 import type { Resources } from './projects/downloads/resources';
-import type { BoardDeploy, Catalogs, DebugRuntime, ProjectModel, ProjectRules } from './projects/neighbours';
-import type { RunningPrograms } from './server/routes/shutdown';
+import type { BoardDeploy, Catalogs, ProjectModel, ProjectRules } from './projects/neighbours';
 
 // These parts are being built. Until they are here, the service knows no catalogs, proposes nothing and finds no
 // board; whatever would have to change a project says so.
@@ -34,6 +33,7 @@ export const absentRules: ProjectRules = {
 export const absentModel: ProjectModel = {
   inspect: notYet,
   inject: notYet,
+  pickFolder: notYet,
   scaffoldTarget: notYet,
   readTargets: () => [],
   normalizeTargetCwd: () => '.',
@@ -58,9 +58,17 @@ export const absentResources: Resources = {
   isSafeDocumentPath: () => false,
 };
 
-export const absentPrograms: RunningPrograms = { stop: async () => {}, resume: () => {} };
+export const absentPrograms = {
+  stop: async () => {},
+  resume: () => {},
+  deploy: notYet,
+  diagnose: notYet,
+};
 
-export const absentDebug: DebugRuntime = {
+export const absentSetupStatus = notYet;
+
+export const absentDebug = {
+  readContext: notYet,
   writeFailure: notYet,
   clean: notYet,
   startLogged: notYet,

@@ -6,21 +6,27 @@ import {
   absentPrograms,
   absentResources,
   absentRules,
+  absentSetupStatus,
 } from './absentParts';
+import type { OneShotServices } from './commandLine/oneShot';
+import type { SetupStatus } from './commandLine/setupReport';
 import { BoardWatch } from './projects/boardSummary';
+import type { ProjectRules } from './projects/neighbours';
 import { ProjectOperations } from './projects/projectOperations';
 import { ProjectsPayload } from './projects/projectsPayload';
 import type { RouteTable } from './server/routes';
+import { folderRoutes } from './server/routes/folders';
 import { identityRoutes } from './server/routes/identity';
 import { projectRoutes } from './server/routes/projects';
 import type { RunningPrograms } from './server/routes/shutdown';
 import { unavailableRoutes } from './server/routes/unavailable';
 import { Turns } from './turns';
 
-export interface BackendServices {
+export interface BackendServices extends OneShotServices {
+  rules: ProjectRules;
   payload: ProjectsPayload;
-  operations: ProjectOperations;
-  programs: RunningPrograms;
+  programs: OneShotServices['programs'] & RunningPrograms;
+  setupStatus(): Promise<SetupStatus>;
 }
 
 /** The one place where the backend's parts are built and handed to each other. */
@@ -40,10 +46,18 @@ export function createServices(): BackendServices {
     folders: new Turns(),
     boards: new Turns(),
   });
-  return { payload, operations, programs: absentPrograms };
+  return {
+    rules,
+    model,
+    payload,
+    operations,
+    debug: absentDebug,
+    programs: absentPrograms,
+    setupStatus: absentSetupStatus,
+  };
 }
 
 /** All routes, one table a family. */
-export function backendRoutes({ payload, operations }: BackendServices): RouteTable[] {
-  return [identityRoutes, projectRoutes(payload, operations), unavailableRoutes];
+export function backendRoutes({ payload, operations, model }: BackendServices): RouteTable[] {
+  return [identityRoutes, projectRoutes(payload, operations), folderRoutes(model), unavailableRoutes];
 }

@@ -1,14 +1,53 @@
-import { backendRoutes, createServices } from '../services';
-import { parseSetupArgs } from './options';
+import { resolve } from 'node:path';
+import { backendState, isInstalledApplication } from '../context';
+import { expandHome } from '../paths/expandHome';
+import type { InjectionResult } from '../projects/neighbours';
+import { type BackendServices, backendRoutes, createServices } from '../services';
+import { runOneShot } from './oneShot';
+import { parseSetupArgs, type SetupOptions } from './options';
 import { serve } from './serve';
+import { setupReport } from './setupReport';
+import { usageText } from './usage';
 
 /** Runs the command line and answers the exit status. */
 export async function runSetupCli(args: readonly string[]): Promise<0 | 1> {
   const options = parseSetupArgs(args);
   const services = createServices();
+  if (options.help) {
+    console.log(usageText(services.rules.supportedStacks));
+    return 0;
+  }
+  const done = await runOneShot(options, services);
+  if (done !== undefined) return done ? 0 : 1;
   if (options.serve) {
+    await prepareToServe(options, services);
     await serve(backendRoutes(services), services.programs, options);
     return 0;
   }
-  throw new Error('Only --serve can be run yet.');
+  return report(options, services);
+}
+
+function injectHarness(options: SetupOptions, { model }: BackendServices): Promise<InjectionResult> {
+  return model.inject(options.init ? resolve(expandHome(options.init)) : backendState.ROOT, {
+    lang: options.lang,
+    skip_docs: options.skipDocs,
+    skip_skill: options.skipSkill,
+  });
+}
+
+/** An installed application's folder is often read-only, and no project: the service is worth more than its harness. */
+async function prepareToServe(options: SetupOptions, services: BackendServices): Promise<void> {
+  if (!options.init && isInstalledApplication()) return;
+  await injectHarness(options, services).catch((error: Error) => {
+    console.error(`The agent harness could not be injected: ${error.message}`);
+  });
+}
+
+async function report(options: SetupOptions, services: BackendServices): Promise<0 | 1> {
+  const injected = await injectHarness(options, services);
+  const status = await services.setupStatus();
+  console.log(
+    options.json ? JSON.stringify({ ...status, injected }, null, 2) : setupReport(status, injected),
+  );
+  return status.overall_ready ? 0 : 1;
 }

@@ -86,9 +86,14 @@ export interface InspectionOptions {
   abi?: string;
   exec_mode?: string;
   project_type?: string;
+  /** Without them the registered project's own are taken. */
   modules?: string[];
+  /** Only for the choice of documents. */
+  lang?: string;
+  frontend?: string;
   skip_docs?: boolean;
   skip_skill?: boolean;
+  /** Merge newly found targets into those of the manifest. */
   rescan_targets?: boolean;
 }
 
@@ -113,7 +118,7 @@ export interface Failure {
 }
 
 export interface InjectOptions {
-  lang: string;
+  lang?: string;
   target_profile?: string;
   project_type?: string;
   abi?: string;
@@ -148,6 +153,8 @@ export type ScaffoldResult =
 export interface ProjectModel {
   inspect(folder: string, options: InspectionOptions): Promise<ProjectInspection | Failure>;
   inject(folder: string, options: InjectOptions): Promise<InjectionResult>;
+  /** Asks the user for a folder in the system's own dialog. */
+  pickFolder(): Promise<object>;
   scaffoldTarget(
     folder: string,
     target: JsonObject,

@@ -1,0 +1,40 @@
+import { REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
+import type { JsonObject } from '../../../shared/settings/records';
+import { backendState, isInstalledApplication } from '../../context';
+import type { InspectionOptions, ProjectModel } from '../../projects/neighbours';
+import { requestedOptOuts } from '../../projects/operations/optOuts';
+import { textList, trimmed } from '../../requestValues';
+import { json } from '../answers';
+import type { RouteTable } from '../routes';
+
+/** Looks into folders before they become projects. */
+export function folderRoutes(model: ProjectModel): RouteTable {
+  return {
+    'POST /api/projects/inspect': async ({ body }) =>
+      json(await model.inspect(trimmed(body.path), inspectionOptions(body))),
+    'POST /api/projects/pick-dir': async () => json(await model.pickFolder()),
+    'POST /api/setup/inject': async () =>
+      json(
+        isInstalledApplication()
+          ? {
+              ok: false,
+              error: 'No project directory: the installed application is not a project to inject into.',
+            }
+          : await model.inject(backendState.ROOT, {}),
+      ),
+  };
+}
+
+function inspectionOptions(body: JsonObject): InspectionOptions {
+  return {
+    target_profile: trimmed(body.target_profile) || REFERENCE_BOARD_PROFILE,
+    abi: trimmed(body.abi) || undefined,
+    exec_mode: trimmed(body.exec_mode) || undefined,
+    project_type: trimmed(body.project_type) || undefined,
+    modules: Array.isArray(body.modules) ? textList(body.modules) : undefined,
+    lang: trimmed(body.lang) || undefined,
+    frontend: trimmed(body.frontend) || undefined,
+    rescan_targets: Boolean(body.rescan_targets),
+    ...requestedOptOuts(body),
+  };
+}
