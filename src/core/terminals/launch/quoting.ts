@@ -1,12 +1,6 @@
-/** The text as one word that a POSIX shell takes as it is. */
-export function quotePosix(text: string): string {
-  return `'${text.replaceAll("'", "'\\''")}'`;
-}
+import { quotePosix, quotePowerShell } from '../../../shared/shellQuoting';
 
-/** The text as a PowerShell string. PowerShell also takes typographic quotes for the end of a string. */
-export function quotePowerShell(text: string): string {
-  return `'${text.replace(/['\u2018-\u201b]/g, '$&$&')}'`;
-}
+export { quotePosix, quotePowerShell };
 
 /** The same as an argument of a program: Windows PowerShell hands inner double quotes on unescaped. */
 export function quotePowerShellArgument(text: string): string {

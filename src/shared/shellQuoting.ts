@@ -1,0 +1,9 @@
+/** The text as one word that a POSIX shell takes as it is. */
+export function quotePosix(text: string): string {
+  return `'${text.replaceAll("'", "'\\''")}'`;
+}
+
+/** The text as a PowerShell string. PowerShell also takes typographic quotes for the end of a string. */
+export function quotePowerShell(text: string): string {
+  return `'${text.replace(/['\u2018-\u201b]/g, '$&$&')}'`;
+}
