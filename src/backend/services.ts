@@ -14,7 +14,7 @@ import { BoardWatch } from './projects/boardSummary';
 import type { ProjectRules } from './projects/neighbours';
 import { ProjectOperations } from './projects/projectOperations';
 import { ProjectsPayload } from './projects/projectsPayload';
-import type { RouteTable } from './server/routes';
+import type { RouteTable } from './server/router';
 import { folderRoutes } from './server/routes/folders';
 import { identityRoutes } from './server/routes/identity';
 import { projectRoutes } from './server/routes/projects';

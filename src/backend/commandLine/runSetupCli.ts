@@ -1,6 +1,8 @@
+import { constants } from 'node:os';
 import { resolve } from 'node:path';
 import { backendState, isInstalledApplication } from '../context';
 import { expandHome } from '../paths/expandHome';
+import { killRunningGroups } from '../process/childGroup';
 import type { InjectionResult } from '../projects/neighbours';
 import { type BackendServices, backendRoutes, createServices } from '../services';
 import { runOneShot } from './oneShot';
@@ -17,6 +19,7 @@ export async function runSetupCli(args: readonly string[]): Promise<0 | 1> {
     console.log(usageText(services.rules.supportedStacks));
     return 0;
   }
+  if (!options.serve) endChildrenOnSignals();
   const done = await runOneShot(options, services);
   if (done !== undefined) return done ? 0 : 1;
   if (options.serve) {
@@ -50,4 +53,14 @@ async function report(options: SetupOptions, services: BackendServices): Promise
     options.json ? JSON.stringify({ ...status, injected }, null, 2) : setupReport(status, injected),
   );
   return status.overall_ready ? 0 : 1;
+}
+
+/** Commands run in groups of their own, which an interrupt at the terminal does not reach. */
+function endChildrenOnSignals(): void {
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+    process.once(signal, () => {
+      killRunningGroups();
+      process.exit(128 + constants.signals[signal]);
+    });
+  }
 }

@@ -1,6 +1,6 @@
 import { killRunningGroups } from '../process/childGroup';
 import { type BackendServer, startBackendServer } from '../server/httpServer';
-import type { RouteTable } from '../server/routes';
+import type { RouteTable } from '../server/router';
 import { type RunningPrograms, shutdownRoutes } from '../server/routes/shutdown';
 
 export interface ServeOptions {

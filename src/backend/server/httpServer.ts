@@ -10,7 +10,7 @@ import { withLanguageMetadata } from '../../shared/language/authoredText';
 import { type Answer, failure, isStatus, notFound } from './answers';
 import { header, isAllowedRequest, mayReadAnswers } from './gate';
 import { drain, RequestAborted, readBodyJson } from './requestBody';
-import { Router, type RouteTable } from './routes';
+import { Router, type RouteTable } from './router';
 
 const JSON_TYPE = 'application/json; charset=utf-8';
 

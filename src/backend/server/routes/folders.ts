@@ -5,7 +5,7 @@ import type { InspectionOptions, ProjectModel } from '../../projects/neighbours'
 import { requestedOptOuts } from '../../projects/operations/optOuts';
 import { textList, trimmed } from '../../requestValues';
 import { json } from '../answers';
-import type { RouteTable } from '../routes';
+import type { RouteTable } from '../router';
 
 /** Looks into folders before they become projects. */
 export function folderRoutes(model: ProjectModel): RouteTable {

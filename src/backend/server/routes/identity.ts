@@ -2,7 +2,7 @@ import { realpath } from 'node:fs/promises';
 import { uiMessage } from '../../../shared/language/authoredText';
 import { backendState } from '../../context';
 import { json } from '../answers';
-import type { RouteTable } from '../routes';
+import type { RouteTable } from '../router';
 
 /** Without parameters this is how the core asks a backend which resources root it serves. */
 export const identityRoutes: RouteTable = {

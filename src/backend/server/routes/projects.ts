@@ -1,7 +1,7 @@
 import type { ProjectOperations } from '../../projects/projectOperations';
 import type { ProjectsPayload } from '../../projects/projectsPayload';
 import { type Answer, json, jsonWithStatus } from '../answers';
-import type { RouteHandler, RouteTable } from '../routes';
+import type { RouteHandler, RouteTable } from '../router';
 
 type Operation = Parameters<ProjectOperations['run']>[0];
 

@@ -1,6 +1,6 @@
 import { failure, json } from '../answers';
 import { hasShutdownToken } from '../gate';
-import type { RouteTable } from '../routes';
+import type { RouteTable } from '../router';
 
 /** The programs that this backend runs for the user, beyond any request. */
 export interface RunningPrograms {

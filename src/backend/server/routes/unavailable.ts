@@ -1,6 +1,6 @@
 import { uiMessage } from '../../../shared/language/authoredText';
 import { json } from '../answers';
-import type { RouteTable } from '../routes';
+import type { RouteTable } from '../router';
 
 const MISSING_PARTS: [message: string, routes: (keyof RouteTable)[]][] = [
   [

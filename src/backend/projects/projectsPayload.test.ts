@@ -1,0 +1,153 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { REFERENCE_BOARD_PROFILE } from '../../shared/projects/defaults';
+import type { StudioProject } from '../../shared/projects/records';
+import { backendState } from '../context';
+import { sha256Text } from '../paths/digest';
+import { BoardWatch, offlineBoardSummary, summarizeBoard } from './boardSummary';
+import { evaluateBoardCompatibility } from './compatibility';
+import { createProjectsWorld, type ProjectsWorld } from './projectServices.fixture';
+import { changeStudioState } from './projectStore';
+import { parseRunRecord } from './runRecord';
+import { guessStack } from './stackGuess';
+
+let world: ProjectsWorld;
+beforeEach(() => {
+  world = createProjectsWorld();
+});
+afterEach(() => world.remove());
+
+const write = (files: Record<string, string>) => {
+  for (const [name, text] of Object.entries(files)) {
+    const path = join(world.folder, 'app', name);
+    mkdirSync(dirname(path), { recursive: true });
+    writeFileSync(path, text);
+  }
+  return join(world.folder, 'app');
+};
+const answer = async (...projects: Partial<StudioProject>[]) => {
+  await changeStudioState((state) => {
+    state.projects = projects.map((project, n) => ({ id: `p${n}`, name: '', path: '', ...project }));
+  });
+  return (await world.services.payload.build()).projects;
+};
+
+test('a project tells what its folder says now', async () => {
+  const path = write({
+    'go.mod': '',
+    'AGENTS.md': '',
+    '.agents/doc-manifest.json': '{"documents": []}',
+    '.agents/skills/phyboard-am64x/SKILL.md': '',
+    'ipc-deploy.json':
+      '{"targets": [{"cwd": ".", "host_artifact": "../../x"}, {"host_artifact": "out/app"}]}',
+    'out/app': 'one',
+  });
+  const sha256_short = sha256Text('one').slice(0, 14);
+  expect(await answer({ path, lang: '' })).toMatchObject([
+    {
+      exists: true,
+      lang: 'go',
+      agents_md_ready: true,
+      skill_ready: true,
+      doc_manifest: { documents: [] },
+      artifact: { ready: true, binary_name: 'app', size_bytes: 3, sha256_short },
+      protected: false,
+    },
+  ]);
+  write({ 'out/app': 'two two', '.agents/doc-manifest.json': '{"docu' });
+  expect(await answer({ path, skip_skill: true })).toMatchObject([
+    { artifact: { size_bytes: 7 }, doc_manifest: null, skill_ready: false },
+  ]);
+});
+
+test('a project whose folder is gone stays on the list', async () => {
+  expect(await answer({ path: join(world.folder, 'gone') }, { path: '', builtin: true })).toMatchObject([
+    { exists: false, lang: 'rust', artifact: { ready: false }, targets: [], protected: false },
+    { exists: false, protected: true },
+  ]);
+});
+
+test('the folders of the application itself are protected', async () => {
+  const [project] = await answer({ path: backendState.ROOT });
+  expect(project).toMatchObject({ protected: true });
+});
+
+test('what the last probe found is answered at once, and renewed behind it', async () => {
+  let probes = 0;
+  const board = new BoardWatch({
+    discover: async () => {
+      probes += 1;
+      return { connected: true, ssh_target: 'a' };
+    },
+    probeUsb: () => world.services.board.probeUsb(),
+  });
+  expect(board.state().connection.connected).toBe(false);
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(board.state().connection.connected).toBe(true);
+  expect(probes).toBe(1);
+});
+
+describe('compatibility with the connected board', () => {
+  const { usb } = offlineBoardSummary([]);
+  const board = summarizeBoard({ connection: { connected: true, ssh_target: 'a' }, usb }, ['leds', 'can']);
+  const rules = {
+    isDesktopTarget: (project: StudioProject) => project.project_type === 'desktop-app',
+    profilePeripherals: () => ['leds', 'spi'],
+  };
+  test.each<[Partial<StudioProject>, boolean, string]>([
+    [
+      { project_type: 'desktop-app', requires_display: true },
+      true,
+      'compatible: ✓ Desktop OS Ready (macOS / Win11)',
+    ],
+    [{ requires_display: true }, false, 'offline: ○ Offline · Local Build Ready'],
+    [{ requires_display: true, target_profile: 'x' }, true, 'mismatch: ▲ Display Mismatch (Headless)'],
+    [{ target_profile: 'x' }, true, 'mismatch: ▲ Profile Mismatch (x)'],
+    [{}, true, 'mismatch: ▲ Missing Peripherals (spi)'],
+    [
+      { peripherals: ['can0', 'leds'], target_profile: REFERENCE_BOARD_PROFILE },
+      true,
+      'compatible: ✓ Compatible',
+    ],
+    [{ peripherals: [] }, true, 'compatible: ✓ Compatible'],
+  ])('%j, board connected %s: %s', (project, connected, result) => {
+    const record = { id: 'a', name: 'a', path: '', ...project };
+    const { status, badge_text } = evaluateBoardCompatibility(record, { ...board, connected }, rules);
+    expect(`${status}: ${badge_text}`).toBe(result);
+  });
+});
+
+test.each<[Record<string, string>, string]>([
+  [{ Kbuild: '', 'a.dts': '' }, 'kernel-module'],
+  [{ 'dts/a.dts': '' }, 'dts-overlay'],
+  [{ 'Cargo.toml': '', 'src-tauri/tauri.conf.json': '' }, 'rust-tauri'],
+  [{ 'package.json': '{"description": "no electron"}' }, 'ts-react-electron'],
+  [{ 'package.json': '', 'src/server.mjs': '' }, 'ts-node-api'],
+  [{ 'package.json': '', 'Cargo.toml': '' }, 'ts-react-web'],
+  [{ 'src/main.c': '', 'main.cpp': '' }, 'cpp'],
+  [{ 'lib/a.dtsi': '' }, 'dts-overlay'],
+  [{ 'README.md': '' }, 'go'],
+])('the files %j look like %s', (files, stack) => {
+  const sourceFiles = () => Object.keys(files);
+  expect(guessStack(write(files), sourceFiles, 'go')).toBe(stack);
+});
+
+test.each([
+  ['`pass`', 'pass'],
+  ['**Passed** on board 2', 'pass'],
+  ['fail, 2 of 3 passed', 'fail, 2 of 3 passed'],
+  ['`fail`', '`fail`'],
+])('a run record whose result says %j has the verdict %j', (result, verdict) => {
+  const record = parseRunRecord(
+    'r.md',
+    `# Hardware run record: LED\r\n\r\nBlinks.\nMore.\n\n| Field | Value |\n| --- | --- |\n| Date, time, timezone | \`2026-11-02 – noon\` |\n| Result: pass, fail, unknown | ${result} |\n`,
+  );
+  expect(record).toMatchObject({
+    title: 'Hardware run record: LED',
+    summary: 'Blinks.',
+    verdict,
+    date: '2026-11-02',
+    rows: [{ field: 'Date, time, timezone' }, { value: result }],
+  });
+});
