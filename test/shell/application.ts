@@ -38,11 +38,12 @@ export class Application {
     });
   }
 
-  /** The page in a persona's window. */
+  /** The page in a persona's window, once it can reach the core. */
   async page(persona: string): Promise<Page> {
     let found: Page | undefined;
     await expect
       .poll(async () => {
+        if (!this.#inspector?.isConnected()) this.#inspector = undefined;
         this.#inspector ??= await chromium
           .connectOverCDP(`http://127.0.0.1:${this.#port}`)
           .catch(() => undefined);
@@ -52,6 +53,7 @@ export class Application {
       }, LIMIT)
       .toBeDefined();
     if (!found) throw new Error(`No window of ${persona}`);
+    await found.waitForFunction('globalThis.codingArea');
     return found;
   }
 

@@ -1,0 +1,63 @@
+import { once } from 'node:events';
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { Application } from './application';
+import { RecordingBackend } from './recordingBackend';
+
+let application: Application;
+let backend: RecordingBackend;
+
+beforeEach(async () => {
+  backend = await RecordingBackend.start();
+  application = new Application({ KEST_BACKEND_PORT: String(backend.port) });
+});
+afterEach(async () => {
+  await application.dispose();
+  backend.stop();
+});
+
+const saveAtTheEnd = (page: Page) =>
+  page.evaluate(`addEventListener('pagehide', () => {
+    codingArea.saveWorkspace({ version: 1, sessions: [], visiblePaneIds: ['the last save'] });
+  })`);
+
+it.each(['the window is closed', 'the application is told to end'])(
+  'saves once more when %s',
+  async (how) => {
+    const core = await application.launch();
+    const page = await application.page('kest-arm');
+    await saveAtTheEnd(page);
+    const exited = once(core, 'exit');
+    if (how.includes('window')) await page.close();
+    else core.kill('SIGTERM');
+    expect(await exited).toEqual([0, null]);
+    const saved = readFileSync(join(application.userData, 'coding-area-workspace.json'), 'utf8');
+    expect(saved).toContain('the last save');
+  },
+);
+
+it('starts anew for a launch that comes while it ends', async () => {
+  const core = await application.launch();
+  const page = await application.page('kest-arm');
+  await page.evaluate('codingArea.getStudioBackendUrl()');
+  let letGo = () => {};
+  const ending = new Promise<void>((begun) => {
+    backend.beforeAnswer = ({ url }) => {
+      if (url !== '/api/host/shutdown') return;
+      begun();
+      return new Promise<void>((resolve) => {
+        letGo = resolve;
+      });
+    };
+  });
+  core.kill('SIGTERM');
+  await ending;
+  await once(await application.launch('--kest-desktop'), 'exit');
+  const exited = once(core, 'exit');
+  letGo();
+  await exited;
+  const desktop = await application.page('kest-desktop');
+  expect(await desktop.evaluate('codingArea.getWindowPersona()')).toBe('kest-desktop');
+});
