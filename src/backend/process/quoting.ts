@@ -1,8 +1,10 @@
+import { quotePosix } from '../../shared/shellQuoting';
+
 /** One word for a POSIX shell. Every value that enters a shell command line, here or on a board, goes through this. */
 export function shellSingleQuote(value: unknown): string {
   const text = String(value);
   if (text.includes('\0')) throw new Error('Unsafe NUL byte in shell argument.');
-  return `'${text.replaceAll("'", "'\\''")}'`;
+  return quotePosix(text);
 }
 
 /** Splits an argument text into words the way a shell reads quotes, without expanding anything. */
