@@ -40,7 +40,7 @@ export function PermissionBar({ session }: { session: WorkspaceSession }) {
 const ANSWER_MS = 2000;
 
 /** One press answers one question: the buttons rest until the answer is refused, the session moves on, or 2 s. */
-function useAnswer(session: WorkspaceSession) {
+export function useAnswer(session: WorkspaceSession) {
   const { answerPermission } = useFrameActions();
   const [answered, setAnswered] = useState<WorkspaceSession | null>(null);
   const isAnswering = answered === session;
