@@ -3,7 +3,7 @@ import type { CodingAreaEvents } from '../../shared/contract/events';
 import type { WorkbenchPersona } from '../../shared/persona';
 import type { AppWindow, Desktop, WindowOptions } from '../desktop/types';
 import { PageActions } from './pageActions';
-import type { Caller, WindowEventsOut } from './requests';
+import type { Caller, Payload, WindowEventsOut } from './requests';
 import { MIN_WINDOW_SIZE, placeWindow } from './windowPlacement';
 
 export interface PersonaWindow extends Caller {
@@ -87,16 +87,16 @@ export class PersonaWindows implements WindowEventsOut {
     target.actions.queueOrSendFocusSession(sessionId);
   }
 
-  toPersona<K extends EventName>(persona: WorkbenchPersona, event: K, ...payload: unknown[]): void {
+  toPersona<K extends EventName>(persona: WorkbenchPersona, event: K, ...payload: Payload<K>): void {
     const window = this.ofPersona(persona);
     if (window) tell(window, event, payload);
   }
 
-  toAll<K extends EventName>(event: K, ...payload: unknown[]): void {
+  toAll<K extends EventName>(event: K, ...payload: Payload<K>): void {
     for (const window of this.all()) tell(window, event, payload);
   }
 
-  toOthers<K extends EventName>(caller: Caller, event: K, ...payload: unknown[]): void {
+  toOthers<K extends EventName>(caller: Caller, event: K, ...payload: Payload<K>): void {
     for (const window of this.all()) if (window !== caller.window) tell(window, event, payload);
   }
 

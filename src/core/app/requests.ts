@@ -31,7 +31,8 @@ export type MessageHandlers = {
   [K in MessageName]?: (caller: Caller, ...args: MessageArgs<K>) => void;
 };
 
-type Payload<K extends EventName> = CodingAreaEvents[K] extends undefined
+/** What an event's subscribers are called with. */
+export type Payload<K extends EventName> = CodingAreaEvents[K] extends undefined
   ? []
   : [payload: CodingAreaEvents[K]];
 
