@@ -53,6 +53,7 @@ const STYLE = `
     font: inherit; color: inherit; background: none; padding: 7px 9px;
     border: 1px solid light-dark(#c9cdd4, #4a4f58); border-radius: 6px;
   }
+  input:focus { outline: 2px solid #2f6fde; outline-offset: -1px; }
   .entries { flex: 1; overflow: auto; display: grid; align-content: start; }
   footer { display: flex; justify-content: end; gap: 8px; }
   footer button { padding: 6px 16px; border: 1px solid light-dark(#c9cdd4, #4a4f58); }

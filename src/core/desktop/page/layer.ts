@@ -70,10 +70,11 @@ export function startLayer(names: { binding: string; commands: string }): void {
   const menuBar = new MenuBar(post);
   const commands: LayerCommands = {
     ...guardKeys(post),
-    setTitle(title) {
-      document.title = title;
-    },
-    setIcon,
+    setTitle: (title) =>
+      whenParsed(() => {
+        document.title = title;
+      }),
+    setIcon: (address) => whenParsed(() => setIcon(address)),
     toggleMenu: (entries) => menuBar.toggle(entries),
     notify(id, title, options) {
       new Notification(title, options).onclick = () => post({ notificationClicked: id });
@@ -86,6 +87,12 @@ export function startLayer(names: { binding: string; commands: string }): void {
   guardLinks(post);
   post({ ready: true });
   followFocus(commands.reportFocus);
+}
+
+/** Earlier, the page's own title and icon would follow and win. */
+function whenParsed(act: () => void): void {
+  if (document.readyState !== 'loading') act();
+  else document.addEventListener('DOMContentLoaded', act, { once: true });
 }
 
 function setIcon(address: string): void {

@@ -85,7 +85,7 @@ export class MenuBar {
 const STYLE = `
   .backdrop { position: fixed; inset: 0; }
   .bar {
-    position: fixed; inset: 0 0 auto; display: flex; gap: 2px; padding: 3px 6px;
+    position: fixed; inset: 0 0 auto; display: flex; align-items: center; gap: 2px; padding: 3px 6px;
     border-width: 0 0 1px; border-radius: 0; box-shadow: none;
   }
   .menu { position: relative; }

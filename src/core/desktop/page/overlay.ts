@@ -35,7 +35,7 @@ export class Overlay {
     if (!this.#host) this.#focusBefore = document.activeElement;
     this.#host?.remove();
     this.#host = element('div', { popover: 'manual' });
-    this.#host.style.cssText = 'all: initial; position: fixed; inset: 0; border: 0; background: none;';
+    this.#host.style.cssText = HOST_LOOK;
     const root = this.#host.attachShadow({ mode: 'closed' });
     root.append(element('style', { textContent: LOOK + style }), ...content);
     document.documentElement.append(this.#host);
@@ -52,8 +52,13 @@ export class Overlay {
   }
 }
 
+/** None of the page's own look, but light or dark as the page is. */
+const HOST_LOOK = `
+  all: initial; position: fixed; inset: 0; border: 0; background: none;
+  color-scheme: inherit; font: 13px/1.4 system-ui, sans-serif;
+`;
+
 const LOOK = `
-  :host { color-scheme: light dark; font: 13px/1.4 system-ui, sans-serif; }
   * { box-sizing: border-box; }
   button {
     font: inherit; color: inherit; background: none; border: 0; border-radius: 5px;

@@ -186,6 +186,8 @@ export class PageWindow implements AppWindow {
     if (this.closed) return;
     this.#closing = true;
     const closed = new Promise<void>((resolve) => this.on('closed', () => resolve()));
+    // An open question of the page would hold it up.
+    this.#answerDialog(false);
     this.#session.send('Page.close').catch(() => {});
     await within(CLOSE_LIMIT_MS, closed, 'Closing the window').catch(async () => {
       // The page hangs: without its consent, and without its last messages.
@@ -235,9 +237,7 @@ export class PageWindow implements AppWindow {
       this.#events.emit('navigated', { url: frame.url });
     });
     session.on('Page.javascriptDialogOpening', ({ type }) => {
-      // The application has decided; a frame's "leave this page?" must not hold it up.
-      if (type !== 'beforeunload' || !this.#closing) return;
-      session.send('Page.handleJavaScriptDialog', { accept: true }).catch(() => {});
+      if (this.#closing) this.#answerDialog(type === 'beforeunload');
     });
     session.on('Inspector.targetCrashed', () => this.#events.emit('crashed', undefined));
   }
@@ -288,6 +288,10 @@ export class PageWindow implements AppWindow {
     } else {
       this.#parts.host.layerMessage(message, this);
     }
+  }
+
+  #answerDialog(accept: boolean): void {
+    this.#session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
   }
 
   #setFocused(focused: boolean): void {

@@ -19,9 +19,12 @@ export interface RequestRules {
 /** The browser pauses every document and every loopback request here; each one is answered. */
 export async function openRequestGate(browser: Session, rules: RequestRules): Promise<void> {
   browser.on('Fetch.requestPaused', (paused) => {
-    void answer(browser, paused, rules).catch(() => {
-      // The request ended by itself in the meantime.
-    });
+    const { requestId } = paused;
+    void answer(browser, paused, rules)
+      .catch(() => browser.send('Fetch.failRequest', { requestId, errorReason: 'Failed' }))
+      .catch(() => {
+        // It ended by itself in the meantime.
+      });
   });
   await browser.send('Fetch.enable', {
     patterns: [

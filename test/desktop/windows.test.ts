@@ -1,0 +1,107 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openRecordingServer, startDesktop, type TestDesktop } from '../support/desktopPages';
+
+const LIMIT = { timeout: 10_000, interval: 20 };
+const PLACE = { x: 120, y: 90, width: 800, height: 500 };
+
+let desktop: TestDesktop;
+beforeAll(async () => {
+  desktop = await startDesktop();
+});
+afterAll(() => desktop.end());
+
+test('a window stands where it was put, grows back to its smallest size and shows its title', async () => {
+  const { window } = await desktop.open('', {
+    bounds: PLACE,
+    minSize: { width: 640, height: 400 },
+    title: 'Bänk',
+  });
+  expect(await window.bounds()).toEqual(PLACE);
+  const id = await desktop.display.input('search', '--onlyvisible', '--name', '^Bänk$');
+  await desktop.display.input('windowsize', id, '300', '200');
+  await expect.poll(() => window.bounds(), LIMIT).toMatchObject({ width: 640, height: 400 });
+  await window.close();
+});
+
+test('states: minimised shows nothing, show brings back and focuses, full screen fills the screen', async () => {
+  const first = await desktop.open('', { bounds: PLACE });
+  const second = await desktop.open('', { bounds: PLACE, startMinimized: true });
+  expect(await second.window.state()).toBe('minimized');
+  await expect(second.window.capture(PLACE)).rejects.toThrow('minimised');
+  await second.window.show();
+  await expect.poll(() => desktop.desktop.focused(), LIMIT).toBe(second.window);
+  await first.window.show();
+  await expect.poll(() => desktop.desktop.focused(), LIMIT).toBe(first.window);
+  expect(second.window.focused).toBe(false);
+
+  const [screen] = await desktop.desktop.screens();
+  await first.window.setFullscreen(true);
+  await expect.poll(() => first.window.bounds(), LIMIT).toEqual(screen?.bounds);
+  await first.window.setFullscreen(false);
+  await expect.poll(() => first.window.bounds(), LIMIT).toEqual(PLACE);
+  await Promise.all([first.window.close(), second.window.close()]);
+});
+
+test('the focus stays with a window while one of its frames has it', async () => {
+  const server = await openRecordingServer(() => '<input autofocus>');
+  const page = await desktop.open('<input id="own">');
+  await page.window.show();
+  await page.run(`new Promise((loaded) => {
+    const frame = Object.assign(document.createElement('iframe'), { src: '${server.address}', onload: loaded });
+    document.body.append(frame);
+  })`);
+  const changes: string[] = [];
+  page.window.on('blur', () => changes.push('blur'));
+  await page.run(`document.querySelector('iframe').focus()`);
+  await desktop.display.input('key', 'a');
+  await page.run('own.focus()');
+  await desktop.display.input('key', 'b');
+  await expect.poll(() => page.run('own.value'), LIMIT).toBe('b');
+  expect([page.window.focused, changes]).toEqual([true, []]);
+  await page.window.close();
+  server.close();
+});
+
+test('a folder is chosen in the page where the system has no dialog', async () => {
+  const page = await desktop.open('<input id="own">');
+  await page.window.show();
+  const { PATH } = process.env;
+  process.env.PATH = '';
+  const chosen = desktop.desktop.chooseFolder({ title: 'Folder', start: '/usr', parent: page.window });
+  await expect.poll(() => page.run(`document.querySelector('[popover]') !== null`), LIMIT).toBe(true);
+  process.env.PATH = PATH;
+  await desktop.display.input('type', '/bin\n');
+  expect(await chosen).toBe('/usr/bin');
+  await page.window.close();
+});
+
+test('pictures of screens and windows fit into the size asked for', async () => {
+  const options = { bounds: PLACE, title: 'Red' };
+  const page = await desktop.open('<body style="background: rgb(250, 0, 0)">', options);
+  await page.window.show();
+  const sources = await desktop.desktop.captureSources({ width: 160, height: 100 });
+  const screen = sources.find(({ id }) => id.startsWith('screen:'))?.thumbnail;
+  const red = sources.find(({ name }) => name === 'Red')?.thumbnail;
+  expect([screen?.width, screen?.height, red?.width, red?.height]).toEqual([160, 100, 160, 100]);
+  const png = Buffer.from(red?.png ?? []).toString('base64');
+  const middle = await page.run(`(async () => {
+    const picture = await createImageBitmap(await (await fetch('data:image/png;base64,${png}')).blob());
+    const canvas = new OffscreenCanvas(160, 100).getContext('2d');
+    canvas.drawImage(picture, 0, 0);
+    return [...canvas.getImageData(80, 60, 1, 1).data];
+  })()`);
+  expect(middle).toEqual([250, 0, 0, 255]);
+  await page.window.close();
+});
+
+test('a click on a notification reaches the application', async () => {
+  const page = await desktop.open('', { bounds: PLACE });
+  const clicked: string[] = [];
+  expect(desktop.desktop.notify({ title: 'Done', body: 'Look', onClick: () => clicked.push('Done') })).toBe(
+    true,
+  );
+  // The browser draws it in the lower right corner where the system shows none.
+  const click = () => desktop.display.input('mousemove', '1300', '955', 'click', '1');
+  await expect.poll(() => click().then(() => clicked), { timeout: 10_000, interval: 200 }).toEqual(['Done']);
+  await page.window.close();
+});
