@@ -1,5 +1,5 @@
 // Draws a gallery page and saves its picture:
-//   node scripts/gallery.mjs src/ui/gallery/blocks.tsx out.png [1520x940] [page query, such as "?lang=zh-TW"]
+//   node scripts/gallery.mjs src/ui/gallery/blocks.tsx out.png [1520x940] [page query, such as "?lang=zh-TW"] [what to press …]
 // An element marked data-force="hover" (or "active", "focus") is drawn in that state.
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -8,7 +8,7 @@ import { pathToFileURL } from 'node:url';
 import { build } from 'esbuild';
 import { chromium } from 'playwright-core';
 
-const [entry, picture, size = '1520x940', query = ''] = process.argv.slice(2);
+const [entry, picture, size = '1520x940', query = '', ...presses] = process.argv.slice(2);
 const [width, height] = size.split('x').map(Number);
 const folder = mkdtempSync(join(tmpdir(), 'gallery-'));
 
@@ -34,6 +34,7 @@ try {
   await page.goto(pathToFileURL(join(folder, 'index.html')).href + query);
   await forceStates(page);
   await page.evaluate(() => document.fonts.ready);
+  for (const selector of presses) await page.click(selector);
   await page.waitForTimeout(600);
   await page.screenshot({ path: picture });
 } finally {

@@ -38,7 +38,11 @@ export function Menu({ label, anchor, onClose, className, children, ...rest }: M
         role="menu"
         aria-label={label}
         tabIndex={-1}
-        onKeyDown={(event) => moveFocus(event, '[role^="menuitem"]')}
+        onKeyDown={(event) => {
+          // The focus moves on from the button that opened it.
+          if (event.key === 'Tab') close();
+          moveFocus(event, '[role^="menuitem"]');
+        }}
       >
         <CloseMenu value={close}>{children}</CloseMenu>
       </div>

@@ -3,6 +3,7 @@ import {
   type KeyboardEvent,
   type ReactNode,
   type RefObject,
+  useEffect,
   useLayoutEffect,
   useRef,
 } from 'react';
@@ -14,7 +15,7 @@ import { useOutsidePress } from './useOutsidePress';
 export interface PopoverProps extends Omit<HTMLAttributes<HTMLDivElement>, 'popover'> {
   /** What opened it: it stands beside this element and gives the focus back to it. */
   anchor: RefObject<HTMLElement | null>;
-  /** Called on Escape and on a press outside. Mounted is open. */
+  /** Called on Escape, on a press outside, and when the anchor scrolls away. Mounted is open. */
   onClose: () => void;
   align?: Alignment;
   /** A press inside this element leaves it open; the anchor unless given. */
@@ -49,6 +50,16 @@ export function Popover(props: PopoverProps) {
     sizes.observe(document.documentElement);
     return () => sizes.disconnect();
   }, [anchor, align]);
+
+  const close = useRef(onClose);
+  close.current = onClose;
+  useEffect(() => {
+    const scrolled = ({ target }: Event) => {
+      if (target instanceof Node && target.contains(anchor.current)) close.current();
+    };
+    window.addEventListener('scroll', scrolled, true);
+    return () => window.removeEventListener('scroll', scrolled, true);
+  }, [anchor]);
 
   const closeOnEscape = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.nativeEvent.isComposing) return;

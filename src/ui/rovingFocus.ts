@@ -7,18 +7,15 @@ const STEPS: Record<string, number> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: 
  * be used and returns it; returns null when the key means nothing here.
  */
 export function moveFocus(event: KeyboardEvent<HTMLElement>, parts: string): HTMLElement | null {
+  const ends: Record<string, number> = { Home: 0, End: -1 };
   const step = STEPS[event.key];
-  if (step === undefined && event.key !== 'Home' && event.key !== 'End') return null;
+  if (step === undefined && ends[event.key] === undefined) return null;
   const all = [...event.currentTarget.querySelectorAll<HTMLElement>(`${parts}:not(:disabled)`)];
-  const current = all.findIndex((part) => part === document.activeElement);
-  const next =
-    event.key === 'Home'
-      ? all[0]
-      : event.key === 'End'
-        ? all.at(-1)
-        : current < 0 && step === -1
-          ? all.at(-1)
-          : all[(current + (step ?? 0) + all.length) % all.length];
+  const focused = all.findIndex((part) => part.matches(':focus'));
+  // While none has the focus, forwards leads to the first and backwards to the last.
+  const wanted =
+    step === undefined ? ends[event.key] : (Math.max(focused, step < 0 ? 0 : -1) + step) % all.length;
+  const next = all.at(wanted ?? 0);
   if (!next) return null;
   event.preventDefault();
   next.focus();

@@ -207,34 +207,36 @@ function ActiveTerminal() {
   const waiting = useAtomValue(attentionSessionsAtom);
   const sessions = useAtomValue(registeredSessionsAtom);
   const activeId = useAtomValue(activeSessionIdAtom);
-  const isVisible = useAtomValue(visibleStatusBarItemsAtom).has('active_terminal');
+  const items = useAtomValue(visibleStatusBarItemsAtom);
+  const persona = useAtomValue(personaAtom);
   const focused = sessions.find((session) => session.id === activeId) ?? sessions[0];
   const [first] = waiting;
-  if (!isVisible) return null;
-  if (first) {
-    return (
-      <Item
-        title={t('ui.6790d18045fb', { p0: first.title })}
-        className="status-bar-permission"
-        onClick={() => selectSession(first.id)}
-      >
-        <Shield />
-        {waiting.length} {t('ui.faee8c5bfb07')} {first.title}
-      </Item>
-    );
-  }
-  if (!focused) return null;
+  if (!items.has('active_terminal') || (!first && !focused)) return null;
+  const followsFacts = items.has('toolchain_abi') || (items.has('target_ssh') && persona === 'kest-arm');
   return (
     <>
-      <Divider className="status-bar-roomy" />
-      <Item
-        title={t('ui.8e88aa8f1c60', { p0: focused.title, p1: focused.cwd })}
-        className="status-bar-roomy"
-        onClick={openWorkspace}
-      >
-        <TerminalStatus status={focused.lastStatus ?? 'starting'} compact />
-        {AGENT_PROFILES[focused.agentType]?.badgeText ?? 'TERM'} · {formatCompactPath(focused.cwd)}
-      </Item>
+      {followsFacts && <Divider className="status-bar-roomy" />}
+      {first ? (
+        <Item
+          title={t('ui.6790d18045fb', { p0: first.title })}
+          className="status-bar-permission"
+          onClick={() => selectSession(first.id)}
+        >
+          <Shield />
+          {waiting.length} {t('ui.faee8c5bfb07')} {first.title}
+        </Item>
+      ) : (
+        focused && (
+          <Item
+            title={t('ui.8e88aa8f1c60', { p0: focused.title, p1: focused.cwd })}
+            className="status-bar-roomy"
+            onClick={openWorkspace}
+          >
+            <TerminalStatus status={focused.lastStatus ?? 'starting'} compact />
+            {AGENT_PROFILES[focused.agentType]?.badgeText ?? 'TERM'} · {formatCompactPath(focused.cwd)}
+          </Item>
+        )
+      )}
     </>
   );
 }

@@ -8,15 +8,15 @@ export function useDropWhenCrowded(row: RefObject<HTMLElement | null>, steps: nu
   useLayoutEffect(() => {
     const element = row.current;
     if (!element) return;
-    const fit = () => {
+    const adjust = () => {
       for (let dropped = 0; dropped <= steps; dropped += 1) {
         element.dataset.dropped = String(dropped);
         if (element.scrollWidth <= element.clientWidth) break;
       }
     };
-    fit();
-    const size = new ResizeObserver(fit);
-    const content = new MutationObserver(fit);
+    adjust();
+    const size = new ResizeObserver(adjust);
+    const content = new MutationObserver(adjust);
     size.observe(element);
     content.observe(element, { childList: true, characterData: true, subtree: true });
     return () => {

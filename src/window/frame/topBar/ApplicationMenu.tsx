@@ -30,7 +30,7 @@ export function ApplicationMenu() {
   const brand = t(isDesktop ? 'persona.desktop.brand' : 'persona.arm.brand').toUpperCase();
   const { openAbout, openSettings, openBoardDoctor, openGuideTours, openSetup, getShortcutLabel } = actions;
   return (
-    <div>
+    <div className="top-bar-group">
       <NavExpandableButton
         ref={trigger}
         icon={<PersonaAppIcon persona={persona} size={22} className="persona-icon" />}

@@ -18,7 +18,7 @@ export function NewTerminalMenu({ project }: { project: ContextProject | undefin
   const isOpen = openMenu === 'new-terminal';
   const trigger = useRef<HTMLButtonElement>(null);
   return (
-    <div data-tour-target="new-terminal-btn">
+    <div className="top-bar-group" data-tour-target="new-terminal-btn">
       <NavExpandableButton
         ref={trigger}
         icon={<Plus />}
