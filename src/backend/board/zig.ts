@@ -12,7 +12,7 @@ const ARCHIVE_URL = `https://ziglang.org/download/0.13.0/${RELEASE}.tar.xz`;
 const ARCHIVE_SHA256 = '46fae219656545dfaf4dce12fb4e8685cec5b51d721beee9389ab4194d43394c';
 
 /** The Zig compiler: the backend's own copy, or the one on PATH, or on request a new copy. */
-export async function resolveZigBinary(installMissing = false): Promise<string | undefined> {
+export async function resolve_zig_binary(installMissing = false): Promise<string | undefined> {
   const own = join(backendState.DATA_DIR, 'toolchains', 'zig', 'zig');
   if (isFile(own)) return own;
   return which('zig') ?? (installMissing && (await installZig()) && isFile(own) ? own : undefined);

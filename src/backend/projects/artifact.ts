@@ -11,7 +11,7 @@ import { manifestEntries } from './manifestEntries';
 type NormalizeCwd = (cwd: unknown) => string;
 
 /** The built program of a project, as its manifest names it or where the stacks put it. */
-export async function inspectProjectArtifact(
+export async function _inspect_project_artifact(
   folder: string,
   lang: string,
   normalizeCwd: NormalizeCwd,

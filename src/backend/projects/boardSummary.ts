@@ -99,7 +99,7 @@ export function summarizeBoard(
 }
 
 /** The summary for projects that need no board: nothing is probed. */
-export function offlineBoardSummary(peripherals: readonly string[]): ConnectedBoardSummary {
+export function _offline_board_summary(peripherals: readonly string[]): ConnectedBoardSummary {
   const usb = { ...NO_USB, notes: ['Board probing skipped for desktop project flow.'] };
   return summarizeBoard({ connection: { connected: false, ssh_target: null }, usb }, peripherals);
 }

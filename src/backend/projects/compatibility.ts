@@ -15,7 +15,7 @@ export interface CompatibilityRules {
 }
 
 /** Whether a project can run on the board that is connected. */
-export function evaluateBoardCompatibility(
+export function _evaluate_board_compatibility(
   project: StudioProject,
   board: ConnectedBoardSummary | undefined,
   { isDesktopTarget, profilePeripherals }: CompatibilityRules,

@@ -7,7 +7,7 @@ import { isInside } from '../paths/containment';
 import { expandHome } from '../paths/expandHome';
 import { rememberPerFile } from '../paths/fileMemory';
 import { isFile, isFolder } from '../paths/fileTests';
-import { inspectProjectArtifact } from './artifact';
+import { _inspect_project_artifact } from './artifact';
 import type { ProjectModel, ProjectRules, StackGroups } from './neighbours';
 import { readRunRecord } from './runRecord';
 import { guessStack } from './stackGuess';
@@ -45,7 +45,9 @@ export async function enrichProject(project: StudioProject, context: EnrichmentC
     skill_update_available: skillVersion !== latestSkillVersion,
     agents_md_ready: exists && hasInstructions(path),
     doc_manifest: (exists && parsedJson(join(path, '.agents', 'doc-manifest.json'))) || null,
-    artifact: exists ? await inspectProjectArtifact(path, lang, model.normalizeTargetCwd) : { ready: false },
+    artifact: exists
+      ? await _inspect_project_artifact(path, lang, model.normalizeTargetCwd)
+      : { ready: false },
     targets,
     deployment_settings: deploymentSettings(targets[0]),
     protected: project.builtin === true || (exists && isProtectedFolder(path, model)),

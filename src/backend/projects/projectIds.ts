@@ -1,5 +1,5 @@
 /** The id that a name gives. Names without ASCII letters or digits give one that tells only the time. */
-export function slugify(name: string): string {
+export function _slugify(name: string): string {
   const slug = asciiSlug(name);
   return slug || `project-${Math.floor(Date.now() / 1000)}`;
 }

@@ -6,7 +6,7 @@ import type { StudioProject } from '../../shared/projects/records';
 import type { JsonObject } from '../../shared/settings/records';
 import { backendState } from '../context';
 import { createProjectsWorld, type ProjectsWorld } from './projectServices.fixture';
-import { changeStudioState, loadStudioState } from './projectStore';
+import { changeStudioState, load_studio_state } from './projectStore';
 
 let world: ProjectsWorld;
 beforeEach(() => {
@@ -15,7 +15,7 @@ beforeEach(() => {
 afterEach(() => world.remove());
 
 const run = (...request: Parameters<ProjectsWorld['operations']['run']>) => world.operations.run(...request);
-const ids = async () => (await loadStudioState()).projects.map(({ id }) => id);
+const ids = async () => (await load_studio_state()).projects.map(({ id }) => id);
 const register = (...projects: (Partial<StudioProject> & { id: string })[]) =>
   changeStudioState((state) => {
     state.projects = projects.map((project) => ({ name: project.id, path: '', ...project }));
@@ -35,7 +35,7 @@ describe('adding', () => {
       { ok: true, created: {} },
       { ok: true, created: {} },
     ]);
-    const { projects } = await loadStudioState();
+    const { projects } = await load_studio_state();
     expect(projects.map(({ id }) => id).sort()).toEqual(['my-app', 'my-app-2']);
     expect(projects.map(({ path }) => path).sort()).toEqual(
       ['my-app', 'my-app-3'].map((name) => join(backendState.DEFAULT_PROJECTS_DIR, name)),
@@ -49,7 +49,7 @@ describe('adding', () => {
       { id: 'old-id', path, created_at: '2020-01-02', latest_run_record: 'r.md' },
     );
     await run('add', { name: 'New Name', mode: 'import', path });
-    expect((await loadStudioState()).projects).toMatchObject([
+    expect((await load_studio_state()).projects).toMatchObject([
       {
         id: 'old-id',
         name: 'New Name',
@@ -73,7 +73,7 @@ describe('adding', () => {
     expect(world.injections).toMatchObject([
       { folder: path, options: { preserve_sources: true, is_existing: true, skip_docs: true, lang: 'cpp' } },
     ]);
-    expect((await loadStudioState()).projects).toMatchObject([{ id: 'a', path, build_system: 'cmake' }]);
+    expect((await load_studio_state()).projects).toMatchObject([{ id: 'a', path, build_system: 'cmake' }]);
   });
 
   test.each<[JsonObject, string]>([
@@ -152,7 +152,7 @@ test('one project that cannot be written does not keep the others from their har
     failed_projects: [{ id: 'bad', error: 'EACCES: permission denied' }],
   });
   expect(world.injections).toMatchObject([{ folder: good }]);
-  expect((await loadStudioState()).projects).toMatchObject([
+  expect((await load_studio_state()).projects).toMatchObject([
     { skill_version: '1' },
     { skill_version: '1.2.0' },
     {},
@@ -172,7 +172,7 @@ test('a project whose folder is away is not made anew', async () => {
 
 test('settings take texts that are not blank, and any value as a switch', async () => {
   await run('updateSettings', { ssh_user: '  ', target_host: ' box ', default_lang: 5, auto_sync_skill: 0 });
-  expect((await loadStudioState()).settings).toMatchObject({
+  expect((await load_studio_state()).settings).toMatchObject({
     ssh_user: 'root',
     target_host: 'box',
     default_lang: 'rust',
@@ -183,6 +183,6 @@ test('settings take texts that are not blank, and any value as a switch', async 
 test('a new name needs a project; an empty description clears the old one', async () => {
   await register({ id: 'a', description: 'old' });
   expect(await run('rename', { id: 'a', name: ' B ', description: '' })).toEqual({ ok: true });
-  expect((await loadStudioState()).projects).toMatchObject([{ id: 'a', name: 'B', description: '' }]);
+  expect((await load_studio_state()).projects).toMatchObject([{ id: 'a', name: 'B', description: '' }]);
   expect(JSON.stringify(await run('rename', { id: 'b', name: 'B' }))).toContain('Project no longer exists.');
 });

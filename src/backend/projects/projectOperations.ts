@@ -1,12 +1,12 @@
 import type { JsonObject } from '../../shared/settings/records';
 import { answerRefusals } from '../refusal';
 import { type BuildServices, buildAndDeployProject } from './build/buildDeploy';
-import { downloadCatalogItem } from './downloads/downloadItem';
+import { download_catalog_item_async } from './downloads/downloadItem';
 import { type DownloadServices, syncRemoteCatalog } from './downloads/syncCatalog';
 import { addProject } from './operations/addProject';
 import { changeProjectStack } from './operations/changeStack';
 import { deleteProject } from './operations/deleteProject';
-import { rescanProjectTargets, scaffoldProjectTarget } from './operations/projectTargets';
+import { rescanProjectTargets, scaffold_project_target } from './operations/projectTargets';
 import { renameProject } from './operations/renameProject';
 import { syncProjectSkill } from './operations/syncProjects';
 import { updateSettings } from './operations/updateSettings';
@@ -17,12 +17,12 @@ const OPERATIONS = {
   delete: deleteProject,
   syncSkill: syncProjectSkill,
   changeStack: changeProjectStack,
-  scaffoldTarget: scaffoldProjectTarget,
+  scaffoldTarget: scaffold_project_target,
   rescanTargets: rescanProjectTargets,
   updateSettings,
   buildAndDeploy: buildAndDeployProject,
   syncCatalog: syncRemoteCatalog,
-  download: downloadCatalogItem,
+  download: download_catalog_item_async,
 };
 
 export interface OperationServices extends BuildServices, DownloadServices {}

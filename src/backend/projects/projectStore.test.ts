@@ -2,9 +2,9 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { backendState } from '../context';
-import { slugify } from './projectIds';
+import { _slugify } from './projectIds';
 import { createProjectsWorld, type ProjectsWorld } from './projectServices.fixture';
-import { changeStudioState, loadStudioState } from './projectStore';
+import { changeStudioState, load_studio_state } from './projectStore';
 
 let world: ProjectsWorld;
 beforeEach(() => {
@@ -20,7 +20,7 @@ const store = (content: unknown) => {
 };
 
 test('the first load creates the store', async () => {
-  const state = await loadStudioState();
+  const state = await load_studio_state();
   expect(JSON.parse(stored())).toEqual(state);
   expect(state.settings.default_projects_dir).toBe(join(world.folder, 'root/artifacts/projects'));
 });
@@ -68,7 +68,7 @@ test('records of earlier versions are completed, and what is not known is carrie
       null,
     ],
   });
-  const { projects, settings } = await loadStudioState();
+  const { projects, settings } = await load_studio_state();
   expect(settings.download_server_url).toMatch(/^https:/);
   expect(projects).toMatchObject([
     { id: sample.id, builtin: false, peripherals: ['leds', 'i2c', 'remoteproc'] },
@@ -87,5 +87,5 @@ test.each([
   ['--a--', 'a'],
   ['專案', expect.stringMatching(/^project-\d{10}$/)],
 ])('the id of %j is %j', (name, id) => {
-  expect(slugify(name)).toEqual(id);
+  expect(_slugify(name)).toEqual(id);
 });

@@ -3,7 +3,7 @@ import { isPlainObject } from '../../shared/settings/plainObjects';
 import { backendState } from '../context';
 import { replaceFile } from '../paths/replaceFile';
 import { Turns } from '../turns';
-import { defaultStudioState, repairStudioState, type StudioState } from './studioState';
+import { _default_studio_state, repairStudioState, type StudioState } from './studioState';
 
 /** The store is there and cannot be read. It is left as it is: what it holds may still be saved by hand. */
 export class StoreUnreadableError extends Error {
@@ -17,7 +17,7 @@ export class StoreUnreadableError extends Error {
 const turns = new Turns();
 
 /** The store as it is now. The first call creates it. */
-export async function loadStudioState(): Promise<StudioState> {
+export async function load_studio_state(): Promise<StudioState> {
   const { state, mustBeSaved } = await readStore();
   return mustBeSaved ? changeStudioState((fresh) => fresh) : state;
 }
@@ -42,7 +42,7 @@ async function readStore(): Promise<{ state: StudioState; mustBeSaved: boolean }
     content = JSON.parse(await readFile(path, 'utf8'));
   } catch (error) {
     if (error instanceof Error && 'code' in error && error.code === 'ENOENT') {
-      return { state: defaultStudioState(), mustBeSaved: true };
+      return { state: _default_studio_state(), mustBeSaved: true };
     }
     throw new StoreUnreadableError(path, error instanceof Error ? error.message : String(error));
   }

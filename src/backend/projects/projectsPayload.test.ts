@@ -5,11 +5,11 @@ import { REFERENCE_BOARD_PROFILE } from '../../shared/projects/defaults';
 import type { StudioProject } from '../../shared/projects/records';
 import { backendState } from '../context';
 import { sha256Text } from '../paths/digest';
-import { BoardWatch, offlineBoardSummary, summarizeBoard } from './boardSummary';
-import { evaluateBoardCompatibility } from './compatibility';
+import { _offline_board_summary, BoardWatch, summarizeBoard } from './boardSummary';
+import { _evaluate_board_compatibility } from './compatibility';
 import { createProjectsWorld, type ProjectsWorld } from './projectServices.fixture';
 import { changeStudioState } from './projectStore';
-import { parseRunRecord } from './runRecord';
+import { _parse_run_record } from './runRecord';
 import { guessStack } from './stackGuess';
 
 let world: ProjectsWorld;
@@ -89,7 +89,7 @@ test('what the last probe found is answered at once, and renewed behind it', asy
 });
 
 describe('compatibility with the connected board', () => {
-  const { usb } = offlineBoardSummary([]);
+  const { usb } = _offline_board_summary([]);
   const board = summarizeBoard({ connection: { connected: true, ssh_target: 'a' }, usb }, ['leds', 'can']);
   const rules = {
     isDesktopTarget: (project: StudioProject) => project.project_type === 'desktop-app',
@@ -113,7 +113,7 @@ describe('compatibility with the connected board', () => {
     [{ peripherals: [] }, true, 'compatible: ✓ Compatible'],
   ])('%j, board connected %s: %s', (project, connected, result) => {
     const record = { id: 'a', name: 'a', path: '', ...project };
-    const { status, badge_text } = evaluateBoardCompatibility(record, { ...board, connected }, rules);
+    const { status, badge_text } = _evaluate_board_compatibility(record, { ...board, connected }, rules);
     expect(`${status}: ${badge_text}`).toBe(result);
   });
 });
@@ -139,7 +139,7 @@ test.each([
   ['fail, 2 of 3 passed', 'fail, 2 of 3 passed'],
   ['`fail`', '`fail`'],
 ])('a run record whose result says %j has the verdict %j', (result, verdict) => {
-  const record = parseRunRecord(
+  const record = _parse_run_record(
     'r.md',
     `# Hardware run record: LED\r\n\r\nBlinks.\nMore.\n\n| Field | Value |\n| --- | --- |\n| Date, time, timezone | \`2026-11-02 – noon\` |\n| Result: pass, fail, unknown | ${result} |\n`,
   );

@@ -2,18 +2,18 @@ import type { StudioProject } from '../../shared/projects/records';
 import { backendState } from '../context';
 import { localTime } from '../localTime';
 import {
+  _offline_board_summary,
   type BoardWatch,
   type ConnectedBoardSummary,
-  offlineBoardSummary,
   summarizeBoard,
 } from './boardSummary';
 import { catalogPayload } from './catalogPayload';
-import { type BoardCompatibility, evaluateBoardCompatibility } from './compatibility';
+import { _evaluate_board_compatibility, type BoardCompatibility } from './compatibility';
 import { enrichProject } from './enrichedProject';
 import type { Catalogs, ProjectModel, ProjectRules } from './neighbours';
-import { loadStudioState, StoreUnreadableError } from './projectStore';
-import { profileStackCatalog } from './stackChoices';
-import { defaultStudioState, type StudioState } from './studioState';
+import { load_studio_state, StoreUnreadableError } from './projectStore';
+import { profile_stack_catalog } from './stackChoices';
+import { _default_studio_state, type StudioState } from './studioState';
 
 /** Answers what every window shows: the stored projects, joined with what disk, board and catalogs say now. */
 export class ProjectsPayload {
@@ -29,7 +29,7 @@ export class ProjectsPayload {
     const board = givenBoard ?? this.connectedBoard();
     const profiles = this.catalogs.hardwareProfiles();
     const stackCatalogs = new Map(
-      profiles.map((profile) => [profile.id, profileStackCatalog(profile, this.model)]),
+      profiles.map((profile) => [profile.id, profile_stack_catalog(profile, this.model)]),
     );
     const context = {
       model: this.model,
@@ -78,7 +78,7 @@ export class ProjectsPayload {
   }
 
   offlineBoard(): ConnectedBoardSummary {
-    return offlineBoardSummary(this.catalogs.profilePeripherals());
+    return _offline_board_summary(this.catalogs.profilePeripherals());
   }
 
   connectedBoard(): ConnectedBoardSummary {
@@ -86,7 +86,7 @@ export class ProjectsPayload {
   }
 
   private compatibility(project: StudioProject, board: ConnectedBoardSummary): BoardCompatibility {
-    return evaluateBoardCompatibility(project, board, {
+    return _evaluate_board_compatibility(project, board, {
       isDesktopTarget: this.rules.isDesktopTarget,
       profilePeripherals: (id) => this.catalogs.profilePeripherals(id),
     });
@@ -96,9 +96,9 @@ export class ProjectsPayload {
 /** Windows must go on working beside a broken store, and must not take its projects for deleted. */
 async function readableState(): Promise<{ state: StudioState; unreadable: boolean }> {
   try {
-    return { state: await loadStudioState(), unreadable: false };
+    return { state: await load_studio_state(), unreadable: false };
   } catch (error) {
     if (!(error instanceof StoreUnreadableError)) throw error;
-    return { state: defaultStudioState(), unreadable: true };
+    return { state: _default_studio_state(), unreadable: true };
   }
 }

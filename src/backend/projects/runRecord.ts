@@ -9,10 +9,10 @@ export async function readRunRecord(relPath: string | undefined): Promise<RunRec
   const path = resolve(backendState.ROOT, relPath);
   if (relative(backendState.ROOT, path).startsWith('..')) return null;
   const text = await readFile(path, 'utf8').catch(() => undefined);
-  return text === undefined ? null : parseRunRecord(relPath, text);
+  return text === undefined ? null : _parse_run_record(relPath, text);
 }
 
-export function parseRunRecord(relPath: string, markdown: string): RunRecordSummary {
+export function _parse_run_record(relPath: string, markdown: string): RunRecordSummary {
   const record: RunRecordSummary = {
     rel_path: relPath,
     title: 'Hardware Run Record',

@@ -6,7 +6,7 @@ import { rememberPerFile } from '../paths/fileMemory';
 import type { HardwareProfile, ProjectModel, StackCatalog } from './neighbours';
 
 /** The stacks that a hardware profile offers, given the toolchains of the reference board's skill. */
-export function profileStackCatalog(
+export function profile_stack_catalog(
   profile: HardwareProfile,
   model: Pick<ProjectModel, 'stackCatalog'>,
 ): StackCatalog {

@@ -22,7 +22,7 @@ export const CURRENT_SKILL_VERSION = '1.2.0';
 
 const FORMER_SAMPLE_ID = 'am64x-dual-ui-service';
 
-export function defaultStudioState(): StudioState {
+export function _default_studio_state(): StudioState {
   return { settings: defaultSettings(), installed_profiles: [...DEFAULT_PROFILES], projects: [] };
 }
 

@@ -5,7 +5,7 @@ const NOT_CONFIGURED =
   'Settings to select the stack and configure commands, or choose Ask Agent to identify and configure it.';
 
 /** The refusal to build, run or debug a project whose stack nobody has named yet; nothing for every other project. */
-export function unknownStackWarning(project: { lang?: string }, manifest?: unknown) {
+export function _unknown_stack_warning(project: { lang?: string }, manifest?: unknown) {
   const lang = project.lang || firstTargetStack(manifest);
   if (lang !== 'unknown') return undefined;
   return { ok: false as const, configuration_required: true, error: NOT_CONFIGURED };

@@ -10,8 +10,8 @@ import { manifestEntries } from '../manifestEntries';
 import type { ProjectModel } from '../neighbours';
 import { findProject, presentFolder } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
-import { changeStudioState, loadStudioState } from '../projectStore';
-import { unknownStackWarning } from '../unknownStack';
+import { changeStudioState, load_studio_state } from '../projectStore';
+import { _unknown_stack_warning } from '../unknownStack';
 
 /** One project as a build sees it. */
 export interface BuildJob {
@@ -37,8 +37,8 @@ export interface ManifestTarget {
 
 /** Finds the project of a request. A stack that the request names becomes the project's own. */
 export async function findBuildJob(body: JsonObject, { rules }: ProjectServices): Promise<BuildJob> {
-  const stored = findProject(await loadStudioState(), trimmed(body.id));
-  const warning = unknownStackWarning(stored);
+  const stored = findProject(await load_studio_state(), trimmed(body.id));
+  const warning = _unknown_stack_warning(stored);
   if (warning) throw new Refusal(warning);
   const folder = presentFolder(stored);
   const builtin = Boolean(stored.builtin) || folder === join(backendState.ROOT, 'examples', 'dual-ui');

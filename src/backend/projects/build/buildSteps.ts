@@ -1,7 +1,7 @@
 import { copyFile } from 'node:fs/promises';
 import { delimiter, dirname, join } from 'node:path';
 import { uiMessage } from '../../../shared/language/authoredText';
-import { resolveZigBinary } from '../../board/zig';
+import { resolve_zig_binary } from '../../board/zig';
 import { resolveContainedPath } from '../../paths/containment';
 import { isFile } from '../../paths/fileTests';
 import type { CommandResult } from '../../process/commandResult';
@@ -83,7 +83,7 @@ async function buildWithZig(
 ): Promise<BuildResult> {
   const options = [compiler, '-target', ZIG_TARGET, `-std=${standard}`, '-O2', '-s', '-static'];
   const artifact = join(folder, 'target', binary);
-  const zig = (await resolveZigBinary(true)) ?? 'zig';
+  const zig = (await resolve_zig_binary(true)) ?? 'zig';
   const result = await runCommand([zig, ...options, join(folder, 'src', source), '-o', artifact], {
     cwd: folder,
     timeout: 60,
@@ -102,7 +102,7 @@ async function copyToCommonName(build: BuildResult): Promise<BuildResult> {
 
 /** A command that calls Zig finds it, also when only the backend has a copy. */
 async function environmentFor(command: string): Promise<NodeJS.ProcessEnv | undefined> {
-  const zig = command.includes('zig ') ? await resolveZigBinary(true) : undefined;
+  const zig = command.includes('zig ') ? await resolve_zig_binary(true) : undefined;
   if (!zig) return undefined;
   const searchPath = process.env.PATH ?? '';
   const folder = dirname(zig);

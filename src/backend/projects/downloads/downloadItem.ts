@@ -2,7 +2,7 @@ import type { JsonObject } from '../../../shared/settings/records';
 import { refuse } from '../../refusal';
 import { trimmed } from '../../requestValues';
 import { syncAllProjects } from '../operations/syncProjects';
-import { loadStudioState } from '../projectStore';
+import { load_studio_state } from '../projectStore';
 import { isSkillFullyDigested } from './digests';
 import { installDocument } from './downloadDocument';
 import { installProfile } from './downloadProfile';
@@ -10,11 +10,14 @@ import { categoryOf } from './itemTypes';
 import type { DownloadServices } from './syncCatalog';
 
 /** Installs one item of the catalog: from the resource server or, without one, from what is already here. */
-export async function downloadCatalogItem(body: JsonObject, services: DownloadServices): Promise<object> {
+export async function download_catalog_item_async(
+  body: JsonObject,
+  services: DownloadServices,
+): Promise<object> {
   const { resources, catalogs } = services;
   const id = trimmed(body.id);
   const type = trimmed(body.type) || trimmed(body.category);
-  const { settings } = await loadStudioState();
+  const { settings } = await load_studio_state();
   const server = resources.serverOf(trimmed(body.server_url) || settings.download_server_url);
   if (!server) return resources.installLocally(id, type || 'profile');
 

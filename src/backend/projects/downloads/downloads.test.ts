@@ -5,7 +5,7 @@ import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
 import { sha256Text } from '../../paths/digest';
 import { createProjectsWorld, type ProjectsWorld } from '../projectServices.fixture';
-import { changeStudioState, loadStudioState } from '../projectStore';
+import { changeStudioState, load_studio_state } from '../projectStore';
 import type { Fetched } from './resources';
 
 let world: ProjectsWorld;
@@ -70,7 +70,7 @@ test('a server address that the user changes during a sync stays', async () => {
       settings.download_server_url = 'http://new';
     });
   await world.operations.run('syncCatalog', {});
-  expect((await loadStudioState()).settings.download_server_url).toBe('http://new');
+  expect((await load_studio_state()).settings.download_server_url).toBe('http://new');
 });
 
 const JSON_TEXT = '{"id": "board.x", "soc": "S"}';
@@ -155,7 +155,7 @@ test('a board profile brings its documents and skills; a skill that is broken is
     skipped_skills: [{ id: 'withheld', error: 'not_found' }],
   });
   expect(savedDocuments).toMatchObject([{ doc_id: 'manual', rel_path: '.agents/docs/board/manual.md' }]);
-  expect((await loadStudioState()).installed_profiles).toContain('board.x');
+  expect((await load_studio_state()).installed_profiles).toContain('board.x');
   const folder = join(backendState.DOWNLOADS_DIR, 'profiles', 'board.x');
   expect(readFileSync(join(folder, 'README.md'), 'utf8')).toContain('- SoC: `S`\n');
   expect(existsSync(join(folder, 'catalog-entry.json'))).toBe(true);

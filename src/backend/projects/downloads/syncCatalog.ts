@@ -2,7 +2,7 @@ import type { JsonObject } from '../../../shared/settings/records';
 import { refuse } from '../../refusal';
 import { trimmed } from '../../requestValues';
 import type { ProjectServices } from '../projectServices';
-import { changeStudioState, loadStudioState } from '../projectStore';
+import { changeStudioState, load_studio_state } from '../projectStore';
 import type { Resources } from './resources';
 
 export interface DownloadServices extends ProjectServices {
@@ -13,7 +13,7 @@ const CATALOG_LISTS = ['hardware_profiles', 'documentation_library', 'skills_and
 
 /** Takes over what the resource server offers now. */
 export async function syncRemoteCatalog(body: JsonObject, { resources, payload }: DownloadServices) {
-  const { settings } = await loadStudioState();
+  const { settings } = await load_studio_state();
   const named = trimmed(body.server_url);
   const server = resources.serverOf(named || settings.download_server_url);
   if (!server) {

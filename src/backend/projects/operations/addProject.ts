@@ -9,7 +9,7 @@ import { isJsonObject, trimmed, word } from '../../requestValues';
 import type { ProjectInspection } from '../neighbours';
 import { findByFolder, projectFolder } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
-import { loadStudioState } from '../projectStore';
+import { load_studio_state } from '../projectStore';
 import type { StudioState } from '../studioState';
 import { inNewProjectFolder } from './newProjectFolder';
 import { changedOptOuts, type OptOuts, requestedOptOuts } from './optOuts';
@@ -20,7 +20,7 @@ import { registerProject } from './registerProject';
 export async function addProject(body: JsonObject, services: ProjectServices) {
   const { model, payload, rules, folders } = services;
   if (body.stack_config && !rules.supportedStacks.has(word(body.lang))) refuse(uiMessage('ui.30cce9cd7c93'));
-  const state = await loadStudioState();
+  const state = await load_studio_state();
   const edited = word(body.mode) === 'configure' ? findEditedProject(state, body) : undefined;
   const path = edited?.path ?? trimmed(body.path);
   const givenFolder = path ? resolve(expandHome(path)) : undefined;

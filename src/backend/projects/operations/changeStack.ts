@@ -8,8 +8,8 @@ import { refuse } from '../../refusal';
 import { trimmed } from '../../requestValues';
 import { findProject, presentFolder, projectFolder } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
-import { changeStudioState, loadStudioState } from '../projectStore';
-import { profileStackCatalog } from '../stackChoices';
+import { changeStudioState, load_studio_state } from '../projectStore';
+import { profile_stack_catalog } from '../stackChoices';
 import { harnessOptions } from './harnessOptions';
 import { normalizeStackId } from './projectPlan';
 
@@ -19,7 +19,7 @@ export async function changeProjectStack(body: JsonObject, services: ProjectServ
   const id = trimmed(body.id);
   const lang = normalizeStackId(trimmed(body.lang) || 'rust');
   if (!services.rules.supportedStacks.has(lang)) refuse(uiMessage('ui.94fe57fa86d5', { p0: lang }));
-  const project = findProject(await loadStudioState(), id);
+  const project = findProject(await load_studio_state(), id);
   if (project.builtin || projectFolder(project) === join(backendState.ROOT, 'examples', 'dual-ui')) {
     refuse(uiMessage('ui.def549da2424'));
   }
@@ -53,7 +53,7 @@ function isOffered(
 ): boolean {
   const profile = catalogs.builtin.hardware_profiles.find(({ id }) => id === project.target_profile);
   if (!profile) return false;
-  const surfaces = profileStackCatalog(profile, model).groups[rules.inferProjectType(project)] ?? {};
+  const surfaces = profile_stack_catalog(profile, model).groups[rules.inferProjectType(project)] ?? {};
   const chosen = project.stack_config ?? {};
   const lists =
     Object.keys(chosen).length === 0

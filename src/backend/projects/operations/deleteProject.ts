@@ -13,13 +13,13 @@ import { refuse } from '../../refusal';
 import { trimmed } from '../../requestValues';
 import { findProject } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
-import { changeStudioState, loadStudioState } from '../projectStore';
+import { changeStudioState, load_studio_state } from '../projectStore';
 import type { StudioState } from '../studioState';
 
 /** Takes a project off the list and, only when that is asked for in so many words, removes its folder. */
 export async function deleteProject(body: JsonObject, services: ProjectServices) {
   const id = trimmed(body.id);
-  const state = await loadStudioState();
+  const state = await load_studio_state();
   const project = findProject(state, id);
   const filesDeleted = body.delete_files === true && (await deleteFolder(project, state, services));
   await changeStudioState((fresh) => {

@@ -3,7 +3,7 @@ import { join, resolve } from 'node:path';
 import { backendState } from '../../context';
 import { expandHome } from '../../paths/expandHome';
 import { findByFolder } from '../projectFolders';
-import { slugify } from '../projectIds';
+import { _slugify } from '../projectIds';
 import type { StudioState } from '../studioState';
 
 /**
@@ -19,7 +19,7 @@ export async function inNewProjectFolder<T>(
     expandHome(state.settings.default_projects_dir || backendState.DEFAULT_PROJECTS_DIR),
   );
   await mkdir(parent, { recursive: true });
-  const slug = slugify(name);
+  const slug = _slugify(name);
   let folder = join(parent, slug);
   for (let number = 2; findByFolder(state, folder) || !(await make(folder)); number += 1) {
     folder = join(parent, `${slug}-${number}`);

@@ -6,7 +6,7 @@ import { refuse } from '../../refusal';
 import { isJsonObject, textList, trimmed, word } from '../../requestValues';
 import type { ProjectInspection } from '../neighbours';
 import type { ProjectServices } from '../projectServices';
-import { profileStackCatalog } from '../stackChoices';
+import { profile_stack_catalog } from '../stackChoices';
 
 /** What a request, an inspection and the catalogs together make of a project. */
 export interface ProjectPlan {
@@ -103,7 +103,7 @@ function applyStackConfig(
   const row = [...catalogs.hardwareProfiles(), ...catalogs.builtin.hardware_profiles].find(
     ({ id }) => id === plan.target_profile,
   );
-  const choices = { ...(row && profileStackCatalog(row, model).groups[plan.project_type]) };
+  const choices = { ...(row && profile_stack_catalog(row, model).groups[plan.project_type]) };
 
   // An imported project may keep a stack that the catalog does not offer.
   const wasImportedSo =

@@ -8,10 +8,13 @@ import { Refusal, refuse } from '../../refusal';
 import { isJsonObject, trimmed } from '../../requestValues';
 import { projectFolder } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
-import { loadStudioState } from '../projectStore';
+import { load_studio_state } from '../projectStore';
 
 /** Adds one build target, with its starter files, to a project. */
-export async function scaffoldProjectTarget(body: JsonObject, { model, payload, folders }: ProjectServices) {
+export async function scaffold_project_target(
+  body: JsonObject,
+  { model, payload, folders }: ProjectServices,
+) {
   const { project, folder } = await findFolder(body);
   const result = await folders.take(folder, () =>
     model.scaffoldTarget(folder, targetOf(body, project), {
@@ -65,7 +68,7 @@ export async function rescanProjectTargets(body: JsonObject, { model, payload, f
 async function findFolder(body: JsonObject): Promise<{ project?: StudioProject; folder: string }> {
   const id = trimmed(body.project_id) || trimmed(body.id);
   const path = trimmed(body.project_dir) || trimmed(body.path);
-  const { projects } = await loadStudioState();
+  const { projects } = await load_studio_state();
   const project = projects.find((record) =>
     id ? record.id === id : path !== '' && isSameFolder(record, path),
   );

@@ -1,7 +1,7 @@
 import type { StudioProject } from '../../../shared/projects/records';
 import { localDate } from '../../localTime';
 import { findByFolder, projectFolder } from '../projectFolders';
-import { slugify } from '../projectIds';
+import { _slugify } from '../projectIds';
 import { changeStudioState } from '../projectStore';
 import { CURRENT_SKILL_VERSION } from '../studioState';
 import type { ProjectPlan } from './projectPlan';
@@ -22,7 +22,7 @@ export function registerProject(
     const old = findByFolder(state, folder);
     const others = state.projects.filter((project) => projectFolder(project) !== folder);
     const project: StudioProject = {
-      id: old?.id ?? freeId(slugify(plan.name), others),
+      id: old?.id ?? freeId(_slugify(plan.name), others),
       name: plan.name,
       path: folder,
       project_type: plan.project_type,

@@ -6,7 +6,7 @@ import { refuse } from '../../refusal';
 import { textList, trimmed } from '../../requestValues';
 import { findProject, presentFolder, projectFolder } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
-import { changeStudioState, loadStudioState } from '../projectStore';
+import { changeStudioState, load_studio_state } from '../projectStore';
 import { CURRENT_SKILL_VERSION } from '../studioState';
 import { harnessOptions } from './harnessOptions';
 import { changedOptOuts } from './optOuts';
@@ -19,7 +19,7 @@ export async function syncProjectSkill(body: JsonObject, services: ProjectServic
 
 /** One project that cannot be written does not keep the others from their new harness. */
 export async function syncAllProjects({ model, payload, folders }: ProjectServices) {
-  const { projects } = await loadStudioState();
+  const { projects } = await load_studio_state();
   const failures: { id: string; error: string }[] = [];
   for (const project of projects) {
     const folder = projectFolder(project);
@@ -41,7 +41,7 @@ export async function syncAllProjects({ model, payload, folders }: ProjectServic
 }
 
 async function syncOneProject(id: string, body: JsonObject, { model, payload, folders }: ProjectServices) {
-  const project = findProject(await loadStudioState(), id);
+  const project = findProject(await load_studio_state(), id);
   const added = body.load_modules ?? [];
   const error = model.moduleError(added, project.target_profile || REFERENCE_BOARD_PROFILE);
   if (error) refuse(error);
