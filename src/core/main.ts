@@ -42,6 +42,9 @@ import { SessionStore } from './settings/sessionStore';
 import { AutopilotLog } from './terminals/autopilot/AutopilotLog';
 import { PtyManager } from './terminals/PtyManager';
 
+// Work that nobody waits for may fail; it must not take the terminals with it.
+process.on('unhandledRejection', (error) => console.error('[Core]', error));
+
 // What this launch is, and the folder that it has to itself.
 const programFolder = dirname(fileURLToPath(import.meta.url));
 const launch = readLaunch(programFolder);
@@ -54,12 +57,17 @@ if (!profile.resolvedUserDataPath) await migrateLegacyVarnetUserData(userData);
 
 // The browser starts while the services are built.
 const desktop = createDesktop();
-const browserStarted = desktop.start({
-  profileDir: browserProfileFolder(launch, userData),
-  className: 'Pelm',
-  headless: !hasDisplay(),
-  remoteDebuggingPort: Number(profile.remoteDebuggingPort) || undefined,
-});
+const browserStarted = desktop
+  .start({
+    profileDir: browserProfileFolder(launch, userData),
+    className: 'Pelm',
+    headless: !hasDisplay(),
+    remoteDebuggingPort: Number(profile.remoteDebuggingPort) || undefined,
+  })
+  .catch((error: unknown) => {
+    console.error(`[Start] ${error}`);
+    process.exit(1);
+  });
 
 const store = new SessionStore({
   userDataDir: userData,
@@ -139,7 +147,7 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal
 desktop.on('browser-gone', () => quitting.begin());
 desktop.on('all-closed', () => {
   // On macOS an application stays without a window until it is started again or told to quit.
-  if (process.platform !== 'darwin') quitting.begin();
+  if (process.platform !== 'darwin' && !windows.isOpening) quitting.begin();
 });
 
 requests.add(

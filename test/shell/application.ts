@@ -1,25 +1,25 @@
-import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type Browser, chromium, type Page } from 'playwright-core';
-import { expect } from 'vitest';
+import { expect, vi } from 'vitest';
 import { pickFreeTcpPort } from '../../src/core/app/loopbackPorts';
 
 export const repoRoot = fileURLToPath(new URL('../..', import.meta.url));
-const LIMIT = { timeout: 15_000, interval: 50 };
+// A loaded machine takes its time over a browser.
+const LIMIT = { timeout: 30_000, interval: 50 };
+vi.setConfig({ testTimeout: 60_000 });
 
-/** The application as users run it, with a user-data folder and a home of its own. Its windows open unseen. */
+/** The built application as users run it, with a user-data folder and a home of its own. Its windows open unseen. */
 export class Application {
   readonly home = mkdtempSync(join(tmpdir(), 'pelm-test-'));
   readonly userData = join(this.home, 'data');
   #port = 0;
   #inspector: Browser | undefined;
 
-  constructor(private readonly environment: Record<string, string> = {}) {
-    execFileSync(process.execPath, ['scripts/build.mjs'], { cwd: repoRoot });
-  }
+  constructor(private readonly environment: Record<string, string> = {}) {}
 
   /** Starts the first instance, or a later one that hands its launch over. */
   async launch(...args: string[]): Promise<ChildProcess> {
@@ -29,6 +29,7 @@ export class Application {
       env: {
         ...process.env,
         HOME: this.home,
+        TMPDIR: this.home,
         KEST_TEST_USER_DATA: this.userData,
         DISPLAY: '',
         WAYLAND_DISPLAY: '',

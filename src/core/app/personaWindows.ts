@@ -43,6 +43,10 @@ export class PersonaWindows implements WindowEventsOut {
     return this.#open;
   }
 
+  get isOpening(): boolean {
+    return this.#opening.size > 0;
+  }
+
   all(): AppWindow[] {
     return this.#open.map(({ window }) => window);
   }
