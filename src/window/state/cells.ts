@@ -1,5 +1,6 @@
 import { atom, type PrimitiveAtom } from 'jotai';
-import type { DockLayout, DockTab, DockZone, LayoutMode, WorkspaceSession } from '../../shared/workspace';
+import type { WorkbenchPersona } from '../../shared/persona';
+import type { DockTab, DockZone, LayoutMode, WorkspaceSession } from '../../shared/workspace';
 import { uniqueTerminalNames } from './sessionNames';
 
 // What the screens of one window share. Only sessions, views and layout stand here; what belongs to one
@@ -68,4 +69,5 @@ const dockCells = (): DockCells => ({
 export const boardDockCells = dockCells();
 export const hostDockCells = dockCells();
 
-export type SavedDock = Omit<DockLayout, 'terminalsVisible'>;
+export const dockCellsOf = (persona: WorkbenchPersona) =>
+  persona === 'kest-desktop' ? hostDockCells : boardDockCells;

@@ -1,3 +1,4 @@
+import { atom } from 'jotai';
 import { t } from '../../shared/language';
 import type { EnrichedProject } from '../../shared/projects/records';
 import { isPlainObject } from '../../shared/settings/plainObjects';
@@ -11,6 +12,9 @@ import {
   restoredWithoutProjectsAtom,
 } from './projects';
 import { doesProjectMatchPersona } from './sessionProject';
+
+/** The project whose name is being changed here, since the hub page cannot do it. */
+export const localSettingsProjectAtom = atom<EnrichedProject | null>(null);
 
 /** Changes of projects that are made in this window or in its hub page. */
 export class ProjectChanges {

@@ -4,7 +4,7 @@ import { Companions } from './companions';
 import { Projects } from './projects';
 import { effectiveVisibleIdsAtom, Sessions } from './sessions';
 import { project, session, testWindow } from './testWindow';
-import { submitLine } from './typing';
+import { lineTyper } from './typing';
 import { WorkspaceSaver } from './workspaceSaver';
 
 function bench(core = {}) {
@@ -65,13 +65,14 @@ test('a typed line is submitted only while the terminal is as it was', () => {
   vi.useFakeTimers();
   const { window, sessions, store, called } = bench();
   store.set(sessionsAtom, [session('a1', 'a')]);
-  submitLine(window, sessions, 'a1', 'make');
+  const type = lineTyper(window, sessions, 'a1');
+  type('make');
   vi.advanceTimersByTime(250);
-  submitLine(window, sessions, 'a1', 'rm -r build');
+  type('rm -r build');
   sessions.update('a1', { lastStatus: 'waiting_permission' });
   vi.advanceTimersByTime(250);
   expect(called('writePty').map(([, data]) => data)).toEqual(['make', '\r', 'rm -r build']);
-  expect(submitLine(window, sessions, 'a1', 'yes')).toBe(false);
+  expect(type('yes')).toBe(false);
   vi.useRealTimers();
 });
 

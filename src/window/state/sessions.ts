@@ -6,6 +6,7 @@ import type { LayoutMode, WorkspaceSession } from '../../shared/workspace';
 import { acknowledgeAlertsOf } from './alerts';
 import {
   activeSessionIdAtom,
+  dockCellsOf,
   enabledPanelsAtom,
   layoutModeAtom,
   sessionsAtom,
@@ -54,6 +55,12 @@ export const registeredSessionsAtom = atom((get) => {
   if (get(restoredWithoutProjectsAtom)) return sessions;
   const projects = get(projectsAtom);
   return sessions.filter((session) => resolveSessionProjectId(session, projects) !== undefined);
+});
+
+/** The session that commands act on. */
+export const focusedSessionAtom = atom((get) => {
+  const sessions = get(registeredSessionsAtom);
+  return sessions.find((session) => session.id === get(activeSessionIdAtom)) ?? sessions[0];
 });
 
 export const activeProjectSessionsAtom = atom((get) => {
@@ -177,6 +184,25 @@ export class Sessions {
     this.setPanes((shown, limit) => panesForLayout(shown, ids, store.get(activeSessionIdAtom), limit));
   }
 
+  showTerminals(): void {
+    this.window.store.set(workbenchViewAtom, 'coding-area');
+    this.window.store.set(enabledPanelsAtom, (panels) =>
+      panels.terminals ? panels : { ...panels, terminals: true },
+    );
+  }
+
+  /** Shows the terminals even where a dock fills the stage. */
+  revealTerminals(): void {
+    this.showTerminals();
+    this.window.store.set(dockCellsOf(this.window.persona).maximizedDock, null);
+  }
+
+  /** Makes a project the active one and unfolds its group in the sidebar. */
+  activateProject(projectId: string): void {
+    this.window.store.set(activeProjectIdAtom, projectId);
+    this.window.store.set(collapsedProjectsAtom, (collapsed) => ({ ...collapsed, [projectId]: false }));
+  }
+
   /** Shows a project's terminals, in the window that it belongs to. */
   openProject(project?: EnrichedProject): void {
     const { store, persona, hub } = this.window;
@@ -196,8 +222,21 @@ export class Sessions {
     this.showTerminals();
     const known = store.get(projectsAtom);
     const projects = known.some((candidate) => candidate.id === target.id) ? known : [...known, target];
-    const ids = sessionsOfProject(store.get(sessionsAtom), projects, target.id).map((s) => s.id);
-    store.set(activeSessionIdAtom, ids[0] ?? null);
+    this.showFirst(sessionsOfProject(store.get(sessionsAtom), projects, target.id).map((s) => s.id));
+  }
+
+  /** Shows a listed project's terminals, in a layout that has room for them. */
+  openGroup(projectId: string): void {
+    const { store } = this.window;
+    const ids = this.idsOfProject(projectId);
+    this.activateProject(projectId);
+    store.set(workbenchViewAtom, 'coding-area');
+    store.set(layoutModeAtom, (mode) => widenedLayout(mode, ids.length));
+    this.showFirst(ids);
+  }
+
+  private showFirst(ids: string[]): void {
+    this.window.store.set(activeSessionIdAtom, ids[0] ?? null);
     this.setPanes((_, limit) => ids.slice(0, limit));
   }
 
@@ -290,18 +329,6 @@ export class Sessions {
 
   find(sessionId: string): WorkspaceSession | undefined {
     return this.window.store.get(sessionsAtom).find((session) => session.id === sessionId);
-  }
-
-  private activateProject(projectId: string): void {
-    this.window.store.set(activeProjectIdAtom, projectId);
-    this.window.store.set(collapsedProjectsAtom, (collapsed) => ({ ...collapsed, [projectId]: false }));
-  }
-
-  private showTerminals(): void {
-    this.window.store.set(workbenchViewAtom, 'coding-area');
-    this.window.store.set(enabledPanelsAtom, (panels) =>
-      panels.terminals ? panels : { ...panels, terminals: true },
-    );
   }
 
   private setPanes(change: (shown: string[], limit: number) => string[]): void {

@@ -1,4 +1,5 @@
 import { atom } from 'jotai';
+import { withSettingAt } from '../../shared/settings/keyPaths';
 import type {
   JsonObject,
   JsonValue,
@@ -24,6 +25,8 @@ export const isObject = (value: JsonValue | undefined): value is JsonObject =>
 
 /** Shows settings that came from the core, wherever they take effect in this window. */
 export function adoptSettings({ store, widgets }: WindowContext, snapshot: SettingsSnapshot): void {
+  // Every focus of the window reads them again, mostly as they were.
+  if (JSON.stringify(store.get(settingsSnapshotAtom)) === JSON.stringify(snapshot)) return;
   store.set(settingsSnapshotAtom, snapshot);
   if (isObject(snapshot.settings.terminal)) widgets.applySettings(snapshot.settings.terminal);
   const notifications = snapshot.settings.notifications;
@@ -39,4 +42,19 @@ export async function refreshSettings(window: WindowContext): Promise<void> {
   const [settings, quickActions] = await Promise.allSettled([core.getSettings(), core.getQuickActions()]);
   if (settings.status === 'fulfilled') adoptSettings(window, settings.value);
   if (quickActions.status === 'fulfilled') store.set(quickActionsAtom, quickActions.value);
+}
+
+/** Shows a changed list of the workbench at once; what the core stores of it takes its place. */
+export async function saveWorkbenchList(
+  { core, store }: WindowContext,
+  key: 'status_bar_items' | 'terminal_card_items',
+  items: string[],
+): Promise<void> {
+  const keyPath = ['workbench', key];
+  store.set(
+    settingsSnapshotAtom,
+    (known) => known && { ...known, settings: withSettingAt(known.settings, keyPath, items) },
+  );
+  const answer = await core.updateSettingPath(keyPath, items).catch(() => undefined);
+  if (answer?.ok) store.set(settingsSnapshotAtom, answer.snapshot);
 }

@@ -1,11 +1,5 @@
 import { t } from '../../shared/language';
-import {
-  activeSessionIdAtom,
-  enabledPanelsAtom,
-  sessionsAtom,
-  visiblePaneIdsAtom,
-  workbenchViewAtom,
-} from './cells';
+import { activeSessionIdAtom, sessionsAtom, visiblePaneIdsAtom } from './cells';
 import type { WindowContext } from './context';
 import { showNotice } from './notice';
 import type { Sessions } from './sessions';
@@ -13,32 +7,34 @@ import type { Sessions } from './sessions';
 const ENTER_DELAY_MS = 250;
 
 /**
- * Types a line for the user and submits it a moment later, but only into the terminal for which it was meant: one
- * that was closed, restarted or asks for a permission meanwhile gets nothing.
+ * Types lines into a terminal as it was when the user chose it, and submits them a moment later. One that was
+ * closed, restarted, left by its agent or asks for a permission meanwhile gets nothing.
  */
-export function submitLine(
+export function lineTyper(
   window: WindowContext,
   sessions: Sessions,
   sessionId: string,
-  text: string,
-): boolean {
-  const launch = sessions.launchOf(sessionId);
-  const stillMeant = () => {
-    const session = sessions.find(sessionId);
-    return (
-      !!session && session.lastStatus !== 'waiting_permission' && sessions.launchOf(sessionId) === launch
-    );
+): (text: string) => boolean {
+  const agentHasLeft = () => sessions.find(sessionId)?.lastStatus === 'agent_exited';
+  const chosen = { launch: sessions.launchOf(sessionId), agentHasLeft: agentHasLeft() };
+  const isStillMeant = () =>
+    !!sessions.find(sessionId) &&
+    sessions.find(sessionId)?.lastStatus !== 'waiting_permission' &&
+    sessions.launchOf(sessionId) === chosen.launch &&
+    agentHasLeft() === chosen.agentHasLeft;
+
+  return (text) => {
+    if (!isStillMeant()) {
+      showNotice(window.store, t('terminal.notTyped'));
+      return false;
+    }
+    window.core.writePty(sessionId, text);
+    setTimeout(() => {
+      if (isStillMeant()) window.core.writePty(sessionId, '\r');
+      else showNotice(window.store, t('terminal.notSubmitted'));
+    }, ENTER_DELAY_MS);
+    return true;
   };
-  if (!stillMeant()) {
-    showNotice(window.store, t('terminal.notTyped'));
-    return false;
-  }
-  window.core.writePty(sessionId, text);
-  setTimeout(() => {
-    if (stillMeant()) window.core.writePty(sessionId, '\r');
-    else showNotice(window.store, t('terminal.notSubmitted'));
-  }, ENTER_DELAY_MS);
-  return true;
 }
 
 /** Sends a command of a panel or the status bar to the terminal that the user works in. */
@@ -48,12 +44,11 @@ export function sendCommandToActiveTerminal(
   command: string,
 ): void {
   const { store, core } = window;
-  store.set(workbenchViewAtom, 'coding-area');
-  store.set(enabledPanelsAtom, (panels) => ({ ...panels, terminals: true }));
+  sessions.revealTerminals();
   const target =
     store.get(activeSessionIdAtom) ?? store.get(visiblePaneIdsAtom)[0] ?? store.get(sessionsAtom)[0]?.id;
   if (!target) return;
   const line = /^([^\r]+)\r$/.exec(command)?.[1];
   if (line === undefined) core.writePty(target, command);
-  else submitLine(window, sessions, target, line);
+  else lineTyper(window, sessions, target)(line);
 }

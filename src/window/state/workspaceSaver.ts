@@ -1,3 +1,4 @@
+import { atom } from 'jotai';
 import type { DockLayout, WorkspaceSaveOptions, WorkspaceState } from '../../shared/workspace';
 import {
   activeSessionIdAtom,
@@ -18,10 +19,14 @@ import { restoredWithoutProjectsAtom } from './projects';
 import { closedSessionIdsAtom } from './sessions';
 
 const SAVE_DELAY_MS = 800;
+/** A save reads the text of every terminal, so what agents merely report waits longer. */
+const SAVE_REPORTS_DELAY_MS = 30_000;
 
 /** Writes the window's workbench back: a moment after the last change, and at once when the page goes away. */
 export class WorkspaceSaver {
   private timer: ReturnType<typeof setTimeout> | undefined;
+  private reportsTimer: ReturnType<typeof setTimeout> | undefined;
+  private isLeaving = false;
 
   constructor(private readonly window: WindowContext) {}
 
@@ -36,26 +41,52 @@ export class WorkspaceSaver {
       cells.activeRightPanel,
     ]);
     const watched = [
-      ...[sessionsAtom, layoutModeAtom, activeSessionIdAtom, visiblePaneIdsAtom, soundEnabledAtom],
+      ...[arrangementAtom, layoutModeAtom, activeSessionIdAtom, visiblePaneIdsAtom, soundEnabledAtom],
       ...[desktopNotifyEnabledAtom, enabledPanelsAtom, globalGoalAtom, restoredWithoutProjectsAtom],
       ...[isWorkspaceLoadedAtom, ...docks],
     ];
-    const stops = watched.map((cell) => store.sub(cell, () => this.saveSoon()));
+    const stops = [
+      ...watched.map((cell) => store.sub(cell, () => this.saveSoon())),
+      store.sub(sessionsAtom, () => {
+        this.reportsTimer ??= setTimeout(() => this.save(), SAVE_REPORTS_DELAY_MS);
+      }),
+    ];
+    // On a reload nothing later than the first event reaches the core; a page can also end without that one.
+    globalThis.addEventListener('beforeunload', this.leave);
+    globalThis.addEventListener('pagehide', this.leave);
     return () => {
-      clearTimeout(this.timer);
+      this.stopTimers();
       for (const stop of stops) stop();
+      globalThis.removeEventListener('beforeunload', this.leave);
+      globalThis.removeEventListener('pagehide', this.leave);
     };
   }
 
-  private saveSoon(): void {
+  private readonly leave = (): void => {
+    if (this.isLeaving) return;
+    this.isLeaving = true;
+    this.save();
+    // A page that stays after all saves again when it goes.
+    setTimeout(() => {
+      this.isLeaving = false;
+    });
+  };
+
+  saveSoon(delay = SAVE_DELAY_MS): void {
     clearTimeout(this.timer);
-    this.timer = setTimeout(() => this.save(), SAVE_DELAY_MS);
+    this.timer = setTimeout(() => this.save(), delay);
+  }
+
+  private stopTimers(): void {
+    clearTimeout(this.timer);
+    clearTimeout(this.reportsTimer);
+    this.reportsTimer = undefined;
   }
 
   /** Saves now. Sessions that were never checked against the projects are saved only with options. */
   save(options?: WorkspaceSaveOptions): void {
     const { store, core } = this.window;
-    clearTimeout(this.timer);
+    this.stopTimers();
     if (!store.get(isWorkspaceLoadedAtom)) return;
     if (store.get(restoredWithoutProjectsAtom) && !options) return;
     const closed = store.get(closedSessionIdsAtom);
@@ -97,3 +128,10 @@ export class WorkspaceSaver {
     };
   }
 }
+
+const REPORTED = new Set(['lastStatus', 'lastPromptSnippet', 'scrollback']);
+
+/** The sessions without what their terminals report all the time. */
+const arrangementAtom = atom((get) =>
+  JSON.stringify(get(sessionsAtom), (name, value) => (REPORTED.has(name) ? undefined : value)),
+);

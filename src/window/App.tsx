@@ -1,0 +1,29 @@
+import { Provider } from 'jotai';
+import { FrameActionsProvider } from './frame/actions';
+import { WindowFrame } from './frame/WindowFrame';
+import { frameActions } from './frameActions';
+import { HubFrame } from './hub/HubFrame';
+import { TerminalServicesProvider } from './terminals/services';
+import { TerminalPane } from './terminals/TerminalPane';
+import { WindowDialogs } from './WindowDialogs';
+import type { Workbench } from './workbench';
+import { SessionPlace } from './worktrees/SessionPlace';
+
+/** The frame of the window, filled with its screens. */
+export function App({ workbench }: { workbench: Workbench }) {
+  return (
+    <Provider store={workbench.store}>
+      <FrameActionsProvider value={frameActions(workbench)}>
+        <TerminalServicesProvider value={workbench}>
+          <WindowFrame
+            TerminalPane={TerminalPane}
+            SessionPlace={SessionPlace}
+            hub={<HubFrame hub={workbench.hub} />}
+          >
+            <WindowDialogs workbench={workbench} />
+          </WindowFrame>
+        </TerminalServicesProvider>
+      </FrameActionsProvider>
+    </Provider>
+  );
+}

@@ -1,0 +1,31 @@
+import type { CodingArea } from '../../shared/contract/codingArea';
+import type { PtyDataEvent } from '../../shared/terminals/records';
+
+const BANNER_DELAY_MS = 30;
+const BANNER = [
+  '',
+  '\x1b[36m[Browser Preview Mode]\x1b[0m Native PTY spawns inside the desktop application window.',
+  'Hotkey & chord system is active here (try Ctrl+K Ctrl+S or custom chords).',
+  '$ ',
+].join('\r\n');
+
+type EchoMembers = Pick<CodingArea, 'createPty' | 'writePty' | 'onPtyData'>;
+
+/** Terminals without a program: they show what is typed, so that panes and keys can be tried. */
+export function echoTerminal(): EchoMembers {
+  const listeners = new Set<(event: PtyDataEvent) => void>();
+  const show = (sessionId: string, data: string) => {
+    for (const listener of listeners) listener({ sessionId, data });
+  };
+  return {
+    createPty: async ({ id }) => {
+      setTimeout(() => show(id, BANNER), BANNER_DELAY_MS);
+      return { ok: true, pid: 0, reused: false };
+    },
+    writePty: (sessionId, data) => show(sessionId, data === '\r' ? '\r\n$ ' : data),
+    onPtyData: (listener) => {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+  };
+}

@@ -1,0 +1,117 @@
+import { DEFAULT_APP_ABOUT_INFO } from '../../shared/appInfo';
+import type { CodingArea } from '../../shared/contract/codingArea';
+import type { OnboardingState } from '../../shared/settings/records';
+import type { WorkspaceState } from '../../shared/workspace';
+import { DEFAULT_BACKEND_URL } from '../state/backendClient';
+import { echoTerminal } from './echoTerminal';
+import { StoredText } from './pageStorage';
+import { QUICK_ACTIONS_PATH, quickActionMembers } from './quickActions';
+import { SETTINGS_PATH, settingsMembers } from './settings';
+
+/** Lets the page run in a plain browser, without the desktop shell: settings and workspace stay in the browser. */
+export function installBrowserCodingAreaFallback(): void {
+  if (typeof window === 'undefined' || window.codingArea) return;
+  window.codingArea = {
+    ...settingsMembers,
+    ...quickActionMembers,
+    ...workspaceMembers,
+    ...echoTerminal(),
+    ...onboardingMembers,
+    ...refusals,
+    ...offlineAnswers,
+    ...silentMembers,
+  };
+}
+
+const storedWorkspace = new StoredText('workspace');
+
+const workspaceMembers: Partial<CodingArea> = {
+  loadWorkspace: async () => {
+    try {
+      return JSON.parse(storedWorkspace.read() ?? 'null') as WorkspaceState | null;
+    } catch {
+      return null;
+    }
+  },
+  saveWorkspace: async (state) => {
+    try {
+      storedWorkspace.write(JSON.stringify(state));
+    } catch {
+      // Nothing more can be kept here.
+    }
+    return true;
+  },
+};
+
+const newcomer: OnboardingState = {
+  version: 1,
+  seenTours: {},
+  dismissedHints: {},
+  contextualHintsEnabled: true,
+};
+
+const onboardingMembers: Partial<CodingArea> = {
+  getOnboardingState: async () => newcomer,
+  updateOnboardingState: async (patch) => ({ ...newcomer, ...patch }),
+  markTourSeen: async (tour) => ({ ...newcomer, seenTours: { [tour]: Date.now() } }),
+  resetOnboardingState: async () => newcomer,
+};
+
+const refuse = (error: string) => async () => ({ ok: false as const, error });
+
+/** What only the desktop application can do. */
+const refusals: Partial<CodingArea> = {
+  summarizeAgentActivity: refuse('Activity summary requires the desktop application.'),
+  capturePreviewRect: refuse('Preview capture requires the desktop application.'),
+  openSettingsFile: async () => ({
+    ok: false,
+    path: SETTINGS_PATH,
+    error: 'Switch JSON Editor to "internal" when testing in a web browser.',
+  }),
+  openQuickActionsFile: async () => ({
+    ok: false,
+    path: QUICK_ACTIONS_PATH,
+    error: 'External editor requires the desktop application.',
+  }),
+  respondDashboardPermission: async () => ({ ok: false, stale: true }),
+  respondPermission: async () => false,
+  getAgentResult: async () => null,
+};
+
+const offlineAnswers: Partial<CodingArea> = {
+  getDefaultCwd: async () => '.',
+  getStudioBackendUrl: async () => DEFAULT_BACKEND_URL,
+  selectDirectory: async () => null,
+  chooseExternalEditor: async () => null,
+  killPty: async () => true,
+  launchAgent: async () => true,
+  getAutopilotReport: async () => [],
+  clearAutopilotReport: async () => true,
+  getHandoverRecipients: async () => [],
+  getOperationAuditLog: async () => ({ entries: [], totalBuffered: 0 }),
+  setAppMenuLanguage: async () => true,
+  getAppAboutInfo: async () => DEFAULT_APP_ABOUT_INFO,
+  copyAgentResult: (text) =>
+    navigator.clipboard.writeText(text).then(
+      () => true,
+      () => false,
+    ),
+  openExternalUrl: async (url) => {
+    window.open(url, '_blank', 'noopener,noreferrer');
+    return { ok: true };
+  },
+};
+
+const subscribeToNothing = () => () => {};
+
+const silentMembers: Partial<CodingArea> = {
+  resizePty: () => {},
+  setKeymapRecording: () => {},
+  recordOperationAudit: () => {},
+  onPtyStatus: subscribeToNothing,
+  onPtyExit: subscribeToNothing,
+  onFocusSession: subscribeToNothing,
+  onOnboardingUpdated: subscribeToNothing,
+  onAutopilotEntry: subscribeToNothing,
+  onAppMenuAction: subscribeToNothing,
+};

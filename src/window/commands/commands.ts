@@ -1,0 +1,65 @@
+import { isSidebarCollapsedAtom, renamingSessionIdAtom } from '../frame/cells';
+import { dockPanelsAtom, dockStateAtom } from '../frame/docks/dockCells';
+import { togglePanel, toggleZone } from '../frame/docks/dockLayout';
+import type { HubLink } from '../hub/HubLink';
+import { layoutModeAtom, sessionsAtom } from '../state/cells';
+import type { WindowContext } from '../state/context';
+import { newSessionAtom } from '../state/newSession';
+import { LAYOUT_MODES } from '../state/panes';
+import { activeProjectSessionsAtom, focusedSessionAtom, type Sessions } from '../state/sessions';
+import type { Commands } from './Keymap';
+
+/** What the keymap's commands do in this window. */
+export function windowCommands(window: WindowContext, hub: HubLink, sessions: Sessions): Commands {
+  const { store, widgets } = window;
+  const withFocused = (run: (sessionId: string) => void) => () => {
+    const focused = store.get(focusedSessionAtom);
+    if (focused) run(focused.id);
+  };
+
+  const focusNeighbour = (step: 1 | -1) => {
+    const own = store.get(activeProjectSessionsAtom);
+    const list = own.length > 0 ? own : store.get(sessionsAtom);
+    const at = list.findIndex(({ id }) => id === store.get(focusedSessionAtom)?.id);
+    const next = list[at < 0 ? 0 : (at + step + list.length) % list.length];
+    if (!next) return;
+    sessions.select(next.id);
+    setTimeout(() => widgets.focus(next.id));
+  };
+
+  const terminals: Commands = {
+    'workbench.view.terminals': () => sessions.showTerminals(),
+    'workbench.action.terminal.new': () => store.set(newSessionAtom, {}),
+    'workbench.action.terminal.kill': withFocused((id) => void sessions.close(id)),
+    'workbench.action.terminal.clear': withFocused((id) => widgets.clear(id)),
+    'workbench.action.terminal.rename': withFocused((id) => {
+      store.set(isSidebarCollapsedAtom, false);
+      store.set(renamingSessionIdAtom, id);
+    }),
+    'workbench.action.terminal.focusNext': () => focusNeighbour(1),
+    'workbench.action.terminal.focusPrevious': () => focusNeighbour(-1),
+    'workbench.action.splitEditor': () => {
+      const at = LAYOUT_MODES.indexOf(store.get(layoutModeAtom));
+      sessions.changeLayout(LAYOUT_MODES[(at + 1) % LAYOUT_MODES.length] ?? 'tabs');
+    },
+  };
+
+  const docks: Commands = {
+    'workbench.action.togglePanel': () => store.set(dockStateAtom, (state) => toggleZone(state, 'bottom')),
+    'workbench.action.toggleAuxiliaryBar': () =>
+      store.set(dockStateAtom, (state) => toggleZone(state, 'right')),
+    'workbench.action.debug.start': () =>
+      store.set(dockStateAtom, (state, allowed) => togglePanel(state, allowed, 'deploy')),
+    'workbench.action.output.toggleOutput': () =>
+      store.set(dockStateAtom, (state, allowed) => togglePanel(state, allowed, 'output')),
+  };
+
+  return {
+    'workbench.action.toggleSidebarVisibility': () =>
+      store.set(isSidebarCollapsedAtom, (isCollapsed) => !isCollapsed),
+    'workbench.view.projects': () => hub.open(),
+    'workbench.view.boardDoctor': () => hub.switchView('board-doctor'),
+    ...terminals,
+    ...(store.get(dockPanelsAtom).size > 0 && docks),
+  };
+}

@@ -1,0 +1,69 @@
+import { isHostExecutionTarget } from '../shared/projects/projectTarget';
+import type { FrameActions } from './frame/actions';
+import { dockStateAtom } from './frame/docks/dockCells';
+import { togglePanel } from './frame/docks/dockLayout';
+import { hubSettingsProjectIdAtom } from './hub/HubLink';
+import { workbenchViewAtom } from './state/cells';
+import { newSessionAtom } from './state/newSession';
+import { localSettingsProjectAtom } from './state/projectChanges';
+import { activeProjectAtom, activeTargetIdsAtom, projectsAtom } from './state/projects';
+import { saveWorkbenchList } from './state/settings';
+import { sendCommandToActiveTerminal } from './state/typing';
+import type { Workbench } from './workbench';
+
+/** What each press in the frame does. */
+export function frameActions(workbench: Workbench): FrameActions {
+  const { window, store, hub, sessions, keymap, quickActions } = workbench;
+  const { core } = window;
+  return {
+    openProjectHub: (addProject) => {
+      const isThere = store.get(workbenchViewAtom) === 'projects-hub' && !store.get(hubSettingsProjectIdAtom);
+      if (addProject) hub.open('add-project');
+      else if (!isThere) hub.open();
+    },
+    openWorkspace: () => store.set(workbenchViewAtom, 'coding-area'),
+    openBoardDoctor: () => hub.switchView('board-doctor'),
+    openPersonaWindow: (other) => void core.openPersonaWindow(other).catch(() => {}),
+
+    selectProjectContext: (projectId, targetId) => selectProject(workbench, projectId, targetId),
+    selectProjectGroup: (projectId) => sessions.openGroup(projectId),
+    openProjectSettings: (project) => {
+      // The hub page edits files of the project, so it needs a folder of the user's own.
+      if (project.builtin || project.exists === false) store.set(localSettingsProjectAtom, project);
+      else hub.openSettings(project.id);
+    },
+
+    openNewSession: (agentType, projectId) => store.set(newSessionAtom, { agentType, projectId }),
+    selectSession: (sessionId) => sessions.select(sessionId),
+    toggleSplit: (sessionId) => sessions.toggleSplit(sessionId),
+    renameSession: (sessionId, title) => sessions.rename(sessionId, title),
+    closeSession: (sessionId) => void sessions.close(sessionId),
+    answerPermission: (sessionId, decision) => workbench.statusEvents.answerPermission(sessionId, decision),
+    changeLayout: (mode) => sessions.changeLayout(mode),
+    typeCommand: (command) => sendCommandToActiveTerminal(window, sessions, command),
+    restoreWorkspace: () => void workbench.restore(),
+
+    togglePanel: (panel) => store.set(dockStateAtom, (state, allowed) => togglePanel(state, allowed, panel)),
+    quickActionTypes: quickActions.types,
+    runQuickAction: (action) => void quickActions.run(action),
+    editQuickActions: () => void workbench.quickActionsEditing.edit(),
+    saveWorkbenchList: (key, items) => void saveWorkbenchList(window, key, items),
+    getShortcutLabel: keymap.labelOf,
+  };
+}
+
+/** A choice in the top bar's list of projects and targets. The view stays where it can show the project too. */
+function selectProject(workbench: Workbench, projectId: string, targetId: string | undefined): void {
+  const { store, hub, sessions } = workbench;
+  const project = store.get(projectsAtom).find(({ id }) => id === projectId);
+  if (!project) return;
+  if (targetId) store.set(activeTargetIdsAtom, (chosen) => ({ ...chosen, [projectId]: targetId }));
+  if (store.get(activeProjectAtom)?.id === projectId) return;
+  const view = store.get(workbenchViewAtom);
+  if (view === 'coding-area' || (view === 'board-doctor' && isHostExecutionTarget(project))) {
+    sessions.openProject(project);
+  } else {
+    sessions.activateProject(projectId);
+    if (view === 'projects-hub' || view === 'board-doctor') hub.switchView(view, projectId);
+  }
+}

@@ -1,0 +1,23 @@
+import { useAtomValue } from 'jotai';
+import { t } from '../../shared/language';
+import { backendReadyAtom, backendUrlAtom } from '../state/backendClient';
+import { workbenchViewAtom } from '../state/cells';
+import './HubFrame.css';
+import { type HubLink, hubSettingsProjectIdAtom } from './HubLink';
+
+/** The hub page. It stays loaded while another view shows. */
+export function HubFrame({ hub }: { hub: HubLink }) {
+  const backendUrl = useAtomValue(backendUrlAtom);
+  const address = hub.address(useAtomValue(workbenchViewAtom), useAtomValue(hubSettingsProjectIdAtom));
+  if (!useAtomValue(backendReadyAtom)) return null;
+  return (
+    <iframe
+      key={backendUrl}
+      ref={hub.attach}
+      className="studio-iframe"
+      title={t('ui.9928cd46258a')}
+      src={address}
+      onLoad={hub.sendLanguage}
+    />
+  );
+}

@@ -1,0 +1,114 @@
+import { atom } from 'jotai';
+import type { HubDialog, HubNotice, HubRequest } from '../../shared/hubMessages';
+import { languages } from '../../shared/language';
+import { isPlainObject } from '../../shared/settings/plainObjects';
+import { backendUrlAtom } from '../state/backendClient';
+import { type WorkbenchView, workbenchViewAtom } from '../state/cells';
+import type { ProjectHub, WindowContext } from '../state/context';
+import { activeProjectIdAtom } from '../state/projects';
+import { hubAddress } from './hubAddress';
+
+export type HubView = Extract<WorkbenchView, 'projects-hub' | 'board-doctor'>;
+
+/** The project whose settings the hub page shows. */
+export const hubSettingsProjectIdAtom = atom<string | null>(null);
+
+/** The window's end of the wire to the hub page: its frame, what it shows, and what it is told. */
+export class HubLink implements ProjectHub {
+  private frame: HTMLIFrameElement | null = null;
+  /** The address of the page that has reported ready; while the frame loads another one it no longer fits. */
+  private loadedAddress = '';
+  private pendingDialog: HubDialog | undefined;
+
+  constructor(private readonly window: Pick<WindowContext, 'persona' | 'store' | 'core'>) {}
+
+  /** A reference callback: React hands the frame in, and null when it goes. */
+  readonly attach = (frame: HTMLIFrameElement | null): void => {
+    this.frame = frame;
+    this.loadedAddress = '';
+  };
+
+  /** The address that belongs to what the window shows now. */
+  address(view = this.window.store.get(workbenchViewAtom), settingsProjectId?: string | null): string {
+    const { persona, store } = this.window;
+    return hubAddress({ backendUrl: store.get(backendUrlAtom), persona, view, settingsProjectId });
+  }
+
+  pageReady(href: string): void {
+    this.loadedAddress = href || (this.frame?.src ?? '');
+    if (!this.pendingDialog || !this.shows('projects-hub')) return;
+    const projectId = this.window.store.get(activeProjectIdAtom);
+    this.post({ type: 'torvane:switch-view', view: 'projects', projectId, openModal: this.pendingDialog });
+    this.pendingDialog = undefined;
+  }
+
+  open(dialog?: HubDialog): void {
+    this.switchView('projects-hub', undefined, dialog);
+  }
+
+  /** Shows a view of the hub page. A dialog waits until the page can open it. */
+  switchView(view: HubView, projectId?: string, dialog?: HubDialog): void {
+    const { persona, store, core } = this.window;
+    if (view === 'board-doctor' && persona === 'kest-desktop') {
+      core.openPersonaWindow('kest-arm').catch(() => {});
+      return;
+    }
+    if (projectId) store.set(activeProjectIdAtom, projectId);
+    store.set(hubSettingsProjectIdAtom, null);
+    store.set(workbenchViewAtom, view);
+    this.pendingDialog = undefined;
+    if (this.shows(view)) {
+      this.post({
+        type: 'torvane:switch-view',
+        view: view === 'board-doctor' ? 'setup' : 'projects',
+        projectId: store.get(activeProjectIdAtom),
+        ...(dialog && { openModal: dialog }),
+      });
+    } else {
+      this.pendingDialog = dialog;
+    }
+  }
+
+  openSettings(projectId: string): void {
+    this.window.store.set(hubSettingsProjectIdAtom, projectId);
+    this.window.store.set(workbenchViewAtom, 'projects-hub');
+  }
+
+  reloadProjects(): void {
+    if (this.loadedAddress) this.post({ type: 'torvane:refresh-projects' });
+  }
+
+  readonly sendLanguage = (): void => {
+    this.post({ type: 'torvane:language-pack', pack: languages.active });
+  };
+
+  post(message: HubRequest): void {
+    const origin = this.origin();
+    if (origin) this.frame?.contentWindow?.postMessage(message, origin);
+  }
+
+  /** Gives the keys back to the window when the page's own must rest. */
+  releaseFocus(): void {
+    if (this.frame && document.activeElement === this.frame) this.frame.blur();
+  }
+
+  /** The notice in a message of the hub page; undefined for one that comes from anywhere else. */
+  read({ source, origin, data }: MessageEvent<unknown>): HubNotice | undefined {
+    const page = this.frame?.contentWindow;
+    if (!page || source !== page || origin !== this.origin()) return undefined;
+    return isNotice(data) ? data : undefined;
+  }
+
+  private shows(view: HubView): boolean {
+    return this.frame !== null && this.loadedAddress === this.address(view);
+  }
+
+  private origin(): string | undefined {
+    const address = this.frame?.src || this.window.store.get(backendUrlAtom);
+    return URL.canParse(address) ? new URL(address).origin : undefined;
+  }
+}
+
+function isNotice(data: unknown): data is HubNotice {
+  return isPlainObject(data) && typeof data.type === 'string';
+}

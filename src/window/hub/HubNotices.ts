@@ -1,0 +1,161 @@
+import { SUPPORTED_CODING_AGENTS } from '../../shared/agents/profiles';
+import type { HubNotice } from '../../shared/hubMessages';
+import { t } from '../../shared/language';
+import type { EnrichedProject } from '../../shared/projects/records';
+import type { Keymap } from '../commands/Keymap';
+import { backendUrlAtom } from '../state/backendClient';
+import { workbenchViewAtom } from '../state/cells';
+import type { WindowContext } from '../state/context';
+import { newSessionAtom } from '../state/newSession';
+import type { ProjectChanges } from '../state/projectChanges';
+import { activeProjectIdAtom, allProjectsAtom, projectsAtom } from '../state/projects';
+import { doesProjectMatchPersona } from '../state/sessionProject';
+import type { Sessions } from '../state/sessions';
+import type { WorkspaceSaver } from '../state/workspaceSaver';
+import { type HubLink, hubSettingsProjectIdAtom } from './HubLink';
+import { identifyStackPrompt } from './stackPrompt';
+
+const SAVE_AFTER_DELETION_MS = 50;
+
+/** Does in the window what people ask for in the hub page. */
+export class HubNotices {
+  constructor(
+    private readonly window: WindowContext,
+    private readonly hub: HubLink,
+    private readonly changes: ProjectChanges,
+    private readonly sessions: Sessions,
+    private readonly saver: WorkspaceSaver,
+    private readonly keymap: Keymap,
+  ) {}
+
+  readonly receive = (event: MessageEvent<unknown>): void => {
+    const notice = this.hub.read(event);
+    if (notice) this.answer(notice);
+  };
+
+  answer(notice: HubNotice): void {
+    switch (notice.type) {
+      case 'torvane:hub-ready':
+        this.hub.pageReady(notice.href);
+        break;
+      case 'torvane:request-language-pack':
+        this.hub.sendLanguage();
+        break;
+      case 'keymap-request':
+        this.keymap.configureHub();
+        break;
+      case 'keymap-command':
+        this.keymap.runFromHub(notice.commandId);
+        break;
+      case 'keymap-status':
+        this.keymap.showHubStatus(notice.message);
+        break;
+      case 'torvane:select-project':
+        this.selectProject(notice.project);
+        break;
+      case 'torvane:open-board-doctor':
+        this.openBoardDoctor(notice.project);
+        break;
+      case 'torvane:open-coding-workspace':
+        this.sessions.openProject(notice.project);
+        break;
+      case 'torvane:navigate-stage':
+        this.navigate(notice.stage);
+        break;
+      case 'torvane:open-agent-terminal':
+        this.offerAgent(notice.project, notice.agentType);
+        break;
+      case 'torvane:identify-stack':
+        this.identifyStack(notice.projectId);
+        break;
+      case 'torvane:pick-folder':
+        void this.pickFolder(notice.requestId);
+        break;
+      default:
+        this.followChange(notice);
+    }
+  }
+
+  private followChange(notice: HubNotice): void {
+    switch (notice.type) {
+      case 'torvane:project-created':
+        this.showCreated(notice.project, notice.projects);
+        break;
+      case 'torvane:project-updated':
+        if (notice.projects) this.changes.adopt(notice.projects);
+        this.changes.handOver(notice.project);
+        break;
+      case 'torvane:project-deleted': {
+        const { deletedProjectId } = notice;
+        this.changes.adopt(notice.projects ?? this.allWithout(deletedProjectId), deletedProjectId);
+        this.saver.saveSoon(SAVE_AFTER_DELETION_MS);
+        break;
+      }
+      case 'torvane:project-settings-closed':
+        if (notice.projects) this.changes.adopt(notice.projects);
+        this.window.store.set(hubSettingsProjectIdAtom, null);
+        this.window.store.set(workbenchViewAtom, 'coding-area');
+    }
+  }
+
+  private showCreated(project: EnrichedProject | undefined, projects: EnrichedProject[] | undefined): void {
+    if (!project) return;
+    this.changes.adopt(projects ?? [...this.allWithout(project.id), project]);
+    this.sessions.openProject(project);
+  }
+
+  private allWithout(projectId: string): EnrichedProject[] {
+    return this.window.store.get(allProjectsAtom).filter((project) => project.id !== projectId);
+  }
+
+  private selectProject(project: EnrichedProject): void {
+    if (this.isOwn(project)) this.sessions.activateProject(project.id);
+  }
+
+  private openBoardDoctor(project: EnrichedProject): void {
+    if (this.window.persona === 'kest-arm') this.hub.switchView('board-doctor', project?.id);
+    else this.changes.handOver(project);
+  }
+
+  private navigate(stage: string): void {
+    if (stage === 'projects') this.hub.open();
+    else if (stage === 'doctor') this.hub.switchView('board-doctor');
+    else this.sessions.openProject();
+  }
+
+  private offerAgent(project: EnrichedProject, agentType: string): void {
+    if (!this.isOwn(project)) return;
+    const { store } = this.window;
+    if (!store.get(projectsAtom).some(({ id }) => id === project.id)) {
+      this.changes.adopt([...this.allWithout(project.id), project]);
+    }
+    store.set(activeProjectIdAtom, project.id);
+    const agent = SUPPORTED_CODING_AGENTS.find((known) => known === agentType) ?? 'pi';
+    store.set(newSessionAtom, { agentType: agent, projectId: project.id });
+  }
+
+  /** False for another persona's project, which goes to its window. */
+  private isOwn(project: EnrichedProject | undefined): boolean {
+    this.changes.handOver(project);
+    return !!project?.id && doesProjectMatchPersona(project, this.window.persona);
+  }
+
+  private identifyStack(projectId: string): void {
+    const { store } = this.window;
+    const project = store.get(projectsAtom).find(({ id }) => id === projectId);
+    if (!project || !confirm(t('project.identifyConfirm', { name: project.name }))) return;
+    this.sessions.create({
+      title: t('project.identifyTitle', { name: project.name }),
+      agentType: 'pi',
+      cwd: project.path,
+      projectId,
+      autoStartAgent: true,
+      initialPrompt: identifyStackPrompt(projectId, store.get(backendUrlAtom)),
+    });
+  }
+
+  private async pickFolder(requestId = ''): Promise<void> {
+    const path = await this.window.core.selectDirectory(t('native.directory')).catch(() => null);
+    if (path) this.hub.post({ type: 'torvane:folder-picked', requestId, path });
+  }
+}

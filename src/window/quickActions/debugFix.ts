@@ -1,0 +1,58 @@
+import { t } from '../../shared/language';
+import type { QuickAction } from '../../shared/settings/records';
+import { quotePosix } from '../../shared/shellQuoting';
+import { collectDebugContext, type DebugContextFindings } from '../debugContext/debugContext';
+import { sessionsAtom } from '../state/cells';
+import type { WindowContext } from '../state/context';
+import { activeProjectAtom } from '../state/projects';
+import { activeProjectSessionsAtom } from '../state/sessions';
+import { type BuildFacts, inCommandPrompt } from './BuildFacts';
+import { interpolateQuickActionTemplate, onOneLine } from './template';
+
+const TAIL_LINES = 80;
+
+/** Stores what the shells show for the agent, and answers what to type so that the failure gets mended. */
+export async function debugFixText(
+  window: WindowContext,
+  action: QuickAction,
+  facts: BuildFacts,
+): Promise<string> {
+  const findings = await collectDebugContext(window.backend, window.persona, {
+    project_dir: facts.projectFolder,
+    ...(facts.target && { target_id: facts.target.id }),
+    terminal_tail: shellTails(window),
+  });
+  const { shell } = facts;
+  const template = shell ? action.shellCommand : action.agentPrompt;
+  if (template) return interpolateQuickActionTemplate(template, facts.values(), shell);
+  return shell ? buildAndShow(facts, findings.path) : agentPrompt(facts, findings);
+}
+
+function shellTails({ store, widgets }: WindowContext): string {
+  const sessions = store.get(store.get(activeProjectAtom) ? activeProjectSessionsAtom : sessionsAtom);
+  return sessions
+    .filter((session) => session.agentType === 'shell')
+    .map(({ id, title }) => ({ title, text: widgets.recentText(id, TAIL_LINES) }))
+    .filter(({ text }) => text)
+    .map(({ title, text }) => `--- [${title}] ---\n${text}`)
+    .join('\n\n');
+}
+
+/** Builds and then prints what was captured of the failure. */
+function buildAndShow(facts: BuildFacts, contextPath: string): string {
+  const path = `${facts.projectFolder}/${contextPath}`;
+  if (facts.shell === 'powershell') {
+    return inCommandPrompt(facts.folder, `${facts.rawBuildCommand} & type "${path}" 2>nul`);
+  }
+  return `${facts.values().build_cmd}; cat ${quotePosix(onOneLine(path))} 2>/dev/null || true`;
+}
+
+function agentPrompt(facts: BuildFacts, { path, hasCapturedError, isStale, ...found }: DebugContextFindings) {
+  const { project_name: name, lang, project_path: folder } = facts.values();
+  const picture = found.screenshotPath && t('ui.05ee91b48722', { p0: found.screenshotPath });
+  const stale = ' (note: source files were edited since that error was captured, so re-verify)';
+  const work = hasCapturedError
+    ? `inspect ${path} first for captured build/runtime/stderr/GUI output${picture}${isStale ? stale : ''}, check or reproduce if needed, fix the root cause, and verify.`
+    : `run build, test, or diagnostic checks in ${folder} to reproduce any failure, identify the root cause, fix it, and verify.`;
+  return onOneLine(`Debug and fix ${name} (${lang}): ${work}`);
+}

@@ -1,0 +1,125 @@
+import { createStore } from 'jotai';
+import type { CodingArea } from '../shared/contract/codingArea';
+import { languages, localizeApiPayload } from '../shared/language';
+import { windowCommands } from './commands/commands';
+import { Keymap } from './commands/Keymap';
+import { menuActions } from './commands/menuActions';
+import { aboutInfoAtom, personaAtom } from './frame/cells';
+import { HubLink } from './hub/HubLink';
+import { HubNotices } from './hub/HubNotices';
+import { QuickActionsEditing } from './quickActions/editing';
+import { QuickActions } from './quickActions/QuickActions';
+import { createBackendClient } from './state/backendClient';
+import { bootWindow } from './state/boot';
+import { Companions } from './state/companions';
+import type { WindowContext } from './state/context';
+import { followSessions } from './state/followSessions';
+import { Polls } from './state/polls';
+import { ProjectChanges } from './state/projectChanges';
+import { Projects } from './state/projects';
+import { RequestedViews } from './state/requestedViews';
+import { Sessions } from './state/sessions';
+import { adoptSettings, quickActionsAtom, refreshSettings } from './state/settings';
+import { StatusEvents } from './state/statusEvents';
+import type { WindowParameters } from './state/windowParameters';
+import { WorkspaceSaver } from './state/workspaceSaver';
+import { createTerminalWidgets, type Terminals } from './terminals/Terminals';
+import { WorktreeWatch } from './worktrees/WorktreeWatch';
+
+/** One window's services, each given what it needs. Screens draw from the store and call these. */
+export class Workbench {
+  readonly store = createStore();
+  readonly hub: HubLink;
+  readonly window: WindowContext;
+  readonly terminals: Terminals;
+  readonly sessions: Sessions;
+  readonly projectChanges: ProjectChanges;
+  readonly statusEvents: StatusEvents;
+  readonly keymap: Keymap;
+  readonly quickActions: QuickActions;
+  readonly quickActionsEditing: QuickActionsEditing;
+  private readonly projects: Projects;
+  private readonly saver: WorkspaceSaver;
+  private readonly companions: Companions;
+  private readonly polls: Polls;
+  private readonly requestedViews: RequestedViews;
+  private readonly hubNotices: HubNotices;
+  readonly worktrees: WorktreeWatch;
+
+  constructor(
+    core: CodingArea,
+    private readonly parameters: WindowParameters,
+  ) {
+    const { store } = this;
+    const { persona } = parameters;
+    store.set(personaAtom, persona);
+    this.hub = new HubLink({ persona, store, core });
+    const backend = createBackendClient(store, localizeApiPayload);
+    this.terminals = createTerminalWidgets(core);
+    this.window = { persona, store, core, backend, widgets: this.terminals, hub: this.hub };
+
+    this.projects = new Projects(this.window);
+    this.sessions = new Sessions(this.window, this.projects);
+    this.saver = new WorkspaceSaver(this.window);
+    this.companions = new Companions(this.window, this.projects, this.saver, () => this.polls.pollNow());
+    this.polls = new Polls(this.window, this.projects, (all) => this.companions.reconcile(all));
+    this.projectChanges = new ProjectChanges(this.window, this.projects, this.companions);
+    this.statusEvents = new StatusEvents(this.window, this.sessions);
+    this.worktrees = new WorktreeWatch(this.window);
+    this.requestedViews = new RequestedViews(this.window, this.projects, this.sessions);
+
+    this.keymap = new Keymap(this.window, this.hub, windowCommands(this.window, this.hub, this.sessions));
+    this.quickActions = new QuickActions(this.window, this.hub, this.sessions);
+    this.quickActionsEditing = new QuickActionsEditing(this.window);
+    this.hubNotices = new HubNotices(
+      this.window,
+      this.hub,
+      this.projectChanges,
+      this.sessions,
+      this.saver,
+      this.keymap,
+    );
+  }
+
+  /** Brings the window to life. It lives as long as its page, so nothing ends it but that. */
+  start(): void {
+    const { window, store } = this;
+    this.followCore();
+    this.polls.start();
+    this.saver.watch();
+    this.requestedViews.watch();
+    this.worktrees.start();
+    followSessions(window, this.sessions);
+    this.keymap.start();
+    globalThis.addEventListener('message', this.hubNotices.receive);
+    globalThis.addEventListener('focus', () => void refreshSettings(window));
+    void window.core.setAppMenuLanguage(languages.active).catch(() => {});
+    void window.core.getAppAboutInfo().then(
+      (info) => store.set(aboutInfoAtom, info),
+      () => {},
+    );
+    void this.restore();
+  }
+
+  /** Reads the saved workspace; also the second try after a failure. */
+  readonly restore = (): Promise<void> =>
+    bootWindow(this.window, this.projects, this.parameters.initialProjectId);
+
+  private followCore(): void {
+    const { window, store, sessions, projects, polls } = this;
+    const { core } = window;
+    core.onPtyStatus(this.statusEvents.note);
+    core.onPtyExit(({ sessionId }) => sessions.update(sessionId, { lastStatus: 'exited' }));
+    core.onSettingsUpdated(({ snapshot }) => adoptSettings(window, snapshot));
+    core.onQuickActionsUpdated((snapshot) => store.set(quickActionsAtom, snapshot));
+    core.onProjectsChanged(() => {
+      projects.nextTurn();
+      polls.pollNow();
+    });
+    core.onActivateProject(this.requestedViews.showProject);
+    core.onFocusSession(this.requestedViews.showSession);
+    core.onCompanionSessionsMigrated((notice) => this.companions.receive(notice));
+    // The last one: it tells the core to deliver everything that has waited for this page.
+    core.onAppMenuAction(menuActions(window, this.hub));
+  }
+}
