@@ -1,0 +1,139 @@
+import { useAtomValue } from 'jotai';
+import { Check, X } from 'lucide-react';
+import { t } from '../../shared/language';
+import type { PtyStatus } from '../../shared/terminals/records';
+import type { WorkspaceSession } from '../../shared/workspace';
+import {
+  AgentPill,
+  AutopilotGoalBadge,
+  Button,
+  STATUS_META,
+  StatusGlyph,
+  TerminalStatus,
+  tooltip,
+} from '../../ui';
+import { useFrameActions } from '../frame/actions';
+import type { SessionGoal } from '../frame/cells';
+import { useAnswer } from '../frame/useAnswer';
+import { projectsAtom } from '../state/projects';
+import { resolveSessionProjectId } from '../state/sessionProject';
+import { CwdPath } from '../worktrees/CwdPath';
+import { WorktreeChip } from '../worktrees/WorktreeChip';
+import { worktreeOfFolder, worktreeOverviewsAtom } from '../worktrees/WorktreeWatch';
+import './PaneHeader.css';
+import { PaneName } from './PaneName';
+import { PaneTools } from './PaneTools';
+
+interface PaneHeaderProps {
+  session: WorkspaceSession;
+  status: PtyStatus;
+  isAsking: boolean;
+  goal: SessionGoal | undefined;
+  /** Gives the keyboard back to the terminal. */
+  onFocus: () => void;
+  onSearch: () => void;
+}
+
+/** Who works here and where; how it goes, and what can be done. */
+export function PaneHeader({ session, status, isAsking, goal, onFocus, onSearch }: PaneHeaderProps) {
+  const { openAutopilot } = useFrameActions();
+  const question = session.lastPromptSnippet || 'Answer in terminal';
+  return (
+    <header className="pane-header">
+      <div className="pane-header-line">
+        <AgentPill agent={session.agentType} />
+        <PaneName session={session} />
+        <Places session={session} />
+        {isAsking && (
+          <button
+            type="button"
+            className="pane-prompt"
+            data-testid="pane-prompt"
+            {...tooltip(question)}
+            onClick={onFocus}
+          >
+            {question}
+          </button>
+        )}
+      </div>
+      <div className="pane-header-line">
+        {goal && (
+          <AutopilotGoalBadge
+            {...goal}
+            pendingCount={goal.pendingDecisionCount}
+            compact
+            onClick={openAutopilot && (() => openAutopilot(goal.id))}
+            testId={`pane-autopilot-goal-${session.id}`}
+          />
+        )}
+        <State status={status} />
+        {status === 'waiting_permission' && <Answers session={session} onAnswered={onFocus} />}
+        <PaneTools session={session} isAsking={isAsking} onSearch={onSearch} />
+      </div>
+    </header>
+  );
+}
+
+function Places({ session }: { session: WorkspaceSession }) {
+  const { cwd } = session;
+  const projects = useAtomValue(projectsAtom);
+  const projectId = resolveSessionProjectId(session, projects);
+  const projectPath = projects.find(({ id }) => id === projectId)?.path ?? '';
+  const worktree = worktreeOfFolder(useAtomValue(worktreeOverviewsAtom), projectPath, cwd);
+  return (
+    <div className="pane-places">
+      {worktree && <WorktreeChip {...worktree} cwd={cwd} />}
+      <CwdPath cwd={cwd} projectPath={projectPath} testId="pane-cwd" />
+    </div>
+  );
+}
+
+/** The word lies over its glyph, so that the glyph is left where there is no room for the word. */
+function State({ status }: { status: PtyStatus }) {
+  return (
+    <div className="pane-state">
+      <TerminalStatus status={status} />
+      <span
+        className={`ui-status ui-status--${STATUS_META[status].tone} pane-state-glyph`}
+        aria-hidden="true"
+      >
+        <StatusGlyph status={status} size={14} />
+      </span>
+    </div>
+  );
+}
+
+function Answers({ session, onAnswered }: { session: WorkspaceSession; onAnswered: () => void }) {
+  const { isAnswering, answer } = useAnswer(session);
+  return (
+    <>
+      <Button
+        look="answer"
+        size="small"
+        className="pane-answer"
+        icon={<Check />}
+        disabled={isAnswering}
+        tooltip={t('ui.f1a850d80b82')}
+        onClick={() => {
+          void answer('approve');
+          onAnswered();
+        }}
+      >
+        {t('ui.d3bec0351720')}
+      </Button>
+      <Button
+        size="small"
+        className="pane-answer"
+        icon={<X />}
+        disabled={isAnswering}
+        tooltip={t('ui.1fe3e02200ae')}
+        onClick={() => {
+          void answer('deny');
+          onAnswered();
+        }}
+      >
+        {t('ui.4aa690a87275')}
+      </Button>
+    </>
+  );
+}

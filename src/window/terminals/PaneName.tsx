@@ -1,0 +1,38 @@
+import { Pencil } from 'lucide-react';
+import { useState } from 'react';
+import { t } from '../../shared/language';
+import type { WorkspaceSession } from '../../shared/workspace';
+import { IconButton, tooltip } from '../../ui';
+import { useFrameActions } from '../frame/actions';
+import { RenameField } from '../frame/sidebar/RenameField';
+
+/** The session's name; a double press changes it. */
+export function PaneName({ session: { id, title } }: { session: WorkspaceSession }) {
+  const { renameSession } = useFrameActions();
+  const [isRenaming, setRenaming] = useState(false);
+  if (isRenaming) {
+    return (
+      // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps presses from the pane
+      <div className="pane-name pane-name--renaming" onMouseDown={(event) => event.stopPropagation()}>
+        <RenameField
+          title={title}
+          onCommit={(name) => renameSession(id, name)}
+          onClose={() => setRenaming(false)}
+        />
+      </div>
+    );
+  }
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the button inside is for the keyboard
+    <div className="pane-name" onDoubleClick={() => setRenaming(true)}>
+      <span {...tooltip(t('ui.6a086a2600c5', { p0: title }))}>{title}</span>
+      <IconButton
+        size="row"
+        label={t('ui.68e0c2a63343')}
+        icon={<Pencil />}
+        onMouseDown={(event) => event.stopPropagation()}
+        onClick={() => setRenaming(true)}
+      />
+    </div>
+  );
+}

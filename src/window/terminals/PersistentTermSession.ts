@@ -1,0 +1,97 @@
+import type { CodingArea } from '../../shared/contract/codingArea';
+import { t } from '../../shared/language';
+import type { JsonObject } from '../../shared/settings/records';
+import type { PtyCreateResult } from '../../shared/terminals/records';
+import type { WorkspaceSession } from '../../shared/workspace';
+import { errorLine } from './savedText';
+import { TermWrap } from './TermWrap';
+
+export type TerminalCore = Pick<CodingArea, 'createPty' | 'writePty' | 'resizePty' | 'onPtyData'>;
+
+/** A session's terminal. It outlives the panes that show it: they only take its element in. */
+export class PersistentTermSession {
+  readonly hostEl = document.createElement('div');
+  readonly wrap: TermWrap;
+  /** The pane that shows the terminal now takes note of its folder. */
+  onFolderChange: (folder: string) => void = () => {};
+  private isRequested = false;
+  private settle = () => {};
+  /** The program runs, or it is known that it does not. Output waits for this, behind the restored text. */
+  private readonly settled = new Promise<void>((resolve) => {
+    this.settle = resolve;
+  });
+
+  constructor(
+    private readonly core: TerminalCore,
+    /** Already in the page, so that the terminal can measure its font. */
+    viewport: HTMLElement,
+    session: WorkspaceSession,
+    settings: JsonObject,
+  ) {
+    const { id, agentType } = session;
+    this.hostEl.className = 'terminal-host';
+    viewport.append(this.hostEl);
+    this.wrap = new TermWrap(
+      this.hostEl,
+      {
+        onData: (data) => core.writePty(id, data),
+        onResize: (cols, rows) => core.resizePty(id, cols, rows),
+        onFolderChange: (folder) => this.onFolderChange(folder),
+      },
+      settings,
+      agentType,
+    );
+  }
+
+  /** Settles once the output is on the screen; more comes only then. */
+  async take(output: string): Promise<void> {
+    await this.settled;
+    await this.wrap.write(output);
+  }
+
+  /** Starts the session's program, or comes back to the one that still runs. Only the first call does. */
+  async start(session: WorkspaceSession): Promise<boolean> {
+    if (this.isRequested) return false;
+    this.isRequested = true;
+    let failure: string | undefined;
+    let answer: PtyCreateResult | undefined;
+    try {
+      answer = await this.core.createPty(this.requestFor(session));
+      if (!answer.ok) failure = startFailure(answer.error);
+    } catch (error) {
+      failure = t('ui.029c38bf5308', { p0: error instanceof Error ? error.message : String(error) });
+    }
+    const isNewShell = session.agentType === 'shell' && !(answer?.ok && answer.reused);
+    if (isNewShell && session.scrollback) await this.wrap.restoreSerializedState(session.scrollback);
+    this.settle();
+    if (failure) void this.take(errorLine(failure));
+    else this.wrap.fitAndSync();
+    return failure === undefined;
+  }
+
+  showFailure(error: string): void {
+    void this.take(errorLine(startFailure(error)));
+  }
+
+  /** Takes the terminal out of a pane that goes, unless another one has taken it already. */
+  leave(viewport: HTMLElement): void {
+    if (this.hostEl.parentElement === viewport) this.hostEl.remove();
+  }
+
+  dispose(): void {
+    this.wrap.dispose();
+    this.hostEl.remove();
+  }
+
+  private requestFor(session: WorkspaceSession) {
+    const { id, title, agentType, cwd, projectId, customArgs, initialPrompt } = session;
+    const { autopilotEnabled = false, autopilotGoal, autoStartAgent } = session;
+    const { cols, rows } = this.wrap.terminal;
+    return {
+      ...{ id, title, agentType, cwd, projectId, customArgs, initialPrompt },
+      ...{ autopilotEnabled, autopilotGoal, autoStartAgent, cols, rows },
+    };
+  }
+}
+
+const startFailure = (error: string) => t('ui.a5997c69fbe8', { p0: error || 'Unknown error' });

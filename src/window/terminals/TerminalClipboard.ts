@@ -1,0 +1,105 @@
+import type { Terminal } from '@xterm/xterm';
+import { characterOfCode } from '../../shared/keymap/keyNames';
+import type { JsonObject } from '../../shared/settings/records';
+import type { AgentType } from '../../shared/terminals/records';
+
+const CONTROL_V = '\x16';
+const INPUT_METHOD = 229;
+/** All but tab, line feed and carriage return: an escape sequence could end the paste and press keys. */
+const CONTROL_CHARACTERS = /[\x00-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f]/g;
+
+/** How keys, the right mouse button and the clipboard work together in a terminal. */
+export class TerminalClipboard {
+  private readonly isMac = /mac/i.test(navigator.userAgent);
+  private readonly switches = {
+    shift_enter_newline: true,
+    windows_clipboard_shortcuts: true,
+    right_click_copy_paste: true,
+  };
+
+  constructor(
+    private readonly terminal: Terminal,
+    container: HTMLElement,
+    public agentType: AgentType,
+  ) {
+    terminal.attachCustomKeyEventHandler((event) => this.leavesToWidget(event));
+    container.addEventListener('paste', (event) => this.onPaste(event), { capture: true });
+    if (!this.isMac) container.addEventListener('contextmenu', (event) => this.onContextMenu(event));
+  }
+
+  applyKeyOptions(settings: JsonObject): void {
+    for (const name of Object.keys(this.switches) as (keyof typeof this.switches)[]) {
+      const value = settings[name];
+      if (typeof value === 'boolean') this.switches[name] = value;
+    }
+  }
+
+  /** False for a key that the terminal must not see. */
+  private leavesToWidget(event: KeyboardEvent): boolean {
+    if (event.isComposing || event.keyCode === INPUT_METHOD) return true;
+    const act = (action: () => void) => {
+      event.preventDefault();
+      if (event.type === 'keydown') action();
+      return false;
+    };
+    const hasOther = event.altKey || event.metaKey;
+    if (event.key === 'Enter' && event.shiftKey && !event.ctrlKey && !hasOther) {
+      if (!this.switches.shift_enter_newline) return true;
+      return act(() => this.terminal.input(shiftEnterSequence(this.agentType)));
+    }
+    if (this.isMac || !this.switches.windows_clipboard_shortcuts || !event.ctrlKey || hasOther) return true;
+    const letter = letterOf(event);
+    // With Shift the browser pastes by itself.
+    if (letter === 'v') return !event.shiftKey && act(() => void this.pasteTextOrForwardKey());
+    if (letter !== 'c') return true;
+    return this.terminal.hasSelection() ? act(() => void this.copySelection()) : !event.shiftKey;
+  }
+
+  private onPaste(event: ClipboardEvent): void {
+    const text = event.clipboardData?.getData('text/plain');
+    event.preventDefault();
+    event.stopPropagation();
+    if (text) this.paste(text);
+  }
+
+  private onContextMenu(event: MouseEvent): void {
+    if (!this.switches.right_click_copy_paste) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (this.terminal.hasSelection()) void this.copySelection();
+    else void this.pasteText().then(() => this.terminal.focus());
+  }
+
+  /** An agent that reads pictures from the clipboard itself is asked to do so when there is no text. */
+  private async pasteTextOrForwardKey(): Promise<void> {
+    if (!(await this.pasteText())) this.terminal.input(CONTROL_V);
+  }
+
+  private async pasteText(): Promise<boolean> {
+    const text = await navigator.clipboard.readText().catch(() => '');
+    if (text) this.paste(text);
+    return text !== '';
+  }
+
+  private paste(text: string): void {
+    this.terminal.paste(text.replace(CONTROL_CHARACTERS, ''));
+  }
+
+  private async copySelection(): Promise<void> {
+    const isCopied = await navigator.clipboard.writeText(this.terminal.getSelection()).then(
+      () => true,
+      () => false,
+    );
+    if (isCopied) this.terminal.clearSelection();
+  }
+}
+
+/** A new line in the composer of each agent. */
+export function shiftEnterSequence(agentType: AgentType): string {
+  return agentType === 'pi' ? '\n' : '\x1b\r';
+}
+
+/** The letter that a key types, or on a keyboard of another script the one that it bears. */
+function letterOf({ key, code }: KeyboardEvent): string | undefined {
+  return /^[a-z]$/i.test(key) ? key.toLowerCase() : characterOfCode(code);
+}

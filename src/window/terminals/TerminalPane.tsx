@@ -1,0 +1,68 @@
+import { atom, useAtomValue } from 'jotai';
+import { useRef, useState } from 'react';
+import { resolveTerminalTheme } from '../../shared/settings/terminalThemes';
+import { classNames, goalColorVariables } from '../../ui';
+import { useFrameActions } from '../frame/actions';
+import { sessionGoalsAtom } from '../frame/cells';
+import type { TerminalPaneSlot } from '../frame/mainStage/TerminalStage';
+import { sectionOf, settingsAtom } from '../state/settings';
+import { PaneHeader } from './PaneHeader';
+import { SearchBar } from './SearchBar';
+import './TerminalPane.css';
+import { focusUnlessTyping, useTerminal } from './useTerminal';
+
+const terminalThemeAtom = atom((get) => resolveTerminalTheme(sectionOf(get(settingsAtom), 'terminal').theme));
+
+/** One terminal with its header. The terminal itself lives on when the pane goes. */
+export const TerminalPane: TerminalPaneSlot = ({ session, isActive, isVisible }) => {
+  const { selectSession } = useFrameActions();
+  const goal = useAtomValue(sessionGoalsAtom).get(session.id);
+  const { appearance, palette } = useAtomValue(terminalThemeAtom);
+  const viewport = useRef<HTMLDivElement>(null);
+  const terminal = useTerminal(viewport, { session, isActive, isVisible });
+  const [isSearching, setSearching] = useState(false);
+  const [query, setQuery] = useState('');
+  const status = session.lastStatus ?? 'starting';
+  const isAsking = status === 'waiting_permission' || status === 'needs_attention';
+  const focus = () => terminal.current?.wrap.focus();
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the terminal inside takes the keyboard
+    <section
+      className={classNames('terminal-pane', isActive && 'active', isAsking && 'asking', goal && 'in-goal')}
+      style={goal && goalColorVariables(goal.colorKey)}
+      data-session-id={session.id}
+      data-goal-tag={goal?.tag}
+      data-goal-color={goal?.colorKey}
+      onMouseDown={() => {
+        selectSession(session.id);
+        requestAnimationFrame(() => terminal.current && focusUnlessTyping(terminal.current));
+      }}
+    >
+      <PaneHeader
+        session={session}
+        status={status}
+        isAsking={isAsking}
+        goal={goal}
+        onFocus={focus}
+        onSearch={() => setSearching(!isSearching)}
+      />
+      {isSearching && (
+        <SearchBar
+          query={query}
+          onChange={setQuery}
+          onFind={(text) => terminal.current?.wrap.findNext(text)}
+          onClose={() => {
+            setSearching(false);
+            focus();
+          }}
+        />
+      )}
+      <div
+        ref={viewport}
+        className="pane-viewport"
+        data-appearance={appearance}
+        style={{ background: palette.background, colorScheme: appearance }}
+      />
+    </section>
+  );
+};

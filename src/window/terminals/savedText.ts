@@ -1,0 +1,34 @@
+// Text of a terminal that is written back into another one, or read by people and models.
+
+/** Answers and questions about the terminal itself, which a new program there must not receive. */
+const REPORTS = /\x1b\[\??[\d;]*[cnRu$p]/g;
+const COLOR_QUERIES = /\x1b\](?:10|11|7501);\?(?:\x07|\x1b\\)/g;
+const CLIPBOARD_REQUESTS = /\x1b\]52;[^\x07\x1b]*(?:\x07|\x1b\\)/g;
+
+/** Saved text without anything that would act again when it is written back. Empty when nothing is left to see. */
+export function harmlessText(saved: string): string {
+  const text = saved.replace(REPORTS, '').replace(COLOR_QUERIES, '').replace(CLIPBOARD_REQUESTS, '');
+  return text.trim() ? text : '';
+}
+
+/** Switches off what an earlier program had switched on; the cursor stays where it is. */
+export function modesOff(isAlternateScreen: boolean): string {
+  // On the normal screen the first sequence would take the cursor home.
+  return `${isAlternateScreen ? '\x1b[?1049l' : ''}\x1b[?1000;1002;1003;1006l\x1b[!p`;
+}
+
+/** A message of the workbench in the midst of a terminal's output. */
+export const errorLine = (text: string) => `\r\n\x1b[31m${text}\x1b[0m\r\n`;
+
+const ANSI_STRIP_REGEX =
+  /\x1b\[[\d;?]*[\x20-\x2f]*[\x40-\x7e]|\x1b\][^\x07\x1b]*(?:\x07|\x1b\\)|\x1b[\x40-\x5a\x5c-\x5f]/g;
+
+/** The last lines that say something, without colours. */
+export function plainTextTail(text: string, mostLines: number): string {
+  const lines = text.replace(ANSI_STRIP_REGEX, '').split(/\r\n|\r|\n/);
+  return lines
+    .map((line) => line.trimEnd())
+    .filter(Boolean)
+    .slice(-mostLines)
+    .join('\n');
+}

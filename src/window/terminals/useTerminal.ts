@@ -1,0 +1,72 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+import type { WorkspaceSession } from '../../shared/workspace';
+import type { PersistentTermSession } from './PersistentTermSession';
+import { useTerminalServices } from './services';
+
+const LAYOUT_SETTLES_MS = 60;
+
+interface ShownSession {
+  session: WorkspaceSession;
+  isActive: boolean;
+  isVisible: boolean;
+}
+
+/** Shows the session's terminal in the viewport; the first pane of a session also starts its program. */
+export function useTerminal(
+  viewport: RefObject<HTMLElement | null>,
+  shown: ShownSession,
+): RefObject<PersistentTermSession | null> {
+  const { terminals, sessions } = useTerminalServices();
+  const terminal = useRef<PersistentTermSession>(null);
+  const latest = useRef(shown);
+  latest.current = shown;
+  const { session, isActive, isVisible } = shown;
+  const { id, agentType } = session;
+
+  useLayoutEffect(() => {
+    const element = viewport.current;
+    if (!element) return;
+    const own = terminals.showIn(element, latest.current.session);
+    terminal.current = own;
+    own.onFolderChange = (folder) => sessions.changeFolder(id, folder);
+    // A pane that goes away before it is drawn leaves the start to the next one.
+    const frame = requestAnimationFrame(async () => {
+      own.wrap.fitAndSync();
+      const hasStarted = await own.start(latest.current.session);
+      if (hasStarted && latest.current.isActive) focusUnlessTyping(own);
+    });
+    return () => {
+      cancelAnimationFrame(frame);
+      own.leave(element);
+    };
+  }, [viewport, terminals, sessions, id]);
+
+  useEffect(() => terminal.current?.wrap.setAgentType(agentType), [agentType]);
+
+  // A program that has just started may have begun at another size.
+  const isStarting = session.lastStatus === 'starting';
+  useEffect(() => {
+    if (!isStarting) terminal.current?.wrap.fitAndSync();
+  }, [isStarting]);
+
+  useEffect(() => {
+    if (!isVisible || !isActive) return;
+    const timer = setTimeout(
+      () => terminal.current && focusUnlessTyping(terminal.current),
+      LAYOUT_SETTLES_MS,
+    );
+    return () => clearTimeout(timer);
+  }, [isVisible, isActive]);
+
+  return terminal;
+}
+
+/** Gives the terminal the keyboard, but never takes it from a field in use. */
+export function focusUnlessTyping({ wrap }: PersistentTermSession): void {
+  const focused = document.activeElement;
+  const isTyping =
+    focused instanceof HTMLElement &&
+    !focused.classList.contains('xterm-helper-textarea') &&
+    (focused.matches('input, textarea, select') || focused.isContentEditable);
+  if (!isTyping) wrap.focus();
+}

@@ -1,0 +1,17 @@
+import { useAtomValue } from 'jotai';
+import type { SessionPlace as SessionPlaceSlot } from '../frame/sidebar/SessionCard';
+import { CwdPath } from './CwdPath';
+import { WorktreeChip } from './WorktreeChip';
+import { worktreeOfFolder, worktreeOverviewsAtom } from './WorktreeWatch';
+
+/** Where a session works, as its row in the sidebar says it. */
+export const SessionPlace: SessionPlaceSlot = ({ session, projectPath, branch, folder }) => {
+  const { cwd } = session;
+  const worktree = worktreeOfFolder(useAtomValue(worktreeOverviewsAtom), projectPath, cwd);
+  return (
+    <>
+      {branch && worktree && <WorktreeChip {...worktree} cwd={cwd} compact />}
+      {folder && <CwdPath cwd={cwd} projectPath={projectPath} testId="session-card-cwd" />}
+    </>
+  );
+};
