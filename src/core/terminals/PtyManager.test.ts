@@ -1,6 +1,10 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { execFileSync } from 'node:child_process';
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import type { FakeWindow } from '../desktop/fake';
-import { outputOf, statusesOf, TestWorkbench } from './testing/workbench';
+import { eventually, outputOf, shows, statusesOf, TestWorkbench } from './testing/workbench';
 
 let workbench: TestWorkbench;
 let window: FakeWindow;
@@ -8,29 +12,195 @@ let window: FakeWindow;
 beforeEach(async () => {
   workbench = new TestWorkbench();
   window = await workbench.open('kest-arm');
-  await workbench.manager.ensureHookBridgeReady();
 });
 afterEach(() => workbench.close());
 
-const shows = (id: string, text: string | RegExp) =>
-  vi.waitFor(() => expect(outputOf(window, id)).toMatch(text), { timeout: 5000, interval: 10 });
+const ended = (id: string) =>
+  eventually(() =>
+    window.sent.some(({ name, args }) => name === 'onPtyExit' && Object(args[0]).sessionId === id),
+  );
 
 describe('a shell in a pane', () => {
   test('starts where it is told, takes input and sizes, and says how it ended', async () => {
     const { manager, home } = workbench;
     expect(workbench.create('a', { cols: 20 })).toMatchObject({ ok: true, reused: false });
-    expect([manager.resize('a', 35, 9), manager.resize('a', 25, 9), manager.resize('b', 90, 30)]).toEqual([
-      true,
-      false,
-      false,
-    ]);
+    const resized = [manager.resize('a', 35, 9), manager.resize('a', 25, 9), manager.resize('b', 90, 30)];
+    expect(resized).toEqual([true, false, false]);
     manager.write('a', 'stty size; pwd\r');
-    await shows('a', /9 35\r\n/);
-    await shows('a', home);
+    await shows(window, 'a', /9 35\r\n/);
+    await shows(window, 'a', `${home}\r\n`);
     manager.write('a', 'exit 3\r');
-    await vi.waitFor(() =>
-      expect(window.sent).toContainEqual({ name: 'onPtyExit', args: [{ sessionId: 'a', exitCode: 3 }] }),
-    );
+    await ended('a');
+    expect(window.sent).toContainEqual({ name: 'onPtyExit', args: [{ sessionId: 'a', exitCode: 3 }] });
     expect(statusesOf(window, 'a').at(-1)).toMatchObject({ status: 'exited', exitCode: 3, notify: true });
+    // Its process id and its handle belong to nobody now.
+    expect([manager.write('a', 'x'), manager.resize('a', 90, 30), manager.killSession('a')]).toEqual([
+      true,
+      true,
+      true,
+    ]);
   });
+
+  test('that a signal ended is no success', async () => {
+    workbench.create('a');
+    workbench.manager.write('a', 'kill -SEGV $$\r');
+    await ended('a');
+    expect(statusesOf(window, 'a').at(-1)).toMatchObject({ exitCode: 139, notify: true });
+  });
+
+  test('takes its screen over into a page that was loaded anew', async () => {
+    const { manager } = workbench;
+    workbench.create('a');
+    manager.write('a', "printf 'mark\\033[c\\033]52;c;aGk=\\007ed\\n'\r");
+    await shows(window, 'a', /mark\x1b\[c\x1b\]52;c;aGk=\x07ed/);
+    await window.reload();
+    window.streamed.clear();
+    manager.write('a', 'echo mean""while\r');
+    await eventually(() => manager.getScrollback('a').includes('\rmeanwhile'));
+    expect(outputOf(window, 'a')).toBe('');
+
+    expect(workbench.create('a', { title: 'new', cols: 90 })).toMatchObject({ ok: true, reused: true });
+    await shows(window, 'a', /marked[\s\S]*\rmeanwhile/);
+    expect(outputOf(window, 'a')).not.toMatch(/\x1b\[c|\x1b\]52;/);
+    expect(statusesOf(window, 'a').at(-1)).toMatchObject({ reason: 'Current terminal state', notify: false });
+    manager.write('a', 'stty size\r');
+    await shows(window, 'a', /30 90\r\n/);
+  });
+
+  test('is replaced by a fresh one on demand', async () => {
+    const first = workbench.create('a');
+    const second = workbench.create('a', { forceRestart: true });
+    expect(second).toMatchObject({ ok: true, reused: false });
+    expect(second).not.toEqual(first);
+    await sleep(200);
+    expect(statusesOf(window, 'a').map(({ status }) => status)).not.toContain('exited');
+  });
+
+  test('says so when its folder is gone, and starts no agent at home', async () => {
+    const gone = join(workbench.home, 'gone');
+    workbench.create('a', { cwd: gone, agentType: 'claude', autoStartAgent: true, initialPrompt: 'go on' });
+    await shows(window, 'a', gone);
+    expect(workbench.manager.getSession('a')).toMatchObject({ agentType: 'shell', cwd: workbench.home });
+    workbench.manager.write('a', 'echo a she""ll\r');
+    await shows(window, 'a', 'a shell');
+  });
+});
+
+test('output goes to the window of the session only, and to all windows when nobody owns it', async () => {
+  const other = await workbench.open('kest-desktop');
+  workbench.create('ours');
+  workbench.create('free', { persona: undefined });
+  for (const id of ['ours', 'free']) workbench.manager.write(id, 'echo he""re\r');
+  await shows(window, 'ours', 'here');
+  await shows(window, 'free', 'here');
+  await shows(other, 'free', 'here');
+  expect(outputOf(other, 'ours')).toBe('');
+  await window.close();
+  workbench.manager.setSessionPersona('ours', 'kest-desktop');
+  workbench.manager.write('ours', 'echo mo""ved\r');
+  await shows(other, 'ours', 'moved');
+});
+
+describe('no process is left behind', () => {
+  // Each marks its process by an odd number of seconds.
+  const started = (id: string, seconds: number) => {
+    const jobs = [`sleep ${seconds}`, `nohup sleep ${seconds}.1`, `sh -c 'trap "" HUP; sleep ${seconds}.2'`];
+    workbench.manager.write(
+      id,
+      `${jobs.map((job) => `${job} >/dev/null 2>&1 &`).join(' ')} sleep ${seconds}.3\r`,
+    );
+    return eventually(() => sleepers(seconds) >= 4);
+  };
+  const sleepers = (seconds: number) =>
+    execFileSync('ps', ['-eo', 'args='], { encoding: 'utf8' })
+      .split('\n')
+      .filter((line) => line.startsWith(`sleep ${seconds}`)).length;
+
+  test('when a pane is closed', async () => {
+    workbench.create('a');
+    await started('a', 40_001);
+    workbench.manager.killSession('a');
+    await eventually(() => sleepers(40_001) === 0);
+  });
+
+  test('when the shell ends first, or the application', async () => {
+    for (const id of ['a', 'b']) workbench.create(id);
+    await started('a', 40_002);
+    await started('b', 40_003);
+    workbench.manager.write('a', '\x03');
+    workbench.manager.write('a', 'disown -a; exit\r');
+    await ended('a');
+    await workbench.manager.killAll();
+    expect([sleepers(40_002), sleepers(40_003)]).toEqual([0, 0]);
+  });
+});
+
+test('an endless output is held back, and other terminals answer at once', async () => {
+  const { manager } = workbench;
+  const taken: (() => void)[] = [];
+  let waiting = 0;
+  // This page takes nothing until it is told to.
+  window.stream = (_name, id) => ({
+    get waiting() {
+      return id === 'flood' ? waiting : 0;
+    },
+    write: (text) => {
+      waiting += id === 'flood' ? text.length : 0;
+    },
+    onDrain: (listener) => void taken.push(listener),
+    close: () => {},
+  });
+  workbench.create('flood');
+  workbench.create('other');
+  manager.write('flood', 'yes\r');
+  await eventually(() => waiting > 1024 * 1024);
+  const held = waiting;
+  const before = performance.now();
+  manager.write('other', 'echo he""re\r');
+  await eventually(() => manager.getScrollback('other').includes('here'));
+  expect(performance.now() - before).toBeLessThan(1000);
+  await sleep(300);
+  expect(waiting - held).toBeLessThan(256 * 1024);
+
+  waiting = 0;
+  for (const listener of taken) listener();
+  await eventually(() => waiting > 1024 * 1024);
+  await window.reload();
+  manager.write('flood', '\x03');
+  await eventually(() => /\^C[\s\S]*[$#] $/.test(manager.getScrollback('flood')));
+});
+
+test('the last words of a program arrive though nobody was ready for them', async () => {
+  let waiting = 2 * 1024 * 1024;
+  let text = '';
+  window.stream = () => ({
+    get waiting() {
+      return waiting;
+    },
+    write: (part) => {
+      text += part;
+    },
+    onDrain: () => {},
+    close: () => {},
+  });
+  workbench.create('a');
+  workbench.manager.write('a', 'sleep 0.2; seq 1 2000; exit\r');
+  await eventually(() => text.includes('\r\n2000\r\n'));
+  waiting = 0;
+});
+
+test('leftovers of a crashed run are removed at the start, unless others may use them', async () => {
+  const folder = join(workbench.userData, 'runtime-hooks');
+  const left = join(folder, 'claude-a-12345678.json');
+  for (const [sharesUserData, isKept] of [
+    [true, true],
+    [false, false],
+  ]) {
+    rmSync(folder, { recursive: true, force: true });
+    mkdirSync(folder, { recursive: true });
+    writeFileSync(left, '{}');
+    const next = new TestWorkbench({ userDataDir: workbench.userData, sharesUserData });
+    expect(existsSync(left)).toBe(isKept);
+    await next.close();
+  }
 });

@@ -292,6 +292,10 @@ export class PtyManager {
     return this.sessions.get(sessionId)?.autopilotGoal;
   }
 
+  getSession(sessionId: string): PtySession | undefined {
+    return this.sessions.get(sessionId);
+  }
+
   getScrollback(sessionId: string): string {
     return this.sessions.get(sessionId)?.scrollback.text ?? '';
   }

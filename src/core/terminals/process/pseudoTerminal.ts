@@ -1,4 +1,5 @@
-import { spawn } from '@lydell/node-pty';
+import { readSync } from 'node:fs';
+import { type IPty, spawn } from '@lydell/node-pty';
 import { isRunning } from './endProcesses';
 
 export interface PseudoTerminalOptions {
@@ -46,6 +47,13 @@ export const startPseudoTerminal: StartPseudoTerminal = ({ file, args, cols, row
     clearInterval(endedCheck);
   });
 
+  const listeners: ((text: string) => void)[] = [];
+  const tell = (text: string) => {
+    for (const listener of listeners) listener(text);
+  };
+  pty.onData(tell);
+  if (isUnixPty(pty)) pty.on('end', () => tell(readRest(pty.fd)));
+
   return {
     pid: pty.pid,
     get cols() {
@@ -72,8 +80,34 @@ export const startPseudoTerminal: StartPseudoTerminal = ({ file, args, cols, row
       }, ENDED_CHECK_MS);
     },
     resume,
-    onData: (listener) => void pty.onData(listener),
+    onData: (listener) => void listeners.push(listener),
     onExit: (listener) =>
       void pty.onExit(({ exitCode, signal }) => listener(signal ? 128 + signal : exitCode)),
   };
 };
+
+/** What the library's terminals have on Unix besides what it declares. */
+interface UnixPty extends IPty {
+  readonly fd: number;
+  on(event: 'end', listener: () => void): void;
+}
+
+const isUnixPty = (pty: IPty): pty is UnixPty => 'fd' in pty && 'on' in pty;
+
+/**
+ * A terminal hands out a few kilobytes at a time, and when its program has ended the event loop takes the first
+ * such part for the last one. The rest can still be read.
+ */
+function readRest(fd: number): string {
+  const parts: Buffer[] = [];
+  const part = Buffer.alloc(64 * 1024);
+  try {
+    for (let length = 1; length > 0; ) {
+      length = readSync(fd, part);
+      parts.push(Buffer.from(part.subarray(0, length)));
+    }
+  } catch {
+    // Nothing is left.
+  }
+  return Buffer.concat(parts).toString();
+}

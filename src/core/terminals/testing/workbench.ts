@@ -1,25 +1,33 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { WorkbenchPersona } from '../../../shared/persona';
 import { DEFAULT_SETTINGS_JSON } from '../../../shared/settings/defaults';
 import type { PtyCreateRequest, PtyStatusEvent } from '../../../shared/terminals/records';
 import { createFakeDesktop, type FakeWindow } from '../../desktop/fake';
 import { PtyManager, type PtyManagerParts } from '../PtyManager';
 
+const PATIENCE_MS = 10_000;
+
 /** Terminals as the application has them, with real programs in them and recording windows around them. */
 export class TestWorkbench {
   readonly desktop = createFakeDesktop();
   readonly home = mkdtempSync(join(tmpdir(), 'terminals-'));
+  readonly userData = join(this.home, 'user data');
   readonly settings = structuredClone(DEFAULT_SETTINGS_JSON);
   readonly manager: PtyManager;
   private readonly windows = new Map<WorkbenchPersona, FakeWindow>();
 
+  private readonly usualHome = process.env.HOME;
+
   constructor(parts: Partial<PtyManagerParts> = {}) {
+    // Shells must not read the start-up files of whoever runs the tests.
+    process.env.HOME = this.home;
     const tell = (window: FakeWindow | undefined, name: string, payload: unknown[]) =>
       void window?.send(name, ...payload);
     this.manager = new PtyManager({
-      userDataDir: join(this.home, 'user data'),
+      userDataDir: this.userData,
       store: {
         getSettings: () => this.settings,
         findSessionPersona: () => undefined,
@@ -58,6 +66,7 @@ export class TestWorkbench {
 
   async close(): Promise<void> {
     await this.manager.killAll();
+    process.env.HOME = this.usualHome;
     rmSync(this.home, { recursive: true, force: true });
   }
 
@@ -69,6 +78,22 @@ export class TestWorkbench {
 
 export function outputOf(window: FakeWindow, sessionId: string): string {
   return window.streamed.get(`onPtyData ${sessionId}`) ?? '';
+}
+
+/** Waits until the window got this output of the terminal. */
+export async function shows(window: FakeWindow, sessionId: string, expected: string | RegExp): Promise<void> {
+  const isShown = () => {
+    const output = outputOf(window, sessionId);
+    return typeof expected === 'string' ? output.includes(expected) : expected.test(output);
+  };
+  const describe = () => `${expected} in ${JSON.stringify(outputOf(window, sessionId).slice(-600))}`;
+  await eventually(isShown, describe);
+}
+
+export async function eventually(isSo: () => boolean, describe = () => String(isSo)): Promise<void> {
+  for (const end = Date.now() + PATIENCE_MS; !isSo(); await sleep(10)) {
+    if (Date.now() > end) throw new Error(`Waited for ${describe()}`);
+  }
 }
 
 export function statusesOf(window: FakeWindow, sessionId: string): PtyStatusEvent[] {

@@ -1,0 +1,82 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { installAgentTools } from '../../../test/standins/agentTools';
+import type { PtyStatus } from '../../shared/terminals/records';
+import type { FakeWindow } from '../desktop/fake';
+import { eventually, shows, statusesOf, TestWorkbench } from './testing/workbench';
+
+let workbench: TestWorkbench;
+let window: FakeWindow;
+
+beforeEach(async () => {
+  workbench = new TestWorkbench();
+  installAgentTools(join(workbench.userData, 'tools', 'bin'));
+  window = await workbench.open('kest-arm');
+  await workbench.manager.ensureHookBridgeReady();
+});
+afterEach(() => workbench.close());
+
+const until = (status: PtyStatus) =>
+  eventually(
+    () => workbench.manager.getSessionStatus('a') === status,
+    () => `${status}, not ${workbench.manager.getSessionStatus('a')}`,
+  );
+
+describe.each(['claude', 'codex', 'pi', 'agy'] as const)('%s', (agentType) => {
+  test('starts with its first prompt, asks, is answered, ends, and leaves a shell', async () => {
+    const { manager } = workbench;
+    workbench.create('a', { agentType, autoStartAgent: true, initialPrompt: '- run it\nnow' });
+    await until('completed');
+    await shows(window, 'a', '- run it now');
+
+    manager.write('a', 'run the tests\r');
+    await until('waiting_permission');
+    const { promptId } = statusesOf(window, 'a').at(-1) ?? {};
+    expect(manager.respondToPermission('a', 'approve', promptId)).toBe(true);
+    await until('completed');
+    expect(manager.respondToPermission('a', 'approve', promptId)).toBe(false);
+
+    manager.write('a', '/fail\r');
+    await until('agent_exited');
+    expect(statusesOf(window, 'a').at(-1)).toMatchObject({ exitCode: 3, notify: true });
+    manager.write('a', 'echo the shell is he""re\r');
+    await shows(window, 'a', 'the shell is here');
+  });
+});
+
+describe('an agent launched into a live shell', () => {
+  test('starts over a half-written line and keeps its secret off the screen', async () => {
+    const { manager } = workbench;
+    workbench.create('a');
+    manager.write('a', 'rm -r build');
+    await shows(window, 'a', /# .*rm -r build/);
+    const before = manager.getSession('a');
+    const { generation } = { ...before };
+    expect(manager.launchAgentCommand('a', 'claude', '--model opus')).toBe(true);
+    await until('waiting_input');
+    await eventually(() => before?.cliSessionId !== undefined);
+    expect(before).toMatchObject({ agentType: 'claude', launchModel: 'opus' });
+    expect(before?.generation).not.toBe(generation);
+
+    const [secretFile] = readdirSync(runtimeHooks()).filter((name) => name.startsWith('token-'));
+    const secret = readFileSync(join(runtimeHooks(), secretFile ?? ''), 'utf8');
+    expect(manager.getScrollback('a')).toContain(secretFile);
+    expect(manager.getScrollback('a')).not.toContain(secret);
+    manager.killSession('a');
+    expect(readdirSync(runtimeHooks()).sort()).toEqual(['kest-hook-client.cjs', 'kest-pi-extension.mjs']);
+  });
+
+  test('is refused where nothing can run it', async () => {
+    const { manager } = workbench;
+    workbench.create('a');
+    manager.write('a', 'exit\r');
+    await until('exited');
+    expect(manager.launchAgentCommand('a', 'claude')).toBe(false);
+    expect(manager.launchAgentCommand('b', 'claude')).toBe(false);
+    workbench.create('c');
+    expect(manager.launchAgentCommand('c', 'shell')).toBe(false);
+  });
+});
+
+const runtimeHooks = () => join(workbench.userData, 'runtime-hooks');

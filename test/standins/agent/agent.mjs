@@ -1,0 +1,101 @@
+// A coding agent to test with. It draws an input box and questions as the real tools do, reports its state in its
+// output and posts lifecycle events the way that the tool of its name does:
+//   node agent.mjs claude|codex|pi|agy [the tool's own arguments]
+// What it is told decides what it does: "run …" asks first, "wait …" works until Escape, "/exit" ends it, "/fail"
+// ends it with status 3. Anything else gets an answer.
+import { setTimeout as sleep } from 'node:timers/promises';
+import { lifecycleOf } from './lifecycle.mjs';
+import { Screen } from './screen.mjs';
+
+const [tool, ...args] = process.argv.slice(2);
+const screen = new Screen(tool);
+const tell = await lifecycleOf(tool, args);
+
+let draft = '';
+let question = false;
+let turn = 0;
+
+process.stdin.setRawMode?.(true);
+process.stdin.setEncoding('utf8');
+process.stdin.on('data', (data) => {
+  for (const key of keysOf(data)) press(key);
+});
+process.stdout.on('resize', () => screen.draw(draft));
+process.on('SIGHUP', () => end(0));
+
+// A new tool takes a moment before it listens, and asks whether reports are understood.
+screen.open();
+await tell('SessionStart');
+screen.idle(draft);
+const firstPrompt = promptOf(args);
+if (firstPrompt) submit(firstPrompt);
+
+function press(key) {
+  if (question) return answer(key);
+  if (key === '\x1b' && turn % 2) return stop();
+  if (key === '\x03') return end(0);
+  if (key === '\r') return submit(draft);
+  if (key === '\x7f') draft = draft.slice(0, -1);
+  else if (!key.startsWith('\x1b')) draft += key;
+  screen.draw(draft);
+}
+
+async function submit(text) {
+  draft = '';
+  if (text === '/exit') return end(0);
+  if (text === '/fail') return end(3);
+  const own = ++turn;
+  screen.working(text);
+  await tell('UserPromptSubmit', { prompt: text });
+  if (text.startsWith('wait')) return;
+  if (text.startsWith('run')) {
+    await tell('PreToolUse');
+    question = true;
+    screen.ask(text);
+    await tell('PermissionRequest');
+    return;
+  }
+  await sleep(300);
+  if (own === turn) await finish(text);
+}
+
+async function answer(key) {
+  if (key !== '1' && key !== 'y' && key !== '2' && key !== '\x1b') return;
+  question = false;
+  if (key === '2' || key === '\x1b') return stop();
+  screen.working('running');
+  await sleep(100);
+  await tell('PostToolUse');
+  await finish('run');
+}
+
+async function finish(prompt) {
+  turn++;
+  screen.done(`Answer to ${prompt}`);
+  await tell('Stop', { prompt, reply: `Answer to ${prompt}` });
+}
+
+/** An interrupted turn ends without a word to the hooks. */
+function stop() {
+  turn++;
+  screen.idle(draft);
+}
+
+async function end(status) {
+  await tell('SessionEnd');
+  screen.close();
+  process.exit(status);
+}
+
+/** The last word, unless it belongs to an option. */
+function promptOf([...words]) {
+  const [before = '', last = ''] = ['', ...words].slice(-2);
+  const isValue = before.startsWith('-') && before !== '--prompt-interactive';
+  return last.startsWith('-') || isValue ? undefined : last;
+}
+
+/** Keys one by one; a paste is text, and what a terminal answers is no key. */
+function keysOf(data) {
+  const keys = data.replace(/\x1b\][^\x07\x1b]*(?:\x07|\x1b\\)|\x1b\[[?>][\d;]*[a-z]/g, '');
+  return keys.match(/\x1b\[20[01]~|\x1b\[[\d;]*[A-Za-z~]|[\s\S]/gu) ?? [];
+}
