@@ -1,37 +1,19 @@
 // Draws a gallery page and saves its picture:
 //   node scripts/gallery.mjs src/ui/gallery/blocks.tsx out.png [1520x940] [page query, such as "?lang=zh-TW"] [what to press …]
 // An element marked data-force="hover" (or "active", "focus") is drawn in that state.
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { pathToFileURL } from 'node:url';
-import { build } from 'esbuild';
 import { chromium } from 'playwright-core';
+import { buildGalleryPage } from './galleryPage.mjs';
 
 const [entry, picture, size = '1520x940', query = '', ...presses] = process.argv.slice(2);
 const [width, height] = size.split('x').map(Number);
-const folder = mkdtempSync(join(tmpdir(), 'gallery-'));
 
-await build({
-  entryPoints: [entry],
-  outfile: join(folder, 'page.js'),
-  bundle: true,
-  format: 'iife',
-  jsx: 'automatic',
-  loader: { '.woff2': 'file', '.woff': 'empty' },
-  logLevel: 'warning',
-});
-writeFileSync(
-  join(folder, 'index.html'),
-  '<!doctype html><meta charset="utf-8"><link rel="stylesheet" href="page.css"><div id="root"></div><script src="page.js"></script>',
-);
-
+const gallery = await buildGalleryPage(entry);
 const browser = await chromium.launch({ executablePath: '/usr/bin/chromium' });
 try {
   const page = await browser.newPage({ viewport: { width, height } });
   page.on('pageerror', (error) => console.error(error));
   page.on('console', (message) => /React DevTools/.test(message.text()) || console.log(message.text()));
-  await page.goto(pathToFileURL(join(folder, 'index.html')).href + query);
+  await page.goto(gallery.url + query);
   await forceStates(page);
   await page.evaluate(() => document.fonts.ready);
   for (const selector of presses) await page.click(selector);
@@ -39,7 +21,7 @@ try {
   await page.screenshot({ path: picture });
 } finally {
   await browser.close();
-  rmSync(folder, { recursive: true });
+  gallery.remove();
 }
 
 async function forceStates(page) {

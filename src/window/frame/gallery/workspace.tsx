@@ -1,10 +1,12 @@
 // The whole window with sample data. Page query: "?empty", "?lang=zh-TW", "?view=…", "?drawer", "?persona=…"
 import './language';
-import { createStore, Provider } from 'jotai';
+import { atom, createStore, Provider, useAtom } from 'jotai';
 import { Folder, GitBranch } from 'lucide-react';
 import { createRoot } from 'react-dom/client';
 import { normalizeWorkbenchPersona } from '../../../shared/persona';
+import type { EnrichedProject } from '../../../shared/projects/records';
 import { DEFAULT_QUICK_ACTIONS_CONFIG } from '../../../shared/settings/quickActions';
+import type { PtyStatus } from '../../../shared/terminals/records';
 import { AgentPill, Chip, TerminalStatus } from '../../../ui';
 import { notificationsAtom } from '../../state/alerts';
 import { activeSessionIdAtom, sessionsAtom, type WorkbenchView, workbenchViewAtom } from '../../state/cells';
@@ -25,6 +27,7 @@ import {
 import { dockPanelsAtom, dockStateAtom } from '../docks/dockCells';
 import { openPanel } from '../docks/dockLayout';
 import type { TerminalPaneSlot } from '../mainStage/TerminalStage';
+import { ProjectSettingsDialog } from '../ProjectSettingsDialog';
 import type { SessionPlace } from '../sidebar/SessionCard';
 import { WindowFrame } from '../WindowFrame';
 import { BRANCHES, PROJECTS, SESSIONS } from './samples';
@@ -89,58 +92,93 @@ function alert(sessionTitle: string, message: string, acknowledged: boolean) {
   };
 }
 
-const nothing = () => {};
+/** What the frame has asked for, and which terminals it has drawn; tests read both. */
+const log = { asked: [] as string[], drawn: [] as string[] };
+const ask =
+  (name: string) =>
+  (...values: unknown[]) => {
+    log.asked.push([name, ...values.filter((value) => value !== undefined)].join(' '));
+  };
+
+const projectWithSettingsAtom = atom<EnrichedProject | null>(null);
+
 const actions: FrameActions = {
-  openProjectHub: nothing,
-  openWorkspace: nothing,
-  openDashboard: nothing,
-  openBoardDoctor: nothing,
-  openSettings: nothing,
-  openPersonaWindow: nothing,
-  openAbout: nothing,
-  openSetup: nothing,
-  openGuideTours: nothing,
-  toggleGuidePanel: nothing,
-  openPanelOverview: nothing,
-  selectProjectContext: nothing,
-  selectProjectGroup: nothing,
-  openProjectSettings: nothing,
-  openNewSession: nothing,
+  openProjectHub: ask('hub'),
+  openWorkspace: ask('workspace'),
+  openDashboard: ask('dashboard'),
+  openBoardDoctor: ask('doctor'),
+  openSettings: ask('settings'),
+  openPersonaWindow: ask('window'),
+  openAbout: ask('about'),
+  openSetup: ask('setup'),
+  openGuideTours: ask('tours'),
+  toggleGuidePanel: ask('guide'),
+  openPanelOverview: ask('overview'),
+  selectProjectContext: ask('project'),
+  selectProjectGroup: ask('group'),
+  openProjectSettings: (chosen) => store.set(projectWithSettingsAtom, chosen),
+  openNewSession: ask('new'),
   selectSession: (id) => store.set(activeSessionIdAtom, id),
-  toggleSplit: nothing,
-  renameSession: nothing,
-  closeSession: nothing,
-  openAgentResult: nothing,
-  answerPermission: async () => true,
-  changeLayout: nothing,
-  typeCommand: nothing,
-  restoreWorkspace: nothing,
-  togglePanel: nothing,
+  toggleSplit: ask('split'),
+  renameSession: ask('rename'),
+  closeSession: ask('close'),
+  openAgentResult: ask('result'),
+  answerPermission: async (...answer) => {
+    ask('answer')(...answer);
+    return true;
+  },
+  changeLayout: ask('layout'),
+  typeCommand: ask('type'),
+  restoreWorkspace: ask('restore'),
+  togglePanel: ask('panel'),
   quickActionTypes: new Set(DEFAULT_QUICK_ACTIONS_CONFIG.actions.map((action) => action.actionType)),
-  runQuickAction: nothing,
-  editQuickActions: nothing,
-  saveWorkbenchList: nothing,
-  openAutopilot: nothing,
+  runQuickAction: ({ id }) => ask('run')(id),
+  editQuickActions: ask('edit'),
+  saveWorkbenchList: ask('save'),
+  openAutopilot: ask('autopilot'),
   getShortcutLabel: () => 'Ctrl+,',
 };
 
-const TerminalPane: TerminalPaneSlot = ({ session, isActive }) => (
-  <div
-    style={{
-      height: '100%',
-      border: '1px solid var(--line-2)',
-      borderRadius: 6,
-      background: 'var(--paper)',
-      boxShadow: isActive ? '0 0 0 1px var(--accent)' : undefined,
-    }}
-  >
-    <div style={{ display: 'flex', gap: 8, padding: 8, background: 'var(--raised)' }}>
-      <AgentPill agent={session.agentType} />
-      <b>{session.title}</b>
-      <TerminalStatus status={session.lastStatus ?? 'starting'} />
+function pushStatus(id: string, lastStatus: PtyStatus) {
+  store.set(sessionsAtom, (sessions) =>
+    sessions.map((session) => (session.id === id ? { ...session, lastStatus } : session)),
+  );
+}
+
+Object.assign(globalThis, { log, pushStatus });
+
+function ProjectSettings() {
+  const [chosen, setChosen] = useAtom(projectWithSettingsAtom);
+  if (!chosen) return null;
+  return (
+    <ProjectSettingsDialog
+      project={chosen}
+      onSave={async (name) => (name === 'taken' ? 'Another project has this name.' : undefined)}
+      onClose={() => setChosen(null)}
+    />
+  );
+}
+
+const TerminalPane: TerminalPaneSlot = ({ session, isActive }) => {
+  log.drawn.push(session.id);
+  return (
+    <div
+      style={{
+        height: '100%',
+        border: '1px solid var(--line-2)',
+        borderRadius: 6,
+        background: 'var(--paper)',
+        boxShadow: isActive ? '0 0 0 1px var(--accent)' : undefined,
+      }}
+    >
+      <div style={{ display: 'flex', gap: 8, padding: 8, background: 'var(--raised)' }}>
+        <AgentPill agent={session.agentType} />
+        <b>{session.title}</b>
+        <TerminalStatus status={session.lastStatus ?? 'starting'} />
+      </div>
     </div>
-  </div>
-);
+  );
+};
 
 const Place: SessionPlace = ({ session, branch, folder }) => (
   <>
@@ -152,7 +190,9 @@ const Place: SessionPlace = ({ session, branch, folder }) => (
 createRoot(document.getElementById('root') as HTMLElement).render(
   <Provider store={store}>
     <FrameActionsProvider value={actions}>
-      <WindowFrame TerminalPane={TerminalPane} SessionPlace={Place} Dock={() => null} hub={null} />
+      <WindowFrame TerminalPane={TerminalPane} SessionPlace={Place} Dock={() => null} hub={null}>
+        <ProjectSettings />
+      </WindowFrame>
     </FrameActionsProvider>
   </Provider>,
 );
