@@ -13,6 +13,9 @@ export interface DialogProps {
   width?: 'question' | 'form' | number;
   /** Whatever closes it ends here: Escape, a press outside, its buttons. Mounted is open. */
   onClose: () => void;
+  /** While something runs that must not be left, only its end closes the dialog. */
+  locked?: boolean;
+  closeLabel?: string;
   /** Tags and tools in the title line, before the close button. */
   tools?: ReactNode;
   /** Stands still between title and body, such as tabs. */
@@ -34,6 +37,7 @@ export interface DialogProps {
  */
 export function Dialog(props: DialogProps) {
   const { title, icon, width = 'question', onClose, tools, head, footer, footerStart, onSubmit } = props;
+  const { locked = false, closeLabel = t('ui.45d40f18ea79') } = props;
   const dialog = useRef<HTMLDialogElement>(null);
   const titleId = useId();
   useLayoutEffect(() => {
@@ -55,7 +59,12 @@ export function Dialog(props: DialogProps) {
         {icon}
         <h2 id={titleId}>{title}</h2>
         {tools}
-        <IconButton label={t('ui.45d40f18ea79')} icon={<X />} onClick={() => dialog.current?.close()} />
+        <IconButton
+          label={closeLabel}
+          icon={<X />}
+          disabled={locked}
+          onClick={() => dialog.current?.close()}
+        />
       </header>
       {head}
       <div className="ui-dialog-body">{props.children}</div>
@@ -71,11 +80,14 @@ export function Dialog(props: DialogProps) {
   return (
     <dialog
       ref={dialog}
-      closedby="any"
+      closedby={locked ? 'none' : 'any'}
       aria-labelledby={titleId}
       data-testid={props.testId}
       className={classNames('ui-dialog', props.className)}
       style={{ width: typeof width === 'number' ? width : WIDTHS[width] }}
+      onCancel={(event) => {
+        if (locked) event.preventDefault();
+      }}
       onClose={(event) => {
         if (event.target === dialog.current) onClose();
       }}

@@ -11,6 +11,7 @@ export interface Segment<T extends string> {
   icon?: ReactNode;
   tooltip?: string;
   disabled?: boolean;
+  testId?: string;
 }
 
 interface SegmentedSwitchProps<T extends string> {
@@ -46,6 +47,7 @@ export function SegmentedSwitch<T extends string>(props: SegmentedSwitchProps<T>
           aria-pressed={segment.value === value}
           aria-label={iconsOnly ? segment.label : undefined}
           disabled={segment.disabled}
+          data-testid={segment.testId}
           tabIndex={segment.value === stop ? 0 : -1}
           {...tooltip(segment.tooltip ?? (iconsOnly ? segment.label : undefined))}
           className={classNames(

@@ -29,7 +29,7 @@ export function installDialogLightDismiss(dialog: HTMLDialogElement): () => void
   const release = (event: PointerEvent) => {
     if (event.pointerId !== pressedOutside) return;
     forget();
-    if (dialog.open && isOutside(event)) dialog.close();
+    if (dialog.open && dialog.getAttribute('closedby') !== 'none' && isOutside(event)) dialog.close();
   };
   const cancel = (event: PointerEvent) => {
     if (event.pointerId === pressedOutside) forget();
