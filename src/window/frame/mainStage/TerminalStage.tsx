@@ -5,8 +5,15 @@ import { Plus } from 'lucide-react';
 import { type ComponentType, useMemo } from 'react';
 import { t } from '../../../shared/language';
 import type { WorkspaceSession } from '../../../shared/workspace';
-import { Button, EmptyStage } from '../../../ui';
-import { activeSessionIdAtom, layoutModeAtom, sessionsAtom, workbenchViewAtom } from '../../state/cells';
+import { Button, EmptyStage, Working } from '../../../ui';
+import { workspaceErrorAtom } from '../../state/boot';
+import {
+  activeSessionIdAtom,
+  isWorkspaceLoadedAtom,
+  layoutModeAtom,
+  sessionsAtom,
+  workbenchViewAtom,
+} from '../../state/cells';
 import { activeProjectAtom } from '../../state/projects';
 import { effectiveVisibleIdsAtom, registeredSessionsAtom } from '../../state/sessions';
 import { useFrameActions } from '../actions';
@@ -99,6 +106,13 @@ function SessionPane({ id, TerminalPane, isVisible, isShown }: SessionPaneProps)
 function NoTerminals() {
   const { openNewSession, openProjectHub } = useFrameActions();
   const project = useAtomValue(activeProjectAtom);
+  const isLoaded = useAtomValue(isWorkspaceLoadedAtom);
+  const hasFailed = useAtomValue(workspaceErrorAtom) !== null;
+  if (!isLoaded) {
+    return (
+      <div className="terminal-sheet-empty">{!hasFailed && <Working>{t('ui.fb59a8133aef')}</Working>}</div>
+    );
+  }
   if (project) {
     return (
       <div className="terminal-sheet-empty">

@@ -1,6 +1,6 @@
 import { useAtom, useAtomValue } from 'jotai';
 import { Bot, Cpu, KeyRound, Monitor, Shield, SlidersHorizontal } from 'lucide-react';
-import { type ReactNode, useRef } from 'react';
+import { type MouseEvent, type ReactNode, useRef } from 'react';
 import { AGENT_PROFILES } from '../../../shared/agents/profiles';
 import { t } from '../../../shared/language';
 import { AutopilotGoalBadge, Count, classNames, TerminalStatus, tooltip } from '../../../ui';
@@ -66,21 +66,18 @@ export function StatusBar() {
 
 interface ItemProps {
   title: string;
-  onClick: (event: React.MouseEvent) => void;
+  /** Without one it is a mere fact. */
+  onClick: ((event: MouseEvent) => void) | undefined;
   className?: string;
   testId?: string;
   children: ReactNode;
 }
 
 function Item({ title, onClick, className, testId, children }: ItemProps) {
+  const attributes = { className: classNames('status-bar-item', className), 'data-testid': testId };
+  if (!onClick) return <span {...attributes}>{children}</span>;
   return (
-    <button
-      type="button"
-      className={classNames('status-bar-item', className)}
-      data-testid={testId}
-      {...tooltip(title)}
-      onClick={onClick}
-    >
+    <button type="button" {...attributes} {...tooltip(title)} onClick={onClick}>
       {children}
     </button>
   );
@@ -93,7 +90,6 @@ export const Divider = ({ className }: { className?: string }) => (
 function Version() {
   const { openAbout } = useFrameActions();
   const version = useAtomValue(displayVersionAtom);
-  if (!openAbout) return <span className="status-bar-item status-bar-version">{version}</span>;
   return (
     <Item title={t('ui.b8be258ca00d', { version })} className="status-bar-version" onClick={openAbout}>
       {version}
@@ -182,15 +178,16 @@ function Toolchain() {
   const runner = useAtomValue(hostRunnerLiveAtom);
   if (!useAtomValue(visibleStatusBarItemsAtom).has('toolchain_abi')) return null;
   const info = describeToolchain({ persona, project, target, platformArch, toolchains });
-  const open = () => {
-    if (persona === 'kest-arm') openSettings?.('toolchains');
-    else if (project) openProjectSettings(project);
-    else openProjectHub(true);
-  };
+  const openStack = () => (project ? openProjectSettings(project) : openProjectHub(true));
+  const openToolchains = openSettings && (() => openSettings('toolchains'));
   return (
     <>
       <Divider className="status-bar-wide" />
-      <Item title={info.fullDetail} className="status-bar-wide" onClick={open}>
+      <Item
+        title={info.fullDetail}
+        className="status-bar-wide"
+        onClick={persona === 'kest-arm' ? openToolchains : openStack}
+      >
         {info.isHost ? <Monitor /> : <Cpu />}
         <span className="status-bar-toolchain">{info.shortLabel}</span>
         {persona === 'kest-desktop' && runner.running && runner.pid !== null && (
