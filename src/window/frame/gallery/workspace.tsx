@@ -1,4 +1,4 @@
-// The whole window with sample data. Page query: "?empty", "?lang=zh-TW", "?view=…", "?drawer", "?persona=…"
+// The whole window with sample data. Page query: "?empty", "?crowded", "?lang=zh-TW", "?view=…", "?drawer", "?persona=…"
 import './language';
 import { atom, createStore, Provider, useAtom } from 'jotai';
 import { Folder, GitBranch } from 'lucide-react';
@@ -9,7 +9,13 @@ import { DEFAULT_QUICK_ACTIONS_CONFIG } from '../../../shared/settings/quickActi
 import type { PtyStatus } from '../../../shared/terminals/records';
 import { AgentPill, Chip, TerminalStatus } from '../../../ui';
 import { notificationsAtom } from '../../state/alerts';
-import { activeSessionIdAtom, sessionsAtom, type WorkbenchView, workbenchViewAtom } from '../../state/cells';
+import {
+  activeSessionIdAtom,
+  layoutModeAtom,
+  sessionsAtom,
+  type WorkbenchView,
+  workbenchViewAtom,
+} from '../../state/cells';
 import { boardConnectionAtom } from '../../state/polls';
 import { projectsAtom } from '../../state/projects';
 import { collapsedProjectsAtom } from '../../state/sessions';
@@ -30,13 +36,14 @@ import type { TerminalPaneSlot } from '../mainStage/TerminalStage';
 import { ProjectSettingsDialog } from '../ProjectSettingsDialog';
 import type { SessionPlace } from '../sidebar/SessionCard';
 import { WindowFrame } from '../WindowFrame';
-import { BRANCHES, PROJECTS, SESSIONS } from './samples';
+import { BRANCHES, CROWD, PROJECTS, SESSIONS } from './samples';
 
 const query = new URLSearchParams(location.search);
 const store = createStore();
 const persona = normalizeWorkbenchPersona(query.get('persona'));
 document.documentElement.dataset.persona = persona;
 store.set(personaAtom, persona);
+store.set(isWorkspaceLoadedAtom, true);
 store.set(workbenchViewAtom, (query.get('view') as WorkbenchView) ?? 'coding-area');
 store.set(isAlertsDrawerOpenAtom, query.has('drawer'));
 store.set(dockPanelsAtom, new Set(['deploy', 'output', 'debug', 'preview'] as const));
@@ -50,7 +57,7 @@ if (!query.has('empty')) {
   const goal: GoalMark = { id: 'run', tag: 'G1', colorKey: 'indigo', goalText: 'No CAN frame is lost' };
   const part = { ...goal, participantState: 'working', pendingDecisionCount: 0 } as const;
   store.set(projectsAtom, PROJECTS);
-  store.set(sessionsAtom, SESSIONS);
+  store.set(sessionsAtom, query.has('crowded') ? CROWD : SESSIONS);
   store.set(activeSessionIdAtom, SESSIONS[2]?.id ?? null);
   store.set(collapsedProjectsAtom, { 'rs485-bridge-firmware-migration-2026': true });
   store.set(runningGoalsAtom, [goal]);
@@ -62,6 +69,7 @@ if (!query.has('empty')) {
     ]),
   );
   store.set(pendingDecisionCountAtom, 1);
+  if (query.has('crowded')) store.set(layoutModeAtom, 'grid-4');
   store.set(boardConnectionAtom, { connected: true, usbAny: true, sshTarget: 'am64x.local' });
   store.set(dockStateAtom, (state, allowed) => openPanel(state, allowed, 'deploy'));
   store.set(modelStatusAtom, {
