@@ -3,7 +3,7 @@ import type { JsonObject, JsonValue } from '../settings/records';
 export type ProjectType = 'arm-embedded-app' | 'backend-service' | 'bsp-driver-dts' | 'desktop-app';
 export type ExecMode = 'oneshot' | 'service' | 'gui';
 
-/** One build, run and deploy target. Members that only users and agents write are carried along. */
+/** One build, run and deploy target. The optional members come as users and agents wrote them, unchecked. */
 export interface ProjectTargetSpec {
   id: string;
   name: string;
@@ -17,13 +17,13 @@ export interface ProjectTargetSpec {
   run_cmd: string;
   host_artifact: string;
   target_bin_path: string;
-  args?: string[];
-  configs?: JsonValue[];
-  safe_state_cmd?: string;
-  dev_cmd?: string;
+  args?: JsonValue;
+  configs?: JsonValue;
+  safe_state_cmd?: JsonValue;
+  dev_cmd?: JsonValue;
   health_check?: JsonValue;
-  typecheck_cmd?: string;
-  test_cmd?: string;
+  typecheck_cmd?: JsonValue;
+  test_cmd?: JsonValue;
   [member: string]: JsonValue | undefined;
 }
 

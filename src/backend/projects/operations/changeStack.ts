@@ -4,6 +4,7 @@ import { REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
 import type { StudioProject } from '../../../shared/projects/records';
 import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
+import { normalizeStackId } from '../../model/rules/stacks';
 import { refuse } from '../../refusal';
 import { trimmed } from '../../requestValues';
 import { findProject, presentFolder, projectFolder } from '../projectFolders';
@@ -11,7 +12,6 @@ import type { ProjectServices } from '../projectServices';
 import { changeStudioState, load_studio_state } from '../projectStore';
 import { profile_stack_catalog } from '../stackChoices';
 import { harnessOptions } from './harnessOptions';
-import { normalizeStackId } from './projectPlan';
 
 /** Switches a project to another stack that its type and profile offer. */
 export async function changeProjectStack(body: JsonObject, services: ProjectServices) {

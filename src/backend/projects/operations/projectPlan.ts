@@ -2,6 +2,7 @@ import { uiMessage } from '../../../shared/language/authoredText';
 import { DESKTOP_PROFILE_ID, REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
 import type { StudioProject } from '../../../shared/projects/records';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
+import { normalizeStackId } from '../../model/rules/stacks';
 import { refuse } from '../../refusal';
 import { isJsonObject, textList, trimmed, word } from '../../requestValues';
 import type { ProjectInspection } from '../neighbours';
@@ -132,12 +133,6 @@ const requestedTemplate = (body: JsonObject) => trimmed(body.template) || 'minim
 function decideStack(body: JsonObject, { inspection, defaultLang }: PlanContext, { rules }: Needs): string {
   const lang = normalizeStackId(word(body.lang) || inspection?.lang || defaultLang);
   return rules.supportedStacks.has(lang) ? lang : 'rust';
-}
-
-/** The id of a stack, which people also write in another way. */
-export function normalizeStackId(lang: string): string {
-  const id = lang.trim().toLowerCase();
-  return id === 'c++' ? 'cpp' : id;
 }
 
 /** Desktop programs get the desktop's profile whatever was asked for; drivers never do. */

@@ -1,0 +1,69 @@
+import { basename } from 'node:path';
+import type { JsonObject } from '../../../shared/settings/records';
+import { resolveContainedPath } from '../../paths/containment';
+import { isFile } from '../../paths/fileTests';
+import { replaceJsonFile } from '../../paths/replaceFile';
+import { isJsonObject } from '../../requestValues';
+import { copyToInactive } from '../inactiveArchive';
+import { entriesForTargets } from './explicitTargets';
+import { type MergeRequest, mergeManifest, SCHEMA_VERSION } from './mergeManifest';
+import { normalizeProjectTargetSpec } from './normalizeTarget';
+import { MANIFEST_FILE, readDeployManifest, targetList } from './readManifest';
+import { serializeTargetEntry } from './targetEntry';
+import { targetSlug } from './targetIds';
+import { type TargetRecord, textOf } from './targetRecord';
+
+export interface ManifestRequest extends MergeRequest {
+  /** The complete list of targets, when the caller knows it. */
+  targets?: readonly TargetRecord[];
+}
+
+/**
+ * Creates, replaces or merges the deploy manifest of a project folder, given by its real path. Answers what was done
+ * and the targets that now hold.
+ */
+export async function writeDeployManifest(
+  folder: string,
+  request: ManifestRequest,
+): Promise<[action: string, targets: readonly TargetRecord[]]> {
+  const { targets, computed, context } = request;
+  const file = resolveContainedPath(folder, MANIFEST_FILE, { rejectSymlinks: false });
+  if (!file) return ['skipped (the link leads out of the project)', targets ?? computed];
+
+  const exists = isFile(file);
+  const existing = exists ? readDeployManifest(folder) : undefined;
+  if (targets && targets.length > 0) {
+    if (exists && !existing) await copyToInactive(folder, MANIFEST_FILE);
+    const former = existing ? targetList(existing).filter(isJsonObject) : [];
+    const entries = entriesForTargets(targets, former, context);
+    await replaceJsonFile(file, newManifest(folder, entries));
+    return [exists ? 'updated' : 'created', entries];
+  }
+  if (!exists) {
+    const entries = computed.map((target) => serializeTargetEntry(target, context));
+    await replaceJsonFile(file, newManifest(folder, entries));
+    return ['created', computed];
+  }
+
+  const merge = existing && mergeManifest(existing, request);
+  if (!merge) return ['preserved (existing file is not a valid manifest; not modified)', computed];
+  const { manifest, filled, changed } = merge;
+  if (filled || changed) await replaceJsonFile(file, manifest);
+  const unchanged = filled ? 'merged (filled empty targets)' : 'preserved';
+  return [changed ? 'merged' : unchanged, targetsOf(manifest, request)];
+}
+
+function newManifest(folder: string, targets: JsonObject[]): JsonObject {
+  return { schema_version: SCHEMA_VERSION, project_id: targetSlug(basename(folder)), targets };
+}
+
+function targetsOf(manifest: JsonObject, { context }: ManifestRequest): TargetRecord[] {
+  const defaults = {
+    project_type: textOf(manifest.project_type) || context.project_type,
+    target_profile: textOf(manifest.target_profile) || context.target_profile,
+    project_dir: context.project_dir,
+  };
+  return targetList(manifest)
+    .filter(isJsonObject)
+    .map((entry) => normalizeProjectTargetSpec(entry, defaults));
+}
