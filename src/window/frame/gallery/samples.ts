@@ -77,3 +77,12 @@ export const BRANCHES: Record<string, string> = {
   'boot-layout-offsets': 'fix/boot-layout',
   'Modbus RTU register map and regression tests': 'feat/modbus-map',
 };
+
+/** More than any window has room for. */
+export const CROWD = [1, 2, 3, 4].flatMap((copy) =>
+  SESSIONS.map((original) => ({
+    ...original,
+    id: `${original.id} ${copy}`,
+    title: `${original.title}, and then everything else that came up ${copy}`,
+  })),
+);

@@ -11,6 +11,7 @@ import { AgentPill, Chip, TerminalStatus } from '../../../ui';
 import { notificationsAtom } from '../../state/alerts';
 import {
   activeSessionIdAtom,
+  isWorkspaceLoadedAtom,
   layoutModeAtom,
   sessionsAtom,
   type WorkbenchView,
