@@ -1,0 +1,154 @@
+import type { CodingArea } from '../../shared/contract/codingArea';
+import {
+  findWorktreeForPath,
+  normalizeFsPath,
+  resolveWorktreeSessionCwd,
+} from '../../shared/git/worktreePaths';
+import type {
+  WorktreeCreateOptions,
+  WorktreeOverview,
+  WorktreeOverviewEntry,
+} from '../../shared/git/worktrees';
+import { t } from '../../shared/language';
+
+// Where a new session of a project works: in the project's folder, in a worktree that is there, or in a new one.
+
+export type PlacementCore = Pick<
+  CodingArea,
+  'getWorktreeOverview' | 'getWorktreeCreateOptions' | 'createWorktree'
+>;
+
+/** What was found in a project's folder. */
+export type Placement =
+  | { kind: 'error'; error: string }
+  /** Without a repository, or with one that git cannot read now, the session starts in the project's folder. */
+  | { kind: 'folder'; isGitSilent: boolean }
+  | { kind: 'repository'; overview: WorktreeOverview; options: WorktreeCreateOptions };
+
+type Repository = Extract<Placement, { kind: 'repository' }>;
+
+/** What the user chose for a project in a repository. */
+export interface WorktreeChoice {
+  useExistingWorktree: boolean;
+  worktreePath: string;
+  useExistingBranch: boolean;
+  newBranch: string;
+  existingBranch: string;
+  /** Empty for the commit that is checked out. */
+  baseRef: string;
+  /** Undefined for the default folder. */
+  folder?: string;
+}
+
+export async function inspectProject(core: PlacementCore, projectPath: string): Promise<Placement> {
+  try {
+    const overview = await core.getWorktreeOverview(projectPath, true);
+    if (overview && !overview.ok) {
+      return overview.projectFolderExists ? { kind: 'folder', isGitSilent: true } : failure(overview.error);
+    }
+    if (!overview?.isGitRepo) return { kind: 'folder', isGitSilent: false };
+    const options = await core.getWorktreeCreateOptions(projectPath);
+    return options?.ok ? repository(overview, options) : failure(options?.error);
+  } catch (error) {
+    return failure(error instanceof Error ? error.message : undefined);
+  }
+}
+
+const failure = (error: string | undefined): Placement => ({
+  kind: 'error',
+  error: error || t('worktree.launch.inspectFailed'),
+});
+
+function repository(overview: WorktreeOverview, options: WorktreeCreateOptions): Repository {
+  const worktrees = overview.worktrees.filter((worktree) => worktree.existsOnDisk);
+  return { kind: 'repository', overview: { ...overview, worktrees }, options };
+}
+
+export function firstChoice(placement: Placement | undefined, projectPath: string): WorktreeChoice {
+  const { overview, options } = placement?.kind === 'repository' ? placement : {};
+  const worktrees = overview?.worktrees ?? [];
+  const home = findWorktreeForPath(projectPath, worktrees) ?? worktrees[0];
+  return {
+    useExistingWorktree: options?.hasCommits === false,
+    worktreePath: home?.path ?? '',
+    useExistingBranch: false,
+    newBranch: `work/terminal-${crypto.randomUUID().slice(0, 8)}`,
+    existingBranch: freeBranches(options)[0] ?? '',
+    baseRef: '',
+  };
+}
+
+/** The branches that no worktree has checked out. */
+export function freeBranches(options: WorktreeCreateOptions | undefined): string[] {
+  return (options?.branches ?? []).filter((branch) => !branch.checkedOutIn).map(({ name }) => name);
+}
+
+export const branchOf = (choice: WorktreeChoice) =>
+  choice.useExistingBranch ? choice.existingBranch : choice.newBranch.trim();
+
+export const chosenWorktree = ({ overview }: Repository, choice: WorktreeChoice) =>
+  overview.worktrees.find(({ path }) => path === choice.worktreePath);
+
+export function makesWorktree(placement: Placement | undefined, choice: WorktreeChoice): boolean {
+  return placement?.kind === 'repository' && placement.options.hasCommits && !choice.useExistingWorktree;
+}
+
+export function canLaunch(placement: Placement | undefined, choice: WorktreeChoice): boolean {
+  if (!placement || placement.kind === 'error') return false;
+  if (placement.kind === 'folder') return true;
+  return makesWorktree(placement, choice) ? branchOf(choice) !== '' : !!chosenWorktree(placement, choice);
+}
+
+/** Says why a session cannot start now, with what is true instead when something has changed. */
+export class PlacementError extends Error {
+  constructor(
+    message: string,
+    readonly now?: { placement: Placement; worktreePath: string },
+  ) {
+    super(message);
+  }
+}
+
+/** Makes the chosen worktree or looks at it once more; answers the folder in which the session starts. */
+export async function prepareFolder(
+  core: PlacementCore,
+  projectPath: string,
+  placement: Placement,
+  choice: WorktreeChoice,
+): Promise<string> {
+  if (placement.kind !== 'repository') return projectPath;
+  if (makesWorktree(placement, choice)) return createWorktree(core, projectPath, choice);
+  const shown = chosenWorktree(placement, choice);
+  const overview = await core.getWorktreeOverview(projectPath, true);
+  if (!overview?.ok) throw new PlacementError(overview?.error || t('worktree.launch.inspectFailed'));
+  const now = repository(overview, placement.options);
+  const { worktrees } = now.overview;
+  const found = shown && worktrees.find(({ path }) => normalizeFsPath(path) === normalizeFsPath(shown.path));
+  if (!found || !isSameCheckout(found, shown)) {
+    const worktreePath = found?.path ?? '';
+    throw new PlacementError(t('worktree.launch.selectionChanged'), { placement: now, worktreePath });
+  }
+  return resolveWorktreeSessionCwd(projectPath, worktrees, found);
+}
+
+async function createWorktree(
+  core: PlacementCore,
+  projectPath: string,
+  choice: WorktreeChoice,
+): Promise<string> {
+  const { useExistingBranch, baseRef, folder } = choice;
+  const result = await core.createWorktree({
+    projectPath,
+    branchName: branchOf(choice),
+    useExistingBranch,
+    baseRef: (!useExistingBranch && baseRef) || undefined,
+    worktreePath: folder?.trim() || undefined,
+  });
+  if (!result?.ok) throw new PlacementError(result?.error || t('worktree.create.failed'));
+  return result.sessionCwd;
+}
+
+/** A branch may gain commits; a worktree without one shows another commit when its head moves. */
+function isSameCheckout(a: WorktreeOverviewEntry, b: WorktreeOverviewEntry): boolean {
+  return a.branch === b.branch && (!a.detached || a.shortHead === b.shortHead);
+}
