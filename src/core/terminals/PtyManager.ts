@@ -51,7 +51,7 @@ export interface PtyManagerParts {
   /** Other instances of the application use the same user-data folder. */
   sharesUserData?: boolean;
   models?: TerminalModels;
-  autopilotLog?: AutopilotLog;
+  autopilotLog?: Pick<AutopilotLog, 'append'>;
   createAutopilot?: () => AutopilotController;
   createReplyService?: (sessions: () => PtySession[]) => ReplyService;
   startTerminal?: StartPseudoTerminal;

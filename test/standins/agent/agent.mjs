@@ -1,8 +1,8 @@
 // A coding agent to test with. It draws an input box and questions as the real tools do, reports its state in its
 // output and posts lifecycle events the way that the tool of its name does:
 //   node agent.mjs claude|codex|pi|agy [the tool's own arguments]
-// What it is told decides what it does: "run …" asks first, "wait …" works until Escape, "/exit" ends it, "/fail"
-// ends it with status 3. Anything else gets an answer.
+// What it is told decides what it does: "run …" asks first, "run later …" after a moment, "wait …" works until
+// Escape, "/exit" ends it, "/fail" ends it with status 3. Anything else gets an answer.
 import { setTimeout as sleep } from 'node:timers/promises';
 import { lifecycleOf } from './lifecycle.mjs';
 import { Screen } from './screen.mjs';
@@ -50,6 +50,7 @@ async function submit(text) {
   if (text.startsWith('wait')) return;
   if (text.startsWith('run')) {
     await tell('PreToolUse');
+    if (text.startsWith('run later')) await sleep(700);
     question = true;
     screen.ask(text);
     await tell('PermissionRequest');

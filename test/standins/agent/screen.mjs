@@ -25,6 +25,7 @@ export class Screen {
 
   idle(draft) {
     this.#report('idle');
+    this.#body = [];
     this.draw(draft);
   }
 

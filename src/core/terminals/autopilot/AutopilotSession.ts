@@ -219,7 +219,9 @@ export class AutopilotSession {
 
   private submit(): boolean {
     const { session } = this;
-    if (session.autopilotDraft && this.promptQuestion() !== null) {
+    // An agent that goes to work by itself takes the mark from the draft, but not the text.
+    const hasOwnText = session.autopilotDraft || session.inputGate.isHolding;
+    if (hasOwnText && this.promptQuestion() !== null) {
       this.terminal.flushHeldHumanInput(session);
       throw new Error('The agent asks a question: the text before it was not submitted');
     }

@@ -5,7 +5,7 @@ import type { AutopilotLog } from './AutopilotLog';
 const reported = new WeakMap<PtySession, number>();
 
 /** Notes once for a draft why the Autopilot stays out of the terminal. */
-export function reportKeptDraft(session: PtySession, log: AutopilotLog | undefined): void {
+export function reportKeptDraft(session: PtySession, log: Pick<AutopilotLog, 'append'> | undefined): void {
   if (reported.get(session) === session.inputRevision) return;
   reported.set(session, session.inputRevision);
   log?.append({

@@ -7,6 +7,7 @@ import type { HumanInputClassification } from './TerminalInputGate';
 import { isTerminalReport } from './terminalReport';
 
 const DRAFT_CHECK_MS = 200;
+const DRAWN_CHECK_MS = 1200;
 const SUBMIT_CHECK_MS = 3000;
 const REPORTED_SUBMISSION_CHARS = 400;
 
@@ -93,9 +94,11 @@ export class HumanInput {
     if (session.draftDirty) this.checkDraft(session);
   }
 
-  /** The keys may have left nothing in the input box, such as after Escape. */
+  /** The keys may have left nothing in the input box, such as Escape. */
   private checkDraft(session: PtySession): void {
-    this.later(session, DRAFT_CHECK_MS, () => {
+    // A busy agent may take its time to draw the text, which must not count as gone before.
+    const delay = session.userInputBuffer ? DRAWN_CHECK_MS : DRAFT_CHECK_MS;
+    this.later(session, delay, () => {
       if (!session.monitor.composerIsEmpty()) return;
       session.draftDirty = false;
       session.inputGate.clearDraft();

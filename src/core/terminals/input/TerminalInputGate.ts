@@ -51,6 +51,11 @@ export class TerminalInputGate {
     this.lastHumanAt = 0;
   }
 
+  /** The Autopilot has typed a text and not yet submitted it. */
+  get isHolding(): boolean {
+    return this.busy;
+  }
+
   beginAgentSend(): void {
     this.busy = true;
   }

@@ -1,0 +1,131 @@
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { installAgentTools } from '../../../../test/standins/agentTools';
+import type { PtyStatus } from '../../../shared/terminals/records';
+import type { FakeWindow } from '../../desktop/fake';
+import { eventually, outputOf, shows, statusesOf, TestWorkbench } from '../testing/workbench';
+import { AutopilotLog } from './AutopilotLog';
+import type { AutopilotSession } from './AutopilotSession';
+import type { AutopilotController } from './controller';
+
+let workbench: TestWorkbench;
+let window: FakeWindow;
+let adapter: AutopilotSession;
+let log: AutopilotLog;
+let takesOver = false;
+
+/** An Autopilot that only listens. */
+const controller: AutopilotController = {
+  syncSessions: ([session]) => {
+    if (session) adapter = session;
+  },
+  onStatus: (_session, status, _snippet, isNewAlert) =>
+    takesOver && isNewAlert && status === 'waiting_permission',
+  sweep: () => {},
+  noteUserInput: (_id, _data, texts = []) => {
+    const text = texts.at(-1);
+    return text ? { id: text, kind: 'work', text } : undefined;
+  },
+  noteManualInstruction: (_id, text) => ({ id: 'first', kind: 'work', text }),
+  clearIdleUserSubmit: () => {},
+  forget: () => {},
+  prepareShutdown: () => {},
+  listGoalRuns: () => [],
+};
+
+beforeEach(async () => {
+  workbench = new TestWorkbench({
+    createAutopilot: () => controller,
+    autopilotLog: { append: (entry) => log.append(entry) },
+  });
+  log = new AutopilotLog(join(workbench.home, 'report.jsonl'));
+  installAgentTools(join(workbench.userData, 'tools', 'bin'));
+  window = await workbench.open('kest-arm');
+  await workbench.manager.ensureHookBridgeReady();
+  workbench.create('a', { agentType: 'claude', autoStartAgent: true });
+  await until('waiting_input');
+});
+afterEach(async () => {
+  takesOver = false;
+  vi.restoreAllMocks();
+  await workbench.close();
+});
+
+const until = (status: PtyStatus) =>
+  eventually(
+    () => workbench.manager.getSessionStatus('a') === status,
+    () => `${status}, not ${workbench.manager.getSessionStatus('a')}`,
+  );
+const userTypes = (keys: string) => workbench.manager.write('a', keys);
+
+test('a text and its Enter arrive together, and what the user types meanwhile after them', async () => {
+  expect(adapter.type('tell me')).toBe(true);
+  userTypes('next');
+  expect([adapter.hasActiveDraft(), adapter.status()]).toEqual([false, 'needs_attention']);
+  expect(adapter.type('\r')).toBe(true);
+  expect([adapter.type('more'), adapter.canOperateTerminal()]).toEqual([false, false]);
+  await shows(window, 'a', 'Answer to tell me');
+  await shows(window, 'a', '❯ next');
+  expect(workbench.manager.getSession('a')).toMatchObject({ draftDirty: true, userInputBuffer: 'next' });
+});
+
+test('a question that comes up under a typed text is not answered by its Enter', async () => {
+  userTypes('run later\r');
+  await until('running');
+  expect(adapter.type('and then')).toBe(true);
+  await until('waiting_permission');
+  expect(() => adapter.type('\r')).toThrow();
+  expect(adapter.promptQuestion()).not.toBeNull();
+  expect([adapter.canAnswerPermission(), adapter.approve()]).toEqual([true, true]);
+  await shows(window, 'a', 'Answer to run');
+});
+
+test("the user's own answer does not wait for the Autopilot", async () => {
+  userTypes('run later\r');
+  await until('running');
+  adapter.type('and then');
+  await until('waiting_permission');
+  expect(workbench.manager.respondToPermission('a', 'deny')).toBe(true);
+  await until('waiting_input');
+});
+
+test('unsent text of the user keeps the Autopilot out, for as long as it stands there', async () => {
+  userTypes('half a sentence');
+  await shows(window, 'a', 'half a sentence');
+  expect([adapter.type('x'), adapter.canOperateTerminal(), adapter.sendKeys('\x1b')]).toEqual([
+    false,
+    false,
+    false,
+  ]);
+  const now = Date.now();
+  vi.spyOn(Date, 'now').mockImplementation(() => now + 90_000);
+  expect([adapter.hasActiveDraft(), adapter.hasActiveDraft()]).toEqual([true, true]);
+  expect(log.recent()).toMatchObject([{ sessionId: 'a', outcome: 'left_to_user' }]);
+  workbench.manager.getSession('a')?.ptyProcess.write('\x7f');
+  await eventually(() => !adapter.hasActiveDraft());
+  expect(adapter.canOperateTerminal()).toBe(true);
+});
+
+test('a prompt that the Autopilot takes over alarms nobody', async () => {
+  takesOver = true;
+  userTypes('run it\r');
+  await until('waiting_permission');
+  expect(statusesOf(window, 'a').at(-1)).toMatchObject({
+    reason: 'Autopilot is reviewing this request',
+    notify: false,
+  });
+  expect(workbench.manager.getSession('a')?.dashboardInstruction).toEqual({ id: 'run it', text: 'run it' });
+});
+
+test('what was decided for a terminal does not reach the one that replaced it', async () => {
+  const old = adapter;
+  workbench.create('a', { forceRestart: true });
+  const output = outputOf(window, 'a');
+  expect([old.type('x'), old.approve(), old.sendKeys('x'), old.calibrateIdle('')]).toEqual([
+    false,
+    false,
+    false,
+    false,
+  ]);
+  expect(outputOf(window, 'a')).toBe(output);
+});
