@@ -34,7 +34,7 @@ import { visibleStatusBarItemsAtom } from './visibleItems';
 export function StatusBar() {
   const [openMenu, setOpenMenu] = useAtom(openMenuAtom);
   const facts = useRef<HTMLDivElement>(null);
-  useDropWhenCrowded(facts, 2);
+  useDropWhenCrowded(facts, 3);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the menu has a button of its own
     <footer
@@ -220,7 +220,7 @@ function ActiveTerminal() {
           onClick={() => selectSession(first.id)}
         >
           <Shield />
-          {waiting.length} {t('ui.faee8c5bfb07')} {first.title}
+          {waiting.length} {t('ui.faee8c5bfb07')} <span>{first.title}</span>
         </Item>
       ) : (
         focused && (
