@@ -1,0 +1,32 @@
+import { mkdirSync, mkdtempSync, realpathSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { normalizePathKey, resolveProjectGroupKey } from './projectGroup';
+import { runGit } from './runGit';
+
+let root: string;
+beforeEach(() => {
+  root = realpathSync(mkdtempSync(join(tmpdir(), 'group-')));
+});
+afterEach(() => rmSync(root, { recursive: true, force: true }));
+
+test('the worktrees of one repository are one project', async () => {
+  const repo = join(root, 'repo');
+  mkdirSync(join(repo, 'src'), { recursive: true });
+  const own = ['-c', 'user.name=a', '-c', 'user.email=a@b'];
+  await runGit(repo, ['init']);
+  await runGit(repo, [...own, 'commit', '--allow-empty', '-m', 'first']);
+  expect(await runGit(repo, ['worktree', 'add', '../linked'])).toMatchObject({ ok: true });
+  const key = `kest-arm::git:${repo}/.git`;
+  for (const cwd of [join(repo, 'src'), join(root, 'linked')]) {
+    expect(resolveProjectGroupKey({ cwd, projectId: 'p', persona: 'kest-arm' })).toBe(key);
+  }
+});
+
+test('outside a repository the project counts, then the folder', () => {
+  expect(resolveProjectGroupKey({ cwd: root, projectId: ' p ' })).toBe('default::project:p');
+  expect(resolveProjectGroupKey({ cwd: `${root}/` })).toBe(`default::cwd:${root}`);
+  expect(resolveProjectGroupKey({ cwd: root }, 'own')).toBe('default::own');
+  expect(normalizePathKey('C:\\Work\\Repo\\')).toBe('c:/work/repo');
+});

@@ -1,0 +1,92 @@
+import { expect, test } from 'vitest';
+import type { PtyCreateRequest } from '../../../shared/terminals/records';
+import { type AgentCommandContext, buildAgentCommand, explicitModel } from './agentCommand';
+import { launchEnvironment } from './environment';
+import { featurePromptArgs } from './quoting';
+
+const piArgs = () => ['--provider', 'local', '--model', 'x; reboot'];
+
+test.each<[string, Partial<PtyCreateRequest>, string | undefined, string | undefined, AgentCommandContext?]>([
+  ['a plain shell', { agentType: 'shell' }, undefined, undefined],
+  ['an agent that is not to start', { autoStartAgent: false }, undefined, undefined],
+  [
+    'a conversation that goes on',
+    { useResumeFlag: true, customArgs: ' -v ' },
+    'claude --continue -v',
+    undefined,
+  ],
+  ['no conversation to go on with', { useResumeFlag: true }, 'claude', undefined, { canResume: () => false }],
+  [
+    'the application’s model',
+    { agentType: 'pi' },
+    "pi --provider local --model 'x; reboot'",
+    undefined,
+    { piArgs },
+  ],
+  [
+    'a model of the user',
+    { agentType: 'pi', customArgs: '--model=own' },
+    'pi --model=own',
+    'own',
+    { piArgs },
+  ],
+  [
+    'a first prompt',
+    { agentType: 'agy', initialPrompt: "it's" },
+    `agy --prompt-interactive 'it'\\''s'`,
+    undefined,
+  ],
+])('%s', (_case, request, command, model, context) => {
+  const models: (string | undefined)[] = [];
+  const whole: PtyCreateRequest = {
+    id: 'a',
+    title: '',
+    agentType: 'claude',
+    autoStartAgent: true,
+    ...request,
+  };
+  expect(buildAgentCommand(whole, (named) => models.push(named), { platform: 'linux', ...context })).toBe(
+    command,
+  );
+  expect(models).toEqual(command ? [model] : []);
+});
+
+test.each([
+  ['--model opus', 'opus'],
+  ['-v --model="a/b:c@d"', 'a/b:c@d'],
+  ['--models opus', undefined],
+  [`--model ${'x'.repeat(101)}`, undefined],
+])('the model of %s', (args, model) => {
+  expect(explicitModel(args)).toBe(model);
+});
+
+test.each([
+  ['- one\r\n- two', 'linux', "' - one - two'"],
+  ['it’s "C:\\x\\" & more', 'win32', `'it’’s \\"C:\\x\\\\\\" & more'`],
+] as const)('the prompt %j on %s', (prompt, platform, word) => {
+  expect(featurePromptArgs(prompt, platform)).toBe(word);
+});
+
+test.each([
+  ['an own language', { LANG: 'zh_TW.UTF-8' }, { LANG: 'zh_TW.UTF-8', LC_ALL: 'zh_TW.UTF-8' }],
+  ['none', {}, { LANG: 'en_US.UTF-8', LC_ALL: 'en_US.UTF-8' }],
+  ['both', { LANG: 'C', LC_ALL: 'de_DE' }, { LANG: 'C', LC_ALL: 'de_DE' }],
+  [
+    'settings',
+    { TERM: 'dumb' },
+    { TERM: 'xterm-256color', IPC_TARGET_USER: 'dev', IPC_ZIG_TARGET: 'aarch64-linux-musl' },
+  ],
+])('the environment of a terminal: %s', (_case, inherited, expected) => {
+  expect(environmentFrom(inherited)).toMatchObject({ ...expected, PATH: '/bin' });
+});
+
+test('what another terminal or npm gave to the application is not for its terminals', () => {
+  const foreign = { KEST_HOOK_TOKEN: 'x', npm_lifecycle_event: 'start', npm_config_prefix: '/x' };
+  const names = Object.keys(environmentFrom({ ...foreign, npm_config_registry: 'mine' }));
+  expect(names.filter((name) => /^npm_|^KEST_/.test(name))).toEqual(['npm_config_registry']);
+});
+
+function environmentFrom(inherited: Record<string, string>): Record<string, string> {
+  const settings = { hardware: { ssh_user: 'dev' }, toolchains: null };
+  return launchEnvironment({ inherited, added: [], path: '/bin', cwd: '/', settings });
+}
