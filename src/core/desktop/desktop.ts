@@ -50,8 +50,13 @@ class BrowserDesktop implements Desktop {
     if (!program) throw new Error('No Chromium, Chrome or Edge is installed');
     const headless = options.headless ?? !hasDisplay();
     const browser = await BrowserProcess.start(program, { ...options, headless });
-    const keeper = new WindowKeeper(browser.connection, {
+    const { connection, blankPage } = browser;
+    const keeper = new WindowKeeper(connection, blankPage, !headless, {
       opened: (window) => this.#menu.attach(window),
+      // The one that lost the focus may tell so later.
+      focused: (window) => {
+        for (const other of keeper.windows) if (other !== window) other.setFocused(false);
+      },
       closed: () => this.#windowClosed(),
       newWindow: (url, from) => this.#newWindow(url, from),
       layerMessage: (message, window) => this.#receive(message, window),
@@ -60,7 +65,8 @@ class BrowserDesktop implements Desktop {
     void browser.exited.then(() => this.#browserEnded(keeper));
     await Promise.all([
       keeper.start(),
-      openRequestGate(browser.connection.browser, {
+      openRequestGate(connection.browser, {
+        blankPage,
         windowOfFrame: (frameId) => keeper.windowOfFrame(frameId),
         headers: (request) => this.#headers(request),
         mayNavigate: (url, window) => this.#mayNavigate(url, window),
@@ -71,7 +77,7 @@ class BrowserDesktop implements Desktop {
 
   async open(options: WindowOptions): Promise<AppWindow> {
     const { keeper, browser } = this.#started();
-    return keeper.expect(options, (url) => browser.openAppWindow(url));
+    return keeper.open(options, () => browser.openBlankWindow());
   }
 
   windows(): AppWindow[] {

@@ -25,6 +25,8 @@ export interface DesktopOptions {
   profileDir: string;
   browser?: string;
   className: string;
+  /** Colour of a window until its page is there. */
+  background?: string;
   dark?: boolean;
   /** Windows that nobody sees; also so where there is no display. */
   headless?: boolean;

@@ -1,7 +1,10 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { mkdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
+import { pathToFileURL } from 'node:url';
 import { Connection } from '../protocol/connection';
 import { within } from '../timeLimit';
 import type { DesktopOptions, Screen } from '../types';
@@ -23,14 +26,16 @@ export class BrowserProcess {
     private readonly child: ChildProcess,
     private readonly program: string,
     private readonly options: DesktopOptions,
+    readonly blankPage: string,
   ) {
     this.exited = ended(child);
   }
 
   /** A browser that is just ending still holds the profile; the new one then gives up at once and is tried again. */
   static async start(program: string, options: DesktopOptions): Promise<BrowserProcess> {
+    const blankPage = await writeBlankPage(options);
     for (let tries = 0; tries < START_TRIES; tries += 1) {
-      const child = spawn(program, browserArguments(options), {
+      const child = spawn(program, browserArguments(options, blankPage), {
         // In a group of its own, so that Ctrl+C in the starting terminal does not end it before the pages have saved.
         detached: true,
         env: browserEnvironment(options),
@@ -41,26 +46,22 @@ export class BrowserProcess {
       const running = await Promise.race([answer, ended(child)]);
       if (running) {
         const version = running.product.replace(/^.*\//, '');
-        return new BrowserProcess(connection, version, running.jsVersion, child, program, options);
+        return new BrowserProcess(connection, version, running.jsVersion, child, program, options, blankPage);
       }
       await wait(TRY_AGAIN_MS);
     }
     throw new Error(`The browser ${program} did not start`);
   }
 
-  async openAppWindow(url: string): Promise<void> {
-    if (this.options.headless) {
-      await this.connection.browser.send('Target.createTarget', { url, newWindow: true });
+  async openBlankWindow(): Promise<void> {
+    const { blankPage, program, options, connection } = this;
+    if (options.headless) {
+      await connection.browser.send('Target.createTarget', { url: blankPage, newWindow: true });
       return;
     }
-    const args = laterStartArguments(this.options, url);
-    if (await sendLaunch(this.options.profileDir, this.program, args)) return;
-    const child = spawn(this.program, args, {
-      detached: true,
-      env: browserEnvironment(this.options),
-      stdio: 'ignore',
-    });
-    await ended(child);
+    const args = laterStartArguments(options, blankPage);
+    if (await sendLaunch(options.profileDir, program, args)) return;
+    await ended(spawn(program, args, { detached: true, env: browserEnvironment(options), stdio: 'ignore' }));
   }
 
   async allowPages(permissions: string[]): Promise<void> {
@@ -91,6 +92,19 @@ export class BrowserProcess {
     this.connection.browser.send('Browser.close').catch(() => {});
     await within(CLOSE_LIMIT_MS, this.exited, 'Closing the browser').catch(() => this.child.kill('SIGKILL'));
   }
+}
+
+/** A file, because pages of files come up fastest in a window that shows one already. */
+async function writeBlankPage({
+  profileDir,
+  className,
+  background = '#fff',
+}: DesktopOptions): Promise<string> {
+  const file = join(profileDir, 'blank.html');
+  await mkdir(profileDir, { recursive: true, mode: 0o700 });
+  const style = `<style>html { background: ${background} }</style>`;
+  await writeFile(file, `<!doctype html><title>${className}</title>${style}`);
+  return pathToFileURL(file).href;
 }
 
 function connect({ stdio: [, , , output, input] }: ChildProcess): Connection {

@@ -1,12 +1,17 @@
 import type { DesktopOptions } from '../types';
 
-/** Arguments for the browser that the application talks to. */
-export function browserArguments(options: DesktopOptions): string[] {
+/**
+ * Arguments for the browser that the application talks to. It brings up its first window while the application still
+ * gets ready.
+ */
+export function browserArguments(options: DesktopOptions, firstPage: string): string[] {
   const { headless, remoteDebuggingPort } = options;
   return [
     '--remote-debugging-pipe',
-    '--no-startup-window',
-    ...laterArguments(options),
+    ...(headless ? ['--headless=new', '--no-startup-window'] : [`--app=${firstPage}`]),
+    // It stays when its last window closes: whether that ends the application is not the browser's affair.
+    '--keep-alive-for-test',
+    ...commonArguments(options),
     `--class=${options.className}`,
     '--disable-background-timer-throttling',
     '--disable-features=Translate',
@@ -18,7 +23,6 @@ export function browserArguments(options: DesktopOptions): string[] {
     '--disable-component-update',
     '--disable-sync',
     ...(options.dark ? ['--force-dark-mode'] : []),
-    ...(headless ? ['--headless=new'] : []),
     ...(remoteDebuggingPort === undefined ? [] : [`--remote-debugging-port=${remoteDebuggingPort}`]),
     ...(options.extraArgs ?? []),
   ];
@@ -26,10 +30,10 @@ export function browserArguments(options: DesktopOptions): string[] {
 
 /** Arguments for a later start, which only asks the running browser for a window. */
 export function laterStartArguments(options: DesktopOptions, url: string): string[] {
-  return [...laterArguments(options), `--app=${url}`];
+  return [...commonArguments(options), `--app=${url}`];
 }
 
-function laterArguments({ profileDir }: DesktopOptions): string[] {
+function commonArguments({ profileDir }: DesktopOptions): string[] {
   return [`--user-data-dir=${profileDir}`, ...sandboxArguments(), ...displayArguments()];
 }
 

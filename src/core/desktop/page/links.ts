@@ -1,10 +1,11 @@
-import type { LayerMessage } from './layer';
+import type { Post } from './layer';
+import { OPEN_EVENT } from './open';
 
 /**
  * Links, forms and dropped files that would open a new window are stopped before the browser acts, because a
  * window that is closed again flashes. The address goes to the application.
  */
-export function guardLinks(post: (message: LayerMessage) => void): void {
+export function guardLinks(post: Post): void {
   const onClick = (event: MouseEvent) => {
     const link = linkOf(event);
     if (!link || !opensNewWindow(event, link.target)) return;
@@ -23,6 +24,9 @@ export function guardLinks(post: (message: LayerMessage) => void): void {
   const onFile = (event: DragEvent) => {
     if (event.dataTransfer?.types.includes('Files')) event.preventDefault();
   };
+  window.addEventListener(OPEN_EVENT, (event) => {
+    if (event instanceof CustomEvent) post({ newWindow: String(event.detail) });
+  });
   // In the capture phase, so that page code which stops the event cannot keep it from the guard.
   window.addEventListener('click', onClick, true);
   window.addEventListener('auxclick', onClick, true);

@@ -10,7 +10,6 @@ export function openPort(names: { binding: string; receiver: string }): BridgePo
   // Page code may replace these later.
   const { stringify, parse } = JSON;
   const post = (message: PageMessage) => raw(stringify(message));
-  refuseNewWindows(post);
   if (window !== window.top) return;
 
   const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
@@ -67,10 +66,7 @@ export function openPort(names: { binding: string; receiver: string }): BridgePo
 
 /** From a page to the application. */
 export type PageMessage =
-  | { ready: true }
-  | { request: number; name: string; args: unknown[] }
-  | { tell: string; args: unknown[] }
-  | { newWindow: string };
+  { ready: true } | { request: number; name: string; args: unknown[] } | { tell: string; args: unknown[] };
 
 /** From the application to a page. */
 export type AppMessage =
@@ -87,13 +83,6 @@ function takeBinding(name: string): ((text: string) => void) | undefined {
   const binding: unknown = Reflect.get(window, name);
   Reflect.deleteProperty(window, name);
   return typeof binding === 'function' ? (text) => binding(text) : undefined;
-}
-
-function refuseNewWindows(post: (message: PageMessage) => void): void {
-  window.open = (url) => {
-    if (url && URL.canParse(url, document.baseURI)) post({ newWindow: new URL(url, document.baseURI).href });
-    return null;
-  };
 }
 
 /** One listener's fault must not keep the event from the others; the page's console shows it. */

@@ -30,7 +30,7 @@ export class PageMessages {
     return new TextStream(name, id, () => this.#document.receiver);
   }
 
-  receive(message: Exclude<PageMessage, { newWindow: string }>, from: FrameRef): void {
+  receive(message: PageMessage, from: FrameRef): void {
     if ('request' in message) void this.#answer(message.request, message.name, message.args, from);
     else if ('tell' in message) this.#listeners.get(message.tell)?.(message.args, from);
   }

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import layerSource from '../page/layer?script';
+import openSource from '../page/open?script';
 import portSource from '../page/port?script';
 import type { Session } from '../protocol/connection';
 
@@ -16,14 +17,24 @@ export const LAYER_COMMANDS = 'layerCommands';
 const LAYER_NAMES = JSON.stringify({ binding: LAYER_BINDING, commands: LAYER_COMMANDS });
 const PORT_NAMES = JSON.stringify({ binding: PORT_BINDING, receiver: RECEIVER });
 
-/** Prepares a page, or a frame in another process, so that the layer's scripts run before the page's first one. */
-export async function installScripts(session: Session, bridge: string): Promise<void> {
+/** Prepares a page so that the layer's scripts run in it, and in its frames, before the first of their own. */
+export async function installPageScripts(session: Session, bridge: string): Promise<void> {
+  await Promise.all([
+    session.send('Runtime.addBinding', { name: PORT_BINDING }),
+    session.send('Page.addScriptToEvaluateOnNewDocument', { source: portScript(bridge) }),
+    installFrameScripts(session),
+  ]);
+}
+
+/** A frame from elsewhere lives in another process, which never gets the port's binding: not even for a moment. */
+export async function installFrameScripts(session: Session): Promise<void> {
   await Promise.all([
     session.send('Page.enable'),
     session.send('Runtime.enable'),
-    session.send('Runtime.addBinding', { name: PORT_BINDING }),
     session.send('Runtime.addBinding', { name: LAYER_BINDING, executionContextName: LAYER_WORLD }),
-    session.send('Page.addScriptToEvaluateOnNewDocument', { source: portScript(bridge) }),
+    session.send('Page.addScriptToEvaluateOnNewDocument', {
+      source: `{${openSource};script.refuseOpen()}`,
+    }),
     session.send('Page.addScriptToEvaluateOnNewDocument', {
       source: `{${layerSource};script.startLayer(${LAYER_NAMES})}`,
       worldName: LAYER_WORLD,

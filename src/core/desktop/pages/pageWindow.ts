@@ -18,7 +18,7 @@ import { LayerWorlds } from './layerWorlds';
 import { PageKeys } from './pageKeys';
 import { PageMessages } from './pageMessages';
 import { capturePage } from './pagePicture';
-import { installScripts, LAYER_BINDING, PORT_BINDING } from './pageScripts';
+import { installFrameScripts, installPageScripts, LAYER_BINDING, PORT_BINDING } from './pageScripts';
 import { WindowFrame } from './windowFrame';
 
 const CLOSE_LIMIT_MS = 5_000;
@@ -26,6 +26,7 @@ const CLIPBOARD_LIMIT_MS = 5_000;
 
 /** What a window tells of itself to the desktop. */
 export interface WindowHost {
+  focused(window: PageWindow): void;
   newWindow(url: string, from: FrameRef | undefined): void;
   layerMessage(message: LayerMessage, window: PageWindow): void;
 }
@@ -35,6 +36,8 @@ export interface PageWindowParts {
   session: Session;
   browser: Session;
   frames: FrameTree;
+  /** What the window shows until it is ready for its own page. */
+  blankPage: string;
   options: WindowOptions;
   host: WindowHost;
 }
@@ -42,10 +45,6 @@ export interface PageWindowParts {
 /** One application window and the page in it. */
 export class PageWindow implements AppWindow {
   readonly id: string;
-  /** The page may load: its scripts are installed and the window has its place. */
-  readonly prepared: Promise<void>;
-  /** The first document is on its way; every later one is a navigation. */
-  loading = false;
   closed = false;
   focused = false;
   title: string;
@@ -63,7 +62,7 @@ export class PageWindow implements AppWindow {
   #layer = new LayerWorlds();
 
   constructor(parts: PageWindowParts) {
-    const { id, session, browser, options } = parts;
+    const { id, session, browser, frames, options } = parts;
     this.id = id;
     this.title = options.title ?? '';
     this.#icon = options.icon;
@@ -71,12 +70,19 @@ export class PageWindow implements AppWindow {
     this.#session = session;
     this.#place = new WindowFrame(browser, id, options.minSize);
     this.#keys = new PageKeys(session, this.#layer);
+    frames.add(id, { parentId: undefined, url: '' });
     this.#followPage();
-    this.prepared = this.#prepare();
+    // A window that is closed meanwhile needs no page.
+    this.#load().catch(() => {});
   }
 
   get url(): string {
     return this.#parts.frames.url(this.id);
+  }
+
+  /** The page that was asked for has not begun yet. */
+  get isBlank(): boolean {
+    return this.url === '' || this.url === this.#parts.blankPage;
   }
 
   handle(name: string, handler: (args: unknown[], from: FrameRef) => unknown): void {
@@ -204,9 +210,16 @@ export class PageWindow implements AppWindow {
   end(): void {
     if (this.closed) return;
     this.closed = true;
-    this.#setFocused(false);
+    this.setFocused(false);
     this.#messages.close();
     this.#events.emit('closed', undefined);
+  }
+
+  setFocused(focused: boolean): void {
+    if (focused === this.focused) return;
+    this.focused = focused;
+    if (focused) this.#parts.host.focused(this);
+    this.#events.emit(focused ? 'focus' : 'blur', undefined);
   }
 
   frame(frameId: string): FrameRef {
@@ -215,13 +228,25 @@ export class PageWindow implements AppWindow {
     return { window: this, frameId, isMain: depth === 0, depth, url: frames.url(frameId) };
   }
 
-  async #prepare(): Promise<void> {
-    const { bounds = {}, startMinimized, bridge } = this.#parts.options;
-    const placed = async () => {
+  async #load(): Promise<void> {
+    const { url, bounds = {}, startMinimized, bridge } = this.#parts.options;
+    const place = async () => {
       if (Object.keys(bounds).length > 0) await this.#place.setBounds(bounds);
       if (startMinimized) await this.#place.setState('minimized');
     };
-    await Promise.all([installScripts(this.#session, bridge), placed()]);
+    await Promise.all([installPageScripts(this.#session, bridge), place()]);
+    await this.#blankShown();
+    // The blank page leaves no entry to go back to.
+    const expression = `location.replace(${JSON.stringify(url)})`;
+    await this.#session.send('Runtime.evaluate', { expression });
+  }
+
+  async #blankShown(): Promise<void> {
+    const shown = new Promise<void>((resolve) => {
+      this.#session.on('Page.frameNavigated', () => resolve());
+    });
+    const { frameTree } = await this.#session.send('Page.getFrameTree');
+    if (frameTree.frame.url !== this.#parts.blankPage) await shown;
   }
 
   #followPage(): void {
@@ -229,10 +254,12 @@ export class PageWindow implements AppWindow {
     this.#followFrames(session);
     followConsole(session, (message) => this.#events.emit('console', message));
     session.on('Runtime.executionContextsCleared', () => this.#messages.leaveDocument());
-    session.on('Page.loadEventFired', () => this.#events.emit('loaded', undefined));
+    session.on('Page.loadEventFired', () => {
+      if (!this.isBlank) this.#events.emit('loaded', undefined);
+    });
     session.on('Page.frameResized', () => this.#place.keepMinimum());
     session.on('Page.frameNavigated', ({ frame }) => {
-      if (frame.id !== this.id) return;
+      if (frame.id !== this.id || this.isBlank) return;
       if (frame.unreachableUrl) this.#events.emit('load-failed', { url: frame.unreachableUrl });
       this.#events.emit('navigated', { url: frame.url });
     });
@@ -254,6 +281,7 @@ export class PageWindow implements AppWindow {
     });
     session.on('Runtime.executionContextsCleared', () => frameOfContext.clear());
     session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
+      if (this.isBlank) return;
       const from = this.frame(frameOfContext.get(executionContextId) ?? '');
       if (name === PORT_BINDING) this.#receive(JSON.parse(payload), from, executionContextId);
       if (name === LAYER_BINDING)
@@ -262,14 +290,13 @@ export class PageWindow implements AppWindow {
     session.on('Target.attachedToTarget', ({ sessionId }) => {
       const frame = session.connection.session(sessionId);
       this.#followFrames(frame);
-      installScripts(frame, this.#parts.options.bridge).catch(() => {});
+      installFrameScripts(frame).catch(() => {});
     });
     session.on('Target.detachedFromTarget', ({ sessionId }) => session.connection.drop(sessionId));
   }
 
   #receive(message: PageMessage, from: FrameRef, contextId: number): void {
     if ('ready' in message) this.#messages.connect(this.#session, contextId);
-    else if ('newWindow' in message) this.#parts.host.newWindow(message.newWindow, from);
     else this.#messages.receive(message, from);
   }
 
@@ -281,7 +308,7 @@ export class PageWindow implements AppWindow {
       if (this.#icon) this.command('setIcon', this.#icon);
     } else if ('focus' in message) {
       // A frame may have given the focus back to the page that holds it.
-      if (from.isMain || message.focus) this.#setFocused(message.focus);
+      if (from.isMain || message.focus) this.setFocused(message.focus);
       else this.command('reportFocus');
     } else if ('newWindow' in message) {
       this.#parts.host.newWindow(message.newWindow, from);
@@ -292,11 +319,5 @@ export class PageWindow implements AppWindow {
 
   #answerDialog(accept: boolean): void {
     this.#session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
-  }
-
-  #setFocused(focused: boolean): void {
-    if (focused === this.focused) return;
-    this.focused = focused;
-    this.#events.emit(focused ? 'focus' : 'blur', undefined);
   }
 }

@@ -1,15 +1,14 @@
 import type Protocol from 'devtools-protocol';
 import type { Session } from '../protocol/connection';
-import { within } from '../timeLimit';
 import type { RequestInfo } from '../types';
 import type { PageWindow } from './pageWindow';
 
 const LOOPBACK_HOSTS = ['127.0.0.1', 'localhost', '[::1]'];
-const WINDOW_LIMIT_MS = 10_000;
 
 type Paused = Protocol.Fetch.RequestPausedEvent;
 
 export interface RequestRules {
+  blankPage: string;
   /** The window that a frame belongs to, as soon as it is known. */
   windowOfFrame(frameId: string): Promise<PageWindow | undefined>;
   headers(request: RequestInfo): Record<string, string | null> | undefined;
@@ -38,25 +37,17 @@ export async function openRequestGate(browser: Session, rules: RequestRules): Pr
 }
 
 async function answer(browser: Session, paused: Paused, rules: RequestRules): Promise<void> {
-  const { requestId, request, frameId } = paused;
-  const window = await within(WINDOW_LIMIT_MS, rules.windowOfFrame(frameId), 'The window').catch(
-    () => undefined,
-  );
-  if (window && paused.resourceType === 'Document' && frameId === window.id) {
-    if (!(await mayLoad(request.url, window, rules))) {
-      await browser.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
-      return;
-    }
+  const { requestId, request, frameId, resourceType } = paused;
+  const window = request.url === rules.blankPage ? undefined : await rules.windowOfFrame(frameId);
+  const leaves = resourceType === 'Document' && frameId === window?.id && !window.isBlank;
+  if (leaves && !rules.mayNavigate(request.url, window)) {
+    await browser.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+  } else {
+    await browser.send('Fetch.continueRequest', {
+      requestId,
+      headers: changedHeaders(paused, window, rules),
+    });
   }
-  await browser.send('Fetch.continueRequest', { requestId, headers: changedHeaders(paused, window, rules) });
-}
-
-/** The first document was asked for by the application; it waits until the window is prepared. */
-async function mayLoad(url: string, window: PageWindow, rules: RequestRules): Promise<boolean> {
-  if (window.loading) return rules.mayNavigate(url, window);
-  await within(WINDOW_LIMIT_MS, window.prepared, 'Preparing the page');
-  window.loading = true;
-  return true;
 }
 
 function changedHeaders(

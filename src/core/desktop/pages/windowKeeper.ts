@@ -6,11 +6,12 @@ import { PageWindow, type WindowHost } from './pageWindow';
 
 const OPEN_LIMIT_MS = 20_000;
 const FRAME_LIMIT_MS = 2_000;
+/** The developer tools are a page too. */
+const TOOLS = 'devtools://';
 
-interface Wanted {
-  url: string;
-  options: WindowOptions;
-  found(window: PageWindow): void;
+interface BlankWindow {
+  sessionId: string;
+  targetId: string;
 }
 
 export interface KeeperHost extends WindowHost {
@@ -18,15 +19,22 @@ export interface KeeperHost extends WindowHost {
   closed(window: PageWindow): void;
 }
 
-/** Knows the windows that the application asked for, and closes every other. */
+/**
+ * Knows the windows that the application asked for, and closes every other. A window comes up with a blank page, is
+ * prepared and only then shows its own: so nothing in it runs too early.
+ */
 export class WindowKeeper {
   #windows = new Map<string, PageWindow>();
   #idOfSession = new Map<string, string>();
-  #wanted: Wanted[] = [];
   #frames = new FrameTree();
+  #blank: BlankWindow[] = [];
+  #waiting: ((window: BlankWindow) => void)[] = [];
 
+  /** `onTheWay`: the browser comes up with a blank window of its own. */
   constructor(
     private readonly connection: Connection,
+    private readonly blankPage: string,
+    private onTheWay: boolean,
     private readonly host: KeeperHost,
   ) {}
 
@@ -36,12 +44,11 @@ export class WindowKeeper {
 
   async start(): Promise<void> {
     const { browser } = this.connection;
-    browser.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
-      const wanted = this.#takeWanted(targetInfo.url);
-      if (wanted) this.#add(sessionId, targetInfo.targetId, wanted);
-      else void this.#refuse(sessionId, targetInfo.targetId, targetInfo.url).catch(() => {});
+    browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, url } }) => {
+      if (url === this.blankPage) this.#blankOpened({ sessionId, targetId });
+      else if (!url.startsWith(TOOLS)) this.#refuse(sessionId, targetId, url).catch(() => {});
     });
-    browser.on('Target.detachedFromTarget', ({ sessionId }) => this.#remove(sessionId));
+    browser.on('Target.detachedFromTarget', ({ sessionId }) => this.#closed(sessionId));
     await browser.send('Target.setAutoAttach', {
       autoAttach: true,
       waitForDebuggerOnStart: true,
@@ -50,18 +57,22 @@ export class WindowKeeper {
     });
   }
 
-  /** `open` makes the browser show a window with this address. */
-  async expect(options: WindowOptions, open: (url: string) => Promise<unknown>): Promise<PageWindow> {
-    const url = new URL(options.url).href;
-    const { promise, wanted } = want(url, options);
-    this.#wanted.push(wanted);
-    // The caller needs its window before the page in it asks for anything, so only a failure is waited for.
-    const failure = open(url).then(() => new Promise<never>(() => {}));
-    try {
-      return await within(OPEN_LIMIT_MS, Promise.race([promise, failure]), 'Opening the window');
-    } finally {
-      this.#wanted = this.#wanted.filter((other) => other !== wanted);
-    }
+  /** `openBlank` makes the browser show a window with the blank page. */
+  async open(options: WindowOptions, openBlank: () => Promise<void>): Promise<PageWindow> {
+    const { sessionId, targetId } = this.#blank.shift() ?? (await this.#nextBlank(openBlank));
+    const window = new PageWindow({
+      id: targetId,
+      session: this.connection.session(sessionId),
+      browser: this.connection.browser,
+      frames: this.#frames,
+      blankPage: this.blankPage,
+      options,
+      host: this.host,
+    });
+    this.#windows.set(targetId, window);
+    this.#idOfSession.set(sessionId, targetId);
+    this.host.opened(window);
+    return window;
   }
 
   async windowOfFrame(frameId: string): Promise<PageWindow | undefined> {
@@ -70,25 +81,22 @@ export class WindowKeeper {
     return this.#windows.get(this.#frames.path(frameId).at(-1) ?? '');
   }
 
-  #takeWanted(url: string): Wanted | undefined {
-    const index = this.#wanted.findIndex((wanted) => wanted.url === url);
-    return index < 0 ? undefined : this.#wanted.splice(index, 1)[0];
+  async #nextBlank(openBlank: () => Promise<void>): Promise<BlankWindow> {
+    const next = new Promise<BlankWindow>((resolve) => this.#waiting.push(resolve));
+    if (!this.onTheWay) await openBlank();
+    this.onTheWay = false;
+    return within(OPEN_LIMIT_MS, next, 'Opening the window');
   }
 
-  #add(sessionId: string, id: string, { options, found }: Wanted): void {
-    this.#frames.add(id, { parentId: undefined, url: 'about:blank' });
-    const window = new PageWindow({
-      id,
-      session: this.connection.session(sessionId),
-      browser: this.connection.browser,
-      frames: this.#frames,
-      options,
-      host: this.host,
-    });
-    this.#windows.set(id, window);
-    this.#idOfSession.set(sessionId, id);
-    this.host.opened(window);
-    found(window);
+  #blankOpened(window: BlankWindow): void {
+    this.connection
+      .session(window.sessionId)
+      .send('Runtime.runIfWaitingForDebugger')
+      .catch(() => {});
+    this.onTheWay = false;
+    const take = this.#waiting.shift();
+    if (take) take(window);
+    else this.#blank.push(window);
   }
 
   /** A window that still waits for the debugger must not be closed: its opener would hang for good. */
@@ -98,8 +106,9 @@ export class WindowKeeper {
     await this.connection.browser.send('Target.closeTarget', { targetId });
   }
 
-  #remove(sessionId: string): void {
+  #closed(sessionId: string): void {
     this.connection.drop(sessionId);
+    this.#blank = this.#blank.filter((blank) => blank.sessionId !== sessionId);
     const id = this.#idOfSession.get(sessionId) ?? '';
     this.#idOfSession.delete(sessionId);
     const window = this.#windows.get(id);
@@ -109,12 +118,4 @@ export class WindowKeeper {
     this.#frames.removeWindow(id);
     this.host.closed(window);
   }
-}
-
-function want(url: string, options: WindowOptions): { promise: Promise<PageWindow>; wanted: Wanted } {
-  const wanted: Wanted = { url, options, found: () => {} };
-  const promise = new Promise<PageWindow>((resolve) => {
-    wanted.found = resolve;
-  });
-  return { promise, wanted };
 }
