@@ -1,5 +1,6 @@
 // What is built from what.
-import { cpSync, existsSync } from 'node:fs';
+import { existsSync } from 'node:fs';
+import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { build } from 'esbuild';
 import { esbuildPageScripts } from './pageScripts.mjs';
@@ -37,9 +38,29 @@ export async function bundleAll(root) {
   const existing = bundles.filter(([entry]) => existsSync(join(root, entry)));
   await Promise.all(
     existing.map(async ([entry, outfile, kind]) => {
-      await build({ ...kind, absWorkingDir: root, entryPoints: [entry], outfile });
+      const { outputFiles } = await build({
+        ...kind,
+        absWorkingDir: root,
+        entryPoints: [entry],
+        outfile,
+        write: false,
+      });
       const html = join(root, dirname(entry), 'index.html');
-      if (existsSync(html)) cpSync(html, join(root, dirname(outfile), 'index.html'));
+      if (existsSync(html)) {
+        outputFiles.push({
+          path: join(root, dirname(outfile), 'index.html'),
+          contents: await readFile(html),
+        });
+      }
+      await Promise.all(outputFiles.map(replaceFile));
     }),
   );
+}
+
+/** A running instance, or another build, never meets half a file. */
+async function replaceFile({ path, contents }) {
+  const temporary = `${path}.${process.pid}`;
+  await mkdir(dirname(path), { recursive: true });
+  await writeFile(temporary, contents);
+  await rename(temporary, path);
 }

@@ -1,0 +1,118 @@
+// How long does a window with its first content take, from the end of the build? Compared, in one run, with the bare
+// browser that opens an empty application window: node bench/window-start.mjs [rounds]
+import { spawn, spawnSync } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+import { chromium } from 'playwright-core';
+import { setUp } from '../scripts/setup.mjs';
+
+const ALLOWED_RATIO = 1.5;
+
+if (!process.env.DISPLAY) {
+  const args = ['-a', process.execPath, fileURLToPath(import.meta.url), ...process.argv.slice(2)];
+  process.exit(spawnSync('xvfb-run', args, { stdio: 'inherit' }).status ?? 1);
+}
+await setUp({ forTests: true });
+const { findBrowser } = await import('../dist/core/machine.js');
+
+const folder = mkdtempSync(join(tmpdir(), 'window-start-'));
+const empty = join(folder, 'empty.html');
+// The second frame begins when the first one has been shown.
+writeFileSync(
+  empty,
+  '<script>requestAnimationFrame(() => requestAnimationFrame(() => { window.shown = Date.now(); }))</script>',
+);
+
+const asRoot = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [];
+const bare = {
+  command: [
+    findBrowser(),
+    `--user-data-dir=${join(folder, 'bare')}`,
+    '--no-first-run',
+    ...asRoot,
+    `--app=${pathToFileURL(empty)}`,
+  ],
+  shown: 'window.shown',
+};
+const application = {
+  command: [process.execPath, fileURLToPath(new URL('../dist/core/main.js', import.meta.url))],
+  shown: `(() => {
+    const [paint] = performance.getEntriesByName('first-contentful-paint');
+    return paint && performance.timeOrigin + paint.startTime;
+  })()`,
+};
+
+// The first start of each fills its folders and is not counted.
+const rounds = Number(process.argv[2] ?? 7);
+const times = { bare: [], application: [] };
+for (let round = 0; round <= rounds; round += 1) {
+  const pair = { bare: await measure(bare), application: await measure(application) };
+  if (round === 0) continue;
+  times.bare.push(pair.bare);
+  times.application.push(pair.application);
+}
+rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+
+const [browser, window] = [median(times.bare), median(times.application)];
+const ratio = window / browser;
+console.log(`bare browser, empty window  ${browser.toFixed(0)} ms`);
+console.log(`workbench, first content    ${window.toFixed(0)} ms`);
+console.log(`ratio ${ratio.toFixed(2)}, at most ${ALLOWED_RATIO} wanted`);
+process.exitCode = ratio > ALLOWED_RATIO ? 1 : 0;
+
+async function measure({ command: [program, ...args], shown }) {
+  const port = await freePort();
+  const started = Date.now();
+  const child = spawn(program, [...args, `--remote-debugging-port=${port}`], {
+    stdio: 'ignore',
+    env: { ...process.env, HOME: folder, KEST_TEST_USER_DATA: join(folder, 'data') },
+  });
+  const exited = once(child, 'exit');
+  const inspector = await connect(port);
+  const moment = await shownAt(inspector, shown);
+  await inspector.close();
+  child.kill();
+  await exited;
+  return moment - started;
+}
+
+async function connect(port) {
+  for (;;) {
+    const inspector = await chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined);
+    if (inspector) return inspector;
+    await pause();
+  }
+}
+
+async function shownAt(inspector, expression) {
+  for (;;) {
+    for (const page of inspector.contexts().flatMap((context) => context.pages())) {
+      const value = await page.evaluate(expression).catch(() => undefined);
+      if (value) return value;
+    }
+    await pause();
+  }
+}
+
+/** Long enough that asking does not slow down what is measured. */
+function pause() {
+  return new Promise((resolve) => setTimeout(resolve, 250));
+}
+
+async function freePort() {
+  const server = createServer().listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const { port } = server.address();
+  server.close();
+  await once(server, 'close');
+  return port;
+}
+
+function median(values) {
+  const sorted = values.toSorted((a, b) => a - b);
+  return sorted[Math.floor(sorted.length / 2)];
+}
