@@ -89,7 +89,11 @@ export function isBareShellCommand(comm: string, args: string): boolean {
   const name = comm.trim().replace(/^-+/, '');
   const baseName = name.slice(name.lastIndexOf('/') + 1).toLowerCase();
   if (!BARE_SHELL_BASENAMES.includes(baseName)) return false;
-  const [, ...words] = args.trim().split(/\s+/);
+  // The start-up file that the application gives to bash is no script to run.
+  const [, ...words] = args
+    .trim()
+    .replace(/ --rcfile .*\.sh(?= )/, '')
+    .split(/\s+/);
   return words.every(
     (word) => word.startsWith('-') && word !== '--command' && !/^-[A-Za-z]*c[A-Za-z]*$/.test(word),
   );

@@ -88,9 +88,10 @@ export class TerminalLauncher {
 
     const shell = findLoginShell();
     const exitMarker = `kest-exit-${randomUUID()}`;
+    const writeScript = (text: string) => hooks.writeLaunchScript(text);
     const args = command
-      ? agentStart(shell, path, command, exitMarker, (text) => hooks.writeLaunchScript(text))
-      : plainStart(shell, path);
+      ? agentStart(shell, path, command, exitMarker, writeScript)
+      : plainStart(shell, path, writeScript);
     const env = launchEnvironment({
       inherited: process.env,
       added: [models?.getExecutionEnvironment(request.agentType) ?? {}, companion.env, launch.env],

@@ -25,6 +25,11 @@ beforeAll(() => {
   mkdirSync(own);
   writeFileSync(join(own, 'agent'), AGENT, { mode: 0o755 });
   writeFileSync(join(home, "the secret's file"), 'abc');
+  writeFileSync(
+    join(home, '.profile'),
+    'LOGIN=login-$LOGIN\n[ "$BASH" ] && . ~/.bashrc\nPATH=/usr/bin:/bin\n',
+  );
+  writeFileSync(join(home, '.bashrc'), 'INTERACTIVE=interactive$INTERACTIVE\n');
   writeFileSync(join(home, '.zshrc'), 'PS1="ready> "\n');
   path = { first: [own], all: [own, '/usr/bin', '/bin'] };
 });
@@ -41,7 +46,9 @@ function writeScript(text: string): string {
 
 function start(shell: string, command?: string): WatchedTerminal {
   const found = findLoginShell({ SHELL: `/bin/${shell}` });
-  const args = command ? agentStart(found, path, command, marker, writeScript) : plainStart(found, path);
+  const args = command
+    ? agentStart(found, path, command, marker, writeScript)
+    : plainStart(found, path, writeScript);
   const env = {
     HOME: home,
     PATH: path.all.join(':'),
@@ -79,8 +86,10 @@ test.concurrent.each(installed.filter(isPosix))(
   '%s finds the own tools whatever the start-up files do to PATH',
   async (shell) => {
     const running = start(shell);
-    running.type('command -v agent\r');
+    running.type('command -v agent; echo $LOGIN$INTERACTIVE.\r');
     await running.until(/own bin\/agent/);
+    // Read once each, where the shell reads them at all.
+    await running.until(shell === 'bash' ? /login-interactive\./ : /(?:login-)?\./);
   },
 );
 

@@ -12,12 +12,26 @@ export interface TerminalPath {
 export type WriteScript = (text: string) => string;
 
 /** Arguments that start the shell alone. */
-export function plainStart(shell: LoginShell, path: TerminalPath): string[] {
+export function plainStart(shell: LoginShell, path: TerminalPath, writeScript: WriteScript): string[] {
   if (shell.kind === 'powershell') return ['-NoLogo'];
   // Start-up files of a login shell may replace PATH; on macOS they keep what they find.
   if (shell.kind === 'other' || process.platform !== 'linux') return ['-l'];
+  if (basename(shell.path) === 'bash') {
+    return ['--rcfile', writeScript([BASH_START_UP, pathAssignment(path), ''].join('\n')), '-i'];
+  }
   return ['-l', '-c', `${pathAssignment(path)}; exec ${quotePosix(shell.path)} -i`];
 }
+
+/**
+ * The files of a login and of an interactive shell, each once. Most login files of bash read .bashrc, which an
+ * interactive shell after a login shell would read again: with version managers in it that costs a second.
+ */
+const BASH_START_UP = `rm -f "$BASH_SOURCE"
+[ -r /etc/profile ] && . /etc/profile
+for __kest_rc in ~/.bash_profile ~/.bash_login ~/.profile /dev/null; do [ -r "$__kest_rc" ] && break; done
+. "$__kest_rc"
+grep -qs bashrc "$__kest_rc" || { [ -r ~/.bashrc ] && . ~/.bashrc; }
+unset __kest_rc`;
 
 /** Arguments that start an agent in the shell; when the agent ends, the shell takes the terminal over. */
 export function agentStart(
@@ -31,7 +45,7 @@ export function agentStart(
   switch (shell.kind) {
     case 'powershell':
       // It gets the command typed once it runs.
-      return plainStart(shell, path);
+      return plainStart(shell, path, writeScript);
     case 'posix': {
       // A stopped agent counts as ended in ksh: without job control Ctrl+Z does not stop it.
       const jobs = basename(shell.path) === 'ksh' ? ['set +m'] : [];
