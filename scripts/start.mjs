@@ -5,7 +5,8 @@ await setUp();
 
 const { hasDisplay } = await import('../dist/core/machine.js');
 if (!hasDisplay()) {
-  const port = process.argv.find((arg) => arg.startsWith('--remote-debugging-port='))?.split('=')[1];
+  const [, port = process.env.REMOTE_DEBUGGING_PORT] =
+    /--remote-debugging-port[= ](\d+)/.exec(process.argv.join(' ')) ?? [];
   const where = port
     ? `look at them at http://127.0.0.1:${port}`
     : 'with --remote-debugging-port=9222 they can be looked at';
