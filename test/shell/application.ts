@@ -16,6 +16,8 @@ vi.setConfig({ testTimeout: 60_000 });
 export class Application {
   readonly home = mkdtempSync(join(tmpdir(), 'pelm-test-'));
   readonly userData = join(this.home, 'data');
+  /** What the core has written about faults. */
+  complaints = '';
   #port = 0;
   #inspector: Browser | undefined;
 
@@ -25,7 +27,7 @@ export class Application {
   async launch(...args: string[]): Promise<ChildProcess> {
     this.#port ||= (await pickFreeTcpPort()) ?? 0;
     const program = join(repoRoot, 'dist/core/main.js');
-    return spawn(process.execPath, [program, `--remote-debugging-port=${this.#port}`, ...args], {
+    const core = spawn(process.execPath, [program, `--remote-debugging-port=${this.#port}`, ...args], {
       env: {
         ...process.env,
         HOME: this.home,
@@ -37,9 +39,13 @@ export class Application {
       },
       stdio: ['ignore', 'ignore', 'pipe'],
     });
+    core.stderr.on('data', (part) => {
+      this.complaints += part;
+    });
+    return core;
   }
 
-  /** The page in a persona's window, once it can reach the core. */
+  /** The page in a persona's window, once it shows something. */
   async page(persona: string): Promise<Page> {
     let found: Page | undefined;
     await expect
@@ -54,7 +60,7 @@ export class Application {
       }, LIMIT)
       .toBeDefined();
     if (!found) throw new Error(`No window of ${persona}`);
-    await found.waitForFunction('globalThis.codingArea');
+    await found.waitForSelector('#root > *');
     return found;
   }
 
@@ -62,7 +68,10 @@ export class Application {
   processes(): number[] {
     return readdirSync('/proc')
       .map(Number)
-      .filter((pid) => pid > 0 && readProcess(pid, 'environ').includes(this.userData));
+      .filter(
+        (pid) =>
+          pid > 0 && `${readProcess(pid, 'environ')}${readProcess(pid, 'cmdline')}`.includes(this.home),
+      );
   }
 
   /** The browser's chief process; the others are its children. */
@@ -81,7 +90,7 @@ export class Application {
   async dispose(): Promise<void> {
     for (const pid of this.processes()) process.kill(pid, 'SIGKILL');
     await this.ended();
-    rmSync(this.home, { recursive: true, force: true, maxRetries: 5 });
+    rmSync(this.home, { recursive: true, force: true, maxRetries: 10 });
   }
 }
 

@@ -18,9 +18,11 @@ afterEach(async () => {
   backend.stop();
 });
 
+/** The page must be at rest: the browser gives a busy one half a second for its last words. */
 const saveAtTheEnd = (page: Page) =>
-  page.evaluate(`addEventListener('pagehide', () => {
-    codingArea.saveWorkspace({ version: 1, sessions: [], visiblePaneIds: ['the last save'] });
+  page.evaluate(`new Promise((idle) => {
+    addEventListener('pagehide', () => codingArea.markTourSeen('the last save'));
+    requestIdleCallback(idle);
   })`);
 
 it.each(['the window is closed', 'the application is told to end'])(

@@ -1,7 +1,6 @@
 import { once } from 'node:events';
 import { existsSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { Application } from './application';
 
@@ -39,8 +38,7 @@ it.each(['core', 'browser'])('leaves nothing behind when the %s is killed', asyn
 it('does not start on the user’s own data when the folder for tests cannot be had', async () => {
   writeFileSync(application.userData, 'a file');
   const core = await application.launch();
-  const [complaint, [status]] = await Promise.all([core.stderr ? text(core.stderr) : '', once(core, 'exit')]);
-  expect(status).toBe(1);
-  expect(complaint).toContain(application.userData);
+  expect(await once(core, 'close')).toEqual([1, null]);
+  expect(application.complaints).toContain(application.userData);
   expect(readdirSync(application.home)).toEqual(['data']);
 });
