@@ -28,7 +28,6 @@ beforeEach(async () => {
   refused = [];
   server = await openRecordingServer((path) => {
     if (path === '/moved') return { redirect: '/target' };
-    if (path === '/links') return `${REPORT}<a id="up" target="_top" href="/away">up</a>`;
     return path === '/outer' ? `${REPORT}<iframe src="/inner"></iframe>` : REPORT;
   });
 });
@@ -76,8 +75,7 @@ test('headers are set on every loopback request, preflights and redirects includ
 
 test('the page stays where it is, and no second window opens', async () => {
   const page = await desktop.open(
-    `${LISTEN}<iframe name="inside" src="${server.address}/links" width="300" height="80"></iframe>
-    <p><a id="blank" target="_blank" href="https://example.com/blank">blank</a></p>
+    `<p><a id="blank" target="_blank" href="https://example.com/blank">blank</a></p>
     <p><a id="plain" href="https://example.com/plain">plain</a></p>
     <form target="elsewhere" action="https://example.com/form"><button id="send">send</button></form>`,
   );

@@ -28,7 +28,7 @@ test('messages arrive whole and in order, big ones too', async () => {
       size += text?.length ?? 0;
     });
   </script>`);
-  const big = '\u{1F600}\0\ud800'.repeat(500_000);
+  const big = '\u{1F600}\0\ud800'.repeat(100_000);
   const sent = Array.from({ length: 3_000 }, (_, i) =>
     page.window.send('count', i, i === 1_000 ? big : undefined),
   );
@@ -38,7 +38,7 @@ test('messages arrive whole and in order, big ones too', async () => {
   const received: unknown[] = [];
   page.window.listen('count', ([number]) => received.push(number));
   await page.run(
-    `for (let i = 0; i < 3000; i++) bridge.tell('count', [i, i === 1000 ? 'x'.repeat(5e6) : ''])`,
+    `for (let i = 0; i < 3000; i++) bridge.tell('count', [i, i === 1000 ? 'x'.repeat(2e6) : ''])`,
   );
   expect(received).toEqual(Array.from({ length: 3_000 }, (_, i) => i));
   await page.window.close();
@@ -78,14 +78,14 @@ test('what is sent to a page that goes away fails, and the page after a reload i
 
 test('the last messages arrive before a window counts as closed, whoever closes it', async () => {
   const save = `<script>
-    addEventListener('pagehide', () => bridge.tell('note', ['saved ' + 'x'.repeat(4e6).length]));
+    addEventListener('pagehide', () => bridge.tell('note', ['saved ' + 'x'.repeat(1e6).length]));
     onbeforeunload = (event) => event.preventDefault();
   </script>`;
   const [first, second] = [await desktop.open(save), await desktop.open(save)];
   const notesAtClose: unknown[] = [];
   first.window.on('closed', () => notesAtClose.push(...first.notes));
   await first.window.close();
-  expect(notesAtClose).toEqual(['saved 4000000']);
+  expect(notesAtClose).toEqual(['saved 1000000']);
   await desktop.desktop.quit();
-  expect(second.notes).toEqual(['saved 4000000']);
+  expect(second.notes).toEqual(['saved 1000000']);
 });

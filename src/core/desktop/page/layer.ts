@@ -1,4 +1,5 @@
 import { showChooser } from './chooser';
+import { guardContextMenu } from './contextMenu';
 import { followFocus } from './focus';
 import { guardKeys } from './keys';
 import { guardLinks } from './links';
@@ -85,6 +86,7 @@ export function startLayer(names: { binding: string; commands: string }): void {
   };
   Reflect.set(window, names.commands, commands);
   guardLinks(post);
+  guardContextMenu();
   post({ ready: true });
   followFocus(commands.reportFocus);
 }

@@ -21,7 +21,8 @@ import { capturePage } from './pagePicture';
 import { installFrameScripts, installPageScripts, LAYER_BINDING, PORT_BINDING } from './pageScripts';
 import { WindowFrame } from './windowFrame';
 
-const CLOSE_LIMIT_MS = 5_000;
+const REST_LIMIT_MS = 3_000;
+const CLOSE_LIMIT_MS = 10_000;
 const CLIPBOARD_LIMIT_MS = 5_000;
 
 /** What a window tells of itself to the desktop. */
@@ -194,6 +195,9 @@ export class PageWindow implements AppWindow {
     const closed = new Promise<void>((resolve) => this.on('closed', () => resolve()));
     // An open question of the page would hold it up.
     this.#answerDialog(false);
+    // The browser gives a page half a second for its last messages: not enough for one that is busy.
+    const atRest = this.#session.send('Runtime.evaluate', { expression: '0' });
+    await within(REST_LIMIT_MS, atRest, 'The page').catch(() => {});
     this.#session.send('Page.close').catch(() => {});
     await within(CLOSE_LIMIT_MS, closed, 'Closing the window').catch(async () => {
       // The page hangs: without its consent, and without its last messages.

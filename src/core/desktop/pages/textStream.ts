@@ -1,8 +1,11 @@
+import { within } from '../timeLimit';
 import type { PageStream } from '../types';
 import { cutText } from './cutText';
 import type { Receiver } from './receiver';
 
 const PARTS_UNDER_WAY = 4;
+/** A listener that went away without an answer must not hold up the source for good. */
+const TAKE_LIMIT_MS = 15_000;
 
 /** Text for one listener in the page. Each part waits until the page has taken one of those before it. */
 export class TextStream implements PageStream {
@@ -47,7 +50,8 @@ export class TextStream implements PageStream {
   async #deliver(part: string): Promise<void> {
     try {
       const receiver = await this.receiver();
-      await receiver.call('stream', [this.name, this.id, part]);
+      const taken = receiver.call('stream', [this.name, this.id, part]);
+      await within(TAKE_LIMIT_MS, taken, 'Taking the text');
     } catch {
       // A page that is gone or that failed on this part gets no second try: a new page asks for the whole text.
     }
