@@ -23,7 +23,6 @@ import { BACKEND_PROGRAM, resolveDefaultWorkspaceDir } from './app/resourcesRoot
 import { isAllowedAppNavigationUrl, isSafeExternalHttpUrl } from './app/senderTrust';
 import { openUserDataFolder } from './app/userData';
 import { getWindowTitleForPersona, loadPersonaAppIcon } from './app/windowIdentity';
-import { hasDisplay } from './desktop/browser/machine';
 import { createDesktop } from './desktop/desktop';
 import { claimInstance } from './desktop/singleInstance';
 import { WorktreeOverviews } from './git/WorktreeOverviews';
@@ -61,7 +60,7 @@ const browserStarted = desktop
   .start({
     profileDir: browserProfileFolder(launch, userData),
     className: 'Pelm',
-    headless: !hasDisplay(),
+    background: '#fbfbfb',
     remoteDebuggingPort: Number(profile.remoteDebuggingPort) || undefined,
   })
   .catch((error: unknown) => {
