@@ -1,17 +1,30 @@
 export const SCROLLBACK_CHARACTERS = 120_000;
 
+const PART_CHARACTERS = 8192;
+
 /** The last part of a terminal's raw output. */
 export class Scrollback {
-  private kept = '';
+  /** In parts: cutting one long text at every chunk would copy it every time. */
+  private parts: string[] = [''];
+  private length = 0;
 
   append(chunk: string): void {
-    this.kept += chunk;
-    // Cutting copies the text: not worth it at every chunk.
-    if (this.kept.length > 2 * SCROLLBACK_CHARACTERS) this.kept = this.text;
+    const last = this.parts.at(-1) ?? '';
+    if (last.length + chunk.length > PART_CHARACTERS) this.parts.push(chunk);
+    else this.parts[this.parts.length - 1] = last + chunk;
+    this.length += chunk.length;
+    while (this.length - this.firstLength >= SCROLLBACK_CHARACTERS) {
+      this.length -= this.firstLength;
+      this.parts.shift();
+    }
   }
 
   get text(): string {
-    return this.kept.slice(-SCROLLBACK_CHARACTERS);
+    return this.parts.join('').slice(-SCROLLBACK_CHARACTERS);
+  }
+
+  private get firstLength(): number {
+    return this.parts[0]?.length ?? 0;
   }
 }
 
