@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -33,7 +33,7 @@ export class BrowserProcess {
 
   /** A browser that is just ending still holds the profile; the new one then gives up at once and is tried again. */
   static async start(program: string, options: DesktopOptions): Promise<BrowserProcess> {
-    const blankPage = await writeBlankPage(options);
+    const blankPage = writeBlankPage(options);
     for (let tries = 0; tries < START_TRIES; tries += 1) {
       const child = spawn(program, browserArguments(options, blankPage), {
         // In a group of its own, so that Ctrl+C in the starting terminal does not end it before the pages have saved.
@@ -94,16 +94,12 @@ export class BrowserProcess {
   }
 }
 
-/** A file, because pages of files come up fastest in a window that shows one already. */
-async function writeBlankPage({
-  profileDir,
-  className,
-  background = '#fff',
-}: DesktopOptions): Promise<string> {
+/** A file, because a page of a file comes up fastest in a window that shows one already. At once, as all else waits. */
+function writeBlankPage({ profileDir, className, background = '#fff' }: DesktopOptions): string {
   const file = join(profileDir, 'blank.html');
-  await mkdir(profileDir, { recursive: true, mode: 0o700 });
+  mkdirSync(profileDir, { recursive: true, mode: 0o700 });
   const style = `<style>html { background: ${background} }</style>`;
-  await writeFile(file, `<!doctype html><title>${className}</title>${style}`);
+  writeFileSync(file, `<!doctype html><title>${className}</title>${style}`);
   return pathToFileURL(file).href;
 }
 
