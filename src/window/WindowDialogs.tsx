@@ -8,27 +8,29 @@ import type { Workbench } from './workbench';
 
 /** The window's dialogs, each present only while it is open. */
 export function WindowDialogs({ workbench }: { workbench: Workbench }) {
-  const [renamed, setRenamed] = useAtom(localSettingsProjectAtom);
+  const { window, hub, sessions, worktrees, projectChanges, quickActionsEditing } = workbench;
   const [newSession, setNewSession] = useAtom(newSessionAtom);
-  const { hub, sessions, worktrees } = workbench;
+  const [renamed, setRenamed] = useAtom(localSettingsProjectAtom);
   return (
     <>
-      {renamed && (
-        <ProjectSettingsDialog
-          project={renamed}
-          onSave={(name, description) => workbench.projectChanges.rename(renamed, name, description)}
-          onClose={() => setRenamed(null)}
-        />
-      )}
       {newSession && (
         <NewSessionDialog
           preset={newSession}
-          core={workbench.window.core}
-          {...{ hub, sessions, worktrees }}
+          core={window.core}
+          hub={hub}
+          sessions={sessions}
+          worktrees={worktrees}
           onClose={() => setNewSession(null)}
         />
       )}
-      <QuickActionsDialog editing={workbench.quickActionsEditing} />
+      {renamed && (
+        <ProjectSettingsDialog
+          project={renamed}
+          onSave={(name, description) => projectChanges.rename(renamed, name, description)}
+          onClose={() => setRenamed(null)}
+        />
+      )}
+      <QuickActionsDialog editing={quickActionsEditing} />
     </>
   );
 }
