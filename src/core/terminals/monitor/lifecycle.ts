@@ -1,6 +1,7 @@
 import type { AgentType, PtyStatus } from '../../../shared/terminals/records';
 import type { AgentHookEvent } from './hookEvent';
 import type { Osc7501Report } from './osc7501';
+import type { ScreenState } from './screenState';
 
 const STOP_HOOK_OSC_GRACE_MS = 600;
 const LATE_HOOK_TOOL_GRACE_MS = 1200;
@@ -15,7 +16,8 @@ const HIDDEN_TITLE_PROMPT = /^Generate a concise, single-line task title\b/;
 
 export interface ScreenSigns {
   agentType: AgentType;
-  isWorking: boolean;
+  screenState: ScreenState | undefined;
+  /** The tool waits at its empty input box. */
   isReady: boolean;
   /** The screen is another one than that which was flagged for attention. */
   isDialogGone: boolean;
@@ -87,6 +89,7 @@ export class AgentLifecycle {
     if (report.state === 'running' && now - this.lastStopAt < STOP_HOOK_OSC_GRACE_MS) return false;
 
     this.seq++;
+    if (this.toldState !== 'running') this.sawWorkingScreen = false;
     this.setProtocol(report);
     this.hookState = undefined;
     if (report.state === 'running') {
@@ -100,7 +103,9 @@ export class AgentLifecycle {
     return true;
   }
 
+  /** Also comes while a turn goes on: late, or after the tool has shortened the conversation. */
   takeSessionStart(): void {
+    if (this.protocolState === 'running') return;
     this.setProtocol(undefined);
     this.hookState = 'waiting_input';
     this.permissionRequestedAt = 0;
@@ -133,12 +138,12 @@ export class AgentLifecycle {
     this.lastReportedIdleAt = 0;
   }
 
-  takeWorkHook(event: AgentHookEvent): void {
+  takeWorkHook(): void {
+    if (this.toldState !== 'running') this.sawWorkingScreen = false;
     this.setProtocol(undefined);
     this.hookState = 'running';
     this.permissionRequestedAt = 0;
     this.workSeq++;
-    if (event.event === 'UserPromptSubmit') this.sawWorkingScreen = false;
   }
 
   takePermissionRequest(now: number): void {
@@ -176,20 +181,23 @@ export class AgentLifecycle {
   }
 
   /**
-   * The screen stands in for events that the tool does not post. A prompt from the queue begins in silence: only
-   * the working line tells. A refused or interrupted turn ends in silence: the working line is gone and the input
-   * box is ready. So does a question that was answered.
+   * The screen stands in for what the tool does not tell. A prompt from the queue begins in silence: only the
+   * working line shows it. A refused or interrupted turn ends in silence: the working line is gone and the input
+   * box is ready. Without reports a question may come in silence, too.
    */
-  noteScreen({ agentType, isWorking, isReady, isDialogGone }: ScreenSigns, now: number): void {
-    if (this.protocolState !== undefined || this.hookState === undefined) return;
-    const isWaiting = this.hookState === 'needs_attention';
-    if (isWaiting && !isDialogGone) return;
-    if (isWorking) {
-      if (now - this.lastStopAt > LAST_FRAME_MS) this.hookState = 'running';
+  noteScreen({ agentType, screenState, isReady, isDialogGone }: ScreenSigns, now: number): void {
+    const isFlagged = this.hookState === 'needs_attention';
+    if (isFlagged && !isDialogGone) return;
+    const hadWorkingScreen = this.toldState === 'running' && this.sawWorkingScreen;
+    if (screenState === 'running') {
       this.sawWorkingScreen = true;
-    } else if (isReady && (isWaiting || (this.hookState === 'running' && this.sawWorkingScreen))) {
+      if (this.hookState && now - this.lastStopAt > LAST_FRAME_MS) this.hookState = 'running';
+    } else if (isReady && (isFlagged || hadWorkingScreen)) {
+      this.setProtocol(undefined);
       this.hookState = stateAfterTurn(agentType);
       this.workSeq++;
+    } else if (screenState === 'needs_attention' && hadWorkingScreen && !this.reportsActive) {
+      this.hookState = 'needs_attention';
     }
   }
 

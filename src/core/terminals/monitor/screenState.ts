@@ -13,7 +13,8 @@ const TRUST_QUESTION_RE =
 export function agentScreenState(agentType: AgentType, rows: readonly string[]): ScreenState | undefined {
   const lines = contentLines(rows);
   const tail = lines.slice(-TAIL_LINES);
-  if (isTrustDialog(tail) || isOptionMenu(tail)) return 'needs_attention';
+  const waitsForEnter = /^press enter to continue\b/i.test(tail.at(-1) ?? '');
+  if (isTrustDialog(tail) || isOptionMenu(tail) || waitsForEnter) return 'needs_attention';
   switch (agentType) {
     case 'claude':
       return claudeScreenState(lines);
@@ -43,18 +44,22 @@ export function asksForTrust(rows: readonly string[]): boolean {
   return TRUST_QUESTION_RE.test(rows.join('\n'));
 }
 
+const POINTER_LINE_RE = /^[❯›▶→]\s+\S/u;
 const MENU_HINT_RE =
   /\benter(?:\/esc)? (?:to )?(?:select|confirm|continue|submit)\b|↑\/↓\s*(?:to\s+)?navigate|use arrow keys/iu;
+const CURSOR_MENU_HINT_RE = /↑\/?↓\s+(?:to\s+)?navigate\b.*\benter\b/iu;
 
 function isOptionMenu(tail: readonly string[]): boolean {
-  return (
+  const isNumbered =
     tail.some((line) => /^[❯›>▶→]\s*\d+\.\s+\S/u.test(line)) &&
-    tail.some((line) => /^(?:[❯›>▶→]\s*)?2\.\s+\S/u.test(line)) &&
-    tail.some((line) => MENU_HINT_RE.test(line))
-  );
+    tail.some((line) => /^(?:[❯›>▶→]\s*)?2\.\s+\S/u.test(line));
+  return isNumbered
+    ? tail.some((line) => MENU_HINT_RE.test(line))
+    : tail.some((line) => POINTER_LINE_RE.test(line)) && tail.some((line) => CURSOR_MENU_HINT_RE.test(line));
 }
 
 export const CLAUDE_SPINNER = /^[·✢✳✶∗✻✽*⠋⠙⠹⠸⠼⠴⠦⠧⠇⠏]\s+\p{Lu}[^…]{0,80}…/u;
+const CLAUDE_BACKGROUND_AGENTS = /^[·✢✳✶∗✻✽*]\s+Waiting for \d+ background agents?\b/u;
 export const CLAUDE_TURN_SUMMARY = /^[·✢✳✶∗✻✽*]\s+\p{Lu}\S*\s+for\s+\d+[smh]/u;
 const CLAUDE_IDLE_FOOTER_RE =
   /shift\+tab to cycle|\? for shortcuts|auto mode on|accept edits|plan mode|bypass permissions/i;
@@ -65,10 +70,11 @@ const LINES_ABOVE_FRAME = 12;
 function claudeScreenState(lines: readonly string[]): ScreenState | undefined {
   if (isClaudeQuestion(lines.slice(-12))) return 'needs_attention';
   const frame = claudeInputFrame(lines);
-  if (!frame) return undefined;
+  if (!frame) return DIALOG_FOOTER_RE.test(lines.at(-1) ?? '') ? 'needs_attention' : undefined;
   if (INTERRUPT_HINT_RE.test(frame.footer)) return 'running';
   const lastSummary = frame.above.findLastIndex((line) => CLAUDE_TURN_SUMMARY.test(line));
-  if (frame.above.slice(lastSummary + 1).some((line) => CLAUDE_SPINNER.test(line))) return 'running';
+  const isAtWork = (line: string) => CLAUDE_SPINNER.test(line) || CLAUDE_BACKGROUND_AGENTS.test(line);
+  if (frame.above.slice(lastSummary + 1).some(isAtWork)) return 'running';
   const isIdle = CLAUDE_IDLE_FOOTER_RE.test(frame.footer) && !hidesHints(frame);
   return isIdle ? 'waiting_input' : undefined;
 }
@@ -83,6 +89,9 @@ export function hidesClaudeState(rows: readonly string[]): boolean {
   const frame = claudeInputFrame(contentLines(rows));
   return frame !== undefined && hidesHints(frame);
 }
+
+/** A dialog takes the place of the input box and says below how to leave it. */
+const DIALOG_FOOTER_RE = /\besc to cancel$/i;
 
 function isClaudeQuestion(lines: readonly string[]): boolean {
   return (

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { basename } from 'node:path';
+import { basename, join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import type { AgentType, PtyStatus } from '../../../../shared/terminals/records';
 import type { AgentHookEvent, AgentHookEventName } from '../hookEvent';
@@ -8,7 +8,8 @@ export type RecordedEvent =
   | { at: number; kind: 'output' | 'input'; data: string }
   | { at: number; kind: 'resize'; cols: number; rows: number }
   | { at: number; kind: 'hook'; hook: Omit<AgentHookEvent, 'at'> }
-  | { at: number; kind: 'truth'; state: PtyStatus };
+  | { at: number; kind: 'truth'; state: PtyStatus }
+  | { at: number; kind: 'processExit' };
 
 /** A session of a real agent tool with its true states in time. */
 export interface Recording {
@@ -18,6 +19,9 @@ export interface Recording {
   rows: number;
   events: RecordedEvent[];
 }
+
+/** Where the recordings lie that the tests use. */
+export const FIXTURES = join(import.meta.dirname, '../../../../../test/fixtures/agents');
 
 const HOOK_EVENTS: readonly AgentHookEventName[] = [
   'SessionStart',
@@ -43,7 +47,24 @@ export function readRecording(path: string): Recording {
   const name = basename(path).replace(/\.cast(?:\.gz)?$/, '');
   const agentType = AGENT_TYPES.find((type) => name.startsWith(type)) ?? 'shell';
   const events = lines.flatMap(([seconds, kind, data]) => readEvent(agentType, seconds * 1000, kind, data));
+  markFailures(events);
+  // A shell that ends together with the tool does not report it.
+  if (!text.includes(']633;')) {
+    const exit = events.findIndex((event) => event.kind === 'truth' && event.state === 'exited');
+    events.splice(exit + 1, 0, { at: events[exit]?.at ?? 0, kind: 'processExit' });
+  }
   return { name, agentType, cols: header.width, rows: header.height, events };
+}
+
+/** The recordings call an agent idle that an error has stopped; here it needs attention. */
+function markFailures(events: RecordedEvent[]): void {
+  let hasFailed = false;
+  for (const event of events) {
+    if (event.kind === 'output') hasFailed ||= event.data.includes('\x1b]7501;state=error');
+    if (event.kind !== 'truth') continue;
+    if (hasFailed) event.state = 'needs_attention';
+    hasFailed = false;
+  }
 }
 
 function readEvent(agentType: AgentType, at: number, kind: string, data: string): RecordedEvent[] {

@@ -1,0 +1,47 @@
+import { OneShot } from './oneShot';
+
+const EVALUATE_DELAY_MS = 120;
+const EVALUATE_MAX_WAIT_MS = 400;
+/** For a moment after a signal, the frames that the tool draws are read soon: they show what it meant. */
+const ALERT_MS = 300;
+const ALERT_EVALUATE_MS = 40;
+
+/** When the screen is read: after a pause in the output, or a while into a burst. */
+export class EvaluationSchedule {
+  private readonly pause = new OneShot();
+  private readonly early = new OneShot();
+  private burstStartedAt: number | undefined;
+  private alertUntil = 0;
+
+  constructor(private readonly evaluate: (isEarly: boolean) => void) {}
+
+  noteOutput(): void {
+    if (Date.now() < this.alertUntil) this.evaluateEarly();
+    this.evaluateAfterPause();
+  }
+
+  noteSignal(): void {
+    this.alertUntil = Date.now() + ALERT_MS;
+    this.evaluateEarly();
+  }
+
+  evaluateAfterPause(): void {
+    const now = Date.now();
+    this.burstStartedAt ??= now;
+    if (this.pause.isArmed && now - this.burstStartedAt >= EVALUATE_MAX_WAIT_MS) return;
+    this.pause.start(EVALUATE_DELAY_MS, () => {
+      this.burstStartedAt = undefined;
+      this.evaluate(false);
+    });
+  }
+
+  stop(): void {
+    this.burstStartedAt = undefined;
+    this.pause.stop();
+    this.early.stop();
+  }
+
+  private evaluateEarly(): void {
+    if (!this.early.isArmed) this.early.start(ALERT_EVALUATE_MS, () => this.evaluate(true));
+  }
+}

@@ -1,0 +1,35 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { FIXTURES, readRecording } from './testing/recording';
+import { findDeviations, replay } from './testing/replay';
+
+/** Another folder with recordings can be tried, too. */
+const FOLDER = process.env.PELM_RECORDINGS ?? FIXTURES;
+const NAMES = readdirSync(FOLDER).filter((name) => name.includes('.cast'));
+
+/** The true states begin with a key press; the tool takes a moment to follow, and so may the monitor. */
+const TOOL_MS = 50;
+const MONITOR_MS = 150;
+
+test.each(NAMES)('%s: the true states in time, every question announced once', async (name) => {
+  const recording = readRecording(join(FOLDER, name));
+  const seen = await replay(recording);
+  const isLate = ({ from, until }: { from: number; until: number }) => until - from > TOOL_MS + MONITOR_MS;
+  expect(findDeviations(recording, seen).filter(isLate)).toEqual([]);
+
+  const questions = recording.events.filter(
+    (event) => event.kind === 'truth' && event.state === 'waiting_permission',
+  );
+  const announced = seen.filter(({ status, notify }) => status === 'waiting_permission' && notify);
+  expect(announced.length).toBeLessThanOrEqual(questions.length);
+});
+
+/** Turns that begin, end or ask without any event. */
+const SILENT = ['claude-queue', 'claude-command', 'claude-command-escape', 'claude-auto-mode', 'claude-plan'];
+
+test.each(SILENT)('%s: reads from the screen what the tool does not report', async (name) => {
+  const recording = readRecording(join(FIXTURES, `${name}.cast.gz`));
+  const seen = await replay(recording, { withoutReports: true });
+  expect(findDeviations(recording, seen).filter(({ from, until }) => until - from > 400)).toEqual([]);
+});

@@ -1,0 +1,117 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { AgentType } from '../../../shared/terminals/records';
+import { AgentOutputMonitor } from './agentMonitor';
+import type { AgentHookEventName } from './hookEvent';
+
+type Step = number | ((monitor: AgentOutputMonitor, agentType: AgentType) => void);
+
+const APPS: Partial<Record<AgentType, string>> = { claude: 'claude-code', codex: 'codex', pi: 'pi' };
+
+const prints =
+  (text: string): Step =>
+  (monitor) =>
+    monitor.onData(text);
+const types =
+  (text: string): Step =>
+  (monitor) =>
+    monitor.onUserInput(text);
+/** A number of milliseconds ago: a post that was held up. */
+const posts =
+  (event: AgentHookEventName, ago = 0): Step =>
+  (monitor, agentType) => {
+    monitor.onHookEvent({ sessionId: 'sess_1', agentType, event, at: Date.now() - ago });
+  };
+const reports =
+  (state: string): Step =>
+  (monitor, agentType) =>
+    monitor.onData(`\x1b]7501;state=${state}:app=${APPS[agentType]}\x07`);
+
+const MENU = '\x1b[2J\x1b[HDo you want to proceed?\r\n❯ 1. Yes\r\n  2. No\r\n';
+const CLEAR = '\x1b[2J\x1b[H';
+const EXIT = 'pane-exit-1';
+
+/** What happens with which program, and the changes that follow the last step or wait. */
+const CASES: [string, AgentType, Step[], string[]][] = [
+  ['a late working report', 'claude', [posts('Stop'), 300, reports('working'), 200], []],
+  ['a working report of the next turn', 'claude', [posts('Stop'), 700, reports('working'), 9], ['running']],
+  ['a late tool event', 'claude', [posts('Stop'), 1000, posts('PreToolUse'), 9], []],
+  ['an old tool event', 'claude', [posts('Stop'), 2000, posts('PostToolUse', 3000), 9], []],
+  ['a prompt right after a turn', 'claude', [posts('Stop'), 500, posts('UserPromptSubmit')], ['running']],
+  ['a tool event with a question', 'pi', [reports('blocked:kind=question'), 9, posts('PreToolUse'), 9], []],
+  ['a tool event after the answer', 'pi', [reports('blocked'), 400, posts('PreToolUse')], ['running']],
+  ['a turn that its report has ended', 'codex', [reports('done'), 60, posts('Stop'), 9], []],
+  ['the end of another conversation', 'codex', [reports('working'), 900, posts('Stop'), 500], []],
+  ['an unknown word', 'codex', [reports('idle'), 9, reports('resting'), 200], ['unknown']],
+  ['a report without a word on the state', 'codex', [reports('done'), 9, reports('clear'), 200], []],
+
+  ['a question', 'claude', [prints(MENU), 200], ['waiting_permission!']],
+  ['a question that flickers', 'claude', [prints(MENU), 200, prints(CLEAR), 300, prints(MENU), 400], []],
+  ['a tool event during a question', 'claude', [prints(MENU), 200, posts('PreToolUse'), 200], []],
+  [
+    'a question that stays after a key',
+    'claude',
+    [prints(MENU), 200, types('x'), 200],
+    ['waiting_permission!'],
+  ],
+  [
+    'a key of the kitty protocol',
+    'claude',
+    [prints(MENU), 200, types('\x1b[13u'), 200],
+    ['waiting_permission!'],
+  ],
+  ['a moved mouse', 'claude', [prints(MENU), 200, types('\x1b[<35;4;7M\x1b[I'), 200], []],
+  ['a request that no screen explains', 'claude', [posts('PermissionRequest'), 300], ['needs_attention!']],
+
+  ['the end of a session', 'claude', [reports('idle'), 9, posts('SessionEnd'), 1600], ['agent_exited']],
+  [
+    'a session that follows another',
+    'claude',
+    [posts('SessionEnd'), 100, posts('SessionStart'), 2000],
+    ['waiting_input'],
+  ],
+  [
+    'an exit',
+    'claude',
+    [posts('SessionEnd'), 9, prints(`\x1b]633;${EXIT}:130\x07`), 2000],
+    ['agent_exited 130'],
+  ],
+  ['an exit with an error', 'claude', [prints(`\x1b]633;${EXIT}:2\x07`), 9], ['agent_exited 2!']],
+  [
+    'an agent that comes back',
+    'claude',
+    [prints(`\x1b]633;${EXIT}:\x07`), 9, reports('idle'), 9],
+    ['starting'],
+  ],
+
+  ['a first prompt mark', 'shell', [prints('$ echo\r\n> '), 2600], ['running', 'waiting_input']],
+  ['settled output', 'shell', [prints('building'), 3000], ['running']],
+  ['settled output', 'pi', [prints('building'), 3000], ['running', 'waiting_input']],
+  ['a finished task', 'pi', [prints('✓ Done'), 3000], ['running', 'completed']],
+  ['a finished command', 'shell', [prints('ok'), 9, prints('\x1b]133;D;0\x07'), 9], ['completed']],
+  ['a notification', 'shell', [prints('ok'), 9, prints('\x1b]777;notify;Build;done\x07'), 9], ['completed']],
+  ['a progress bar', 'shell', [prints('ok'), 9, prints('\x1b]9;4;1;50\x07'), 9], []],
+  ['a bell', 'pi', [prints('ok'), 9, prints('\x07'), 9], ['waiting_input']],
+  ['a submitted line', 'pi', [prints('ready'), 3000, types('go\r')], ['running']],
+  ['moves of the cursor', 'pi', [prints('ready'), 3000, types('\x1b[A\x1bOB')], []],
+];
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+test.each(CASES)('%s (%s)', async (_, agentType, steps, expected) => {
+  const changes: string[] = [];
+  const monitor = new AgentOutputMonitor({
+    agentType,
+    exitMarker: EXIT,
+    onStatusDetected: ({ status, exitCode }, notify) =>
+      changes.push(`${status}${exitCode === undefined ? '' : ` ${exitCode}`}${notify ? '!' : ''}`),
+  });
+  const lastAction = steps.findLastIndex((step) => typeof step !== 'number');
+  for (const [index, step] of steps.entries()) {
+    if (index === lastAction) changes.length = 0;
+    if (typeof step === 'number') await vi.advanceTimersByTimeAsync(step);
+    else step(monitor, agentType);
+  }
+  monitor.dispose();
+  expect(changes).toEqual(expected);
+});

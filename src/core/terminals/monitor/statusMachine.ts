@@ -1,0 +1,491 @@
+import type { AgentType, PtyStatus } from '../../../shared/terminals/records';
+import type { AttentionAdvisor } from './attentionAdvisor';
+import { AttentionGate } from './attentionGate';
+import { extractBottomComposerLine, isInputReady } from './composer';
+import { ContentHistory } from './contentHistory';
+import type { DetectedStatus, StatusListener } from './detectedStatus';
+import { EvaluationSchedule } from './evaluationSchedule';
+import type { HeadlessTerminal } from './headlessTerminal';
+import type { AgentHookEvent } from './hookEvent';
+import { AgentLifecycle } from './lifecycle';
+import { OneShot } from './oneShot';
+import { isOsc7501Probe, parseOsc7501Report } from './osc7501';
+import { PromptWatch } from './promptWatch';
+import { judgeQuietProgram } from './quietScreen';
+import { detectPermissionPrompt, type PermissionPrompt } from './screenPrompts';
+import { agentScreenState, hidesClaudeState, looksLikeDialog, tailSignature } from './screenState';
+import { decideStatus, reportedStatus } from './statusDecision';
+import { submitsLine, typedInput } from './userInput';
+
+const IDLE_CHECK_MS = 2500;
+const PERMISSION_HOOK_DELEGATE_MS = 250;
+const SESSION_END_MS = 250;
+/** The exit marker follows the event and knows the exit code. */
+const SESSION_END_BEFORE_MARKER_MS = 1500;
+/** How long a tool may take from its start, or from a question at its start, until it is ready. */
+const START_UP_MS = 5000;
+
+const INTERACTIVE_TYPES: readonly AgentType[] = ['codex', 'claude', 'agy'];
+const NORMAL_EXIT_CODES: readonly (number | undefined)[] = [undefined, 0, 130, 143];
+
+const RESTARTED: DetectedStatus = { status: 'starting', reason: 'Agent restarted in the shell', snippet: '' };
+
+export interface MachineOptions {
+  agentType: AgentType;
+  onStatusDetected: StatusListener;
+  advisor?: AttentionAdvisor;
+  /** Whether the shell will report how the agent ended. */
+  expectsExitReport: boolean;
+}
+
+/** The status of one terminal, and every signal that moves it. */
+export class StatusMachine {
+  readonly lifecycle = new AgentLifecycle();
+  readonly prompts = new PromptWatch();
+  history = new ContentHistory();
+  agentType: AgentType;
+  status: PtyStatus = 'starting';
+  startedAt = Date.now();
+  /** The input line as the idle agent shows it, placeholder included. */
+  idleLine: string | undefined;
+
+  private readonly attention: AttentionGate | undefined;
+  private statusSince = this.startedAt;
+  /** The agent has worked or waited for a prompt since it was started. */
+  private wasReady = false;
+  private isStopped = false;
+  /** Changes that reports ask for; they wait until the screen shows what the report came with. */
+  private reported: DetectedStatus[] = [];
+  /** The tail of the screen that was flagged for attention. */
+  private attentionSignature: string | undefined;
+  private hadSignificantOutput = false;
+  private lastCompletedLine = '';
+
+  private readonly schedule = new EvaluationSchedule((isEarly) => this.evaluate(isEarly));
+  private readonly idleCheck = new OneShot();
+  private readonly sessionEnd = new OneShot();
+  private readonly startUp = new OneShot();
+
+  constructor(
+    private readonly terminal: HeadlessTerminal,
+    private readonly options: MachineOptions,
+  ) {
+    this.agentType = options.agentType;
+    this.attention = options.advisor && new AttentionGate(options.advisor);
+  }
+
+  /** Whether there is a program to watch. */
+  get isActive(): boolean {
+    return !this.isStopped && !this.isOneOf('exited', 'agent_exited');
+  }
+
+  /** Whether the terminal's process lives. */
+  private get isAlive(): boolean {
+    return !this.isStopped && this.status !== 'exited';
+  }
+
+  /** Whether the program tells about itself, or its screen can be read; otherwise its quiet is judged. */
+  private get isStructured(): boolean {
+    return INTERACTIVE_TYPES.includes(this.agentType) || this.lifecycle.hookActive;
+  }
+
+  private isOneOf(...statuses: PtyStatus[]): boolean {
+    return statuses.includes(this.status);
+  }
+
+  stop(): void {
+    this.isStopped = true;
+    this.stopTimers();
+  }
+
+  private stopTimers(): void {
+    this.reported = [];
+    for (const timer of [this.schedule, this.idleCheck, this.sessionEnd, this.startUp]) timer.stop();
+  }
+
+  // Start and end of the agent
+
+  startAgent(agentType: AgentType): void {
+    this.stopTimers();
+    this.lifecycle.startAgent();
+    this.prompts.markAnswered();
+    this.history = new ContentHistory();
+    this.idleLine = undefined;
+    this.wasReady = false;
+    this.startedAt = Date.now();
+    this.agentType = agentType;
+    this.setStatus('starting', 'Launching agent');
+  }
+
+  returnToShell(reason: string): boolean {
+    if (!this.isActive) return false;
+    this.stopTimers();
+    this.lifecycle.leaveAgent();
+    this.announce({ status: 'agent_exited', reason, snippet: '' });
+    return true;
+  }
+
+  /** The shell reports that the agent command has ended. */
+  noteAgentExit(exitCode: number | undefined): void {
+    if (!this.isAlive) return;
+    const isError = !NORMAL_EXIT_CODES.includes(exitCode);
+    const reason = isError ? `Agent exited with error (code ${exitCode})` : 'Agent returned to shell';
+    const snippet = isError ? `Agent process exited with code ${exitCode}` : '';
+    this.stopTimers();
+    this.announce({ status: 'agent_exited', reason, snippet, exitCode }, isError);
+  }
+
+  noteProcessExit(exitCode: number | undefined): void {
+    const isError = !NORMAL_EXIT_CODES.includes(exitCode);
+    const code = exitCode ?? 0;
+    const reason = isError ? `Process exited with error (code ${code})` : `Process exited (${code})`;
+    this.stopTimers();
+    this.announce(
+      { status: 'exited', reason, snippet: `Process exited with code ${code}`, exitCode },
+      isError,
+    );
+  }
+
+  // The Autopilot's judgement where the status seems stale
+
+  calibrateIdle(reason: string): boolean {
+    return this.isOneOf('running', 'unknown', 'starting') && this.calibrate('waiting_input', reason);
+  }
+
+  calibrateRunning(reason: string): boolean {
+    return this.isOneOf('unknown', 'starting') && this.calibrate('running', reason);
+  }
+
+  calibrateAttention(reason: string, snippet: string): boolean {
+    if (!this.isActive || this.isOneOf('waiting_permission', 'needs_attention')) return false;
+    this.attentionSignature = tailSignature(this.terminal.readScreen());
+    return this.calibrate('needs_attention', reason, snippet);
+  }
+
+  private calibrate(status: PtyStatus, reason: string, snippet = ''): boolean {
+    if (this.isStopped) return false;
+    this.lifecycle.calibrate(status);
+    this.idleCheck.stop();
+    this.setStatus(status, reason, snippet);
+    return true;
+  }
+
+  // Hook events
+
+  takeHookEvent(event: AgentHookEvent): void {
+    if (!this.isAlive) return;
+    this.lifecycle.hookActive = true;
+    if (event.event !== 'SessionEnd') {
+      this.sessionEnd.stop();
+      if (this.status === 'agent_exited') this.setStatus(RESTARTED.status, RESTARTED.reason);
+    }
+    this.lifecycle.seq++;
+    switch (event.event) {
+      case 'SessionStart':
+        this.lifecycle.takeSessionStart();
+        this.evaluateOnceRendered();
+        break;
+      case 'Stop':
+        this.lifecycle.takeStop(event, Date.now());
+        this.evaluateOnceRendered();
+        break;
+      case 'UserPromptSubmit':
+      case 'PreToolUse':
+      case 'PostToolUse':
+        this.takeWorkHook(event);
+        break;
+      case 'PermissionRequest':
+      case 'Notification':
+        this.takePermissionHook(event);
+        break;
+      case 'SessionEnd':
+        this.takeSessionEnd();
+        break;
+    }
+  }
+
+  private evaluateOnceRendered(): void {
+    const { seq } = this.lifecycle;
+    this.idleCheck.stop();
+    void this.terminal.flush().then(() => {
+      if (this.lifecycle.seq === seq) this.evaluate();
+    });
+  }
+
+  private takeWorkHook(event: AgentHookEvent): void {
+    const now = Date.now();
+    if (this.lifecycle.isLateWorkHook(event, now)) return;
+    this.lifecycle.noteWork();
+    const mayBelongToPrompt = event.event !== 'UserPromptSubmit' && this.status === 'waiting_permission';
+    if (mayBelongToPrompt && (this.showsPrompt() || this.lifecycle.wasPermissionRequested(now))) return;
+    this.lifecycle.takeWorkHook();
+    this.prompts.markAnswered();
+    this.idleCheck.stop();
+    this.setStatus('running', `Agent hook (${event.event})`);
+  }
+
+  private showsPrompt(): boolean {
+    return detectPermissionPrompt(this.terminal.readScreen()) !== undefined;
+  }
+
+  /** The question may be drawn a little later than it is announced. */
+  private takePermissionHook({ event }: AgentHookEvent): void {
+    const { seq } = this.lifecycle;
+    if (event === 'PermissionRequest') this.lifecycle.takePermissionRequest(Date.now());
+    this.evaluate();
+    new OneShot().start(PERMISSION_HOOK_DELEGATE_MS, () => {
+      this.evaluate();
+      const isNewest = this.isActive && this.lifecycle.seq === seq;
+      if (event !== 'PermissionRequest' || !isNewest || this.isOneOf('waiting_permission', 'needs_attention'))
+        return;
+      this.lifecycle.takeUnansweredRequest();
+      this.attentionSignature = tailSignature(this.terminal.readScreen());
+      this.idleCheck.stop();
+      const reason = 'Agent hook (PermissionRequest)';
+      this.setStatus('needs_attention', reason, 'Permission dialog requires inspection', true);
+    });
+  }
+
+  private takeSessionEnd(): void {
+    this.sessionEnd.start(
+      this.options.expectsExitReport ? SESSION_END_BEFORE_MARKER_MS : SESSION_END_MS,
+      () => {
+        if (!this.isActive) return;
+        this.stopTimers();
+        this.announce({ status: 'agent_exited', reason: 'Agent hook (SessionEnd)', snippet: '' });
+      },
+    );
+  }
+
+  // Status reports
+
+  takeReport(payload: string): void {
+    if (!this.isAlive || isOsc7501Probe(payload)) return;
+    const report = parseOsc7501Report(this.agentType, payload);
+    if (!report || !this.lifecycle.takeReport(report, this.status, Date.now())) return;
+    if (!INTERACTIVE_TYPES.includes(this.agentType)) {
+      this.lifecycle.hookActive = true;
+      this.idleCheck.stop();
+    }
+    if (this.status === 'agent_exited') this.reported.push(RESTARTED);
+    else if (report.state !== 'clear' && report.state !== 'unknown')
+      this.reported.push(reportedStatus(report.state, report));
+  }
+
+  private applyReports(): void {
+    for (const change of this.reported.splice(0)) {
+      if (!this.isAlive) return;
+      if (this.status === 'agent_exited' && change !== RESTARTED) continue;
+      this.schedule.noteSignal();
+      // Prompts and working lines leave the screen a moment after the report.
+      if (this.status === 'waiting_permission' || (isIdle(change.status) && this.showsWork())) continue;
+      this.setStatus(change.status, change.reason, change.snippet);
+    }
+  }
+
+  private showsWork(): boolean {
+    return agentScreenState(this.agentType, this.terminal.readScreen()) === 'running';
+  }
+
+  // Signals of programs that tell nothing about themselves
+
+  private get isPlainProgram(): boolean {
+    return this.isActive && !this.isStructured;
+  }
+
+  noteCommandFinished(): void {
+    if (this.isPlainProgram) this.setStatus('completed', 'Shell command finished');
+  }
+
+  noteNotification(text: string): void {
+    const message = text.trim();
+    const isProgressOrQuestion = /^4;|permission|approve|allow|confirm/i.test(message);
+    if (this.isPlainProgram && message !== '' && !isProgressOrQuestion)
+      this.setStatus('completed', message, message);
+  }
+
+  noteBell(): void {
+    if (!this.isPlainProgram || this.status !== 'running') return;
+    this.idleCheck.stop();
+    this.setStatus('waiting_input', 'Agent ready for input');
+  }
+
+  // Output and input
+
+  noteOutput(chunk: string): void {
+    this.history.noteOutput(chunk.length, Date.now());
+    if (chunk.length > 4) this.hadSignificantOutput = true;
+  }
+
+  noteRendered(): void {
+    this.applyReports();
+    if (!this.isActive) return;
+    const now = Date.now();
+    if (this.history.isSampleDue(now)) this.history.sample(this.terminal.readScreen(), this.status, now);
+    if (this.isPlainProgram && this.status === 'starting' && !isBlank(this.terminal.readScreen()))
+      this.setStatus('running', 'Agent initialized');
+    this.schedule.noteOutput();
+    if (this.isPlainProgram) this.scheduleIdleCheck();
+  }
+
+  noteUserInput(data: string): void {
+    const typed = this.isActive ? typedInput(data) : '';
+    if (typed === '') return;
+    if (this.isOneOf('waiting_permission', 'needs_attention')) this.schedule.noteSignal();
+    if (this.status === 'waiting_permission') {
+      this.prompts.markTypedInto();
+      this.schedule.evaluateAfterPause();
+    } else if (this.isStructured) {
+      return;
+    } else if (this.status === 'needs_attention') {
+      this.setStatus('running', 'User responded in the terminal');
+    } else if (submitsLine(typed)) {
+      this.hadSignificantOutput = false;
+      this.setStatus('running', 'User submitted input');
+    }
+  }
+
+  // What the screen says
+
+  /** An early evaluation leaves an answered prompt alone that the tool has not taken off the screen yet. */
+  private evaluate(isEarly = false): void {
+    if (!this.isActive) return;
+    const rows = this.terminal.readScreen();
+    const prompt = detectPermissionPrompt(rows);
+    if (prompt) {
+      if (!isEarly || this.status !== 'waiting_permission') this.showPrompt(prompt);
+    } else if (this.status === 'waiting_permission' && !this.prompts.noteMissing(Date.now())) {
+      this.schedule.evaluateAfterPause();
+    } else if (this.isStructured) {
+      this.evaluateAgent(rows);
+    } else {
+      this.evaluatePlainProgram(rows);
+    }
+  }
+
+  private showPrompt({ question }: PermissionPrompt): void {
+    this.prompts.noteShown();
+    this.idleCheck.stop();
+    const isNew = this.prompts.isNew(question);
+    if (this.status === 'waiting_permission' && !isNew) return;
+    if (isNew) this.prompts.announce(question);
+    const promptId = this.prompts.id;
+    const reason = 'Agent is asking for permission';
+    this.announce({ status: 'waiting_permission', reason, snippet: question, promptId }, isNew);
+  }
+
+  private evaluateAgent(rows: string[]): void {
+    const { agentType, lifecycle } = this;
+    const screenState = agentScreenState(agentType, rows);
+    const isDialogGone = tailSignature(rows) !== this.attentionSignature;
+    const isReady = isInputReady(agentType, rows);
+    lifecycle.noteScreen({ agentType, screenState, isReady, isDialogGone }, Date.now());
+    const { protocolState, hookState, report } = lifecycle;
+    const change = decideStatus({ agentType, protocolState, hookState, report, screenState, rows });
+    if (change) {
+      this.prompts.markAnswered();
+      this.setStatus(change.status, change.reason, change.snippet);
+      if (isIdle(this.status)) this.idleLine ??= this.findIdleLine(rows);
+    } else if (this.isStartingUp(rows)) {
+      this.setStatus('starting', 'Agent is starting');
+    } else if (!this.isStatusHeld(rows)) {
+      this.setStatus('unknown', 'Waiting for recognizable terminal controls');
+      this.askAdvisor(rows);
+    }
+  }
+
+  /** Nothing is drawn yet, or only the input box of a tool that may not take a prompt so early. */
+  private isStartingUp(rows: string[]): boolean {
+    const showsNothing = isBlank(rows) || extractBottomComposerLine(rows) !== undefined;
+    if (this.wasReady || this.status === 'unknown' || !showsNothing) return false;
+    if (this.status !== 'starting') return true;
+    const timeLeft = this.statusSince + START_UP_MS - Date.now();
+    if (timeLeft > 0) this.startUp.start(timeLeft, () => this.evaluate());
+    return timeLeft > 0;
+  }
+
+  /** Whether the status stands although neither the tool nor the screen gives one. */
+  private isStatusHeld(rows: string[]): boolean {
+    if (this.sessionEnd.isArmed) return true;
+    if (this.status === 'needs_attention') return tailSignature(rows) === this.attentionSignature;
+    const isKnown = this.status === 'running' || (isIdle(this.status) && this.lifecycle.reportsActive);
+    if (isKnown && !looksLikeDialog(rows)) return true;
+    return (
+      this.wasReady && this.status !== 'unknown' && this.agentType === 'claude' && hidesClaudeState(rows)
+    );
+  }
+
+  private evaluatePlainProgram(rows: string[]): void {
+    if (this.status === 'needs_attention') {
+      if (tailSignature(rows) === this.attentionSignature) return;
+      this.setStatus('running', 'Flagged dialog is gone');
+    } else if (this.status === 'waiting_permission') {
+      this.hadSignificantOutput = false;
+      this.setStatus('running', 'Permission prompt resolved');
+    } else {
+      return;
+    }
+    this.scheduleIdleCheck();
+  }
+
+  private scheduleIdleCheck(): void {
+    this.idleCheck.stop();
+    if (this.status !== 'waiting_permission') this.idleCheck.start(IDLE_CHECK_MS, () => this.checkIdle());
+  }
+
+  private checkIdle(): void {
+    const { agentType, status, hadSignificantOutput, lastCompletedLine } = this;
+    const rows = this.terminal.readScreen();
+    if (!this.isActive || status === 'waiting_permission' || (status === 'starting' && isBlank(rows))) return;
+    this.askAdvisor(rows);
+    const verdict = judgeQuietProgram({ agentType, status, rows, hadSignificantOutput, lastCompletedLine });
+    if (!verdict) return;
+    if (verdict.completedLine === undefined) this.hadSignificantOutput = false;
+    else this.lastCompletedLine = verdict.completedLine;
+    this.setStatus(verdict.status, verdict.reason, verdict.snippet);
+  }
+
+  private askAdvisor(rows: string[]): void {
+    if (!this.attention || this.agentType === 'shell' || this.status === 'needs_attention') return;
+    void this.attention.ask(rows, Date.now()).then((flagged) => {
+      if (!flagged || !this.isActive || this.status === 'waiting_permission') return;
+      if (tailSignature(this.terminal.readScreen()) !== flagged.signature) return;
+      this.attentionSignature = flagged.signature;
+      this.idleCheck.stop();
+      const snippet = flagged.summary || 'The agent is waiting for an answer';
+      this.setStatus('needs_attention', 'Terminal looks blocked on a dialog (model check)', snippet);
+    });
+  }
+
+  // Status changes
+
+  private setStatus(status: PtyStatus, reason: string, snippet = '', notify = false): void {
+    const previous = this.status;
+    if (status === 'running' && previous !== 'running') this.lifecycle.workSeq++;
+    if (status === previous && !notify) return;
+    const screen = this.terminal.readScreen();
+    if (isIdle(status) && !isIdle(previous)) this.idleLine = this.findIdleLine(screen) ?? this.idleLine;
+    this.history.sample(screen, status, Date.now());
+    this.announce({ status, reason, snippet }, notify);
+  }
+
+  /** Tells also when the status stays, as for a prompt that is announced again. */
+  private announce(change: DetectedStatus, notify = false): void {
+    this.status = change.status;
+    this.statusSince = Date.now();
+    if (this.status === 'running' || isIdle(this.status)) this.wasReady = true;
+    this.options.onStatusDetected(change, notify);
+  }
+
+  private findIdleLine(rows: readonly string[]): string | undefined {
+    return this.agentType === 'pi' ? undefined : extractBottomComposerLine(rows);
+  }
+}
+
+function isIdle(status: PtyStatus): boolean {
+  return status === 'waiting_input' || status === 'completed';
+}
+
+function isBlank(rows: readonly string[]): boolean {
+  return rows.every((row) => row === '');
+}
