@@ -12,9 +12,10 @@ import type {
 import type { WorkspaceSession } from '../../shared/workspace';
 import type { WindowEventsOut } from '../app/requests';
 import type { Desktop } from '../desktop/types';
+import { AutopilotGoals } from './autopilot/AutopilotGoals';
 import type { AutopilotLog } from './autopilot/AutopilotLog';
-import { AutopilotWiring } from './autopilot/AutopilotWiring';
-import type { AutopilotController } from './autopilot/controller';
+import { type AutopilotFactory, AutopilotWiring } from './autopilot/AutopilotWiring';
+import { type AutopilotServices, autopilotServices } from './autopilot/autopilotServices';
 import { reportKeptDraft } from './autopilot/keptDraft';
 import { BareShellCheck } from './bareShell';
 import { KestCliBridge } from './companion/KestCliBridge';
@@ -51,8 +52,9 @@ export interface PtyManagerParts {
   /** Other instances of the application use the same user-data folder. */
   sharesUserData?: boolean;
   models?: TerminalModels;
-  autopilotLog?: Pick<AutopilotLog, 'append'>;
-  createAutopilot?: () => AutopilotController;
+  autopilotLog?: Pick<AutopilotLog, 'append' | 'getPath'>;
+  /** Used only when there are models. */
+  createAutopilot?: (services: AutopilotServices) => AutopilotFactory;
   createReplyService?: (sessions: () => PtySession[]) => ReplyService;
   startTerminal?: StartPseudoTerminal;
 }
@@ -77,6 +79,7 @@ const MIN_RESIZE = { cols: 30, rows: 8 };
 export class PtyManager {
   readonly results: ReplyService;
   readonly autopilot: AutopilotWiring;
+  readonly goals: AutopilotGoals;
   private readonly sessions = new LiveSessions();
   private readonly hooks: AgentHookBridge;
   private readonly output: TerminalOutput;
@@ -108,7 +111,7 @@ export class PtyManager {
     this.autopilot = new AutopilotWiring({
       sessions,
       getSettings,
-      createController: parts.createAutopilot,
+      create: this.autopilotFactory(),
       checkBareShellExits: () => bareShells.checkBareShellExits(),
       terminal: {
         isLive: (session) => sessions.isLive(session),
@@ -122,6 +125,7 @@ export class PtyManager {
         },
       },
     });
+    this.goals = new AutopilotGoals(this.autopilot);
     const bareShells = new BareShellCheck(sessions);
     this.input = new HumanInput(sessions, this.autopilot, replies);
 
@@ -374,6 +378,19 @@ export class PtyManager {
     const ending = endTerminalProcesses(new Set(own.map(({ ptyProcess }) => ptyProcess.pid)));
     this.ending.add(ending);
     void ending.finally(() => this.ending.delete(ending));
+  }
+
+  private autopilotFactory(): AutopilotFactory | undefined {
+    const { models, store, autopilotLog, windows, createAutopilot } = this.parts;
+    if (!models) return undefined;
+    const services = autopilotServices({
+      models,
+      windows,
+      getSettings: () => store.getSettings(),
+      log: autopilotLog,
+      onDecisionCreated: (decision) => this.status.notifyAutopilotDecision(decision),
+    });
+    return createAutopilot?.(services);
   }
 
   private getAttentionAdvisor(): AttentionAdvisor | undefined {

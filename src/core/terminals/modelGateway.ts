@@ -1,10 +1,43 @@
 import type { AgentType } from '../../shared/terminals/records';
-import type { AttentionModel } from './monitor/attentionAdvisor';
 
 /** What terminals need of the application's models. Absent while the application has none. */
-export interface TerminalModels extends AttentionModel {
+export interface TerminalModels {
   /** Variables for a terminal that runs this agent, such as the key of the active model's provider. */
   getExecutionEnvironment(agentType: AgentType): Record<string, string>;
   /** Arguments that make `pi` use the active model. */
   getPiDefaultCliArgs(): string[];
+  completeText(request: TextRequest): Promise<TextAnswer>;
+  runToolLoop(request: ToolLoopRequest): Promise<ToolLoopAnswer>;
+}
+
+export interface TextRequest {
+  tier?: string;
+  systemPrompt: string;
+  userText: string;
+  maxTokens?: number;
+  timeoutMs?: number;
+  signal?: AbortSignal;
+  /** Provider and model joined by "/"; the request fails when the tier uses another one by now. */
+  expectedModelKey?: string;
+}
+
+export interface TextAnswer {
+  ok: boolean;
+  provider: string;
+  model: string;
+  latencyMs: number;
+  text?: string;
+  error?: string;
+}
+
+/** Tools and their executor go through unread. */
+export interface ToolLoopRequest extends TextRequest {
+  maxSteps?: number;
+  [member: string]: unknown;
+}
+
+export interface ToolLoopAnswer extends TextAnswer {
+  steps?: number;
+  finishedByTool?: boolean;
+  toolsUnsupported?: boolean;
 }

@@ -1,55 +1,50 @@
-import { join } from 'node:path';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { installAgentTools } from '../../../../test/standins/agentTools';
 import type { PtyStatus } from '../../../shared/terminals/records';
 import type { FakeWindow } from '../../desktop/fake';
+import { ScriptedAutopilot, scriptedModels } from '../testing/scriptedAutopilot';
 import { eventually, outputOf, shows, statusesOf, TestWorkbench } from '../testing/workbench';
 import { AutopilotLog } from './AutopilotLog';
 import type { AutopilotSession } from './AutopilotSession';
-import type { AutopilotController } from './controller';
 
 let workbench: TestWorkbench;
 let window: FakeWindow;
 let adapter: AutopilotSession;
 let log: AutopilotLog;
-let takesOver = false;
-
-/** An Autopilot that only listens. */
-const controller: AutopilotController = {
-  syncSessions: ([session]) => {
-    if (session) adapter = session;
-  },
-  onStatus: (_session, status, _snippet, isNewAlert) =>
-    takesOver && isNewAlert && status === 'waiting_permission',
-  sweep: () => {},
-  noteUserInput: (_id, _data, texts = []) => {
-    const text = texts.at(-1);
-    return text ? { id: text, kind: 'work', text } : undefined;
-  },
-  noteManualInstruction: (_id, text) => ({ id: 'first', kind: 'work', text }),
-  clearIdleUserSubmit: () => {},
-  forget: () => {},
-  prepareShutdown: () => {},
-  listGoalRuns: () => [],
-};
+let controller: ScriptedAutopilot;
 
 beforeEach(async () => {
+  log = new AutopilotLog(join(mkdtempSync(join(tmpdir(), 'report-')), 'report.jsonl'));
+  controller = new ScriptedAutopilot();
   workbench = new TestWorkbench({
-    createAutopilot: () => controller,
-    autopilotLog: { append: (entry) => log.append(entry) },
+    autopilotLog: log,
+    models: scriptedModels,
+    createAutopilot: () => ({
+      controller: () => controller,
+      goalChat: () => ({ send: async () => ({ ok: true }), stop: () => {}, clear: () => true }),
+    }),
   });
-  log = new AutopilotLog(join(workbench.home, 'report.jsonl'));
   installAgentTools(join(workbench.userData, 'tools', 'bin'));
   window = await workbench.open('kest-arm');
   await workbench.manager.ensureHookBridgeReady();
-  workbench.create('a', { agentType: 'claude', autoStartAgent: true });
+  workbench.create('a', { agentType: 'agy', autoStartAgent: true });
   await until('waiting_input');
+  adapter = controllerSession();
 });
 afterEach(async () => {
-  takesOver = false;
   vi.restoreAllMocks();
   await workbench.close();
+  rmSync(dirname(log.getPath()), { recursive: true, force: true });
 });
+
+function controllerSession(): AutopilotSession {
+  const session = controller.sessions.get('a');
+  if (!session) throw new Error('The Autopilot knows no terminal');
+  return session;
+}
 
 const until = (status: PtyStatus) =>
   eventually(
@@ -65,7 +60,7 @@ test('a text and its Enter arrive together, and what the user types meanwhile af
   expect(adapter.type('\r')).toBe(true);
   expect([adapter.type('more'), adapter.canOperateTerminal()]).toEqual([false, false]);
   await shows(window, 'a', 'Answer to tell me');
-  await shows(window, 'a', '❯ next');
+  await shows(window, 'a', '> next');
   expect(workbench.manager.getSession('a')).toMatchObject({ draftDirty: true, userInputBuffer: 'next' });
 });
 
@@ -92,6 +87,7 @@ test("the user's own answer does not wait for the Autopilot", async () => {
 test('unsent text of the user keeps the Autopilot out, for as long as it stands there', async () => {
   userTypes('half a sentence');
   await shows(window, 'a', 'half a sentence');
+  await workbench.manager.getSession('a')?.flush();
   expect([adapter.type('x'), adapter.canOperateTerminal(), adapter.sendKeys('\x1b')]).toEqual([
     false,
     false,
@@ -107,7 +103,7 @@ test('unsent text of the user keeps the Autopilot out, for as long as it stands 
 });
 
 test('a prompt that the Autopilot takes over alarms nobody', async () => {
-  takesOver = true;
+  controller.takesPromptsOver = true;
   userTypes('run it\r');
   await until('waiting_permission');
   expect(statusesOf(window, 'a').at(-1)).toMatchObject({

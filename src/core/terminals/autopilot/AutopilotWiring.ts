@@ -4,15 +4,22 @@ import type { DetectedStatus } from '../monitor/detectedStatus';
 import type { LiveSessions, PtySession } from '../PtySession';
 import { AutopilotSession, type TerminalHandle } from './AutopilotSession';
 import { AutopilotSweep } from './AutopilotSweep';
-import type { AutopilotController } from './controller';
+import type { AutopilotController, GoalChat } from './controller';
 import { rememberDashboardInstruction } from './rememberInstruction';
+
+/** Makes the Autopilot's parts when they are first needed. */
+export interface AutopilotFactory {
+  controller(): AutopilotController;
+  /** `getAutopilot` answers a controller that knows all terminals. */
+  goalChat(getAutopilot: () => AutopilotController | undefined): GoalChat;
+}
 
 export interface AutopilotWiringParts {
   sessions: LiveSessions;
   terminal: TerminalHandle;
   getSettings(): Settings;
   /** Absent while the application has no model to steer with. */
-  createController?: () => AutopilotController;
+  create?: AutopilotFactory;
   /** Looks for agents that ended without a word; at the beginning of every sweep. */
   checkBareShellExits(): Promise<void>;
 }
@@ -21,6 +28,7 @@ export interface AutopilotWiringParts {
 export class AutopilotWiring implements InputListener {
   readonly sweepTimer: AutopilotSweep;
   private controller: AutopilotController | undefined;
+  private goalChat: GoalChat | undefined;
 
   constructor(private readonly parts: AutopilotWiringParts) {
     this.sweepTimer = new AutopilotSweep({
@@ -31,8 +39,16 @@ export class AutopilotWiring implements InputListener {
   }
 
   getAutopilot(): AutopilotController | undefined {
-    this.controller ??= this.parts.createController?.();
+    this.controller ??= this.parts.create?.controller();
     return this.controller;
+  }
+
+  getGoalChat(): GoalChat | undefined {
+    this.goalChat ??= this.parts.create?.goalChat(() => {
+      this.controller?.syncSessions(this.adapters());
+      return this.controller;
+    });
+    return this.goalChat;
   }
 
   autopilotSession(session: PtySession): AutopilotSession {

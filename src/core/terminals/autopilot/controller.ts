@@ -31,5 +31,34 @@ export interface AutopilotController {
   clearIdleUserSubmit(sessionId: string, options?: { workCompleted: true }): void;
   forget(sessionId: string): void;
   prepareShutdown(): void;
-  listGoalRuns(): { status: string }[];
+
+  // Goals
+  listGoalRuns(): GoalRun[];
+  startGoalRun(request: GoalRequest, sessions: AutopilotSession[]): GoalAnswer | Promise<GoalAnswer>;
+  stopGoalRun(goalRunId: string): GoalRun | undefined | Promise<GoalRun | undefined>;
+  continueGoalRun(goalRunId: string): GoalAnswer;
+  clearGoalHistory(): void;
+  listDecisions(): unknown[];
+  resolveDecision(request: GoalRequest): GoalAnswer | Promise<GoalAnswer>;
+  listGoalDecisions(): unknown[];
+  resolveGoalDecision(request: GoalRequest): GoalAnswer | Promise<GoalAnswer>;
+  confirmGoalChatProposal(request: GoalRequest): GoalAnswer | Promise<GoalAnswer>;
+  draftPlan(request: GoalRequest, sessions: AutopilotSession[]): Promise<GoalAnswer>;
+  revisePlan(request: GoalRequest): Promise<GoalAnswer>;
+  editPlan(request: GoalRequest): Promise<GoalAnswer>;
+  cancelPlanDraft(projectId: string): boolean;
+}
+
+/** Goals are the Autopilot's own; here they only pass through. */
+export interface GoalRun {
+  status: string;
+}
+
+export type GoalRequest = Record<string, unknown>;
+export type GoalAnswer = { ok: boolean; error?: string };
+
+export interface GoalChat {
+  send(request: GoalRequest): Promise<GoalAnswer>;
+  stop(goalRunId: string): void;
+  clear(goalRunId: string): boolean;
 }

@@ -1,0 +1,103 @@
+import { dirname } from 'node:path';
+import type { AutopilotReportEntry } from '../../../shared/contract/records';
+import { settingAt } from '../../../shared/settings/keyPaths';
+import type { Settings } from '../../../shared/settings/records';
+import type { WindowEventsOut } from '../../app/requests';
+import type {
+  TerminalModels,
+  TextAnswer,
+  TextRequest,
+  ToolLoopAnswer,
+  ToolLoopRequest,
+} from '../modelGateway';
+import type { AutopilotDecisionNotice } from '../statusEvents';
+import type { AutopilotLog } from './AutopilotLog';
+
+export interface AutopilotConfig {
+  allowAutoDeny: boolean;
+  requireOsSandbox: boolean;
+  tier: string;
+  maxAnswers: number;
+}
+
+export interface ReviewerReply {
+  ok: boolean;
+  text?: string;
+  error?: string;
+  /** Provider and model, joined by "/". */
+  reviewer: string;
+  latencyMs: number;
+}
+
+export type ToolLoopReply = ReviewerReply &
+  Pick<ToolLoopAnswer, 'steps' | 'finishedByTool' | 'toolsUnsupported'>;
+
+/** What the Autopilot is given to work with. */
+export interface AutopilotServices {
+  getConfig(): AutopilotConfig;
+  complete(request: TextRequest): Promise<ReviewerReply>;
+  runToolLoop(request: ToolLoopRequest): Promise<ToolLoopReply>;
+  record(entry: AutopilotReportEntry): void;
+  /** Where it may keep what has to outlast the application; without a folder nothing does. */
+  dataFolder: string | undefined;
+  onDecisionCreated(decision: AutopilotDecisionNotice): void;
+}
+
+export interface AutopilotServicesParts {
+  models: TerminalModels;
+  getSettings(): Settings;
+  log: Pick<AutopilotLog, 'append' | 'getPath'> | undefined;
+  windows: Pick<WindowEventsOut, 'toAll'>;
+  onDecisionCreated(decision: AutopilotDecisionNotice): void;
+}
+
+export function autopilotServices(parts: AutopilotServicesParts): AutopilotServices {
+  const { models, getSettings, log, windows, onDecisionCreated } = parts;
+  return {
+    getConfig: () => readAutopilotConfig(getSettings()),
+    complete: async (request) => {
+      const answer = await models.completeText(request);
+      const sent = `sent ${request.userText.length} chars to ${reviewerOf(answer)}`;
+      logAnswer(`${sent} tier=${request.tier}`, answer, `reply in ${answer.latencyMs}ms`);
+      return replyOf(answer);
+    },
+    runToolLoop: async (request) => {
+      const answer = await models.runToolLoop(request);
+      const { steps, finishedByTool, toolsUnsupported } = answer;
+      const size = `${request.userText.length} chars, maxSteps=${request.maxSteps}`;
+      const sent = `tool-loop (${size}) via ${reviewerOf(answer)} tier=${request.tier}`;
+      logAnswer(sent, answer, `ok in ${answer.latencyMs}ms (steps=${steps ?? 1})`);
+      return { ...replyOf(answer), steps, finishedByTool, toolsUnsupported };
+    },
+    record: (entry) => {
+      const { kind, outcome, sessionId, reviewer, reason } = entry;
+      console.log(`[Autopilot] ${kind} ${outcome} session=${sessionId} reviewer=${reviewer}: ${reason}`);
+      log?.append(entry);
+      windows.toAll('onAutopilotEntry', entry);
+    },
+    dataFolder: log && dirname(log.getPath()),
+    onDecisionCreated,
+  };
+}
+
+export function readAutopilotConfig(settings: Settings): AutopilotConfig {
+  const setting = (name: string) => settingAt(settings, 'experimental', name);
+  const maxAnswers = Number(setting('autopilot_max_answers') ?? Number.NaN);
+  return {
+    allowAutoDeny: setting('autopilot_allow_auto_deny') === true,
+    requireOsSandbox: setting('autopilot_require_os_sandbox') === true,
+    tier: String(setting('autopilot_tier') || 'medium'),
+    maxAnswers: Number.isFinite(maxAnswers) ? Math.max(0, Math.floor(maxAnswers)) : 3,
+  };
+}
+
+const reviewerOf = ({ provider, model }: TextAnswer) => `${provider}/${model}`;
+
+function replyOf(answer: TextAnswer): ReviewerReply {
+  const { ok, text, error, latencyMs } = answer;
+  return { ok, text, error, latencyMs, reviewer: reviewerOf(answer) };
+}
+
+function logAnswer(sent: string, answer: TextAnswer, success: string): void {
+  console.log(`[Autopilot] ${sent} -> ${answer.ok ? success : `error: ${answer.error}`}`);
+}
