@@ -5,11 +5,12 @@ import {
   absentModel,
   absentPrograms,
   absentResources,
-  absentRules,
   absentSetupStatus,
 } from './absentParts';
 import type { OneShotServices } from './commandLine/oneShot';
 import type { SetupStatus } from './commandLine/setupReport';
+import { createInspectionModel } from './model/inspectionModel';
+import { projectRules } from './model/rules/projectRules';
 import { BoardWatch } from './projects/boardSummary';
 import type { ProjectRules } from './projects/neighbours';
 import { ProjectOperations } from './projects/projectOperations';
@@ -32,8 +33,8 @@ export interface BackendServices extends OneShotServices {
 /** The one place where the backend's parts are built and handed to each other. */
 export function createServices(): BackendServices {
   const catalogs = absentCatalogs;
-  const model = absentModel;
-  const rules = absentRules;
+  const model = { ...absentModel, ...createInspectionModel(catalogs) };
+  const rules = projectRules;
   const payload = new ProjectsPayload(catalogs, model, rules, new BoardWatch(absentBoard));
   const operations = new ProjectOperations({
     catalogs,

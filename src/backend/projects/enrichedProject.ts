@@ -27,7 +27,7 @@ export async function enrichProject(project: StudioProject, context: EnrichmentC
   const path = expandHome(project.path);
   const exists = path !== '' && isFolder(path);
   const lang =
-    project.lang || (exists ? guessStack(path, (limit) => model.sourceFiles(path, limit)) : 'rust');
+    project.lang || (exists ? await guessStack(path, (limit) => model.sourceFiles(path, limit)) : 'rust');
   const projectType = rules.inferProjectType({ ...project, lang });
   const targets = exists ? model.readTargets(path) : [];
   const skillVersion = project.skill_version || CURRENT_SKILL_VERSION;

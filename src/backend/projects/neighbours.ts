@@ -9,7 +9,22 @@ export interface HardwareProfile {
   name?: string;
   builtin?: boolean;
   headless?: boolean;
+  /** It stands for this computer. */
+  is_desktop?: boolean;
   peripherals?: string[];
+  stack_capabilities?: StackCapabilities;
+}
+
+/** What a board can run, as far as somebody has said it. */
+export interface StackCapabilities {
+  native?: string[];
+  /** Stacks for its own screen. */
+  hmi?: string[];
+  /** The least of each resource that a service stack needs. */
+  service_requirements?: Record<string, Record<string, number>>;
+  /** What the board has of each resource. */
+  available?: Record<string, number>;
+  runtimes?: Record<string, boolean>;
 }
 
 export interface DocumentRow {
@@ -19,6 +34,16 @@ export interface DocumentRow {
   board_id?: string;
   source_file?: string;
   rel_path?: string;
+}
+
+/** What decides which documents apply to a project. */
+export interface DocumentChoice {
+  project_type: string;
+  is_desktop: boolean;
+  target_profile: string;
+  lang: string;
+  stack_config?: JsonObject;
+  modules: readonly string[];
 }
 
 export interface SkillRow {
@@ -41,6 +66,8 @@ export interface Catalogs {
   /** The peripherals of a profile; of the reference board when none is named. */
   profilePeripherals(profileId?: string): readonly string[];
   documents(): Promise<readonly DocumentRow[]>;
+  /** The documents that apply to a project, in the order in which agents load them. */
+  selectedDocuments(project: DocumentChoice): Promise<readonly { rel_path: string; title: string }[]>;
   skills(): readonly SkillRow[];
   builtin: {
     server_url: string;
@@ -87,7 +114,7 @@ export interface InspectionOptions {
   exec_mode?: string;
   project_type?: string;
   /** Without them the registered project's own are taken. */
-  modules?: string[];
+  modules?: JsonValue;
   /** Only for the choice of documents. */
   lang?: string;
   frontend?: string;
@@ -95,6 +122,8 @@ export interface InspectionOptions {
   skip_skill?: boolean;
   /** Merge newly found targets into those of the manifest. */
   rescan_targets?: boolean;
+  /** Another state of the project store than the stored one. */
+  state?: object;
 }
 
 /** What a folder turned out to be. Members that the projects do not read are passed on. */
@@ -165,7 +194,7 @@ export interface ProjectModel {
   normalizeTargetCwd(cwd: unknown): string;
   isValidTargetCwd(cwd: unknown): boolean;
   /** The first source files of a folder, in a settled order. */
-  sourceFiles(folder: string, limit: number): string[];
+  sourceFiles(folder: string, limit: number): Promise<string[]>;
   /** Whether a folder holds the application's own sources. */
   isOwnSourceTree(folder: string): boolean;
   stackCatalog(profile: HardwareProfile, toolchains: unknown): StackCatalog;

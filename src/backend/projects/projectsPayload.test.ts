@@ -128,9 +128,9 @@ test.each<[Record<string, string>, string]>([
   [{ 'src/main.c': '', 'main.cpp': '' }, 'cpp'],
   [{ 'lib/a.dtsi': '' }, 'dts-overlay'],
   [{ 'README.md': '' }, 'go'],
-])('the files %j look like %s', (files, stack) => {
-  const sourceFiles = () => Object.keys(files);
-  expect(guessStack(write(files), sourceFiles, 'go')).toBe(stack);
+])('the files %j look like %s', async (files, stack) => {
+  const sourceFiles = async () => Object.keys(files);
+  expect(await guessStack(write(files), sourceFiles, 'go')).toBe(stack);
 });
 
 test.each([

@@ -3,11 +3,11 @@ import { extname, join } from 'node:path';
 import { isFile } from '../paths/fileTests';
 
 /** A guess from a folder's files, for projects that name no stack. Quick on purpose: inspection looks closer. */
-export function guessStack(
+export async function guessStack(
   folder: string,
-  sourceFiles: (limit: number) => string[],
+  sourceFiles: (limit: number) => Promise<string[]>,
   fallback = 'rust',
-): string {
+): Promise<string> {
   const has = (...names: string[]) => names.some((name) => isFile(join(folder, name)));
   if (has('Kbuild')) return 'kernel-module';
   if (hasDtsFiles(folder)) return 'dts-overlay';
@@ -18,7 +18,7 @@ export function guessStack(
   }
   const byFile = STACK_FILES.find(([, files]) => has(...files));
   if (byFile) return byFile[0];
-  for (const file of sourceFiles(60)) {
+  for (const file of await sourceFiles(60)) {
     const stack = STACK_EXTENSIONS.get(extname(file));
     if (stack) return stack;
   }

@@ -82,7 +82,8 @@ async function inspectImport(
   optOuts: OptOuts,
   { model }: ProjectServices,
 ): Promise<ProjectInspection | undefined> {
-  const holdsSources = folder !== undefined && isFolder(folder) && model.sourceFiles(folder, 5).length > 0;
+  const holdsSources =
+    folder !== undefined && isFolder(folder) && (await model.sourceFiles(folder, 5)).length > 0;
   if (word(body.mode) !== 'import' && !holdsSources) return undefined;
   const inspection = await model.inspect(folder ?? '', {
     target_profile: requestedProfile(body),

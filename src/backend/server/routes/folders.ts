@@ -3,7 +3,7 @@ import type { JsonObject } from '../../../shared/settings/records';
 import { backendState, isInstalledApplication } from '../../context';
 import type { InspectionOptions, ProjectModel } from '../../projects/neighbours';
 import { requestedOptOuts } from '../../projects/operations/optOuts';
-import { textList, trimmed } from '../../requestValues';
+import { trimmed } from '../../requestValues';
 import { json } from '../answers';
 import type { RouteTable } from '../router';
 
@@ -31,7 +31,7 @@ function inspectionOptions(body: JsonObject): InspectionOptions {
     abi: trimmed(body.abi) || undefined,
     exec_mode: trimmed(body.exec_mode) || undefined,
     project_type: trimmed(body.project_type) || undefined,
-    modules: Array.isArray(body.modules) ? textList(body.modules) : undefined,
+    modules: body.modules ?? undefined,
     lang: trimmed(body.lang) || undefined,
     frontend: trimmed(body.frontend) || undefined,
     rescan_targets: Boolean(body.rescan_targets),

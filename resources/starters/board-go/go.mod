@@ -1,0 +1,3 @@
+module am64x-app
+
+go 1.21

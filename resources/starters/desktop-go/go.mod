@@ -1,0 +1,3 @@
+module desktop-app
+
+go 1.21

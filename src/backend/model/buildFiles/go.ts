@@ -1,0 +1,35 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { isFolder } from '../../paths/fileTests';
+import { foldersIn } from './folderNames';
+import { textIfReadable } from './readText';
+
+/** The last part of the module's path; a major version at its end is no name. */
+export function goModuleName(text: string): string | undefined {
+  const path = /^[ \t]*module[ \t]+"?([^\s"]+)/m.exec(text)?.[1];
+  const segments = path?.split('/') ?? [];
+  if (segments.length > 1 && /^v\d+$/.test(segments.at(-1) ?? '')) segments.pop();
+  return segments.at(-1) || undefined;
+}
+
+/** The folders of "cmd" that hold a program each. Fails when "cmd" is there and cannot be read. */
+export function goCommandFolders(folder: string): string[] {
+  const commands = join(folder, 'cmd');
+  return isFolder(commands) ? foldersIn(commands).filter((name) => holdsProgram(join(commands, name))) : [];
+}
+
+/** Command-line programs keep the packages of their sub-commands in such folders too. */
+function holdsProgram(folder: string): boolean {
+  return sourcesIn(folder).some((name) => {
+    const text = textIfReadable(join(folder, name));
+    return (/^[ \t]*package[ \t]+(\w+)/m.exec(text)?.[1] ?? 'main') === 'main';
+  });
+}
+
+function sourcesIn(folder: string): string[] {
+  try {
+    return readdirSync(folder).filter((name) => name.endsWith('.go') && !name.endsWith('_test.go'));
+  } catch {
+    return [];
+  }
+}

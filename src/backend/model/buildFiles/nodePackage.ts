@@ -1,0 +1,62 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { JsonObject, JsonValue } from '../../../shared/settings/records';
+import { isJsonObject } from '../../requestValues';
+
+/** What a package.json says, as far as it can be understood. */
+export interface NodePackage {
+  name: string;
+  main: string;
+  /** The programs that the package installs: name to file. Without names of their own they are named "". */
+  programs: [name: string, file: string][];
+  scripts: ReadonlySet<string>;
+  dependencies: ReadonlySet<string>;
+  /** What its dependencies show: a program with windows, a page for browsers, a server. */
+  uses: { electron: boolean; page: boolean; server: boolean };
+  isWorkspace: boolean;
+  /** It offers code to other packages, and nothing in it is started by itself. */
+  isLibrary: boolean;
+}
+
+const ELECTRON = ['electron', 'electron-vite', 'electron-builder', '@electron-forge/cli'];
+const PAGES = ['react', 'react-dom', 'vue', 'svelte', 'vite'];
+const SERVERS = ['express', 'fastify', 'hono', 'koa', '@nestjs/core'];
+
+export function readNodePackage(folder: string): NodePackage {
+  const { name, main, bin, workspaces, ...description } = descriptionIn(folder);
+  const scripts = new Set(namesOf(description.scripts));
+  const dependencies = new Set([
+    ...namesOf(description.dependencies),
+    ...namesOf(description.devDependencies),
+  ]);
+  const usesOneOf = (names: string[]) => names.some((dependency) => dependencies.has(dependency));
+  return {
+    name: text(name),
+    main: text(main).trim().replace(/^\.\//, ''),
+    programs: isJsonObject(bin)
+      ? Object.entries(bin).map(([program, file]) => [program, text(file)])
+      : bin
+        ? [['', text(bin)]]
+        : [],
+    scripts,
+    dependencies,
+    uses: { electron: usesOneOf(ELECTRON), page: usesOneOf(PAGES), server: usesOneOf(SERVERS) },
+    isWorkspace: Boolean(workspaces),
+    isLibrary:
+      [main, description.module, description.exports, description.types].some(Boolean) &&
+      !['start', 'dev', 'serve', 'preview'].some((script) => scripts.has(script)),
+  };
+}
+
+/** A description that cannot be read or parsed says nothing. */
+function descriptionIn(folder: string): JsonObject {
+  try {
+    const content: JsonValue = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'));
+    return isJsonObject(content) ? content : {};
+  } catch {
+    return {};
+  }
+}
+
+const namesOf = (value: JsonValue | undefined) => (isJsonObject(value) ? Object.keys(value) : []);
+const text = (value: JsonValue | undefined) => (value ? String(value) : '');

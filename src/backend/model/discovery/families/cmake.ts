@@ -1,0 +1,87 @@
+import { basename, extname, posix, relative } from 'node:path';
+import { CMAKE_TOOLCHAIN_FILE, cmakeSubfolders, readCMakeProject } from '../../buildFiles/cmake';
+import { kernelModulePath } from '../../manifest/installPaths';
+import { targetSlug } from '../../manifest/targetIds';
+import type { TargetRecord } from '../../manifest/targetRecord';
+import { type Finds, type FolderFacts, ON_HOST, onBoard } from '../folderFacts';
+
+/** Programs in C and C++, and kernel modules: by the first build file that is there. */
+export function findCMakeTargets(facts: FolderFacts): Finds {
+  if (facts.has('Kbuild')) return { targets: [kernelModule(facts)] };
+  if (facts.has('CMakeLists.txt')) return cmakePrograms(facts);
+  const hasSources = facts.sources('.c', '.cpp', '.cc', '.cxx').length > 0;
+  const hasMakefile = facts.has('Makefile') || facts.has('GNUmakefile');
+  return { targets: hasMakefile && hasSources ? [makefileProgram(facts)] : [] };
+}
+
+function kernelModule(facts: FolderFacts): TargetRecord {
+  const [source] = facts.sources('.c');
+  const stem = source ? basename(source, extname(source)) : facts.slug;
+  const path = source ? relative(facts.folder, source).replaceAll('\\', '/') : 'src/main.c';
+  const check = 'zig cc -target aarch64-linux-gnu.2.30 -std=gnu11 -Wall -fsyntax-only';
+  return {
+    id: targetSlug(stem),
+    name: `${stem}.ko`,
+    project_type: 'bsp-driver-dts',
+    target_profile: facts.boardProfile,
+    lang: 'kernel-module',
+    abi: 'gnu.2.30',
+    mode: 'oneshot',
+    build_cmd: `${facts.system.makeTargetFolder} && ${check} ${facts.system.word(path)}`,
+    run_cmd: '',
+    host_artifact: `target/${stem}.ko`,
+    target_bin_path: kernelModulePath(`${stem}.ko`),
+  };
+}
+
+function cmakePrograms(facts: FolderFacts): Finds {
+  const { folder, slug, system, signals } = facts;
+  const { text, programs: found } = readCMakeProject(folder);
+  const usesCpp = facts.sources('.cpp', '.cc', '.cxx').length > 0 || text.includes('CXX');
+  const onHost = runsOnHost(facts);
+  const boardMode = signals.service ? 'service' : 'oneshot';
+  const output = onHost ? 'build-desktop' : 'build-arm64';
+  const toolchain = onHost ? '' : ` -DCMAKE_TOOLCHAIN_FILE=${toolchainSeenFrom(facts.relCwd)}`;
+  const suffix = onHost ? system.programSuffix : '';
+
+  const programs = found.length > 0 ? found : [{ name: slug, outputFolder: '' }];
+  const targets = programs.map(({ name, outputFolder }): TargetRecord => {
+    const choice = programs.length > 1 ? ` --target ${system.word(name)}` : '';
+    return {
+      ...(onHost ? ON_HOST : onBoard(facts, name, 'oneshot')),
+      id: targetSlug(name),
+      name: name + suffix,
+      project_type: onHost ? 'desktop-app' : 'arm-embedded-app',
+      lang: usesCpp ? 'cpp' : 'c',
+      mode: onHost ? hostMode(facts) : boardMode,
+      build_cmd: `cmake -B ${output}${toolchain} -DCMAKE_BUILD_TYPE=Release && cmake --build ${output}${choice}`,
+      host_artifact: posix.join(output, outputFolder, name + suffix),
+    };
+  });
+  return { targets, claimed: cmakeSubfolders(text) };
+}
+
+/** The board's toolchain file lies in the project's own folder, also for the builds of its sub-folders. */
+function toolchainSeenFrom(relCwd: string): string {
+  return posix.relative(posix.join('/', relCwd), posix.join('/', CMAKE_TOOLCHAIN_FILE));
+}
+
+function makefileProgram(facts: FolderFacts): TargetRecord {
+  const { slug, system } = facts;
+  const onHost = runsOnHost(facts);
+  const name = slug + (onHost ? system.programSuffix : '');
+  const zig = (compiler: string) => `"zig ${compiler} -target aarch64-linux-musl -static"`;
+  return {
+    ...(onHost ? ON_HOST : onBoard(facts, slug, 'oneshot')),
+    id: slug,
+    name,
+    project_type: onHost ? 'desktop-app' : 'arm-embedded-app',
+    lang: facts.sources('.cpp', '.cc', '.cxx').length > 0 ? 'cpp' : 'c',
+    mode: onHost ? hostMode(facts) : 'oneshot',
+    build_cmd: onHost ? 'make' : `make CC=${zig('cc')} CXX=${zig('c++')}`,
+    host_artifact: `target/${name}`,
+  };
+}
+
+const runsOnHost = ({ signals, desktop }: FolderFacts) => !signals.boardHardware && (signals.gui || desktop);
+const hostMode = ({ signals }: FolderFacts) => (signals.gui ? 'gui' : 'oneshot');

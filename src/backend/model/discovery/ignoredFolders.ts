@@ -1,0 +1,56 @@
+/** Folders that the search for source files never enters. */
+export const IGNORE_SOURCE_DIRS: ReadonlySet<string> = new Set([
+  'fixtures',
+  'testdata',
+  '.git',
+  '.agents',
+  '.cargo',
+  '.vscode',
+  '.idea',
+  'artifacts',
+  'target',
+  'build',
+  'build-arm64',
+  'dist',
+  'out',
+  'node_modules',
+  '__pycache__',
+  'CMakeFiles',
+  'vendor',
+]);
+
+/** Folders that are no programs of their own, whatever they hold. */
+export const IGNORE_SUBPROJECT_DIRS: ReadonlySet<string> = new Set([
+  '.git',
+  '.agents',
+  '.cargo',
+  '.vscode',
+  '.idea',
+  '.github',
+  'artifacts',
+  'target',
+  'build',
+  'build-arm64',
+  'build-desktop',
+  'dist',
+  'out',
+  'node_modules',
+  '__pycache__',
+  'CMakeFiles',
+  'vendor',
+  'examples',
+  'docs',
+  'scripts',
+  'resources',
+  'test',
+  'tests',
+  'testdata',
+  'fixtures',
+  'public',
+  'assets',
+  'static',
+  'src-tauri',
+]);
+
+/** Files that mark a folder as made by a tool: a Python environment with its libraries, or a cache. */
+export const MADE_BY_TOOLS: ReadonlySet<string> = new Set(['pyvenv.cfg', 'CACHEDIR.TAG']);

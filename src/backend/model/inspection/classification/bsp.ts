@@ -1,0 +1,68 @@
+import { parse } from 'node:path';
+import { kernelModulePath, overlayPath } from '../../manifest/installPaths';
+import type { Classification, Findings } from './classification';
+
+/** Device tree sources: an overlay for the board. */
+export function classifyOverlay({ deviceTrees, side, system, has }: Findings): Classification {
+  const [source = ''] = deviceTrees;
+  const stem = parse(source).name;
+  const file = `${stem}.dtbo`;
+  const copy = system.copy(system.word(source), `target/${system.word(file)}`);
+  return {
+    branch: '2G_BSP_DTS_OVERLAY',
+    lang: 'dts-overlay',
+    build_system: 'dtc-overlay',
+    project_kind: 'dts-overlay',
+    peripherals: ['i2c', 'spi', 'gpio', 'can'],
+    targets: [
+      {
+        id: stem,
+        name: file,
+        lang: 'dts-overlay',
+        abi: side.abi,
+        mode: 'oneshot',
+        ...(has('scripts/verify_dts.py')
+          ? {
+              build_cmd: 'python3 scripts/verify_dts.py',
+              host_artifact: 'target/k3-am642-custom-overlay.dtbo',
+            }
+          : { build_cmd: `${system.makeTargetFolder} && ${copy}`, host_artifact: `target/${file}` }),
+        target_bin_path: overlayPath(file),
+      },
+    ],
+  };
+}
+
+/** C sources for the kernel. Without its headers here, only their syntax can be checked. */
+export function classifyKernelModule({ c, slug, system, has }: Findings): Classification {
+  const [source] = c;
+  const stem = source ? parse(source).name : slug;
+  const file = `${stem}.ko`;
+  const check = 'zig cc -target aarch64-linux-gnu.2.30 -std=gnu11 -Wall -fsyntax-only';
+  return {
+    branch: '2G_BSP_KERNEL_MODULE',
+    lang: 'kernel-module',
+    build_system: 'kbuild-ko',
+    project_kind: 'kernel-module',
+    peripherals: ['gpio', 'i2c', 'leds'],
+    targets: [
+      {
+        id: stem,
+        name: file,
+        lang: 'kernel-module',
+        abi: 'gnu.2.30',
+        mode: 'oneshot',
+        ...(has('scripts/verify_kmod.py')
+          ? {
+              build_cmd: 'python3 scripts/verify_kmod.py',
+              host_artifact: 'target/ipc_heartbeat_drv.ko.manifest.json',
+            }
+          : {
+              build_cmd: `${system.makeTargetFolder} && ${check} ${system.word(source ?? 'src/ipc_heartbeat_drv.c')}`,
+              host_artifact: `target/${file}`,
+            }),
+        target_bin_path: kernelModulePath(file),
+      },
+    ],
+  };
+}

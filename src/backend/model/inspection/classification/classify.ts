@@ -1,0 +1,52 @@
+import { uiMessage } from '../../../../shared/language/authoredText';
+import { classifyKernelModule, classifyOverlay } from './bsp';
+import { type Classification, type Findings, placedPlainly } from './classification';
+import { classifyGo } from './go';
+import { classifyNativeCode } from './nativeCode';
+import { classifyNode } from './node';
+import { classifyPython } from './python';
+import { classifyRust, classifyTauri } from './rust';
+
+type Rule = [holds: (findings: Findings) => boolean, classify: (findings: Findings) => Classification];
+
+/** The first rule that holds says what a folder is. */
+const RULES: Rule[] = [
+  [({ signs, deviceTrees }) => deviceTrees.length > 0 && !signs.kernelModule, classifyOverlay],
+  [({ signs }) => signs.kernelModule, classifyKernelModule],
+  [({ signs }) => signs.tauri, classifyTauri],
+  [({ signs }) => signs.node, classifyNode],
+  [({ signs }) => signs.python, classifyPython],
+  [({ has }) => has('Cargo.toml'), classifyRust],
+  [({ has, go }) => has('go.mod') || go.length > 0, classifyGo],
+  [
+    ({ has, c, cpp }) =>
+      ['CMakeLists.txt', 'Makefile', 'GNUmakefile'].some(has) || c.length > 0 || cpp.length > 0,
+    classifyNativeCode,
+  ],
+];
+
+export function classify(findings: Findings): Classification {
+  const rule = RULES.find(([holds]) => holds(findings));
+  return rule ? rule[1](findings) : classifyUnknown(findings);
+}
+
+function classifyUnknown({ slug, side }: Findings): Classification {
+  return {
+    branch: '2D_CUSTOM',
+    lang: 'unknown',
+    build_system: 'custom',
+    project_kind: 'executable',
+    isPlaceholder: true,
+    warnings: [uiMessage('ui.643dc436a015')],
+    targets: [
+      {
+        ...placedPlainly(side, slug),
+        id: slug,
+        name: slug,
+        lang: 'unknown',
+        build_cmd: '',
+        host_artifact: '',
+      },
+    ],
+  };
+}

@@ -1,0 +1,64 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { uiMessage } from '../../../../shared/language/authoredText';
+import { goCommandFolders, goModuleName } from '../../buildFiles/go';
+import { targetSlug } from '../../manifest/targetIds';
+import { type Classification, type Findings, placed } from './classification';
+
+export function classifyGo(findings: Findings): Classification {
+  const { folder, side, system, wishes, audit } = findings;
+  const isModule = findings.has('go.mod');
+  const name = isModule ? goModuleName(readFileSync(join(folder, 'go.mod'), 'utf8')) : undefined;
+  const slug = name ? targetSlug(name) : findings.slug;
+  const commands = goCommandFolders(folder).map((command) => ({ name: command, source: `./cmd/${command}` }));
+  const programs = commands.length > 0 ? commands : [{ name: slug, source: '.' }];
+  const usesCgo = !side.desktop && audit.usesCgo;
+
+  const environment = system.environment(environmentFor(findings, usesCgo));
+  const isStaticCgo = usesCgo && side.abi === 'musl';
+  const build = `${environment}go build -ldflags="-s -w${isStaticCgo ? ' -extldflags=-static' : ''}"`;
+  const lang = wishes.project_type === 'backend-service' ? 'go-api' : 'go';
+  return {
+    branch: branchOf(side.desktop, usesCgo, commands.length > 0),
+    lang,
+    build_system: isModule ? 'go-mod' : 'go-raw',
+    project_kind: programs.length > 1 ? 'multi-binary' : 'executable',
+    name,
+    warnings: usesCgo ? [uiMessage('ui.0e7964ba5830', { p0: side.zigTarget })] : [],
+    targets: programs.map((program) => {
+      const output = `target/${system.word(program.name + side.suffix)}`;
+      return {
+        ...placed(side, program.name),
+        id: program.name,
+        name: program.name + side.suffix,
+        lang,
+        build_cmd: `${build} -o ${output} ${system.word(program.source)}`,
+        host_artifact: `target/${program.name}${side.suffix}`,
+      };
+    }),
+  };
+}
+
+function branchOf(desktop: boolean, usesCgo: boolean, hasCommands: boolean): string {
+  if (desktop) return '2B_GO_DESKTOP';
+  if (usesCgo) return '2B_GO_CGO';
+  return hasCommands ? '2B_GO_CMD' : '2B_GO_ROOT';
+}
+
+const DESKTOP_PLATFORMS: Readonly<Record<string, Record<string, string>>> = {
+  'macos-arm64': { GOOS: 'darwin', GOARCH: 'arm64' },
+  'macos-x86_64': { GOOS: 'darwin', GOARCH: 'amd64' },
+  'windows-x86_64': { GOOS: 'windows', GOARCH: 'amd64' },
+  'windows-aarch64': { GOOS: 'windows', GOARCH: 'arm64' },
+};
+
+function environmentFor({ side }: Findings, usesCgo: boolean): Record<string, string> {
+  if (side.desktop) return DESKTOP_PLATFORMS[side.abi] ?? {};
+  const platform = { CGO_ENABLED: usesCgo ? '1' : '0', GOOS: 'linux', GOARCH: 'arm64' };
+  if (!usesCgo) return platform;
+  return {
+    ...platform,
+    CC: `zig cc -target ${side.zigTarget}`,
+    CXX: `zig c++ -target ${side.zigTarget}`,
+  };
+}

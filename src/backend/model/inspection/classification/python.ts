@@ -1,0 +1,34 @@
+import { join } from 'node:path';
+import { isPythonServer, pythonBuild, pythonEntry, pythonText } from '../../buildFiles/python';
+import { type Classification, type Findings, placedPlainly } from './classification';
+
+/** Desktop projects of this kind serve their page through one of those. */
+const DESKTOP_SIGN = 'python-desktop-bundle.html';
+
+export function classifyPython({ folder, slug, side, wishes, python, system }: Findings): Classification {
+  const sources = python.map((file) => join(folder, file));
+  const text = pythonText(folder, sources.slice(0, 5));
+  const isApi =
+    wishes.project_type === 'backend-service' || (isPythonServer(text) && !text.includes(DESKTOP_SIGN));
+  const entry = pythonEntry(folder, sources);
+  const lang = isApi ? 'python-api' : 'python-desktop';
+  return {
+    branch: isApi ? '2F_BACKEND_PYTHON_API' : '2F_PYTHON_DESKTOP',
+    lang,
+    build_system: isApi ? 'python-api' : 'python',
+    project_kind: 'executable',
+    peripherals: [...(isApi ? [] : ['display']), 'network', 'filesystem'],
+    targets: [
+      {
+        ...placedPlainly(side, slug),
+        id: slug,
+        name: slug,
+        lang,
+        mode: isApi ? 'service' : side.mode,
+        ...pythonBuild(folder, entry, slug, system),
+        // The copy in the build folder would not find the modules beside the original.
+        run_cmd: side.desktop ? `python3 ${system.word(entry)}` : '',
+      },
+    ],
+  };
+}

@@ -1,0 +1,52 @@
+import type { ProjectTargetSpec } from '../../../shared/projects/records';
+import { renameTarget } from '../manifest/installPaths';
+import { normalizeProjectTargetSpec, type TargetDefaults } from '../manifest/normalizeTarget';
+import { _read_existing_deploy_targets } from '../manifest/readManifest';
+import { targetSlug } from '../manifest/targetIds';
+import type { TargetRecord } from '../manifest/targetRecord';
+
+/** Completes the targets in their order. One whose id is taken gets its folder's or stack's name before it. */
+export function withUniqueIds(
+  targets: readonly TargetRecord[],
+  defaults: TargetDefaults,
+): ProjectTargetSpec[] {
+  const taken = new Set<string>();
+  return targets.map((raw) => {
+    const target = normalizeProjectTargetSpec(raw, defaults);
+    const id = taken.has(target.id) ? freeId(target, taken) : target.id;
+    taken.add(id);
+    return id === target.id ? target : renameTarget(target, id);
+  });
+}
+
+function freeId({ id, cwd, lang }: ProjectTargetSpec, taken: ReadonlySet<string>): string {
+  const prefix = targetSlug(cwd === '.' ? lang : cwd.replaceAll('/', '-'));
+  let candidate = targetSlug(`${prefix}-${id}`);
+  for (let number = 2; taken.has(candidate); number += 1) {
+    candidate = targetSlug(`${prefix}-${id}-${number}`);
+  }
+  return candidate;
+}
+
+/** The targets of the deploy manifest win; a rescan adds those that were found besides. */
+export function mergeWithManifest(
+  folder: string,
+  found: ProjectTargetSpec[],
+  rescan: boolean,
+): ProjectTargetSpec[] {
+  const [declared] = _read_existing_deploy_targets(folder);
+  if (declared.length === 0) return found;
+  const targets = [...declared];
+  if (!rescan) return targets;
+  const ids = new Set(targets.map(({ id }) => id));
+  const outputs = new Set(targets.map(outputOf));
+  for (const target of found) {
+    if (ids.has(target.id) || outputs.has(outputOf(target))) continue;
+    targets.push(target);
+    ids.add(target.id);
+    outputs.add(outputOf(target));
+  }
+  return targets;
+}
+
+const outputOf = ({ cwd, host_artifact: artifact, id }: ProjectTargetSpec) => `${cwd}::${artifact || id}`;
