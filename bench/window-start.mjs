@@ -59,8 +59,12 @@ rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 
 const [browser, window] = [median(times.bare), median(times.application)];
 const ratio = window / browser;
-console.log(`bare browser, empty window  ${browser.toFixed(0)} ms`);
-console.log(`workbench, first content    ${window.toFixed(0)} ms`);
+console.log(
+  `bare browser, empty window  ${browser.toFixed(0)} ms, at best ${Math.min(...times.bare).toFixed(0)}`,
+);
+console.log(
+  `workbench, first content    ${window.toFixed(0)} ms, at best ${Math.min(...times.application).toFixed(0)}`,
+);
 console.log(`ratio ${ratio.toFixed(2)}, at most ${ALLOWED_RATIO} wanted`);
 process.exitCode = ratio > ALLOWED_RATIO ? 1 : 0;
 

@@ -62,6 +62,20 @@ test('the focus stays with a window while one of its frames has it', async () =>
   server.close();
 });
 
+test('a folder is chosen in the dialog of the system', async () => {
+  const page = await desktop.open();
+  let chosen: string | undefined;
+  const answered = desktop.desktop.chooseFolder({ title: 'Where', start: '/usr/lib' }).then((folder) => {
+    chosen = folder;
+  });
+  const dialog = await desktop.display.input('search', '--sync', '--onlyvisible', '--name', '^Where$');
+  // It takes keys only when it has read the folder.
+  const confirm = () => desktop.display.input('windowfocus', dialog, 'key', 'Return').catch(() => '');
+  await expect.poll(() => confirm().then(() => chosen), { timeout: 10_000, interval: 300 }).toBe('/usr/lib');
+  await answered;
+  await page.window.close();
+});
+
 test('a folder is chosen in the page where the system has no dialog', async () => {
   const page = await desktop.open('<input id="own">');
   await page.window.show();
