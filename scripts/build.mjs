@@ -21,7 +21,7 @@ export async function build() {
 
 /** Changes whenever a file that may go into a bundle does. */
 function describeSources() {
-  const inputs = ['src', 'scripts'].flatMap((folder) =>
+  const inputs = ['src', 'scripts', 'resources/starters'].flatMap((folder) =>
     readdirSync(join(root, folder), { recursive: true }).map((name) => join(folder, name)),
   );
   const hash = createHash('sha256');

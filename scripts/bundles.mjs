@@ -4,6 +4,7 @@ import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { build } from 'esbuild';
 import { esbuildPageScripts } from './pageScripts.mjs';
+import { esbuildRawTexts } from './rawTexts.mjs';
 
 const common = { bundle: true, sourcemap: true, target: 'es2022', logLevel: 'warning' };
 const program = {
@@ -11,7 +12,7 @@ const program = {
   platform: 'node',
   format: 'esm',
   packages: 'external',
-  plugins: [esbuildPageScripts],
+  plugins: [esbuildPageScripts, esbuildRawTexts],
 };
 const script = { ...common, platform: 'browser', format: 'iife' };
 const page = {

@@ -1,0 +1,115 @@
+import * as source from './sources';
+
+/** Paths in the project and the texts that they begin with. */
+export type StarterFiles = Readonly<Record<string, string>>;
+
+/** The first files of a stack, for programs that run on this computer or on the board. None for other stacks. */
+export function starterFiles(lang: string, desktop: boolean): StarterFiles {
+  if (Object.hasOwn(OF_ONE_KIND, lang)) return OF_ONE_KIND[lang] ?? {};
+  const native = Object.hasOwn(NATIVE, lang) ? NATIVE[lang] : undefined;
+  return native?.[desktop ? 'desktop' : 'board'] ?? {};
+}
+
+/** Whether the stack's files belong together so closely that none of another stack may stand among them. */
+export function isOfOneKind(lang: string): boolean {
+  return Object.hasOwn(OF_ONE_KIND, lang);
+}
+
+/** Whether a file still has a text with which a project once began. */
+export function isUntouchedStarter(path: string, text: string): boolean {
+  return ALL_STARTERS.some((files) => files[path] === text);
+}
+
+const RUST = {
+  desktop: { 'Cargo.toml': source.DESKTOP_STARTER_CARGO_TOML, 'src/main.rs': source.DESKTOP_STARTER_MAIN_RS },
+  board: { 'Cargo.toml': source.STARTER_CARGO_TOML, 'src/main.rs': source.STARTER_MAIN_RS },
+};
+
+const GO = {
+  desktop: {
+    'go.mod': source.DESKTOP_STARTER_GO_MOD,
+    'main.go': source.DESKTOP_STARTER_MAIN_GO,
+    Makefile: source.DESKTOP_STARTER_GO_MAKEFILE,
+  },
+  board: {
+    'go.mod': source.STARTER_GO_MOD,
+    'main.go': source.STARTER_MAIN_GO,
+    Makefile: source.STARTER_GO_MAKEFILE,
+  },
+};
+
+const NATIVE: Readonly<Record<string, Record<'desktop' | 'board', StarterFiles>>> = {
+  rust: RUST,
+  'rust-api': RUST,
+  go: GO,
+  'go-api': GO,
+  c: {
+    desktop: { 'src/main.c': source.DESKTOP_STARTER_MAIN_C, Makefile: source.DESKTOP_STARTER_C_MAKEFILE },
+    board: { 'src/main.c': source.STARTER_MAIN_C, Makefile: source.STARTER_C_MAKEFILE },
+  },
+  cpp: {
+    desktop: {
+      'src/main.cpp': source.DESKTOP_STARTER_MAIN_CPP,
+      Makefile: source.DESKTOP_STARTER_CPP_MAKEFILE,
+    },
+    board: { 'src/main.cpp': source.STARTER_MAIN_CPP, Makefile: source.STARTER_CPP_MAKEFILE },
+  },
+};
+
+const OF_ONE_KIND: Readonly<Record<string, StarterFiles>> = {
+  'ts-react-web': {
+    'package.json': source.DESKTOP_TS_REACT_WEB_PKG,
+    'tsconfig.json': source.DESKTOP_TS_CONFIG,
+    'src/App.tsx': source.DESKTOP_TS_REACT_WEB_APP_TSX,
+    'server.mjs': source.DESKTOP_TS_REACT_WEB_SERVER_MJS,
+  },
+  'ts-react-electron': {
+    'package.json': source.DESKTOP_TS_ELECTRON_PKG,
+    'tsconfig.json': source.DESKTOP_TS_CONFIG,
+    'electron.vite.config.ts': source.DESKTOP_TS_ELECTRON_VITE_CONFIG,
+    'src/main/index.ts': source.DESKTOP_TS_ELECTRON_MAIN_TS,
+    'src/preload/index.ts': source.DESKTOP_TS_ELECTRON_PRELOAD_TS,
+    'src/renderer/index.html': source.DESKTOP_TS_ELECTRON_INDEX_HTML,
+    'src/renderer/src/main.tsx': source.DESKTOP_TS_ELECTRON_RENDERER_MAIN_TSX,
+    'src/renderer/src/App.tsx': source.DESKTOP_TS_ELECTRON_APP_TSX,
+    'scripts/verify-electron.mjs': source.DESKTOP_TS_ELECTRON_VERIFY_MJS,
+  },
+  'ts-node-api': {
+    'package.json': source.BACKEND_TS_NODE_PKG,
+    'tsconfig.json': source.DESKTOP_TS_CONFIG,
+    'src/routes.ts': source.BACKEND_TS_NODE_ROUTES_TS,
+    'src/server.mjs': source.BACKEND_TS_NODE_SERVER_MJS,
+  },
+  'python-api': {
+    'pyproject.toml': source.DESKTOP_PYTHON_PYPROJECT,
+    'api_server.py': source.BACKEND_PYTHON_API_PY,
+  },
+  'dts-overlay': {
+    'dts/k3-am642-custom-overlay.dts': source.BSP_DTS_OVERLAY_DTS,
+    'scripts/verify_dts.py': source.BSP_DTS_VERIFY_PY,
+  },
+  'kernel-module': {
+    'src/ipc_heartbeat_drv.c': source.BSP_KERNEL_MODULE_C,
+    Kbuild: source.BSP_KERNEL_MODULE_KBUILD,
+    'scripts/verify_kmod.py': source.BSP_KERNEL_MODULE_VERIFY_PY,
+  },
+  'rust-tauri': {
+    'Cargo.toml': source.DESKTOP_RUST_TAURI_CARGO_TOML,
+    'tauri.conf.json': source.DESKTOP_RUST_TAURI_CONF_JSON,
+    'ui/index.html': source.DESKTOP_RUST_TAURI_UI_HTML,
+    'src/main.rs': source.DESKTOP_RUST_TAURI_MAIN_RS,
+  },
+  'rust-egui': {
+    'Cargo.toml': source.DESKTOP_RUST_EGUI_CARGO_TOML,
+    'src/main.rs': source.DESKTOP_RUST_EGUI_MAIN_RS,
+  },
+  'python-desktop': {
+    'pyproject.toml': source.DESKTOP_PYTHON_PYPROJECT,
+    'app.py': source.DESKTOP_PYTHON_APP_PY,
+  },
+};
+
+const ALL_STARTERS: readonly StarterFiles[] = [
+  ...Object.values(OF_ONE_KIND),
+  ...Object.values(NATIVE).flatMap(({ desktop, board }) => [desktop, board]),
+];
