@@ -27,6 +27,10 @@ export function agentScreenState(agentType: AgentType, rows: readonly string[]):
   }
 }
 
+export function isBlank(rows: readonly string[]): boolean {
+  return rows.every((row) => row === '');
+}
+
 /** The rows trimmed, without the empty ones. */
 function contentLines(rows: readonly string[]): string[] {
   return rows.map((row) => row.trim()).filter((line) => line !== '');

@@ -10,14 +10,13 @@ import type { AgentHookEvent } from './hookEvent';
 import { AgentLifecycle } from './lifecycle';
 import { OneShot } from './oneShot';
 import { isOsc7501Probe, parseOsc7501Report } from './osc7501';
+import { PlainProgram, type ProgramStatus } from './plainProgram';
 import { PromptWatch } from './promptWatch';
-import { judgeQuietProgram } from './quietScreen';
 import { detectPermissionPrompt, type PermissionPrompt } from './screenPrompts';
-import { agentScreenState, hidesClaudeState, looksLikeDialog, tailSignature } from './screenState';
+import { agentScreenState, hidesClaudeState, isBlank, looksLikeDialog, tailSignature } from './screenState';
 import { decideStatus, reportedStatus } from './statusDecision';
-import { submitsLine, typedInput } from './userInput';
+import { typedInput } from './userInput';
 
-const IDLE_CHECK_MS = 2500;
 const PERMISSION_HOOK_DELEGATE_MS = 250;
 const SESSION_END_MS = 250;
 /** The exit marker follows the event and knows the exit code. */
@@ -39,7 +38,7 @@ export interface MachineOptions {
 }
 
 /** The status of one terminal, and every signal that moves it. */
-export class StatusMachine {
+export class StatusMachine implements ProgramStatus {
   readonly lifecycle = new AgentLifecycle();
   readonly prompts = new PromptWatch();
   history = new ContentHistory();
@@ -58,11 +57,9 @@ export class StatusMachine {
   private reported: DetectedStatus[] = [];
   /** The tail of the screen that was flagged for attention. */
   private attentionSignature: string | undefined;
-  private hadSignificantOutput = false;
-  private lastCompletedLine = '';
 
   private readonly schedule = new EvaluationSchedule((isEarly) => this.evaluate(isEarly));
-  private readonly idleCheck = new OneShot();
+  private readonly plainProgram = new PlainProgram(this);
   private readonly sessionEnd = new OneShot();
   private readonly startUp = new OneShot();
 
@@ -84,13 +81,17 @@ export class StatusMachine {
     return !this.isStopped && this.status !== 'exited';
   }
 
-  /** Whether the program tells about itself, or its screen can be read; otherwise its quiet is judged. */
-  private get isStructured(): boolean {
-    return INTERACTIVE_TYPES.includes(this.agentType) || this.lifecycle.hookActive;
+  /** Whether the program neither tells about itself nor has a screen that can be read. */
+  private get isPlain(): boolean {
+    return this.isActive && !INTERACTIVE_TYPES.includes(this.agentType) && !this.lifecycle.hookActive;
   }
 
   private isOneOf(...statuses: PtyStatus[]): boolean {
     return statuses.includes(this.status);
+  }
+
+  readScreen(): string[] {
+    return this.terminal.readScreen();
   }
 
   stop(): void {
@@ -100,7 +101,7 @@ export class StatusMachine {
 
   private stopTimers(): void {
     this.reported = [];
-    for (const timer of [this.schedule, this.idleCheck, this.sessionEnd, this.startUp]) timer.stop();
+    for (const timer of [this.schedule, this.plainProgram, this.sessionEnd, this.startUp]) timer.stop();
   }
 
   // Start and end of the agent
@@ -158,14 +159,14 @@ export class StatusMachine {
 
   calibrateAttention(reason: string, snippet: string): boolean {
     if (!this.isActive || this.isOneOf('waiting_permission', 'needs_attention')) return false;
-    this.attentionSignature = tailSignature(this.terminal.readScreen());
+    this.attentionSignature = tailSignature(this.readScreen());
     return this.calibrate('needs_attention', reason, snippet);
   }
 
   private calibrate(status: PtyStatus, reason: string, snippet = ''): boolean {
     if (this.isStopped) return false;
     this.lifecycle.calibrate(status);
-    this.idleCheck.stop();
+    this.plainProgram.stop();
     this.setStatus(status, reason, snippet);
     return true;
   }
@@ -206,7 +207,7 @@ export class StatusMachine {
 
   private evaluateOnceRendered(): void {
     const { seq } = this.lifecycle;
-    this.idleCheck.stop();
+    this.plainProgram.stop();
     void this.terminal.flush().then(() => {
       if (this.lifecycle.seq === seq) this.evaluate();
     });
@@ -220,12 +221,12 @@ export class StatusMachine {
     if (mayBelongToPrompt && (this.showsPrompt() || this.lifecycle.wasPermissionRequested(now))) return;
     this.lifecycle.takeWorkHook();
     this.prompts.markAnswered();
-    this.idleCheck.stop();
+    this.plainProgram.stop();
     this.setStatus('running', `Agent hook (${event.event})`);
   }
 
   private showsPrompt(): boolean {
-    return detectPermissionPrompt(this.terminal.readScreen()) !== undefined;
+    return detectPermissionPrompt(this.readScreen()) !== undefined;
   }
 
   /** The question may be drawn a little later than it is announced. */
@@ -239,8 +240,8 @@ export class StatusMachine {
       if (event !== 'PermissionRequest' || !isNewest || this.isOneOf('waiting_permission', 'needs_attention'))
         return;
       this.lifecycle.takeUnansweredRequest();
-      this.attentionSignature = tailSignature(this.terminal.readScreen());
-      this.idleCheck.stop();
+      this.attentionSignature = tailSignature(this.readScreen());
+      this.plainProgram.stop();
       const reason = 'Agent hook (PermissionRequest)';
       this.setStatus('needs_attention', reason, 'Permission dialog requires inspection', true);
     });
@@ -265,7 +266,7 @@ export class StatusMachine {
     if (!report || !this.lifecycle.takeReport(report, this.status, Date.now())) return;
     if (!INTERACTIVE_TYPES.includes(this.agentType)) {
       this.lifecycle.hookActive = true;
-      this.idleCheck.stop();
+      this.plainProgram.stop();
     }
     if (this.status === 'agent_exited') this.reported.push(RESTARTED);
     else if (report.state !== 'clear' && report.state !== 'unknown')
@@ -284,48 +285,37 @@ export class StatusMachine {
   }
 
   private showsWork(): boolean {
-    return agentScreenState(this.agentType, this.terminal.readScreen()) === 'running';
+    return agentScreenState(this.agentType, this.readScreen()) === 'running';
   }
 
   // Signals of programs that tell nothing about themselves
 
-  private get isPlainProgram(): boolean {
-    return this.isActive && !this.isStructured;
-  }
-
   noteCommandFinished(): void {
-    if (this.isPlainProgram) this.setStatus('completed', 'Shell command finished');
+    if (this.isPlain) this.plainProgram.noteCommandFinished();
   }
 
   noteNotification(text: string): void {
-    const message = text.trim();
-    const isProgressOrQuestion = /^4;|permission|approve|allow|confirm/i.test(message);
-    if (this.isPlainProgram && message !== '' && !isProgressOrQuestion)
-      this.setStatus('completed', message, message);
+    if (this.isPlain) this.plainProgram.noteNotification(text);
   }
 
   noteBell(): void {
-    if (!this.isPlainProgram || this.status !== 'running') return;
-    this.idleCheck.stop();
-    this.setStatus('waiting_input', 'Agent ready for input');
+    if (this.isPlain) this.plainProgram.noteBell();
   }
 
   // Output and input
 
   noteOutput(chunk: string): void {
     this.history.noteOutput(chunk.length, Date.now());
-    if (chunk.length > 4) this.hadSignificantOutput = true;
+    this.plainProgram.noteOutput(chunk);
   }
 
   noteRendered(): void {
     this.applyReports();
     if (!this.isActive) return;
     const now = Date.now();
-    if (this.history.isSampleDue(now)) this.history.sample(this.terminal.readScreen(), this.status, now);
-    if (this.isPlainProgram && this.status === 'starting' && !isBlank(this.terminal.readScreen()))
-      this.setStatus('running', 'Agent initialized');
+    if (this.history.isSampleDue(now)) this.history.sample(this.readScreen(), this.status, now);
     this.schedule.noteOutput();
-    if (this.isPlainProgram) this.scheduleIdleCheck();
+    if (this.isPlain) this.plainProgram.noteRendered();
   }
 
   noteUserInput(data: string): void {
@@ -335,13 +325,8 @@ export class StatusMachine {
     if (this.status === 'waiting_permission') {
       this.prompts.markTypedInto();
       this.schedule.evaluateAfterPause();
-    } else if (this.isStructured) {
-      return;
-    } else if (this.status === 'needs_attention') {
-      this.setStatus('running', 'User responded in the terminal');
-    } else if (submitsLine(typed)) {
-      this.hadSignificantOutput = false;
-      this.setStatus('running', 'User submitted input');
+    } else if (this.isPlain) {
+      this.plainProgram.noteTyped(typed);
     }
   }
 
@@ -350,22 +335,22 @@ export class StatusMachine {
   /** An early evaluation leaves an answered prompt alone that the tool has not taken off the screen yet. */
   private evaluate(isEarly = false): void {
     if (!this.isActive) return;
-    const rows = this.terminal.readScreen();
+    const rows = this.readScreen();
     const prompt = detectPermissionPrompt(rows);
     if (prompt) {
       if (!isEarly || this.status !== 'waiting_permission') this.showPrompt(prompt);
     } else if (this.status === 'waiting_permission' && !this.prompts.noteMissing(Date.now())) {
       this.schedule.evaluateAfterPause();
-    } else if (this.isStructured) {
+    } else if (!this.isPlain) {
       this.evaluateAgent(rows);
-    } else {
-      this.evaluatePlainProgram(rows);
+    } else if (this.status === 'waiting_permission' || this.isFlaggedDialogGone(rows)) {
+      this.plainProgram.noteDialogGone();
     }
   }
 
   private showPrompt({ question }: PermissionPrompt): void {
     this.prompts.noteShown();
-    this.idleCheck.stop();
+    this.plainProgram.stop();
     const isNew = this.prompts.isNew(question);
     if (this.status === 'waiting_permission' && !isNew) return;
     if (isNew) this.prompts.announce(question);
@@ -415,43 +400,17 @@ export class StatusMachine {
     );
   }
 
-  private evaluatePlainProgram(rows: string[]): void {
-    if (this.status === 'needs_attention') {
-      if (tailSignature(rows) === this.attentionSignature) return;
-      this.setStatus('running', 'Flagged dialog is gone');
-    } else if (this.status === 'waiting_permission') {
-      this.hadSignificantOutput = false;
-      this.setStatus('running', 'Permission prompt resolved');
-    } else {
-      return;
-    }
-    this.scheduleIdleCheck();
+  private isFlaggedDialogGone(rows: string[]): boolean {
+    return this.status === 'needs_attention' && tailSignature(rows) !== this.attentionSignature;
   }
 
-  private scheduleIdleCheck(): void {
-    this.idleCheck.stop();
-    if (this.status !== 'waiting_permission') this.idleCheck.start(IDLE_CHECK_MS, () => this.checkIdle());
-  }
-
-  private checkIdle(): void {
-    const { agentType, status, hadSignificantOutput, lastCompletedLine } = this;
-    const rows = this.terminal.readScreen();
-    if (!this.isActive || status === 'waiting_permission' || (status === 'starting' && isBlank(rows))) return;
-    this.askAdvisor(rows);
-    const verdict = judgeQuietProgram({ agentType, status, rows, hadSignificantOutput, lastCompletedLine });
-    if (!verdict) return;
-    if (verdict.completedLine === undefined) this.hadSignificantOutput = false;
-    else this.lastCompletedLine = verdict.completedLine;
-    this.setStatus(verdict.status, verdict.reason, verdict.snippet);
-  }
-
-  private askAdvisor(rows: string[]): void {
+  askAdvisor(rows: string[]): void {
     if (!this.attention || this.agentType === 'shell' || this.status === 'needs_attention') return;
     void this.attention.ask(rows, Date.now()).then((flagged) => {
       if (!flagged || !this.isActive || this.status === 'waiting_permission') return;
-      if (tailSignature(this.terminal.readScreen()) !== flagged.signature) return;
+      if (tailSignature(this.readScreen()) !== flagged.signature) return;
       this.attentionSignature = flagged.signature;
-      this.idleCheck.stop();
+      this.plainProgram.stop();
       const snippet = flagged.summary || 'The agent is waiting for an answer';
       this.setStatus('needs_attention', 'Terminal looks blocked on a dialog (model check)', snippet);
     });
@@ -459,11 +418,11 @@ export class StatusMachine {
 
   // Status changes
 
-  private setStatus(status: PtyStatus, reason: string, snippet = '', notify = false): void {
+  setStatus(status: PtyStatus, reason: string, snippet = '', notify = false): void {
     const previous = this.status;
     if (status === 'running' && previous !== 'running') this.lifecycle.workSeq++;
     if (status === previous && !notify) return;
-    const screen = this.terminal.readScreen();
+    const screen = this.readScreen();
     if (isIdle(status) && !isIdle(previous)) this.idleLine = this.findIdleLine(screen) ?? this.idleLine;
     this.history.sample(screen, status, Date.now());
     this.announce({ status, reason, snippet }, notify);
@@ -484,8 +443,4 @@ export class StatusMachine {
 
 function isIdle(status: PtyStatus): boolean {
   return status === 'waiting_input' || status === 'completed';
-}
-
-function isBlank(rows: readonly string[]): boolean {
-  return rows.every((row) => row === '');
 }
