@@ -3,6 +3,7 @@ import { t } from '../../shared/language';
 import type { JsonObject } from '../../shared/settings/records';
 import type { PtyCreateResult } from '../../shared/terminals/records';
 import type { WorkspaceSession } from '../../shared/workspace';
+import type { OutputTurns } from './OutputTurns';
 import { errorLine } from './savedText';
 import { TermWrap } from './TermWrap';
 
@@ -22,12 +23,12 @@ export class PersistentTermSession {
   });
 
   constructor(
-    private readonly core: TerminalCore,
+    private readonly parts: { core: TerminalCore; output: OutputTurns<TermWrap>; settings: JsonObject },
     /** Already in the page, so that the terminal can measure its font. */
     viewport: HTMLElement,
     session: WorkspaceSession,
-    settings: JsonObject,
   ) {
+    const { core, settings } = parts;
     const { id, agentType } = session;
     this.hostEl.className = 'terminal-host';
     viewport.append(this.hostEl);
@@ -46,7 +47,7 @@ export class PersistentTermSession {
   /** Settles once the output is on the screen; more comes only then. */
   async take(output: string): Promise<void> {
     await this.settled;
-    await this.wrap.write(output);
+    await this.parts.output.show(this.wrap, output);
   }
 
   /** Starts the session's program, or comes back to the one that still runs. Only the first call does. */
@@ -56,7 +57,7 @@ export class PersistentTermSession {
     let failure: string | undefined;
     let answer: PtyCreateResult | undefined;
     try {
-      answer = await this.core.createPty(this.requestFor(session));
+      answer = await this.parts.core.createPty(this.requestFor(session));
       if (!answer.ok) failure = startFailure(answer.error);
     } catch (error) {
       failure = t('ui.029c38bf5308', { p0: error instanceof Error ? error.message : String(error) });
@@ -79,6 +80,7 @@ export class PersistentTermSession {
   }
 
   dispose(): void {
+    this.parts.output.forget(this.wrap);
     this.wrap.dispose();
     this.hostEl.remove();
   }

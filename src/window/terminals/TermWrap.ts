@@ -69,6 +69,10 @@ export class TermWrap {
     });
   }
 
+  get hasFocus(): boolean {
+    return document.activeElement === this.terminal.textarea;
+  }
+
   focus(): void {
     this.terminal.focus();
   }

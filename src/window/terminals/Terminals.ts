@@ -1,14 +1,17 @@
 import type { JsonObject } from '../../shared/settings/records';
 import type { WorkspaceSession } from '../../shared/workspace';
 import type { TerminalWidgets } from '../state/context';
+import { OutputTurns } from './OutputTurns';
 import { PersistentTermSession, type TerminalCore } from './PersistentTermSession';
 import { plainTextTail } from './savedText';
+import type { TermWrap } from './TermWrap';
 
 export const createTerminalWidgets = (core: TerminalCore) => new Terminals(core);
 
 /** Every live terminal of the window, by session id. */
 export class Terminals implements TerminalWidgets {
   private readonly live = new Map<string, PersistentTermSession>();
+  private readonly output = new OutputTurns<TermWrap>();
   private settings: JsonObject = {};
 
   constructor(private readonly core: TerminalCore) {
@@ -22,7 +25,8 @@ export class Terminals implements TerminalWidgets {
       viewport.append(known.hostEl);
       return known;
     }
-    const created = new PersistentTermSession(this.core, viewport, session, this.settings);
+    const { core, output, settings } = this;
+    const created = new PersistentTermSession({ core, output, settings }, viewport, session);
     this.live.set(session.id, created);
     return created;
   }
