@@ -1,0 +1,55 @@
+import { spawnSync } from 'node:child_process';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { projectTree } from '../../model/projectTree.fixture';
+import { which } from '../../process/which';
+import { NATIVE_CRASH_SHIM_C } from './crashShim';
+
+const PROGRAM = `
+#include <stdio.h>
+#include <stdlib.h>
+void write_nowhere(void) { *(volatile int *)0 = 1; }
+int main(int argc, char **argv) {
+  if (argc == 1) return 7;
+  if (argv[1][0] == 'a') abort();
+  write_nowhere();
+}
+`;
+
+const canBuild = ['linux', 'darwin'].includes(process.platform) && which('cc') !== undefined;
+
+test.skipIf(!canBuild)('a crashing program tells where it crashed; needs a C compiler', () => {
+  const folder = projectTree({ 'shim.c': NATIVE_CRASH_SHIM_C, 'program.c': PROGRAM });
+  const compile = (...args: string[]) => {
+    const { status, stderr } = spawnSync('cc', args, { cwd: folder, encoding: 'utf8', timeout: 60_000 });
+    expect(stderr).toBe('');
+    expect(status).toBe(0);
+  };
+  const library = process.platform === 'darwin' ? 'shim.dylib' : 'shim.so';
+  compile('-shared', '-fPIC', '-Wall', '-o', library, 'shim.c', ...(library === 'shim.so' ? ['-ldl'] : []));
+  compile('-O0', '-rdynamic', '-o', 'program', 'program.c');
+
+  const loader = process.platform === 'darwin' ? 'DYLD_INSERT_LIBRARIES' : 'LD_PRELOAD';
+  const run = (...args: string[]) =>
+    spawnSync(join(folder, 'program'), args, {
+      env: { [loader]: join(folder, library) },
+      encoding: 'utf8',
+      timeout: 10_000,
+    });
+
+  const fault = run('write');
+  expect(fault.status).toBe(139);
+  const [crash, first, ...frames] = fault.stderr.trim().split('\n');
+  const nowhere = process.platform === 'darwin' ? '0x0' : '\\(nil\\)';
+  expect(crash).toMatch(new RegExp(`^\\[KEST_CRASH\\] sig=11 addr=${nowhere} pc=0x[0-9a-f]+$`));
+  expect(first).toMatch(
+    /^\[KEST_FRAME\] idx=0 pc=0x[0-9a-f]+ base=0x[0-9a-f]+ mod=\S+\/program sym=write_nowhere$/,
+  );
+  expect(frames.some((line) => /idx=\d+ .*\/program sym=main$/.test(line))).toBe(true);
+
+  expect(run('abort')).toMatchObject({
+    status: 134,
+    stderr: expect.stringMatching(/^\[KEST_CRASH\] sig=6 /),
+  });
+  expect(run()).toMatchObject({ status: 7, stderr: '' });
+});
