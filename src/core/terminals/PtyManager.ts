@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { PERSONAS, type WorkbenchPersona } from '../../shared/persona';
+import type { WorkbenchPersona } from '../../shared/persona';
 import { settingAt } from '../../shared/settings/keyPaths';
 import type { Settings } from '../../shared/settings/records';
 import type {
@@ -9,7 +9,6 @@ import type {
   PtyCreateResult,
   PtyStatus,
 } from '../../shared/terminals/records';
-import type { WorkspaceSession } from '../../shared/workspace';
 import type { WindowEventsOut } from '../app/requests';
 import type { Desktop } from '../desktop/types';
 import { AutopilotGoals } from './autopilot/AutopilotGoals';
@@ -24,10 +23,10 @@ import { AgentHookBridge } from './hooks/AgentHookBridge';
 import { HumanInput } from './input/HumanInput';
 import { TerminalLauncher, type TerminalSize } from './launch/TerminalLauncher';
 import type { TerminalModels } from './modelGateway';
-import { type AttentionAdvisor, createAttentionAdvisor } from './monitor/attentionAdvisor';
+import { type AttentionSettings, createAttentionAdvisor } from './monitor/attentionAdvisor';
 import { type OpenWindows, TerminalOutput } from './output';
+import { ProcessEndings } from './ProcessEndings';
 import { LiveSessions, type PtySession } from './PtySession';
-import { endTerminalProcesses, isRunning } from './process/endProcesses';
 import { readProcessCwd } from './process/processFolder';
 import { type StartPseudoTerminal, startPseudoTerminal } from './process/pseudoTerminal';
 import { ResultCapture } from './ResultCapture';
@@ -35,6 +34,7 @@ import { reattach } from './reattach';
 import { NO_REPLIES, type ReplyService } from './replyService';
 import { SessionStarter } from './SessionStarter';
 import { SessionStatus } from './SessionStatus';
+import { findPersistedProjectId, type SavedWorkbench } from './savedWorkbench';
 import { StatusEvents } from './statusEvents';
 
 export interface PtyManagerParts {
@@ -59,13 +59,6 @@ export interface PtyManagerParts {
   startTerminal?: StartPseudoTerminal;
 }
 
-/** What the terminals read of the settings and of the saved workspace. */
-export interface SavedWorkbench {
-  getSettings(): Settings;
-  findSessionPersona(sessionId: string): WorkbenchPersona | undefined;
-  getScopedSessions(persona: WorkbenchPersona): WorkspaceSession[];
-}
-
 export interface WorktreeSessionSnapshot {
   id: string;
   cwd: string;
@@ -88,8 +81,7 @@ export class PtyManager {
   private readonly capture: ResultCapture;
   private readonly launcher: TerminalLauncher;
   private readonly starter: SessionStarter;
-  private readonly ending = new Set<Promise<void>>();
-  private advisor: AttentionAdvisor | undefined;
+  private readonly endings = new ProcessEndings();
 
   constructor(private readonly parts: PtyManagerParts) {
     const { sessions } = this;
@@ -151,8 +143,8 @@ export class PtyManager {
         writeInternal: (session, data) => this.input.writeInternal(session, data),
         cancelAutopilot: (session) => this.autopilot.cancel(session),
       },
-      getAdvisor: () => this.getAttentionAdvisor(),
-      findProjectId: (request) => this.findPersistedProjectId(request),
+      advisor: parts.models && createAttentionAdvisor(parts.models, () => attentionSettings(getSettings())),
+      findProjectId: (request) => findPersistedProjectId(store, request),
       onExit: (session, exitCode) => this.exited(session, exitCode),
     });
     this.autopilot.sweepTimer.schedule();
@@ -176,7 +168,8 @@ export class PtyManager {
         `[PtyManager] Spawned PTY session ${session.id} (${request.agentType}) pid=${pid} cwd=${session.cwd}`,
       );
       this.sessionsChanged();
-      this.autopilot.sessionStarted(session, request.initialPrompt);
+      // A prompt that no agent was given is no instruction.
+      this.autopilot.sessionStarted(session, session.agentType === 'shell' ? '' : request.initialPrompt);
       return { ok: true, pid, reused: false };
     } catch (error) {
       const message = error instanceof Error ? error.message : String(error);
@@ -222,7 +215,7 @@ export class PtyManager {
     const session = this.sessions.get(sessionId);
     if (!session) return false;
     this.remove(session);
-    this.endProcesses([session]);
+    this.endings.end([session]);
     return true;
   }
 
@@ -231,9 +224,9 @@ export class PtyManager {
     this.autopilot.shutDown();
     const sessions = this.sessions.all();
     for (const session of sessions) this.remove(session);
-    this.endProcesses(sessions);
+    this.endings.end(sessions);
     this.hooks.dispose();
-    await Promise.all(this.ending);
+    await this.endings.settled();
   }
 
   /** Types an agent's command into the shell of a live terminal. */
@@ -372,14 +365,6 @@ export class PtyManager {
     this.sessionsChanged();
   }
 
-  private endProcesses(sessions: PtySession[]): void {
-    // The number of a shell that has ended may be another program's by now.
-    const own = sessions.filter(({ hasExited, ptyProcess }) => !hasExited || !isRunning(ptyProcess.pid));
-    const ending = endTerminalProcesses(new Set(own.map(({ ptyProcess }) => ptyProcess.pid)));
-    this.ending.add(ending);
-    void ending.finally(() => this.ending.delete(ending));
-  }
-
   private autopilotFactory(): AutopilotFactory | undefined {
     const { models, store, autopilotLog, windows, createAutopilot } = this.parts;
     if (!models) return undefined;
@@ -393,30 +378,16 @@ export class PtyManager {
     return createAutopilot?.(services);
   }
 
-  private getAttentionAdvisor(): AttentionAdvisor | undefined {
-    const { models, store } = this.parts;
-    if (!models) return undefined;
-    this.advisor ??= createAttentionAdvisor(models, () => {
-      const settings = store.getSettings();
-      const tier = settingAt(settings, 'experimental', 'llm_attention_tier');
-      return {
-        enabled: settingAt(settings, 'experimental', 'llm_attention_hint') === true,
-        tier: String(tier || 'medium'),
-      };
-    });
-    return this.advisor;
-  }
-
-  private findPersistedProjectId({ id, persona }: PtyCreateRequest): string | undefined {
-    const saved = (persona ? [persona] : PERSONAS).flatMap((owner) =>
-      this.parts.store.getScopedSessions(owner),
-    );
-    return saved.find((session) => session.id === id && session.projectId)?.projectId;
-  }
-
   private sessionsChanged(): void {
     this.parts.onWorktreeSessionsChanged?.();
   }
+}
+
+function attentionSettings(settings: Settings): AttentionSettings {
+  return {
+    enabled: settingAt(settings, 'experimental', 'llm_attention_hint') === true,
+    tier: String(settingAt(settings, 'experimental', 'llm_attention_tier') || 'medium'),
+  };
 }
 
 function startSize({ cols, rows }: PtyCreateRequest): TerminalSize {

@@ -22,7 +22,7 @@ export interface SessionStarterParts {
   status: SessionStatus;
   capture: ResultCapture;
   actions: SessionActions;
-  getAdvisor(): AttentionAdvisor | undefined;
+  advisor: AttentionAdvisor | undefined;
   /** The project that the saved workspace names for the session. */
   findProjectId(request: PtyCreateRequest): string | undefined;
   onExit(session: PtySession, exitCode: number): void;
@@ -56,7 +56,7 @@ export class SessionStarter {
       cols: options.cols,
       rows: options.rows,
       exitMarker,
-      advisor: this.parts.getAdvisor(),
+      advisor: this.parts.advisor,
       onStatusDetected: (change, notify) => this.parts.status.take(session, change, notify),
       onRendered: () => session.flow.check(),
     });

@@ -45,6 +45,16 @@ describe.each(['claude', 'codex', 'pi', 'agy'] as const)('%s', (agentType) => {
   });
 });
 
+test('an agent draws itself anew for a page that was loaded anew, at any size', async () => {
+  workbench.create('a', { agentType: 'agy', autoStartAgent: true });
+  await until('waiting_input');
+  await window.reload();
+  window.streamed.clear();
+  workbench.create('a', { agentType: 'agy' });
+  await shows(window, 'a', /^\x1b\[\?2004h[\s\S]*? for shortcuts/);
+  await eventually(() => workbench.manager.getSession('a')?.ptyProcess.cols === 100);
+});
+
 describe('an agent launched into a live shell', () => {
   test('starts over a half-written line and keeps its secret off the screen', async () => {
     const { manager } = workbench;

@@ -45,7 +45,7 @@ const processesOf = process.platform === 'linux' ? processesOfSessions : descend
 
 /** A terminal's shell leads a session, to which all that is started in the terminal belongs. */
 async function processesOfSessions(leaders: ReadonlySet<number>): Promise<number[]> {
-  const pids = (await readdir('/proc')).filter((name) => /^\d+$/.test(name));
+  const pids = (await readdir('/proc').catch(() => [])).filter((name) => /^\d+$/.test(name));
   const members = await Promise.all(
     pids.map(async (pid) => {
       const stat = await readFile(`/proc/${pid}/stat`, 'latin1').catch(() => '');

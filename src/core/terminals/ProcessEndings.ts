@@ -1,0 +1,20 @@
+import type { PtySession } from './PtySession';
+import { endTerminalProcesses, isRunning } from './process/endProcesses';
+
+/** Sees to it that the programs of closed terminals end, while everything else goes on. */
+export class ProcessEndings {
+  private readonly underWay = new Set<Promise<void>>();
+
+  end(sessions: readonly PtySession[]): void {
+    // The number of a shell that has ended may be another program's by now.
+    const own = sessions.filter(({ hasExited, ptyProcess }) => !hasExited || !isRunning(ptyProcess.pid));
+    const ending = endTerminalProcesses(new Set(own.map(({ ptyProcess }) => ptyProcess.pid)));
+    this.underWay.add(ending);
+    void ending.finally(() => this.underWay.delete(ending));
+  }
+
+  /** Resolves when all of them are gone. */
+  async settled(): Promise<void> {
+    await Promise.all(this.underWay);
+  }
+}
