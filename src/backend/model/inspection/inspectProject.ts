@@ -59,7 +59,6 @@ async function inspectFolder(
     project_dir: folder,
   });
   const targets = mergeWithManifest(folder, found, Boolean(options.rescan_targets));
-  const kind = classification.project_kind;
 
   const project = registeredProject(folder, options.state);
   const modules = options.modules ?? (Array.isArray(project?.modules) ? project.modules : []);
@@ -68,30 +67,29 @@ async function inspectFolder(
 
   const peripherals = new Set([...audit.peripherals, ...(classification.peripherals ?? [])]);
   const isOwnSourceTree = _is_kest_repo_root(folder);
-  const common = {
-    project_type,
-    lang,
-    build_system: classification.build_system,
-    modules: textList(modules),
-    skip_docs: Boolean(options.skip_docs),
-    skip_skill: Boolean(options.skip_skill),
-  };
+  const keys = textList(modules);
+  const skip_docs = Boolean(options.skip_docs);
+  const skip_skill = Boolean(options.skip_skill);
+  const { build_system, hardcodesCompiler = false, project_kind: kind } = classification;
   return {
     ok: true,
     branch: classification.branch,
     path: folder,
     already_registered: project !== undefined,
+    modules: keys,
     existing_project_id: typeof project?.id === 'string' ? project.id : null,
     suggested_name: nameOf(project) ?? classification.name ?? basename(folder),
-    ...common,
+    project_type,
+    lang,
     is_desktop: desktop,
     recommended_profile: profile,
+    build_system,
     project_kind: kind === 'executable' && targets.length > 1 ? 'multi-binary' : kind,
     recommended_abi: abi,
     recommended_exec_mode: mode,
     allowed_exec_modes: _allowed_exec_modes(desktop, lang),
     uses_cgo: audit.usesCgo,
-    makefile_hardcodes_compiler: classification.hardcodesCompiler ?? false,
+    makefile_hardcodes_compiler: hardcodesCompiler,
     requires_display: audit.requiresDisplay,
     detected_peripherals: peripherals.size > 0 ? [...peripherals].sort() : usualPeripherals(desktop),
     source_files_count: files.length,
@@ -107,18 +105,25 @@ async function inspectFolder(
     }),
     planned_file_actions: await planFileActions(
       {
-        ...common,
         folder,
         isOwnSourceTree,
+        project_type,
         desktop,
         profile,
+        lang,
         documentStack: options.lang || lang,
         frontend: options.frontend,
+        modules: keys,
+        build_system,
         zigTarget: side.zigTarget,
         targetCount: targets.length,
+        skip_docs,
+        skip_skill,
       },
       catalogs,
     ),
+    skip_docs,
+    skip_skill,
   };
 }
 
