@@ -22,7 +22,9 @@ export async function _merge_marker_block_file(file_path: string, block_body: st
 
 /** The same for a text in memory. */
 export function _merge_marker_block(existing_text: string, block_text: string): string {
-  return existing_text === '' ? wrapped(block_text.trim(), '\n') : merge(existing_text, block_text.trim()).text;
+  return existing_text === ''
+    ? wrapped(block_text.trim(), '\n')
+    : merge(existing_text, block_text.trim()).text;
 }
 
 function merge(existing: string, block: string): { text: string; replaced: boolean } {

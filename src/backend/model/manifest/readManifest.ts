@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ProjectTargetSpec } from '../../../shared/projects/records';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
+import { rememberPerFile } from '../../paths/fileMemory';
 import { isJsonObject } from '../../requestValues';
 import { normalizeProjectTargetSpec } from './normalizeTarget';
 
@@ -30,15 +31,20 @@ export function _read_existing_deploy_targets(
 /** An older name of the same operation. */
 export const _read_existing_deploy_apps = _read_existing_deploy_targets;
 
-/** The record in a folder's deploy manifest, if the file is there and holds one. */
+/** The record in a folder's deploy manifest, if the file is there and holds one. It is the caller's own. */
 export function readDeployManifest(folder: string): JsonObject | undefined {
+  return structuredClone(recordIn(join(folder, MANIFEST_FILE)));
+}
+
+/** Windows ask for the targets of all projects every few seconds. */
+const recordIn = rememberPerFile((file): JsonObject | undefined => {
   try {
-    const content: JsonValue = JSON.parse(readFileSync(join(folder, MANIFEST_FILE), 'utf8'));
+    const content: JsonValue = JSON.parse(readFileSync(file, 'utf8'));
     return isJsonObject(content) ? content : undefined;
   } catch {
     return undefined;
   }
-}
+});
 
 /** The entries of a manifest; the list has another name in the older form of the file. */
 export function targetList(manifest: JsonObject): JsonValue[] {

@@ -1,0 +1,29 @@
+import { readFile } from 'node:fs/promises';
+import { isFile } from '../../paths/fileTests';
+import { replaceFile } from '../../paths/replaceFile';
+import { LINK_LEAVES_PROJECT, projectFile } from '../projectFile';
+import type { HarnessProject } from './harnessProject';
+import type { InjectionReport } from './report';
+
+const CARGO_CONFIG = '.cargo/config.toml';
+const RUST_TARGET = 'aarch64-unknown-linux-musl';
+
+/** Links programs for the board without a linker of the system. */
+export const STARTER_CARGO_CONFIG = `[target.${RUST_TARGET}]\nlinker = "rust-lld"\n`;
+
+/** Tells Cargo how to link for the board, unless the project does so already. */
+export async function writeCargoConfig({ folder }: HarnessProject, report: InjectionReport): Promise<void> {
+  const file = projectFile(folder, CARGO_CONFIG);
+  report.add(CARGO_CONFIG, file ? await extend(file) : LINK_LEAVES_PROJECT);
+}
+
+async function extend(file: string): Promise<string> {
+  if (!isFile(file)) {
+    await replaceFile(file, STARTER_CARGO_CONFIG);
+    return 'created';
+  }
+  const text = await readFile(file, 'utf8');
+  if (text.includes(RUST_TARGET)) return 'preserved';
+  await replaceFile(file, `${text}${text.endsWith('\n') ? '' : '\n'}\n${STARTER_CARGO_CONFIG}`);
+  return 'merged_append';
+}
