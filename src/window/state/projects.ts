@@ -12,6 +12,8 @@ import { doesProjectMatchPersona } from './sessionProject';
 export const allProjectsAtom = atom<EnrichedProject[]>([]);
 /** The projects of this window's persona. */
 export const projectsAtom = atom<EnrichedProject[]>([]);
+/** Turns on with the first list of the backend: until then a missing project says nothing. */
+export const hasProjectListAtom = atom(false);
 export const activeProjectIdAtom = atom('');
 export const activeTargetIdsAtom = atom<Record<string, string>>({});
 /** Sessions were restored without a project list to check them against; saving waits until there is one. */
@@ -53,6 +55,7 @@ export class Projects {
   /** Shows a list and answers the window's own part of it. */
   apply(all: EnrichedProject[]): EnrichedProject[] {
     const { store, hub } = this.window;
+    store.set(hasProjectListAtom, true);
     const fingerprint = fingerprintOf(all);
     const changed = this.fingerprint !== undefined && this.fingerprint !== fingerprint;
     this.fingerprint = fingerprint;

@@ -18,7 +18,7 @@ import {
   workbenchViewAtom,
 } from '../../state/cells';
 import { boardConnectionAtom } from '../../state/polls';
-import { projectsAtom } from '../../state/projects';
+import { hasProjectListAtom, projectsAtom } from '../../state/projects';
 import { collapsedProjectsAtom } from '../../state/sessions';
 import { quickActionsAtom } from '../../state/settings';
 import { type FrameActions, FrameActionsProvider } from '../actions';
@@ -45,6 +45,7 @@ const persona = normalizeWorkbenchPersona(query.get('persona'));
 document.documentElement.dataset.persona = persona;
 store.set(personaAtom, persona);
 store.set(isWorkspaceLoadedAtom, true);
+store.set(hasProjectListAtom, true);
 store.set(workbenchViewAtom, (query.get('view') as WorkbenchView) ?? 'coding-area');
 store.set(isAlertsDrawerOpenAtom, query.has('drawer'));
 store.set(dockPanelsAtom, new Set(['deploy', 'output', 'debug', 'preview'] as const));

@@ -14,7 +14,7 @@ import {
   sessionsAtom,
   workbenchViewAtom,
 } from '../../state/cells';
-import { activeProjectAtom } from '../../state/projects';
+import { activeProjectAtom, hasProjectListAtom } from '../../state/projects';
 import { effectiveVisibleIdsAtom, registeredSessionsAtom } from '../../state/sessions';
 import { useFrameActions } from '../actions';
 import './TerminalStage.css';
@@ -106,9 +106,10 @@ function SessionPane({ id, TerminalPane, isVisible, isShown }: SessionPaneProps)
 function NoTerminals() {
   const { openNewSession, openProjectHub } = useFrameActions();
   const project = useAtomValue(activeProjectAtom);
+  const hasProjectList = useAtomValue(hasProjectListAtom);
   const isLoaded = useAtomValue(isWorkspaceLoadedAtom);
   const hasFailed = useAtomValue(workspaceErrorAtom) !== null;
-  if (!isLoaded) {
+  if (!isLoaded || !hasProjectList) {
     return (
       <div className="terminal-sheet-empty">{!hasFailed && <Working>{t('ui.fb59a8133aef')}</Working>}</div>
     );

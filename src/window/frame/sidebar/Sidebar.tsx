@@ -1,8 +1,9 @@
 import { useAtomValue } from 'jotai';
 import { FolderGit2, Plus } from 'lucide-react';
 import { t } from '../../../shared/language';
-import { Button, classNames } from '../../../ui';
-import { isWorkspaceLoadedAtom, workbenchViewAtom } from '../../state/cells';
+import { Button, classNames, Working } from '../../../ui';
+import { workbenchViewAtom } from '../../state/cells';
+import { hasProjectListAtom } from '../../state/projects';
 import { projectTerminalGroupsAtom } from '../../state/sessions';
 import { useFrameActions } from '../actions';
 import { ProjectGroup } from './ProjectGroup';
@@ -43,10 +44,11 @@ function HubButton() {
 function ProjectTree({ SessionPlace }: { SessionPlace: SessionPlace }) {
   const { openProjectHub } = useFrameActions();
   const groups = useAtomValue(projectTerminalGroupsAtom);
-  const isLoaded = useAtomValue(isWorkspaceLoadedAtom);
+  const hasList = useAtomValue(hasProjectListAtom);
   return (
     <div className="sidebar-list" data-tour-target="sidebar-projects-list">
-      {groups.length === 0 && isLoaded && (
+      {!hasList && <Working>{t('ui.fb59a8133aef')}</Working>}
+      {groups.length === 0 && hasList && (
         <div className="sidebar-empty">
           <h3>{t('ui.d30135d3ab1c')}</h3>
           <p>{t('ui.8b5f7fa56c35')}</p>

@@ -1,0 +1,47 @@
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { type Browser, chromium } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { findBrowser } from '../../src/core/desktop/browser/machine';
+import { repoRoot } from '../shell/application';
+
+let browser: Browser;
+beforeAll(async () => {
+  browser = await chromium.launch({ executablePath: findBrowser() });
+});
+afterAll(() => browser?.close());
+
+const session = (id: string) => ({ id, title: id, agentType: 'shell', cwd: '.', createdAt: 0 });
+const saved = {
+  version: 1,
+  layoutMode: 'split-2',
+  activeSessionId: 'b',
+  visiblePaneIds: ['a', 'b'],
+  sessions: [session('a'), session('b')],
+};
+
+test('the page runs in a plain browser, with terminals that echo and settings that stay', async () => {
+  const page = await browser.newPage();
+  await page.addInitScript((workspace) => {
+    localStorage['varnet.browser.workspace.v1'] ??= workspace;
+  }, JSON.stringify(saved));
+  await page.goto(pathToFileURL(join(repoRoot, 'dist/window/index.html')).href);
+  const text = (id: string) => page.locator(`[data-session-id="${id}"] .xterm-rows`).innerText();
+  await expect.poll(() => text('b')).toContain('[Browser Preview Mode]');
+  await page.keyboard.type('ab\n');
+  await expect.poll(() => text('b')).toMatch(/\$ ab\s+\$/);
+  expect(await text('a')).not.toContain('ab');
+
+  const stored = await page.evaluate(async () => {
+    const { codingArea: core } = window as unknown as {
+      codingArea: Record<string, (...args: unknown[]) => unknown>;
+    };
+    await core.updateSettingPath?.(['terminal', 'font_size'], 15);
+    const refused = await core.saveQuickActions?.('{');
+    return { settings: await core.getSettings?.(), refused };
+  });
+  expect(stored).toMatchObject({
+    settings: { settings: { terminal: { font_size: 15, cursor_style: 'block' } } },
+    refused: { ok: false, error: expect.stringContaining('SyntaxError: ') },
+  });
+});
