@@ -29,6 +29,7 @@ import { ProcessEndings } from './ProcessEndings';
 import { LiveSessions, type PtySession } from './PtySession';
 import { readProcessCwd } from './process/processFolder';
 import { type StartPseudoTerminal, startPseudoTerminal } from './process/pseudoTerminal';
+import { ensureSpawnHelperExecutable } from './process/spawnHelper';
 import { ResultCapture } from './ResultCapture';
 import { reattach } from './reattach';
 import { NO_REPLIES, type ReplyService } from './replyService';
@@ -89,6 +90,7 @@ export class PtyManager {
     const getSettings = () => store.getSettings();
     const replies = () => this.results;
 
+    ensureSpawnHelperExecutable();
     this.results = parts.createReplyService?.(() => sessions.all()) ?? NO_REPLIES;
     this.capture = new ResultCapture(sessions, replies);
     this.output = new TerminalOutput(windows, (sessionId) => sessions.get(sessionId)?.flow.check());

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { WorkbenchPersona } from '../../../shared/persona';
 import { DEFAULT_SETTINGS_JSON } from '../../../shared/settings/defaults';
+import { isPlainObject } from '../../../shared/settings/plainObjects';
 import type { PtyCreateRequest, PtyStatusEvent } from '../../../shared/terminals/records';
 import { createFakeDesktop, type FakeWindow } from '../../desktop/fake';
 import { PtyManager, type PtyManagerParts } from '../PtyManager';
@@ -97,8 +98,8 @@ export async function eventually(isSo: () => boolean, describe = () => String(is
 }
 
 export function statusesOf(window: FakeWindow, sessionId: string): PtyStatusEvent[] {
-  return window.sent
-    .filter(({ name }) => name === 'onPtyStatus')
-    .map(({ args }) => args[0] as PtyStatusEvent)
-    .filter((event) => event.sessionId === sessionId);
+  const events = window.sent.filter(({ name }) => name === 'onPtyStatus').map(({ args }) => args[0]);
+  return events.filter(isStatusEvent).filter((event) => event.sessionId === sessionId);
 }
+
+const isStatusEvent = (event: unknown): event is PtyStatusEvent => isPlainObject(event) && 'status' in event;
