@@ -1,7 +1,6 @@
-import { DESKTOP_PROFILE_ID } from '../shared/projects/defaults';
 import type { BoardProbes } from './projects/boardSummary';
 import type { Resources } from './projects/downloads/resources';
-import type { BoardDeploy, Catalogs, ProjectModel, ProjectRules } from './projects/neighbours';
+import type { BoardDeploy, Catalogs, ProjectModel } from './projects/neighbours';
 
 // These parts are being built. Until they are here, the service knows no catalogs, proposes nothing and finds no
 // board; whatever would have to change a project says so.
@@ -20,30 +19,9 @@ export const absentCatalogs: Catalogs = {
   modules: {},
 };
 
-export const absentRules: ProjectRules = {
-  supportedStacks: new Set(),
-  desktopStacks: new Set(),
-  backendStacks: new Set(),
-  bspStacks: new Set(),
-  desktopAbis: new Set(),
-  isDesktopTarget: ({ target_profile: profile }) => profile === DESKTOP_PROFILE_ID,
-  inferProjectType: ({ project_type: type }) => type || 'arm-embedded-app',
-  normalizeExecMode: (wanted) => wanted || 'oneshot',
-};
-
-export const absentModel: ProjectModel = {
-  inspect: notYet,
+export const absentInjection: Pick<ProjectModel, 'inject' | 'scaffoldTarget'> = {
   inject: notYet,
-  pickFolder: notYet,
   scaffoldTarget: notYet,
-  readTargets: () => [],
-  normalizeTargetCwd: () => '.',
-  isValidTargetCwd: () => true,
-  sourceFiles: async () => [],
-  isOwnSourceTree: () => false,
-  stackCatalog: () => ({ groups: {}, pending: [] }),
-  stackError: () => undefined,
-  moduleError: () => undefined,
 };
 
 export const absentResources: Resources = {

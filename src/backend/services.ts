@@ -2,7 +2,7 @@ import {
   absentBoard,
   absentCatalogs,
   absentDebug,
-  absentModel,
+  absentInjection,
   absentPrograms,
   absentResources,
   absentSetupStatus,
@@ -33,7 +33,7 @@ export interface BackendServices extends OneShotServices {
 /** The one place where the backend's parts are built and handed to each other. */
 export function createServices(): BackendServices {
   const catalogs = absentCatalogs;
-  const model = { ...absentModel, ...createInspectionModel(catalogs) };
+  const model = { ...createInspectionModel(catalogs), ...absentInjection };
   const rules = projectRules;
   const payload = new ProjectsPayload(catalogs, model, rules, new BoardWatch(absentBoard));
   const operations = new ProjectOperations({

@@ -2,15 +2,10 @@ import { mkdirSync, mkdtempSync, realpathSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DESKTOP_PROFILE_ID, REFERENCE_BOARD_PROFILE } from '../../shared/projects/defaults';
-import {
-  absentBoard,
-  absentCatalogs,
-  absentDebug,
-  absentModel,
-  absentResources,
-  absentRules,
-} from '../absentParts';
+import { absentBoard, absentCatalogs, absentDebug, absentInjection, absentResources } from '../absentParts';
 import { setRepoRoot } from '../context';
+import { createInspectionModel } from '../model/inspectionModel';
+import { projectRules } from '../model/rules/projectRules';
 import { Turns } from '../turns';
 import { BoardWatch } from './boardSummary';
 import type { InjectOptions, ProjectInspection } from './neighbours';
@@ -39,9 +34,10 @@ export function createProjectsWorld(): ProjectsWorld {
     hardwareProfiles: () => [{ id: REFERENCE_BOARD_PROFILE, headless: true }, { id: DESKTOP_PROFILE_ID }],
     profilePeripherals: () => ['leds'],
   };
-  const rules = { ...absentRules, supportedStacks: new Set(['rust', 'go', 'c', 'cpp']) };
+  const rules = projectRules;
   const model = {
-    ...absentModel,
+    ...createInspectionModel(catalogs),
+    ...absentInjection,
     inject: async (target: string, options: InjectOptions) => {
       if (target.includes('unwritable')) throw new Error('EACCES: permission denied');
       mkdirSync(target, { recursive: true });
