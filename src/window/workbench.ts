@@ -16,7 +16,7 @@ import type { WindowContext } from './state/context';
 import { followSessions } from './state/followSessions';
 import { Polls } from './state/polls';
 import { ProjectChanges } from './state/projectChanges';
-import { Projects } from './state/projects';
+import { activeProjectIdAtom, Projects } from './state/projects';
 import { RequestedViews } from './state/requestedViews';
 import { Sessions } from './state/sessions';
 import { adoptSettings, quickActionsAtom, refreshSettings } from './state/settings';
@@ -53,6 +53,7 @@ export class Workbench {
     const { store } = this;
     const { persona } = parameters;
     store.set(personaAtom, persona);
+    store.set(activeProjectIdAtom, parameters.initialProjectId);
     this.hub = new HubLink({ persona, store, core });
     const backend = createBackendClient(store, localizeApiPayload);
     this.terminals = createTerminalWidgets(core);

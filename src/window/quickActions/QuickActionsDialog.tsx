@@ -34,6 +34,9 @@ function Editor({ editing, onClose }: { editing: QuickActionsEditing; onClose: (
       title={t('ui.0c9c1634da8e')}
       width="form"
       onClose={onClose}
+      footerStart={
+        outcome && <Message tone={outcome.ok ? 'ok' : 'err'}>{outcome.text.replace(/^✓ /, '')}</Message>
+      }
       footer={
         <>
           <Button onClick={onClose}>{t('ui.45d40f18ea79')}</Button>
@@ -75,7 +78,6 @@ function Editor({ editing, onClose }: { editing: QuickActionsEditing; onClose: (
           value={text}
           onChange={setText}
         />
-        {outcome && <Message tone={outcome.ok ? 'ok' : 'err'}>{outcome.text.replace(/^✓ /, '')}</Message>}
       </div>
     </Dialog>
   );

@@ -49,6 +49,7 @@ export function sendCommandToActiveTerminal(
     store.get(activeSessionIdAtom) ?? store.get(visiblePaneIdsAtom)[0] ?? store.get(sessionsAtom)[0]?.id;
   if (!target) return;
   const line = /^([^\r]+)\r$/.exec(command)?.[1];
+  sessions.focus(target);
   if (line === undefined) core.writePty(target, command);
   else lineTyper(window, sessions, target)(line);
 }
