@@ -64,7 +64,8 @@ export function TerminalStage({ TerminalPane, isVisible }: TerminalStageProps) {
       {shown.length === 0 && <NoTerminals />}
       {shown.length > 0 &&
         (isGrid ? (
-          <Allotment vertical proportionalLayout separator={false}>
+          // A split cannot change its direction, so this is another one.
+          <Allotment key="grid" vertical proportionalLayout separator={false}>
             <Allotment.Pane minSize={100}>{row(shown.slice(0, 2))}</Allotment.Pane>
             <Allotment.Pane minSize={100}>{row(shown.slice(2))}</Allotment.Pane>
           </Allotment>
