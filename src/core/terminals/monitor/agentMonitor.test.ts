@@ -47,12 +47,15 @@ test('an answer does not reach what shows after its prompt', async () => {
 });
 
 test('every announced prompt has a number that is open until it is answered', async () => {
-  const { monitor } = await show('claude', ON_NO);
+  const { monitor, draw } = await show('claude', ON_NO);
   await expect.poll(() => monitor.getPromptId()).toBe(1);
   expect([monitor.isPromptOpen(1), monitor.isPromptOpen(2)]).toEqual([true, false]);
-  monitor.onUserInput('x');
+  monitor.onUserInput('1');
   expect(monitor.isPromptOpen(1)).toBe(false);
   await expect.poll(() => monitor.isPromptOpen(2)).toBe(true);
+  // The tool was slow; now the next question stands where the answered one did.
+  await draw(ON_NO.replace('folder?\r\n', 'folder?\r\n /home/dev/other'));
+  await expect.poll(() => monitor.isPromptOpen(3)).toBe(true);
   monitor.dispose();
 });
 

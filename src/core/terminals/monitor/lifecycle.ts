@@ -35,6 +35,8 @@ export class AgentLifecycle {
   hookState: PtyStatus | undefined;
   protocolState: PtyStatus | undefined;
   report: Osc7501Report | undefined;
+  /** The tool has taken its last report back: mostly it is about to end. */
+  hasCleared = false;
   /** Steps with every event, so that a deferred step can tell that something newer has come. */
   seq = 0;
   /** Steps whenever work starts or ends; only compared with an earlier value. */
@@ -83,6 +85,7 @@ export class AgentLifecycle {
     if (report.state === 'clear') {
       const wasWorking = this.protocolState === 'running' || status === 'running';
       this.setProtocol(undefined);
+      this.hasCleared = true;
       if (wasWorking) this.lastReportedIdleAt = now;
       return false;
     }
@@ -115,21 +118,20 @@ export class AgentLifecycle {
   isLateWorkHook(event: AgentHookEvent, now: number): boolean {
     if (event.at > 0 && event.at < this.lastStopEventAt) return true;
     if (event.event === 'UserPromptSubmit') return false;
-    if (now - this.lastStopAt < LATE_HOOK_TOOL_GRACE_MS) return true;
-    // The tool announces the command and asks for permission at once; the two arrive in any order.
+    const followsStop = now - this.lastStopAt < LATE_HOOK_TOOL_GRACE_MS;
+    return followsStop || this.comesWithQuestion(event, now) || this.followsIdleReport(event, now);
+  }
+
+  /** The tool announces the command and asks for permission at once; the two arrive in any order. */
+  private comesWithQuestion({ event }: AgentHookEvent, now: number): boolean {
     const isBlocked = this.protocolState === 'needs_attention';
-    if (
-      isBlocked &&
-      event.event === 'PreToolUse' &&
-      now - this.lastReportedBlockedAt <= BLOCKED_REPORT_HOLD_MS
-    )
-      return true;
-    const isIdle = this.protocolState === 'waiting_input' || this.protocolState === 'completed';
-    return (
-      isIdle &&
-      (now - this.lastReportedIdleAt < LATE_HOOK_TOOL_GRACE_MS ||
-        (event.at > 0 && event.at <= this.lastReportedIdleAt + LATE_HOOK_EVENT_GRACE_MS))
-    );
+    return isBlocked && event === 'PreToolUse' && now - this.lastReportedBlockedAt <= BLOCKED_REPORT_HOLD_MS;
+  }
+
+  private followsIdleReport({ at }: AgentHookEvent, now: number): boolean {
+    if (this.protocolState !== 'waiting_input' && this.protocolState !== 'completed') return false;
+    const wasPostedBefore = at > 0 && at <= this.lastReportedIdleAt + LATE_HOOK_EVENT_GRACE_MS;
+    return wasPostedBefore || now - this.lastReportedIdleAt < LATE_HOOK_TOOL_GRACE_MS;
   }
 
   /** Work goes on after the last Stop and the last idle report. */
@@ -166,7 +168,8 @@ export class AgentLifecycle {
   isOtherConversation(event: AgentHookEvent): boolean {
     if (event.agentType !== 'codex' || event.event !== 'Stop') return false;
     if (HIDDEN_TITLE_PROMPT.test(event.codexReply?.prompt ?? '')) return true;
-    return this.protocolState === 'running' || this.report?.rawState === 'blocked';
+    const isBlocked = this.protocolState === 'needs_attention' && this.report?.rawState === 'blocked';
+    return this.protocolState === 'running' || isBlocked;
   }
 
   takeStop(event: AgentHookEvent, now: number): void {
@@ -203,6 +206,7 @@ export class AgentLifecycle {
 
   private setProtocol(report: Osc7501Report | undefined): void {
     this.report = report;
+    this.hasCleared = false;
     this.protocolState = report?.state === 'clear' ? undefined : report?.state;
   }
 

@@ -5,7 +5,10 @@ const PROMPT_GONE_GRACE_MS = 700;
 export class PromptWatch {
   private number = 0;
   private question = '';
+  private content = '';
   private answered = true;
+  /** A slow tool still shows a prompt that was answered: what comes next may look much like it. */
+  private wasTypedInto = false;
   private missingSince: number | undefined;
 
   /** Number of the last announced prompt. */
@@ -17,35 +20,36 @@ export class PromptWatch {
     return promptId === this.number && !this.answered;
   }
 
-  isNew(question: string): boolean {
-    return this.answered || question !== this.question;
-  }
-
-  noteShown(): void {
+  /** Takes what the screen shows; true for a prompt that was not announced yet, or counts as new again. */
+  noteShown(question: string, content: string): boolean {
     this.missingSince = undefined;
-  }
-
-  announce(question: string): void {
+    const isOther = question !== this.question || (this.wasTypedInto && content !== this.content);
+    if (!this.answered && !isOther) return false;
+    if (isOther) this.wasTypedInto = false;
     this.number++;
     this.question = question;
+    this.content = content;
     this.answered = false;
+    return true;
   }
 
   /** The screen shows no prompt; true once that counts. */
   noteMissing(now: number): boolean {
     this.missingSince ??= now;
-    if (!this.answered && now - this.missingSince < PROMPT_GONE_GRACE_MS) return false;
-    this.markAnswered();
-    return true;
+    const isGone = this.answered || this.wasTypedInto || now - this.missingSince >= PROMPT_GONE_GRACE_MS;
+    if (isGone) this.markAnswered();
+    return isGone;
   }
 
   /** The user typed into the prompt: it may go at once, and what shows next is new. */
   markTypedInto(): void {
     this.answered = true;
+    this.wasTypedInto = true;
   }
 
   markAnswered(): void {
     this.answered = true;
+    this.wasTypedInto = false;
     this.missingSince = undefined;
   }
 }

@@ -9,6 +9,11 @@ export const TAIL_LINES = 14;
 const TRUST_QUESTION_RE =
   /do you trust the (?:contents|files) (?:of|in) this (?:project|folder|directory)\?|trust this (?:folder|directory|project)\?/i;
 
+/** Whether the tool's screen is read for what it does, whatever the tool tells besides. */
+export function hasInteractiveProfile(agentType: AgentType): boolean {
+  return agentType !== 'pi' && agentType !== 'shell';
+}
+
 /** What the screen alone says about the agent; nothing when it does not tell. */
 export function agentScreenState(agentType: AgentType, rows: readonly string[]): ScreenState | undefined {
   const lines = contentLines(rows);

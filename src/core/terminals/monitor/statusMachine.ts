@@ -13,7 +13,14 @@ import { isOsc7501Probe, parseOsc7501Report } from './osc7501';
 import { PlainProgram, type ProgramStatus } from './plainProgram';
 import { PromptWatch } from './promptWatch';
 import { detectPermissionPrompt, type PermissionPrompt } from './screenPrompts';
-import { agentScreenState, hidesClaudeState, isBlank, looksLikeDialog, tailSignature } from './screenState';
+import {
+  agentScreenState,
+  hasInteractiveProfile,
+  hidesClaudeState,
+  isBlank,
+  looksLikeDialog,
+  tailSignature,
+} from './screenState';
 import { decideStatus, reportedStatus } from './statusDecision';
 import { typedInput } from './userInput';
 
@@ -24,7 +31,6 @@ const SESSION_END_BEFORE_MARKER_MS = 1500;
 /** How long a tool may take from its start, or from a question at its start, until it is ready. */
 const START_UP_MS = 5000;
 
-const INTERACTIVE_TYPES: readonly AgentType[] = ['codex', 'claude', 'agy'];
 const NORMAL_EXIT_CODES: readonly (number | undefined)[] = [undefined, 0, 130, 143];
 
 const RESTARTED: DetectedStatus = { status: 'starting', reason: 'Agent restarted in the shell', snippet: '' };
@@ -83,7 +89,7 @@ export class StatusMachine implements ProgramStatus {
 
   /** Whether the program neither tells about itself nor has a screen that can be read. */
   private get isPlain(): boolean {
-    return this.isActive && !INTERACTIVE_TYPES.includes(this.agentType) && !this.lifecycle.hookActive;
+    return this.isActive && !hasInteractiveProfile(this.agentType) && !this.lifecycle.hookActive;
   }
 
   private isOneOf(...statuses: PtyStatus[]): boolean {
@@ -264,7 +270,7 @@ export class StatusMachine implements ProgramStatus {
     if (!this.isAlive || isOsc7501Probe(payload)) return;
     const report = parseOsc7501Report(this.agentType, payload);
     if (!report || !this.lifecycle.takeReport(report, this.status, Date.now())) return;
-    if (!INTERACTIVE_TYPES.includes(this.agentType)) {
+    if (!hasInteractiveProfile(this.agentType)) {
       this.lifecycle.hookActive = true;
       this.plainProgram.stop();
     }
@@ -338,7 +344,7 @@ export class StatusMachine implements ProgramStatus {
     const rows = this.readScreen();
     const prompt = detectPermissionPrompt(rows);
     if (prompt) {
-      if (!isEarly || this.status !== 'waiting_permission') this.showPrompt(prompt);
+      if (!isEarly || this.status !== 'waiting_permission') this.showPrompt(prompt, rows);
     } else if (this.status === 'waiting_permission' && !this.prompts.noteMissing(Date.now())) {
       this.schedule.evaluateAfterPause();
     } else if (!this.isPlain) {
@@ -348,12 +354,10 @@ export class StatusMachine implements ProgramStatus {
     }
   }
 
-  private showPrompt({ question }: PermissionPrompt): void {
-    this.prompts.noteShown();
+  private showPrompt({ question }: PermissionPrompt, rows: string[]): void {
+    const isNew = this.prompts.noteShown(question, withoutCursor(tailSignature(rows)));
     this.plainProgram.stop();
-    const isNew = this.prompts.isNew(question);
     if (this.status === 'waiting_permission' && !isNew) return;
-    if (isNew) this.prompts.announce(question);
     const promptId = this.prompts.id;
     const reason = 'Agent is asking for permission';
     this.announce({ status: 'waiting_permission', reason, snippet: question, promptId }, isNew);
@@ -394,7 +398,7 @@ export class StatusMachine implements ProgramStatus {
     if (this.sessionEnd.isArmed) return true;
     if (this.status === 'needs_attention') return tailSignature(rows) === this.attentionSignature;
     const isKnown = this.status === 'running' || (isIdle(this.status) && this.lifecycle.reportsActive);
-    if (isKnown && !looksLikeDialog(rows)) return true;
+    if (isKnown && (this.lifecycle.hasCleared || !looksLikeDialog(rows))) return true;
     return (
       this.wasReady && this.status !== 'unknown' && this.agentType === 'claude' && hidesClaudeState(rows)
     );
@@ -439,6 +443,10 @@ export class StatusMachine implements ProgramStatus {
   private findIdleLine(rows: readonly string[]): string | undefined {
     return this.agentType === 'pi' ? undefined : extractBottomComposerLine(rows);
   }
+}
+
+function withoutCursor(text: string): string {
+  return text.replace(/^[❯›>▶→]\s*/gmu, '');
 }
 
 function isIdle(status: PtyStatus): boolean {

@@ -49,10 +49,9 @@ export function readRecording(path: string): Recording {
   const events = lines.flatMap(([seconds, kind, data]) => readEvent(agentType, seconds * 1000, kind, data));
   markFailures(events);
   // A shell that ends together with the tool does not report it.
-  if (!text.includes(']633;')) {
-    const exit = events.findIndex((event) => event.kind === 'truth' && event.state === 'exited');
-    events.splice(exit + 1, 0, { at: events[exit]?.at ?? 0, kind: 'processExit' });
-  }
+  const exit = events.findIndex((event) => event.kind === 'truth' && event.state === 'exited');
+  const at = events[exit]?.at;
+  if (at !== undefined && !text.includes(']633;')) events.splice(exit + 1, 0, { at, kind: 'processExit' });
   return { name, agentType, cols: header.width, rows: header.height, events };
 }
 
