@@ -1,7 +1,6 @@
 import type { UiText } from '../../../shared/language/authoredText';
 import type { ExecMode, ProjectTargetSpec } from '../../../shared/projects/records';
 import type { Classification } from './classification/classification';
-import type { PlannedFileAction } from './plannedActions';
 
 /** What a project folder turned out to be. */
 export interface ProjectInspection {
@@ -35,4 +34,12 @@ export interface ProjectInspection {
   planned_file_actions: PlannedFileAction[];
   skip_docs: boolean;
   skip_skill: boolean;
+}
+
+/** What making the folder ready for coding agents would do to one file. */
+export interface PlannedFileAction {
+  /** Relative to the project. */
+  file: string;
+  action: 'create' | 'update' | 'merge' | 'preserve' | 'skip';
+  detail: UiText;
 }

@@ -7,6 +7,7 @@ import { type Audit, auditSources } from './audit';
 /** What was found in a project folder, before anything is concluded from it. */
 export interface Survey {
   folder: string;
+  fileCount: number;
   /** From the folder's name, whatever the project is called elsewhere: targets found again keep their ids. */
   slug: string;
   audit: Audit;
@@ -28,6 +29,7 @@ export async function surveyFolder(folder: string, files: readonly string[]): Pr
       .map((file) => relative(folder, file).replaceAll('\\', '/'));
   return {
     folder,
+    fileCount: files.length,
     slug: targetSlug(basename(folder)),
     audit: await auditSources(folder, files),
     system: hostSystem,

@@ -1,10 +1,10 @@
 import { basename } from 'node:path';
 import type { JsonObject } from '../../../shared/settings/records';
-import { resolveContainedPath } from '../../paths/containment';
 import { isFile } from '../../paths/fileTests';
 import { replaceJsonFile } from '../../paths/replaceFile';
 import { isJsonObject } from '../../requestValues';
 import { copyToInactive } from '../inactiveArchive';
+import { LINK_LEAVES_PROJECT, projectFile } from '../projectFile';
 import { entriesForTargets } from './explicitTargets';
 import { type MergeRequest, mergeManifest, SCHEMA_VERSION } from './mergeManifest';
 import { normalizeProjectTargetSpec } from './normalizeTarget';
@@ -27,8 +27,8 @@ export async function writeDeployManifest(
   request: ManifestRequest,
 ): Promise<[action: string, targets: readonly TargetRecord[]]> {
   const { targets, computed, context } = request;
-  const file = resolveContainedPath(folder, MANIFEST_FILE, { rejectSymlinks: false });
-  if (!file) return ['skipped (the link leads out of the project)', targets ?? computed];
+  const file = projectFile(folder, MANIFEST_FILE);
+  if (!file) return [LINK_LEAVES_PROJECT, targets ?? computed];
 
   const exists = isFile(file);
   const existing = exists ? readDeployManifest(folder) : undefined;

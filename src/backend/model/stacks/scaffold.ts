@@ -2,8 +2,8 @@ import { constants } from 'node:fs';
 import { copyFile, mkdir, readdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
-import { resolveContainedPath } from '../../paths/containment';
 import { isFile, isFolder } from '../../paths/fileTests';
+import { projectFile } from '../projectFile';
 
 /** Copies the starter files of a stack into a project, or writes them. What is there already stays as it is. */
 export async function scaffold(
@@ -56,7 +56,7 @@ export async function copyMissing(source: string, destination: string): Promise<
 
 /** A folder of the project may be a link to another place, which is not to be written to. */
 async function writeMissing(folder: string, path: string, text: string): Promise<void> {
-  const file = resolveContainedPath(folder, path, { rejectSymlinks: false });
+  const file = projectFile(folder, path);
   if (file) await unlessThere(() => writeFile(file, text, { flag: 'wx' }));
 }
 
