@@ -52,11 +52,11 @@ function framedRows(rows: readonly string[]): string[] | undefined {
   return top < 0 ? undefined : lines.slice(top + 1, bottom).filter((line) => line !== '');
 }
 
-/** Codex draws no frame: its input begins at the last prompt glyph and ends at a blank row. */
+/** Codex draws no frame: its input begins at the last prompt glyph and ends at a blank row or a rule. */
 function codexInput(rows: readonly string[]): string[] {
   const lines = rows.map((row) => row.trim());
   const start = lines.findLastIndex((line) => line.startsWith('›'));
   if (start < 0) return [];
-  const length = lines.slice(start).indexOf('');
-  return lines.slice(start, length < 0 ? undefined : start + length);
+  const end = lines.findIndex((line, row) => row > start && /^[─━═]*$/u.test(line));
+  return lines.slice(start, end < 0 ? undefined : end);
 }

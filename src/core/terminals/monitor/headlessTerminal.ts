@@ -14,7 +14,8 @@ export class HeadlessTerminal {
   private flushing: (() => void)[] = [];
 
   constructor(cols: number, rows: number) {
-    this.terminal = new xterm.Terminal({ cols, rows, scrollback: SCROLLBACK_ROWS, allowProposedApi: true });
+    const options = { scrollback: SCROLLBACK_ROWS, allowProposedApi: true, logLevel: 'off' } as const;
+    this.terminal = new xterm.Terminal({ cols, rows, ...options });
     this.terminal.loadAddon(new unicode11.Unicode11Addon());
     this.terminal.unicode.activeVersion = '11';
     this.watchMouseEncoding();
