@@ -1,11 +1,6 @@
 import type { KeyRule, LayerCommands } from '../page/layer';
-import type { Session } from '../protocol/connection';
+import type { World } from './frameSessions';
 import { LAYER_COMMANDS } from './pageScripts';
-
-interface World {
-  session: Session;
-  contextId: number;
-}
 
 /** The layer's scripts in the frames of one window. */
 export class LayerWorlds {
@@ -14,8 +9,7 @@ export class LayerWorlds {
   #keys: KeyRule[] = [];
 
   /** The script of a frame has started; frames of other documents are forgotten when they do not answer. */
-  add(session: Session, contextId: number, isMain: boolean): void {
-    const world = { session, contextId };
+  add(world: World, isMain: boolean): void {
     if (isMain) {
       this.#main = world;
       this.#frames = [];

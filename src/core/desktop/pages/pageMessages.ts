@@ -1,6 +1,6 @@
 import type { PageMessage } from '../page/port';
-import type { Session } from '../protocol/connection';
 import type { FrameRef, PageStream } from '../types';
+import type { World } from './frameSessions';
 import { Outbox } from './outbox';
 import { RECEIVER } from './pageScripts';
 import { type Receiver, takeReceiver } from './receiver';
@@ -36,9 +36,9 @@ export class PageMessages {
   }
 
   /** The port of a new document is open. */
-  connect(session: Session, contextId: number): void {
+  connect(world: World): void {
     this.leaveDocument();
-    this.#document.arrive(takeReceiver(session, contextId, RECEIVER));
+    this.#document.arrive(takeReceiver(world, RECEIVER));
   }
 
   /** What is sent before a document is ready waits for it; what an old one did not take is lost with it. */

@@ -13,12 +13,13 @@ import type {
   WindowState,
 } from '../types';
 import { followConsole } from './consoleMessages';
+import { followFrames, type World } from './frameSessions';
 import type { FrameTree } from './frameTree';
 import { LayerWorlds } from './layerWorlds';
 import { PageKeys } from './pageKeys';
 import { PageMessages } from './pageMessages';
 import { capturePage } from './pagePicture';
-import { installFrameScripts, installPageScripts, LAYER_BINDING, PORT_BINDING } from './pageScripts';
+import { installPageScripts } from './pageScripts';
 import { WindowFrame } from './windowFrame';
 
 const REST_LIMIT_MS = 3_000;
@@ -255,7 +256,10 @@ export class PageWindow implements AppWindow {
 
   #followPage(): void {
     const session = this.#session;
-    this.#followFrames(session);
+    followFrames(session, this.#parts.frames, {
+      fromPage: (message, frameId, world) => this.#receiveFromPage(message, this.frame(frameId), world),
+      fromLayer: (message, frameId, world) => this.#receiveFromLayer(message, this.frame(frameId), world),
+    });
     followConsole(session, (message) => this.#events.emit('console', message));
     session.on('Runtime.executionContextsCleared', () => this.#messages.leaveDocument());
     session.on('Page.loadEventFired', () => {
@@ -273,40 +277,16 @@ export class PageWindow implements AppWindow {
     session.on('Inspector.targetCrashed', () => this.#events.emit('crashed', undefined));
   }
 
-  /** Frames from other addresses live in other processes and have sessions of their own. */
-  #followFrames(session: Session): void {
-    const frameOfContext = new Map<number, string>();
-    this.#parts.frames.follow(session);
-    session.on('Runtime.executionContextCreated', ({ context }) => {
-      frameOfContext.set(context.id, context.auxData.frameId);
-    });
-    session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
-      frameOfContext.delete(executionContextId);
-    });
-    session.on('Runtime.executionContextsCleared', () => frameOfContext.clear());
-    session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
-      if (this.isBlank) return;
-      const from = this.frame(frameOfContext.get(executionContextId) ?? '');
-      if (name === PORT_BINDING) this.#receive(JSON.parse(payload), from, executionContextId);
-      if (name === LAYER_BINDING)
-        this.#receiveFromLayer(JSON.parse(payload), from, session, executionContextId);
-    });
-    session.on('Target.attachedToTarget', ({ sessionId }) => {
-      const frame = session.connection.session(sessionId);
-      this.#followFrames(frame);
-      installFrameScripts(frame).catch(() => {});
-    });
-    session.on('Target.detachedFromTarget', ({ sessionId }) => session.connection.drop(sessionId));
-  }
-
-  #receive(message: PageMessage, from: FrameRef, contextId: number): void {
-    if ('ready' in message) this.#messages.connect(this.#session, contextId);
+  #receiveFromPage(message: PageMessage, from: FrameRef, world: World): void {
+    if (this.isBlank) return;
+    if ('ready' in message) this.#messages.connect(world);
     else this.#messages.receive(message, from);
   }
 
-  #receiveFromLayer(message: LayerMessage, from: FrameRef, session: Session, contextId: number): void {
+  #receiveFromLayer(message: LayerMessage, from: FrameRef, world: World): void {
+    if (this.isBlank) return;
     if ('ready' in message) {
-      this.#layer.add(session, contextId, from.isMain);
+      this.#layer.add(world, from.isMain);
       if (!from.isMain) return;
       if (this.title) this.command('setTitle', this.title);
       if (this.#icon) this.command('setIcon', this.#icon);

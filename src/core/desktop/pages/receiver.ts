@@ -1,5 +1,5 @@
 import type { PageReceiver } from '../page/port';
-import type { Session } from '../protocol/connection';
+import type { World } from './frameSessions';
 
 /** The function of a page that takes what the application tells it, held by a handle that page code cannot see. */
 export interface Receiver {
@@ -7,7 +7,7 @@ export interface Receiver {
 }
 
 /** Takes the receiver that the page's port has just put on the global object, and removes it from there. */
-export async function takeReceiver(session: Session, contextId: number, name: string): Promise<Receiver> {
+export async function takeReceiver({ session, contextId }: World, name: string): Promise<Receiver> {
   const key = JSON.stringify(name);
   const { result } = await session.send('Runtime.evaluate', {
     contextId,
