@@ -17,7 +17,7 @@ export function HubFrame({ hub }: { hub: HubLink }) {
       className="studio-iframe"
       title={t('ui.9928cd46258a')}
       src={address}
-      onLoad={hub.sendLanguage}
+      onLoad={hub.frameLoaded}
     />
   );
 }

@@ -19,6 +19,8 @@ export class HubLink implements ProjectHub {
   /** The address of the page that has reported ready; while the frame loads another one it no longer fits. */
   private loadedAddress = '';
   private pendingDialog: HubDialog | undefined;
+  /** The frame shows something, if only that the page could not be had. */
+  private hasLoaded = false;
 
   constructor(private readonly window: Pick<WindowContext, 'persona' | 'store' | 'core'>) {}
 
@@ -26,6 +28,7 @@ export class HubLink implements ProjectHub {
   readonly attach = (frame: HTMLIFrameElement | null): void => {
     this.frame = frame;
     this.loadedAddress = '';
+    this.hasLoaded = false;
   };
 
   /** The address that belongs to what the window shows now. */
@@ -33,6 +36,11 @@ export class HubLink implements ProjectHub {
     const { persona, store } = this.window;
     return hubAddress({ backendUrl: store.get(backendUrlAtom), persona, view, settingsProjectId });
   }
+
+  readonly frameLoaded = (): void => {
+    this.hasLoaded = true;
+    this.sendLanguage();
+  };
 
   pageReady(href: string): void {
     this.loadedAddress = href || (this.frame?.src ?? '');
@@ -76,11 +84,13 @@ export class HubLink implements ProjectHub {
 
   reloadProjects(): void {
     if (this.loadedAddress) this.post({ type: 'torvane:refresh-projects' });
+    // The backend was not there when the page was to load.
+    else if (this.frame && this.hasLoaded) this.frame.src = String(this.frame.src);
   }
 
-  readonly sendLanguage = (): void => {
+  sendLanguage(): void {
     this.post({ type: 'torvane:language-pack', pack: languages.active });
-  };
+  }
 
   post(message: HubRequest): void {
     const origin = this.origin();

@@ -42,10 +42,12 @@ export function targetKey(projectPath: string | undefined, targetId?: string): s
   return targetId ? `${path}::${targetId}` : path;
 }
 
-export const hostRunnerLiveAtom = atom((get): HostRunnerState => {
-  const key = targetKey(get(activeProjectAtom)?.path, get(activeTargetAtom)?.id);
-  return get(hostRunnerByProjectAtom)[key] ?? { running: false, pid: null };
-});
+const activeTargetKeyAtom = atom((get) => targetKey(get(activeProjectAtom)?.path, get(activeTargetAtom)?.id));
+
+export const hostRunnerLiveAtom = atom(
+  (get): HostRunnerState =>
+    get(hostRunnerByProjectAtom)[get(activeTargetKeyAtom)] ?? { running: false, pid: null },
+);
 
 /** Follows the backend: the projects, the board of a board window, the running program of a desktop window. */
 export class Polls {
@@ -72,7 +74,7 @@ export class Polls {
     };
     const stops = [store.sub(backendReadyAtom, restart), store.sub(backendUrlAtom, restart)];
     const pollHost = () => void this.pollHost();
-    if (this.window.persona === 'kest-desktop') stops.push(store.sub(activeTargetAtom, pollHost));
+    if (this.window.persona === 'kest-desktop') stops.push(store.sub(activeTargetKeyAtom, pollHost));
     restart();
     return () => {
       this.stop();
@@ -107,6 +109,7 @@ export class Polls {
       this.noteFailure();
       return;
     }
+    if (this.failures > 0) this.window.hub.reloadProjects();
     this.failures = 0;
     const all = projectListOf(answer);
     if (!all || turn !== this.projects.currentTurn) return;

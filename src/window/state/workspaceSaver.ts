@@ -19,7 +19,7 @@ import { restoredWithoutProjectsAtom } from './projects';
 import { closedSessionIdsAtom } from './sessions';
 
 const SAVE_DELAY_MS = 800;
-/** A save reads the text of every terminal, so what agents merely report waits longer. */
+/** What agents merely report comes often and matters little after a new start. */
 const SAVE_REPORTS_DELAY_MS = 30_000;
 
 /** Writes the window's workbench back: a moment after the last change, and at once when the page goes away. */
@@ -98,7 +98,8 @@ export class WorkspaceSaver {
 
   private state(): WorkspaceState {
     const { store, widgets } = this.window;
-    const texts = widgets.serializeAll();
+    // Reading all terminals takes a while, and the core knows the text of those that live. The last save has it all.
+    const texts = this.isLeaving ? widgets.serializeAll() : {};
     const goal = store.get(globalGoalAtom);
     return {
       version: 1,
