@@ -47,19 +47,14 @@ export class Application {
 
   /** The page in a persona's window, once it shows something. */
   async page(persona: string): Promise<Page> {
-    let found: Page | undefined;
-    await expect
-      .poll(async () => {
-        if (!this.#inspector?.isConnected()) this.#inspector = undefined;
-        this.#inspector ??= await chromium
-          .connectOverCDP(`http://127.0.0.1:${this.#port}`)
-          .catch(() => undefined);
-        const pages = this.#inspector?.contexts().flatMap((context) => context.pages()) ?? [];
-        found = pages.find((page) => page.url().includes(`persona=${persona}`));
-        return found?.url();
-      }, LIMIT)
-      .toBeDefined();
-    if (!found) throw new Error(`No window of ${persona}`);
+    const found = await vi.waitUntil(async () => {
+      if (!this.#inspector?.isConnected()) this.#inspector = undefined;
+      this.#inspector ??= await chromium
+        .connectOverCDP(`http://127.0.0.1:${this.#port}`)
+        .catch(() => undefined);
+      const pages = this.#inspector?.contexts().flatMap((context) => context.pages()) ?? [];
+      return pages.find((page) => page.url().includes(`persona=${persona}`));
+    }, LIMIT);
     await found.waitForSelector('#root > *');
     return found;
   }
@@ -83,7 +78,7 @@ export class Application {
   }
 
   async ended(): Promise<void> {
-    await expect.poll(() => this.processes(), LIMIT).toEqual([]);
+    await vi.waitFor(() => expect(this.processes()).toEqual([]), LIMIT);
     this.#inspector = undefined;
   }
 

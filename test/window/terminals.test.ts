@@ -1,0 +1,172 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Locator, Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { Application } from '../shell/application';
+
+// Three real shells in the real application. Each test leaves them at their prompt.
+
+const PATIENCE = { timeout: 20_000 };
+const NAMES = ['one', 'two', 'three'];
+
+let application: Application;
+let page: Page;
+
+beforeAll(async () => {
+  application = new Application();
+  const path = join(application.home, 'project');
+  for (const folder of [path, join(application.userData, 'backend')]) mkdirSync(folder, { recursive: true });
+  const write = (file: string, content: object) =>
+    writeFileSync(join(application.userData, file), JSON.stringify(content));
+  const project = { id: 'project', name: 'project', path, project_type: 'arm-embedded-app' };
+  write('backend/studio-state.json', { projects: [project] });
+  const sessions = NAMES.map((id) => ({
+    id,
+    title: id,
+    agentType: 'shell',
+    cwd: path,
+    projectId: 'project',
+  }));
+  const workspace = {
+    version: 1,
+    layoutMode: 'split-3',
+    activeSessionId: 'one',
+    visiblePaneIds: NAMES,
+    sessions,
+  };
+  write('coding-area-workspace.json', {
+    lastActivePersona: 'kest-arm',
+    workspaceByPersona: { 'kest-arm': workspace },
+  });
+  writeFileSync(join(application.home, '.bashrc'), "PS1='> '\n");
+  await application.launch();
+  page = await application.page('kest-arm');
+});
+afterAll(() => application?.dispose());
+
+beforeEach(async () => {
+  await page.setViewportSize({ width: 1520, height: 940 });
+  await layout('3-Pane');
+});
+
+const pane = (name: string) => page.locator(`.terminal-pane[data-session-id="${name}"]`);
+const screen = (name: string) => pane(name).locator('.xterm-rows');
+const layout = (name: string) => page.getByRole('button', { name }).click();
+const text = async (rows: Locator) => (await rows.innerText()).trimEnd();
+
+/** Runs a command in a terminal on an empty screen; answers what it printed. */
+async function run(name: string, command: string): Promise<string> {
+  await pane(name).locator('.pane-viewport').click();
+  await page.keyboard.type(`clear; ${command}; echo "<end>"`);
+  await page.keyboard.press('Enter');
+  await expect.poll(() => text(screen(name)), PATIENCE).toMatch(/^<end>\n> ?$/m);
+  return (await text(screen(name))).replace(/\n?<end>\n> ?$/, '');
+}
+
+test.each([
+  ['three beside each other', 1520, 940, '3-Pane', NAMES],
+  ['three in the smallest window', 1024, 640, '3-Pane', NAMES],
+  ['in two rows', 1024, 640, '4-Agent', NAMES],
+  ['one alone', 1024, 640, 'Single', ['two']],
+])('the program knows the size that is shown: %s', async (_case, width, height, layoutName, names) => {
+  await page.setViewportSize({ width, height });
+  await pane(names[0] as string)
+    .locator('.pane-name')
+    .click();
+  await layout(layoutName);
+  for (const name of names) {
+    const size = await run(name, 'stty size; printf "%$(tput cols)s" | tr " " x; echo');
+    const [rows, cols] = (size.split('\n')[0] ?? '').split(' ').map(Number);
+    expect(size.split('\n')[1]).toHaveLength(cols ?? 0);
+    const shown = await screen(name).evaluate((element) => {
+      const line = element.children[1]?.firstElementChild?.getBoundingClientRect();
+      const last = element.lastElementChild?.getBoundingClientRect();
+      const room = element.closest('.pane-viewport')?.getBoundingClientRect();
+      return line && last && room
+        ? { rows: element.children.length, right: room.right - line.right, bottom: room.bottom - last.bottom }
+        : undefined;
+    });
+    expect(shown?.rows).toBe(rows);
+    // Less than one more column and row would fit; the scroll bar has 8 pixels.
+    expect(shown?.right).toBeGreaterThan(0);
+    expect(shown?.right).toBeLessThan(8 + 9);
+    expect(shown?.bottom).toBeGreaterThanOrEqual(0);
+    expect(shown?.bottom).toBeLessThan(18);
+  }
+});
+
+test('a terminal out of sight keeps its program and the place that was read', async () => {
+  await run('one', 'seq 300; (sleep 2; seq 1000 1100) & true');
+  await pane('one').locator('.pane-viewport').hover();
+  for (let turn = 0; turn < 8; turn += 1) await page.mouse.wheel(0, -200);
+  await expect.poll(async () => Number((await text(screen('one'))).split('\n')[0])).toBeLessThan(250);
+  const read = await text(screen('one'));
+  await pane('two').locator('.pane-name').click();
+  await layout('Single');
+  await page.getByTestId('topbar-projects-hub-btn').click();
+  await page.waitForTimeout(2500);
+  await page.getByTestId('topbar-workspace-btn').click();
+  await layout('3-Pane');
+  await expect.poll(() => text(screen('one'))).toBe(read);
+  expect(await run('one', 'wait')).toContain('Done');
+});
+
+test('copying, pasting and interrupting share their keys', async () => {
+  await run('one', 'echo copied-text');
+  await screen('one').getByText('copied-text', { exact: true }).dblclick({ force: true });
+  await page.keyboard.press('Control+c');
+  await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe('copied-text');
+
+  const dangerous = 'safe\x1b[201~; echo run\r\x03';
+  await page.evaluate((content) => navigator.clipboard.writeText(content), dangerous);
+  for (const key of ['Control+v', 'Control+Shift+V']) {
+    await run('one', 'true');
+    await page.keyboard.press(key);
+    await expect.poll(() => text(screen('one'))).toContain('safe[201~; echo run');
+    await page.keyboard.press('Control+c');
+    await expect.poll(() => text(screen('one'))).toMatch(/\^C\n> ?$/);
+    expect(await text(screen('one'))).not.toMatch(/^run/m);
+  }
+});
+
+test('programs may fill the clipboard, never read it, and learn the colours', async () => {
+  await run('one', `printf '\\e]52;c;%s\\a' $(printf 'from a program' | base64)`);
+  await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe('from a program');
+  const ask = (query: string) => `printf '${query}'; read -rs -t 1 -d '\\' answer; echo "\${answer@Q}"`;
+  expect(await run('one', ask('\\e]52;c;?\\a'))).toBe("''");
+  expect(await run('one', ask('\\e]11;?\\a'))).toContain(']11;rgb:fbfb/fbfb/fbfb');
+});
+
+test('a composed word arrives once, when it is done', async () => {
+  await run('one', 'true');
+  await page.keyboard.type('echo ');
+  const input = await page.context().newCDPSession(page);
+  for (const part of ['ㄘ', 'ㄘㄜ', '測']) {
+    await input.send('Input.imeSetComposition', { text: part, selectionStart: 1, selectionEnd: 1 });
+  }
+  expect(await text(screen('one'))).not.toContain('ㄘ');
+  await input.send('Input.insertText', { text: '測試' });
+  await expect.poll(() => text(screen('one'))).toContain('測試');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => text(screen('one'))).toMatch(/> echo 測試\n測試\n/);
+});
+
+test('search goes from match to match and gives the keyboard back', async () => {
+  await run('one', 'seq 500');
+  await pane('one').getByRole('button', { name: 'Search in terminal' }).click();
+  await page.keyboard.type('123');
+  await expect.poll(() => text(screen('one'))).toMatch(/^123$/m);
+  await page.keyboard.press('Escape');
+  expect(await run('one', 'echo back')).toBe('back');
+});
+
+test('a restarted shell begins afresh at the size of its pane', async () => {
+  const shell = await run('one', 'echo $$');
+  const size = await run('one', 'stty size');
+  await page.keyboard.type("printf '\\e[?1049h\\e[?1000h'; cat");
+  await page.keyboard.press('Enter');
+  await pane('one').getByRole('button', { name: 'Restart terminal & agent' }).click();
+  await expect.poll(() => text(screen('one')), PATIENCE).toMatch(/> ?$/);
+  expect(await run('one', 'echo $$')).not.toBe(shell);
+  expect(await run('one', 'stty size')).toBe(size);
+});
