@@ -67,6 +67,26 @@ describe('a shell in a pane', () => {
     await shows(window, 'a', /30 90\r\n/);
   });
 
+  test('keeps the text of its earlier programs for a page that is loaded anew', async () => {
+    workbench.saved.push({
+      id: 'a',
+      title: '',
+      agentType: 'shell',
+      cwd: '',
+      createdAt: 0,
+      scrollback: 'first $',
+    });
+    workbench.create('a');
+    workbench.manager.write('a', 'echo sec""ond\r');
+    await shows(window, 'a', 'second');
+    expect(outputOf(window, 'a')).not.toContain('first');
+    workbench.create('a', { forceRestart: true });
+    await window.reload();
+    window.streamed.clear();
+    workbench.create('a');
+    await shows(window, 'a', /first \$\x1b[\s\S]*\r\n[\s\S]*second/);
+  });
+
   test('is replaced by a fresh one on demand', async () => {
     const first = workbench.create('a');
     const second = workbench.create('a', { forceRestart: true });

@@ -35,7 +35,7 @@ import { reattach } from './reattach';
 import { NO_REPLIES, type ReplyService } from './replyService';
 import { SessionStarter } from './SessionStarter';
 import { SessionStatus } from './SessionStatus';
-import { findPersistedProjectId, type SavedWorkbench } from './savedWorkbench';
+import { findPersistedProjectId, findPersistedText, type SavedWorkbench } from './savedWorkbench';
 import { StatusEvents } from './statusEvents';
 
 export interface PtyManagerParts {
@@ -164,7 +164,8 @@ export class PtyManager {
     if (running && !request.forceRestart) return this.reattach(running, request, size);
     if (running) this.killSession(running.id);
     try {
-      const session = this.starter.start(request, size);
+      const earlierText = running?.scrollback.text ?? findPersistedText(this.parts.store, request);
+      const session = this.starter.start(request, size, earlierText);
       const { pid } = session.ptyProcess;
       console.log(
         `[PtyManager] Spawned PTY session ${session.id} (${request.agentType}) pid=${pid} cwd=${session.cwd}`,

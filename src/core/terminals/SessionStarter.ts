@@ -32,11 +32,12 @@ export interface SessionStarterParts {
 export class SessionStarter {
   constructor(private readonly parts: SessionStarterParts) {}
 
-  /** Throws when the program cannot be started. */
-  start(request: PtyCreateRequest, size: TerminalSize): PtySession {
+  /** `earlierText` is what the pane of a shell shows already. Throws when the program cannot be started. */
+  start(request: PtyCreateRequest, size: TerminalSize, earlierText: string): PtySession {
     const { launcher, startTerminal } = this.parts;
     const start = launcher.prepare(request, size);
     const session = this.record(request, start, startTerminal(start.options));
+    if (session.agentType === 'shell') session.scrollback.continueFrom(earlierText);
     this.parts.sessions.add(session);
     this.connect(session);
     if (start.missingFolder) {

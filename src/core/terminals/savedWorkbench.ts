@@ -11,10 +11,24 @@ export interface SavedWorkbench {
 }
 
 /** The project that the session was saved with. */
-export function findPersistedProjectId(
+export function findPersistedProjectId(store: SavedWorkbench, request: PtyCreateRequest): string | undefined {
+  return findSaved(store, request, (session) => session.projectId);
+}
+
+/** The text that the session's last program left behind. */
+export function findPersistedText(store: SavedWorkbench, request: PtyCreateRequest): string {
+  return findSaved(store, request, (session) => session.scrollback) ?? '';
+}
+
+/** What the first record of the session that says it says. */
+function findSaved<T>(
   store: SavedWorkbench,
   { id, persona }: PtyCreateRequest,
-): string | undefined {
-  const saved = (persona ? [persona] : PERSONAS).flatMap((owner) => store.getScopedSessions(owner));
-  return saved.find((session) => session.id === id && session.projectId)?.projectId;
+  read: (session: WorkspaceSession) => T | undefined,
+): T | undefined {
+  const sessions = (persona ? [persona] : PERSONAS).flatMap((owner) => store.getScopedSessions(owner));
+  return sessions
+    .filter((session) => session.id === id)
+    .map(read)
+    .find(Boolean);
 }

@@ -2,6 +2,9 @@ export const SCROLLBACK_CHARACTERS = 120_000;
 
 const PART_CHARACTERS = 8192;
 
+/** Normal screen, no mouse reports, everything else as a new terminal has it. The cursor stays where it is. */
+const MODES_OFF = '\x1b[?47l\x1b[?1000;1002;1003;1006l\x1b[!p';
+
 /** The last part of a terminal's raw output. */
 export class Scrollback {
   /** In parts: cutting one long text at every chunk would copy it every time. */
@@ -17,6 +20,11 @@ export class Scrollback {
       this.length -= this.firstLength;
       this.parts.shift();
     }
+  }
+
+  /** Goes on from the text of an earlier program, whose screen and modes end with it. */
+  continueFrom(earlier: string): void {
+    if (earlier) this.append(`${earlier}${MODES_OFF}${earlier.endsWith('\n') ? '' : '\r\n'}`);
   }
 
   get text(): string {

@@ -6,6 +6,7 @@ import type { WorkbenchPersona } from '../../../shared/persona';
 import { DEFAULT_SETTINGS_JSON } from '../../../shared/settings/defaults';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
 import type { PtyCreateRequest, PtyStatusEvent } from '../../../shared/terminals/records';
+import type { WorkspaceSession } from '../../../shared/workspace';
 import { createFakeDesktop, type FakeWindow } from '../../desktop/fake';
 import { PtyManager, type PtyManagerParts } from '../PtyManager';
 
@@ -17,6 +18,8 @@ export class TestWorkbench {
   readonly home = mkdtempSync(join(tmpdir(), 'terminals-'));
   readonly userData = join(this.home, 'user data');
   readonly settings = structuredClone(DEFAULT_SETTINGS_JSON);
+  /** The sessions of the saved workspace. */
+  readonly saved: WorkspaceSession[] = [];
   readonly manager: PtyManager;
   private readonly windows = new Map<WorkbenchPersona, FakeWindow>();
 
@@ -32,7 +35,7 @@ export class TestWorkbench {
       store: {
         getSettings: () => this.settings,
         findSessionPersona: () => undefined,
-        getScopedSessions: () => [],
+        getScopedSessions: () => this.saved,
       },
       windows: {
         all: () => this.desktop.windows(),
