@@ -1,13 +1,16 @@
 // Text of a terminal that is written back into another one, or read by people and models.
 
-/** Answers and questions about the terminal itself, which a new program there must not receive. */
-const REPORTS = /\x1b\[\??[\d;]*[cnRu$p]/g;
-const COLOR_QUERIES = /\x1b\](?:10|11|7501);\?(?:\x07|\x1b\\)/g;
-const CLIPBOARD_REQUESTS = /\x1b\]52;[^\x07\x1b]*(?:\x07|\x1b\\)/g;
+/** Questions that the terminal would answer, into a program that never asked, and what would fill the clipboard. */
+const REQUESTS = [
+  /\x1b\[[?>=]?[\d;]*\$?[cnRup]/g,
+  /\x1b\](?:4;\d+|1[0-2]|7501);\?(?:\x07|\x1b\\)/g,
+  /\x1b\]52;[^\x07\x1b]*(?:\x07|\x1b\\)/g,
+  /\x1bP[^\x1b]*\x1b\\/g,
+];
 
 /** Saved text without anything that would act again when it is written back. Empty when nothing is left to see. */
 export function harmlessText(saved: string): string {
-  const text = saved.replace(REPORTS, '').replace(COLOR_QUERIES, '').replace(CLIPBOARD_REQUESTS, '');
+  const text = REQUESTS.reduce((rest, request) => rest.replace(request, ''), saved);
   return text.trim() ? text : '';
 }
 
