@@ -1,40 +1,16 @@
 import type { BoardProbes } from './projects/boardSummary';
-import type { Resources } from './projects/downloads/resources';
-import type { BoardDeploy, Catalogs, ProjectModel } from './projects/neighbours';
+import type { BoardDeploy, ProjectModel } from './projects/neighbours';
 
-// These parts are being built. Until they are here, the service knows no catalogs, proposes nothing and finds no
-// board; whatever would have to change a project says so.
+// These parts are being built. Until they are here, the service finds no board, and whatever would have to change a
+// project says so.
 
 const notYet = async (): Promise<never> => {
   throw new Error('This version cannot work on project folders yet.');
 };
 
-export const absentCatalogs: Catalogs = {
-  hardwareProfiles: () => [],
-  profilePeripherals: () => [],
-  documents: async () => [],
-  selectedDocuments: async () => [],
-  skills: () => [],
-  builtin: { server_url: '', hardware_profiles: [], skills_and_tools: [], templates: [] },
-  modules: {},
-};
-
 export const absentInjection: Pick<ProjectModel, 'inject' | 'scaffoldTarget'> = {
   inject: notYet,
   scaffoldTarget: notYet,
-};
-
-export const absentResources: Resources = {
-  serverOf: () => '',
-  fetchCatalog: notYet,
-  fetchBundle: notYet,
-  saveCatalog: notYet,
-  savedCatalog: () => undefined,
-  saveSkill: notYet,
-  saveDocument: notYet,
-  installLocally: notYet,
-  isSafeCatalogId: () => false,
-  isSafeDocumentPath: () => false,
 };
 
 export const absentPrograms = {

@@ -1,12 +1,7 @@
-import {
-  absentBoard,
-  absentCatalogs,
-  absentDebug,
-  absentInjection,
-  absentPrograms,
-  absentResources,
-  absentSetupStatus,
-} from './absentParts';
+import { absentBoard, absentDebug, absentInjection, absentPrograms, absentSetupStatus } from './absentParts';
+import { createCatalogs } from './catalog/catalogs';
+import { bundledLibrary } from './catalog/documents/bundledLibrary';
+import { createResources } from './catalog/resources';
 import type { OneShotServices } from './commandLine/oneShot';
 import type { SetupStatus } from './commandLine/setupReport';
 import { createInspectionModel } from './model/inspectionModel';
@@ -32,7 +27,8 @@ export interface BackendServices extends OneShotServices {
 
 /** The one place where the backend's parts are built and handed to each other. */
 export function createServices(): BackendServices {
-  const catalogs = absentCatalogs;
+  const library = bundledLibrary;
+  const catalogs = createCatalogs(library);
   const model = { ...createInspectionModel(catalogs), ...absentInjection };
   const rules = projectRules;
   const payload = new ProjectsPayload(catalogs, model, rules, new BoardWatch(absentBoard));
@@ -43,7 +39,7 @@ export function createServices(): BackendServices {
     payload,
     debug: absentDebug,
     board: absentBoard,
-    resources: absentResources,
+    resources: createResources(library),
     folders: new Turns(),
     boards: new Turns(),
   });

@@ -45,10 +45,10 @@ function isProfileInstalled({ id, builtin }: HardwareProfile, installedProfiles:
 }
 
 function isDocumentInstalled(document: DocumentRow, installedProfiles: string[]): boolean {
-  const { doc_id: id, source_file: source, tier = '', board_id: board = '' } = document;
+  const { doc_id: id, source_file: source, tier = '', board_id: board } = document;
   const { DATA_DIR, DOWNLOADS_DIR, ROOT } = backendState;
   if (id && isFile(join(DATA_DIR, 'doc-library', 'manifests', `${id}.json`))) return true;
-  const comesAlong = ['common', 'project-type'].includes(tier) || installedProfiles.includes(board);
+  const comesAlong = ['common', 'project-type'].includes(tier) || installedProfiles.includes(board ?? '');
   if (source && comesAlong && isFile(join(ROOT, source))) return true;
   return id !== undefined && isFile(join(DOWNLOADS_DIR, 'docs', `${id}.md`));
 }

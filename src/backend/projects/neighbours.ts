@@ -7,6 +7,11 @@ export interface HardwareProfile {
   id: string;
   package_id?: string;
   name?: string;
+  version?: string;
+  soc?: string;
+  display?: string;
+  /** The names of the documents that come with it. */
+  docs_included?: string[];
   builtin?: boolean;
   headless?: boolean;
   /** It stands for this computer. */
@@ -31,7 +36,8 @@ export interface DocumentRow {
   doc_id?: string;
   id?: string;
   tier?: string;
-  board_id?: string;
+  /** The only profile that it is for. */
+  board_id?: string | null;
   source_file?: string;
   rel_path?: string;
 }
@@ -139,6 +145,8 @@ export interface ProjectInspection {
   requires_display: boolean;
   detected_peripherals: string[];
   discovered_targets: ProjectTargetSpec[];
+  /** What will not work on the recommended profile. */
+  portability_warnings?: UiText[];
 }
 
 export interface Failure {
@@ -150,6 +158,8 @@ export interface InjectOptions {
   lang?: string;
   target_profile?: string;
   project_type?: string;
+  /** Only tells what kind of project it is. */
+  template_id?: string;
   abi?: string;
   exec_mode?: string;
   stack_config?: JsonObject;
@@ -167,6 +177,8 @@ export interface InjectOptions {
   custom_target_bin_path?: JsonValue;
   skip_docs?: boolean;
   skip_skill?: boolean;
+  /** "pointer", unless the documents themselves are to be copied into the project. */
+  doc_injection_mode?: string;
 }
 
 export interface InjectionResult {

@@ -2,7 +2,10 @@ import { mkdirSync, mkdtempSync, realpathSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DESKTOP_PROFILE_ID, REFERENCE_BOARD_PROFILE } from '../../shared/projects/defaults';
-import { absentBoard, absentCatalogs, absentDebug, absentInjection, absentResources } from '../absentParts';
+import { absentBoard, absentDebug, absentInjection } from '../absentParts';
+import { createCatalogs } from '../catalog/catalogs';
+import { bundledLibrary } from '../catalog/documents/bundledLibrary';
+import { createResources } from '../catalog/resources';
 import { setRepoRoot } from '../context';
 import { createInspectionModel } from '../model/inspectionModel';
 import { projectRules } from '../model/rules/projectRules';
@@ -30,7 +33,7 @@ export function createProjectsWorld(): ProjectsWorld {
   const injections: ProjectsWorld['injections'] = [];
 
   const catalogs = {
-    ...absentCatalogs,
+    ...createCatalogs(bundledLibrary),
     hardwareProfiles: () => [{ id: REFERENCE_BOARD_PROFILE, headless: true }, { id: DESKTOP_PROFILE_ID }],
     profilePeripherals: () => ['leds'],
   };
@@ -54,7 +57,7 @@ export function createProjectsWorld(): ProjectsWorld {
     payload,
     debug: absentDebug,
     board: absentBoard,
-    resources: { ...absentResources },
+    resources: createResources(bundledLibrary),
     folders: new Turns(),
     boards: new Turns(),
   };

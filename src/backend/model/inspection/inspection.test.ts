@@ -3,7 +3,8 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { describe, expect, test } from 'vitest';
 import { uiMessage } from '../../../shared/language/authoredText';
-import { absentCatalogs } from '../../absentParts';
+import { createCatalogs } from '../../catalog/catalogs';
+import { bundledLibrary } from '../../catalog/documents/bundledLibrary';
 import type { Catalogs, InspectionOptions } from '../../projects/neighbours';
 import { targetSlug } from '../manifest/targetIds';
 import { projectTree, type Tree } from '../projectTree.fixture';
@@ -13,7 +14,7 @@ import { pick_directory_native } from './pickDirectory';
 const HOST = 'desktop.host-os.native';
 
 const catalogs: Catalogs = {
-  ...absentCatalogs,
+  ...createCatalogs(bundledLibrary),
   modules: { gpio: { title: 'GPIO', summary: uiMessage('ui.4aba51fd5281'), peripheral: 'gpio' } },
   profilePeripherals: (id) => (id === HOST ? ['display'] : ['gpio', 'leds']),
   selectedDocuments: async ({ project_type, lang }) => [

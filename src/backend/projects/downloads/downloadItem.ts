@@ -6,6 +6,7 @@ import { load_studio_state } from '../projectStore';
 import { isSkillFullyDigested } from './digests';
 import { installDocument } from './downloadDocument';
 import { installProfile } from './downloadProfile';
+import { _download_catalog_item } from './installLocally';
 import { categoryOf } from './itemTypes';
 import type { DownloadServices } from './syncCatalog';
 
@@ -19,7 +20,7 @@ export async function download_catalog_item_async(
   const type = trimmed(body.type) || trimmed(body.category);
   const { settings } = await load_studio_state();
   const server = resources.serverOf(trimmed(body.server_url) || settings.download_server_url);
-  if (!server) return resources.installLocally(id, type || 'profile');
+  if (!server) return _download_catalog_item(id, type, services);
 
   const category = await categoryOf(type, id, catalogs);
   const isOwnSkill = id === '' || id === 'all' || id.startsWith('tool.');

@@ -1,16 +1,11 @@
-import { mkdir, rm } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
-import { backendState, DOWNLOADED_BOARD_ENTRY_FILE, LEGACY_DOWNLOADED_BOARD_ENTRY_FILE } from '../../context';
-import { resolveContainedPath } from '../../paths/containment';
-import { replaceFile, replaceJsonFile } from '../../paths/replaceFile';
 import { Refusal, refuse } from '../../refusal';
-import { isJsonObject, textList, trimmed } from '../../requestValues';
+import { isJsonObject, trimmed } from '../../requestValues';
 import { syncAllProjects } from '../operations/syncProjects';
-import { changeStudioState } from '../projectStore';
 import { checkDigest, isSkillFullyDigested } from './digests';
 import { readDocument } from './downloadDocument';
 import type { Resources } from './resources';
+import { noteInstalledProfile, storeProfile } from './storeProfile';
 import type { DownloadServices } from './syncCatalog';
 
 /** Installs a fetched board profile together with the documents and skills that the catalog lists for the board. */
@@ -31,9 +26,7 @@ export async function installProfile(
   await installBoardDocuments(id, server, resources);
   const skills = await installBoardSkills(id, server, resources);
   if (skills.installed.length > 0) await syncAllProjects(services);
-  await changeStudioState((state) => {
-    if (!state.installed_profiles.includes(id)) state.installed_profiles.push(id);
-  });
+  await noteInstalledProfile(id);
 
   const answer = await payload.build();
   const installed = { downloaded_profile: id, downloaded_skills: skills.installed };
@@ -70,31 +63,11 @@ function parse(text: string): JsonObject | undefined {
 }
 
 async function writeProfile(id: string, profile: JsonObject, sha256: string): Promise<string> {
-  const place = (...names: string[]) =>
-    resolveContainedPath(backendState.DOWNLOADS_DIR, join(...names)) ??
-    refuseUnsafe(`Refusing to write profile '${id}' through a symbolic link or outside downloads directory.`);
-  const entry = place('profiles', id, DOWNLOADED_BOARD_ENTRY_FILE);
-  const readme = place('profiles', id, 'README.md');
-  const former = place('profiles', id, LEGACY_DOWNLOADED_BOARD_ENTRY_FILE);
-  const documents = place('docs');
-  await replaceJsonFile(entry, profile);
-  await rm(former, { force: true });
-  await replaceFile(readme, profileSummary(id, profile, sha256));
-  await mkdir(documents, { recursive: true });
-  return dirname(entry);
-}
-
-function profileSummary(id: string, profile: JsonObject, sha256: string): string {
-  const facts = [
-    ['Profile ID', id],
-    ['Package ID', trimmed(profile.package_id) || `pkg.board.${id}`],
-    ['SoC', trimmed(profile.soc)],
-    ['Display', trimmed(profile.display)],
-    ['Peripherals', textList(profile.peripherals).join(', ')],
-    ['SHA-256', sha256],
-  ];
-  const lines = facts.map(([label, value]) => `- ${label}: \`${value}\`\n`);
-  return `# ${trimmed(profile.name)} (v${trimmed(profile.version) || '1.0.0'})\n\n${lines.join('')}`;
+  const folder = await storeProfile(id, profile, `SHA-256: \`${sha256}\``);
+  return (
+    folder ??
+    refuseUnsafe(`Refusing to write profile '${id}' through a symbolic link or outside downloads directory.`)
+  );
 }
 
 /** The rows of a list of the synced catalog that belong to one board. */

@@ -12,6 +12,8 @@ const CATEGORY_OF_WORD = new Map<string, ResourceCategory>([
   ['skill_tool', 'skills'],
 ]);
 
+export const isCategoryWord = (word: string) => CATEGORY_OF_WORD.has(word);
+
 /** What kind of item is meant: by the word of the request, else by the catalog that knows the id. */
 export async function categoryOf(type: string, id: string, catalogs: Catalogs): Promise<ResourceCategory> {
   const named = CATEGORY_OF_WORD.get(type);

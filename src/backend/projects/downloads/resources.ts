@@ -23,8 +23,8 @@ export interface Resources {
   savedCatalog(): JsonObject | undefined;
   saveSkill(bundle: JsonObject): Promise<StoredSkill>;
   saveDocument(document: JsonObject): Promise<StoredDocument>;
-  /** Installs an item that the merged catalogs hold, without any server. */
-  installLocally(id: string, type: string): Promise<object>;
+  /** A document of the catalogs as a file of its own; nothing when they do not know it. */
+  renderDocument(id: string): Promise<{ text: string; version: string; sha256: string } | undefined>;
   isSafeCatalogId(id: unknown): boolean;
   isSafeDocumentPath(path: unknown): boolean;
 }

@@ -1,0 +1,35 @@
+import type { HarnessCatalogs } from '../model/injection/harnessCatalogs';
+import { SERVER_DOWNLOAD_CATALOG } from './builtin/builtinCatalog';
+import { FEATURE_MODULES } from './builtin/featureModules';
+import { _inject_versioned_doc_library } from './documents/copyDocuments';
+import { resolveContainedDocDestination } from './documents/documentPlace';
+import type { DocumentLibrary } from './documents/library';
+import { selected_documents } from './documents/selectDocuments';
+import { _compare_doc_versions } from './documents/versions';
+import { readDownloadedSkillsMetaFromDisk } from './downloads/downloadedSkills';
+import { get_merged_documentation_catalog } from './merged/documents';
+import { _get_profile_peripherals, get_merged_hardware_profiles } from './merged/hardwareProfiles';
+import { get_merged_skills_catalog } from './merged/skills';
+import { _resolve_hardware_profile_snapshot } from './profileSnapshot';
+import { isSafeCatalogId } from './safeNames';
+
+/** The catalogs as the projects and their harness use them. */
+export function createCatalogs(library: DocumentLibrary): HarnessCatalogs {
+  const documents = () => get_merged_documentation_catalog(library);
+  return {
+    hardwareProfiles: get_merged_hardware_profiles,
+    profilePeripherals: _get_profile_peripherals,
+    documents,
+    selectedDocuments: async (project) =>
+      selected_documents(await documents(), project).map(({ rel_path, title = '' }) => ({ rel_path, title })),
+    skills: get_merged_skills_catalog,
+    builtin: SERVER_DOWNLOAD_CATALOG,
+    modules: FEATURE_MODULES,
+    profileSnapshot: _resolve_hardware_profile_snapshot,
+    downloadedSkills: readDownloadedSkillsMetaFromDisk,
+    isSafeCatalogId,
+    compareVersions: _compare_doc_versions,
+    documentPlace: resolveContainedDocDestination,
+    copyDocuments: (project) => _inject_versioned_doc_library(project, library),
+  };
+}

@@ -1,0 +1,53 @@
+import { readFileSync } from 'node:fs';
+import { readdir } from 'node:fs/promises';
+import { join, relative } from 'node:path';
+import { uiMessage } from '../../../shared/language/authoredText';
+import type { JsonObject } from '../../../shared/settings/records';
+import { backendState } from '../../context';
+import { rememberPerFile } from '../../paths/fileMemory';
+import { textList, trimmed } from '../../requestValues';
+import { readFrontMatter } from './frontMatter';
+import type { DocumentLibrary } from './library';
+
+/** The documents that come with the application, read where they lie. Others cannot be added to them. */
+export const bundledLibrary: DocumentLibrary = {
+  manifests: async () => {
+    const folder = join(backendState.ROOT, SOURCES);
+    const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(() => []);
+    return entries
+      .filter((entry) => entry.isFile() && entry.name.endsWith('.md'))
+      .map((entry) => relative(folder, join(entry.parentPath, entry.name)).replaceAll('\\', '/'))
+      .sort()
+      .map((path) => manifestOf(path, factsOf(join(folder, path)) ?? {}))
+      .filter(({ doc_id }) => doc_id !== '');
+  },
+  // The catalog names the files themselves.
+  text: async () => undefined,
+  save: async () => ({ ok: false, error_code: 'not_available', error: String(uiMessage('ui.009b7f308259')) }),
+};
+
+const SOURCES = 'docs/library';
+
+const factsOf = rememberPerFile((file) => readFrontMatter(readFileSync(file, 'utf8')));
+
+/** Templates and skills lie among the documents too; only documents name themselves by an id. */
+function manifestOf(path: string, facts: JsonObject): JsonObject {
+  return {
+    doc_id: trimmed(facts.doc_id),
+    kind: 'doc',
+    title: trimmed(facts.title),
+    summary: trimmed(facts.summary),
+    targeting: {
+      personas: textList(facts.personas),
+      project_types: textList(facts.project_types),
+      boards: textList(facts.boards),
+      stacks: textList(facts.stacks),
+      modules: textList(facts.modules),
+    },
+    version: trimmed(facts.version),
+    updated_at: trimmed(facts.updated_at),
+    origin: { repo_source_file: `${SOURCES}/${path}` },
+    install_path: `.agents/docs/${path}`,
+    source: 'bundled',
+  };
+}

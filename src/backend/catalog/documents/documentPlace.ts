@@ -1,0 +1,9 @@
+import { resolveRealPath } from '../../model/discovery/realPath';
+import { resolveContainedPath } from '../../paths/containment';
+import { isSafeDocRelPath } from '../safeNames';
+
+/** The place of a document in a project; nothing for a path that is unsafe or passes a link. */
+export function resolveContainedDocDestination(projectDir: string, rawRelPath: string): string | undefined {
+  if (!isSafeDocRelPath(rawRelPath)) return undefined;
+  return resolveContainedPath(resolveRealPath(projectDir), rawRelPath.trim());
+}

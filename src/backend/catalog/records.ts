@@ -1,0 +1,68 @@
+import type { UiText } from '../../shared/language/authoredText';
+import type { ProjectType } from '../../shared/projects/records';
+import type { JsonValue } from '../../shared/settings/records';
+import type { DocumentRow, HardwareProfile, SkillRow } from '../projects/neighbours';
+
+/** A board model or this computer. Outside rows may carry more members, which are passed on. */
+export interface HardwareProfileEntry extends HardwareProfile {
+  board_family?: string;
+  /** Peripherals that the board has and its device tree switches off, each with the reason. */
+  disabled_in_dtb?: string[];
+  target_os?: JsonValue;
+  target_nodes?: JsonValue;
+}
+
+/** Instructions for agents with their scripts ("skill.…"), or a tool ("tool.…"). */
+export interface SkillToolEntry extends SkillRow {
+  kind?: string;
+  name?: string;
+  version?: string;
+  installed_version?: string | null;
+  description?: UiText;
+}
+
+export interface TemplateEntry {
+  id: string;
+  project_type: ProjectType;
+  name: string;
+  recommended_peripherals: string[];
+  requires_display: boolean;
+  is_desktop: boolean;
+  description: UiText;
+}
+
+/** What a document is about, in the order in which agents load documents. */
+export const DOC_LAYER_ORDER = ['common', 'project-type', 'stack', 'target', 'board', 'module'] as const;
+export type DocLayer = (typeof DOC_LAYER_ORDER)[number];
+
+/**
+ * A document with what decides to which projects it applies. A member that is missing sets no condition. Outside rows may
+ * carry more members, which are passed on.
+ */
+export interface DocCatalogEntry extends DocumentRow {
+  id: string;
+  doc_id: string;
+  layer: DocLayer;
+  /** Where the document goes in a project. */
+  rel_path: string;
+  title?: string;
+  summary?: string;
+  /** The windows whose users it is for. */
+  personas?: string[];
+  project_types?: string[];
+  stacks?: string[];
+  module?: string;
+  platform?: string;
+  frontend?: string;
+  version?: string;
+  updated_at?: string;
+  kind?: string;
+  catalog?: string;
+  groups?: string[];
+  badges?: JsonValue[];
+  section_count?: number;
+  token_estimate?: number;
+  source?: string;
+  /** The text itself, where a catalog carries it. */
+  markdown?: string;
+}

@@ -1,0 +1,26 @@
+import { join } from 'node:path';
+import type { JsonObject } from '../../../shared/settings/records';
+import { backendState } from '../../context';
+import { replaceJsonFile } from '../../paths/replaceFile';
+import { readJsonRecord } from '../jsonRecords';
+
+/** Where the answer of the last successful catalog sync is kept. */
+export function remoteCatalogCachePath(): string {
+  return join(backendState.DATA_DIR, 'remote-catalog.json');
+}
+
+export function saveRemoteCatalogCache(catalog: JsonObject): Promise<void> {
+  return replaceJsonFile(remoteCatalogCachePath(), catalog);
+}
+
+export function loadRemoteCatalogCache(): JsonObject | undefined {
+  return readJsonRecord(remoteCatalogCachePath());
+}
+
+type CatalogList = 'hardware_profiles' | 'documentation_library' | 'skills_and_tools';
+
+/** The rows of one list of that answer. */
+export function cachedRows(list: CatalogList) {
+  const rows = loadRemoteCatalogCache()?.[list];
+  return Array.isArray(rows) ? rows : [];
+}

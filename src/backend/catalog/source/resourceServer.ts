@@ -1,0 +1,75 @@
+import type { JsonObject, JsonValue } from '../../../shared/settings/records';
+import type { Fetched, ResourceCategory } from '../../projects/downloads/resources';
+import { isJsonObject, trimmed } from '../../requestValues';
+import { normalizeServerBaseUrl } from './serverAddress';
+
+/** Asks a resource server for all that it offers. */
+export function fetchServerCatalogRemote(server: string): Promise<Fetched> {
+  return ask(server, '/api/v1/catalog');
+}
+
+/** Asks a resource server for one item with its content. */
+export function fetchServerResourceRemote(
+  server: string,
+  category: ResourceCategory,
+  id: string,
+): Promise<Fetched> {
+  return ask(server, `/api/v1/resources/${category}/${encodeURIComponent(id)}`);
+}
+
+async function ask(address: string, path: string): Promise<Fetched> {
+  const server = normalizeServerBaseUrl(address);
+  return server
+    ? fetchJsonWithTimeout(server + path)
+    : {
+        ok: false,
+        status: 0,
+        error_code: 'missing_server_url',
+        error: 'No valid server URL configured.',
+      };
+}
+
+/** Fetches a JSON record. Never fails: a server that cannot be reached gives an answer with status 0. */
+export async function fetchJsonWithTimeout(
+  url: string,
+  options: RequestInit = {},
+  timeoutMs = 10_000,
+): Promise<Fetched> {
+  try {
+    const response = await fetch(url, { ...options, signal: AbortSignal.timeout(timeoutMs) });
+    const data = readBody(await response.text());
+    const { ok, status } = response;
+    if (ok && data.ok !== false) return { ok: true, status, data };
+    return {
+      ok: false,
+      status,
+      error_code: trimmed(data.error_code) || `http_${status}`,
+      error: trimmed(data.error) || `Server responded with HTTP ${status}.`,
+    };
+  } catch (error) {
+    const reason = reasonOf(error);
+    return {
+      ok: false,
+      status: 0,
+      error_code: 'network_error',
+      error: `The server at ${url} was unreachable: ${reason}`,
+    };
+  }
+}
+
+function readBody(text: string): JsonObject {
+  if (text === '') return {};
+  try {
+    const body: JsonValue = JSON.parse(text);
+    if (isJsonObject(body)) return body;
+  } catch {
+    // Such as the page of a proxy.
+  }
+  return { raw: text };
+}
+
+/** "fetch failed" says nothing; what happened stands in its cause. */
+function reasonOf(error: unknown): string {
+  if (!(error instanceof Error)) return String(error);
+  return error.cause instanceof Error ? error.cause.message : error.message;
+}
