@@ -68,6 +68,9 @@ test('terminals survive a reload with their programs, and a new start with their
   await expect.poll(() => panes(next), PATIENCE).toEqual(['notes', 'builds']);
   await expect.poll(() => screenOf(next, 'notes').innerText(), PATIENCE).toContain(`again=${shell};`);
   expect(await run(next, 'notes', 'echo "new=$$;"', /new=(\d+);/)).not.toBe(shell);
+  await next.reload();
+  const both = new RegExp(`again=${shell};[\\s\\S]*new=`);
+  await expect.poll(() => screenOf(next, 'notes').innerText(), PATIENCE).toMatch(both);
 });
 
 test('a project that becomes the other persona’s takes its terminals to that window', async () => {
