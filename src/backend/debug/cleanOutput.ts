@@ -1,0 +1,32 @@
+/** How much of a program's output is kept or shown, in characters. */
+export const DEBUG_MAX_STREAM_CHARS = 16_384;
+
+/** A program's output as people and agents may read it: without escapes and secrets, and of long texts only the end. */
+export function _strip_ansi_and_redact(
+  text: string | null | undefined,
+  max_chars = DEBUG_MAX_STREAM_CHARS,
+): string {
+  // Escapes go first, so that a coloured name is recognised, and the cut comes last, so that it hides no name.
+  const clean = (text ?? '')
+    .replace(ESCAPE_SEQUENCE, '')
+    .replace(/\r\n?/g, '\n')
+    .replace(SECRET, '$1$2$3[REDACTED]')
+    .trim();
+  return clean.length > max_chars
+    ? `[...truncated to last ${max_chars} chars...]\n${lastCharacters(clean, max_chars)}`
+    : clean;
+}
+
+/** Control sequences, commands to the terminal such as a new title, and escapes of two characters. */
+const ESCAPE_SEQUENCE = /\u001B(?:\[[\d;?]*[ -/]*[@-~]|\][^\u0007\u001B]*(?:\u0007|\u001B\\)|[@-Z\\-_])/g;
+
+const SECRET_NAME = String.raw`(?:secret|token|password|passwd|authorization|api[_-]?key)(?:\\?["'])?`;
+/** In a JSON text within another one the quotes are escaped. */
+const QUOTED_VALUE = String.raw`(\\?["'])(?:(?!\2)(?:\\.|[^\\\n]))+`;
+const PLAIN_VALUE = String.raw`((?:(?:bearer|basic)\s+)?)[^\s"',;]+`;
+const SECRET = new RegExp(String.raw`(${SECRET_NAME}\s*[:=]\s*)(?:${QUOTED_VALUE}|${PLAIN_VALUE})`, 'gi');
+
+function lastCharacters(text: string, count: number): string {
+  // A character outside the basic plane has two halves; the second alone is none.
+  return text.slice(-count).replace(/^[\uDC00-\uDFFF]/, '');
+}
