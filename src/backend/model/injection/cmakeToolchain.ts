@@ -4,9 +4,9 @@ import { replaceFile } from '../../paths/replaceFile';
 import { CMAKE_TOOLCHAIN_FILE } from '../buildFiles/cmake';
 import { type TargetRecord, textOf } from '../manifest/targetRecord';
 import { LINK_LEAVES_PROJECT, projectFile } from '../projectFile';
+import { zigOnBoard } from '../starters/nativeBuild';
 import type { HarnessProject } from './harnessProject';
 import type { InjectionReport } from './report';
-import { zigTarget } from './zigTarget';
 
 /** Writes the file with which CMake builds for the board, when a target needs it. */
 export async function writeCMakeToolchain(
@@ -26,11 +26,14 @@ function usesCMakeForBoard(
   targets: readonly TargetRecord[],
 ): boolean {
   const isCMakeProject = isFile(join(folder, 'CMakeLists.txt')) || inspection?.build_system === 'cmake';
-  return (!desktop && isCMakeProject) || targets.some((target) => textOf(target.build_cmd).includes(CMAKE_TOOLCHAIN_FILE));
+  return (
+    (!desktop && isCMakeProject) ||
+    targets.some((target) => textOf(target.build_cmd).includes(CMAKE_TOOLCHAIN_FILE))
+  );
 }
 
 export function _generate_cmake_toolchain_content(abi: string): string {
-  const { target, staticFlag } = zigTarget(abi);
+  const { target, staticFlag } = zigOnBoard(abi);
   const compiler = (name: string, words: string, description: string) =>
     `set(${name} "${words}" CACHE STRING "${description}")`;
   return [

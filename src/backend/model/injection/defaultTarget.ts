@@ -1,0 +1,88 @@
+import { basename } from 'node:path';
+import { hostSystem } from '../hostSystem';
+import { LOCAL_DESKTOP, programPath, servicePath } from '../manifest/installPaths';
+import { targetSlug } from '../manifest/targetIds';
+import type { TargetRecord } from '../manifest/targetRecord';
+import { buildSpec } from '../stacks/buildSpec';
+import { GO_ON_BOARD, type NativePlatform, nativeBuild, zigOnBoard } from '../starters/nativeBuild';
+import { scriptedBuild } from '../starters/scriptedBuilds';
+import type { HarnessProject } from './harnessProject';
+
+type Facts = Pick<HarnessProject, 'folder' | 'lang' | 'stack_config' | 'desktop' | 'isExisting'>;
+
+/** The target of a project in which none has been found: how the first sources of its stack are built. */
+export function defaultTarget(project: Facts, abi: string, mode: string): TargetRecord {
+  const { lang, desktop } = project;
+  const build =
+    starterFolderBuild(project) ?? (desktop ? desktopBuild(project, abi) : boardBuild(project, abi, mode));
+  const name = String(build.id) + (abi.startsWith('windows-') ? '.exe' : '');
+  return { ...build, name, lang, abi, mode };
+}
+
+/** For stacks whose sources come from the starter folders, or that nobody can know yet. */
+function starterFolderBuild({ lang, stack_config, desktop }: Facts): TargetRecord | undefined {
+  const spec = buildSpec(stack_config, lang);
+  if (!spec) return undefined;
+  const id = lang === 'ts-node-cli' ? 'summary' : 'device-console';
+  const [build_cmd, host_artifact] = spec;
+  return { id, build_cmd, host_artifact, target_bin_path: desktop ? LOCAL_DESKTOP : programPath(id) };
+}
+
+function desktopBuild({ lang, isExisting }: Facts, abi: string): TargetRecord {
+  const scripted = scriptedBuild(lang);
+  if (scripted) {
+    const { id, build_cmd, host_artifact, run_cmd } = scripted;
+    // What an existing project is started with follows from its own files.
+    return { id, build_cmd, host_artifact, ...(!isExisting && { run_cmd }), target_bin_path: LOCAL_DESKTOP };
+  }
+  const id = DESKTOP_PROGRAMS[lang] ?? 'desktop-app';
+  const platform = DESKTOP_PLATFORMS[abi] ?? { suffix: hostSystem.programSuffix };
+  return { id, ...nativeBuild(lang, id, { cFlags: '-g -O2', ...platform }), target_bin_path: LOCAL_DESKTOP };
+}
+
+const DESKTOP_PROGRAMS: Readonly<Record<string, string>> = {
+  'rust-tauri': 'desktop-tauri-app',
+  'rust-egui': 'desktop-egui-app',
+};
+
+const DESKTOP_PLATFORMS: Readonly<Record<string, Partial<NativePlatform>>> = {
+  'macos-arm64': {
+    zigTarget: 'aarch64-macos',
+    rustTarget: 'aarch64-apple-darwin',
+    goEnvironment: { GOOS: 'darwin', GOARCH: 'arm64' },
+  },
+  'macos-x86_64': {
+    zigTarget: 'x86_64-macos',
+    rustTarget: 'x86_64-apple-darwin',
+    goEnvironment: { GOOS: 'darwin', GOARCH: 'amd64' },
+  },
+  'windows-x86_64': {
+    zigTarget: 'x86_64-windows-gnu',
+    rustTarget: 'x86_64-pc-windows-gnu',
+    goEnvironment: { GOOS: 'windows', GOARCH: 'amd64' },
+    suffix: '.exe',
+  },
+  'windows-aarch64': {
+    zigTarget: 'aarch64-windows-gnu',
+    rustTarget: 'aarch64-pc-windows-gnullvm',
+    goEnvironment: { GOOS: 'windows', GOARCH: 'arm64' },
+    suffix: '.exe',
+  },
+};
+
+function boardBuild({ folder, lang, isExisting }: Facts, abi: string, mode: string): TargetRecord {
+  const scripted = scriptedBuild(lang);
+  if (scripted?.boardPath) {
+    const { id, build_cmd, host_artifact, boardPath } = scripted;
+    return { id, build_cmd, host_artifact, target_bin_path: boardPath };
+  }
+  const id = isExisting ? targetSlug(basename(folder)) : 'am64x-app';
+  const { target, staticFlag } = zigOnBoard(abi);
+  const build = nativeBuild(lang, id, {
+    zigTarget: target,
+    cFlags: `-O2 -s${staticFlag}`,
+    rustTarget: 'aarch64-unknown-linux-musl',
+    goEnvironment: GO_ON_BOARD,
+  });
+  return { id, ...build, target_bin_path: mode === 'service' ? servicePath(id) : programPath(id) };
+}
