@@ -39,6 +39,7 @@ const requests: Record<RequestName, true> = {
   getAgentDashboard: true,
   getDashboardProjectLinks: true,
   openDashboardProjectLink: true,
+  suggestProjectMilestone: true,
   summarizeDashboardAgent: true,
   sendDashboardReply: true,
   respondDashboardPermission: true,

@@ -20,7 +20,9 @@ import type {
   AgentDashboardRow,
   DashboardPermissionRequest,
   DashboardProjectLinks,
+  DashboardSummaryAnswer,
   DashboardSummaryRequest,
+  MilestoneSuggestion,
 } from '../terminals/dashboard';
 import type { AgentType, PermissionDecision, PtyCreateRequest, PtyCreateResult } from '../terminals/records';
 import type {
@@ -30,8 +32,8 @@ import type {
   HandoffReport,
   HandoverRecipient,
   HandoverRequest,
+  ResultAnswer,
   ResultScope,
-  ResultSnapshot,
   ResultSummary,
 } from '../terminals/results';
 import type { WorkspaceSaveOptions, WorkspaceState } from '../workspace';
@@ -96,12 +98,9 @@ export interface CodingAreaRequests {
   getHandoffReports(requests: HandoffReference[]): HandoffReport[];
   getAgentDashboard(): AgentDashboardRow[];
   getDashboardProjectLinks(projectPath: string): DashboardProjectLinks | null;
-  openDashboardProjectLink(url: string): { ok: boolean; error?: string };
-  summarizeDashboardAgent(request: DashboardSummaryRequest): {
-    summary?: string;
-    taskRecap?: string;
-    error?: string;
-  };
+  openDashboardProjectLink(url: string): { ok: boolean };
+  suggestProjectMilestone(context: string): MilestoneSuggestion | null;
+  summarizeDashboardAgent(request: DashboardSummaryRequest): DashboardSummaryAnswer;
   sendDashboardReply(request: DashboardReplyRequest): DeliveryResult;
   respondDashboardPermission(request: DashboardPermissionRequest): { ok: boolean; stale?: boolean };
   openDashboardArtifact(
@@ -110,16 +109,14 @@ export interface CodingAreaRequests {
     kind: 'file' | 'pull',
     value: string,
   ): { ok: boolean; error?: string };
-  getAgentResult(sessionId: string, scope: ResultScope): ResultSnapshot | null;
+  getAgentResult(sessionId: string, scope: ResultScope): ResultAnswer;
   getHandoverRecipients(sessionId: string): HandoverRecipient[];
   handoverAgentResult(request: HandoverRequest): DeliveryResult;
-  selectAgentReply(
-    sessionId: string,
-    tier: string,
-  ): { ok: true; snapshot: ResultSnapshot } | { ok: false; error: string };
-  copyAgentResult(text: string): boolean;
+  selectAgentReply(sessionId: string, tier: string): ResultAnswer;
+  copyAgentResult(text: string): { ok: true } | { ok: false; error: string };
+  /** Summarises the recent output that `getAgentResult` captured. */
   summarizeAgentActivity(
-    sessionId: string,
+    snapshotId: string,
     tier: string,
   ): { ok: true; summary: ResultSummary } | { ok: false; error: string };
 

@@ -1,6 +1,5 @@
-import type { AuthoredMessage } from '../language/messages';
 import type { AgentType, PermissionDecision, PtyStatus } from './records';
-import type { DashboardReplyTarget } from './results';
+import type { DashboardReplyTarget, ResultSummary } from './results';
 
 export interface DashboardPermissionTarget {
   sessionId: string;
@@ -30,6 +29,11 @@ export interface DashboardResult {
   artifacts: DashboardArtifact[];
 }
 
+export interface WorkMessage {
+  key: string;
+  text?: string;
+}
+
 /** One agent terminal on the dashboard. */
 export interface AgentDashboardRow {
   sessionId: string;
@@ -40,7 +44,8 @@ export interface AgentDashboardRow {
   runningMs: number;
   launchModel?: string;
   work: string;
-  workMessage?: AuthoredMessage;
+  /** The same in the reader's language: a catalogue key, and what stands at its "{text}". */
+  workMessage?: WorkMessage;
   task?: { revision: string; preview: string };
   question?: string;
   promptExcerpt?: string;
@@ -59,6 +64,13 @@ export interface DashboardSummaryRequest {
   scope: 'reply' | 'task';
   snapshotId?: string;
   revision?: string;
+}
+
+/** Empty when the task has changed in the meantime. */
+export interface DashboardSummaryAnswer {
+  summary?: ResultSummary;
+  taskRecap?: string;
+  error?: string;
 }
 
 export interface DashboardProjectLinks {

@@ -22,6 +22,9 @@ export interface ResultSnapshot {
   handoffRequestId?: string;
 }
 
+export type ResultAnswer = { ok: true; snapshot: ResultSnapshot } | { ok: false; error: string };
+
+/** The reply that answered a message from the dashboard. */
 export interface HandoffReport {
   sessionId: string;
   generation: string;

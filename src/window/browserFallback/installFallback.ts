@@ -61,6 +61,12 @@ const refuse = (error: string) => async () => ({ ok: false as const, error });
 
 /** What only the desktop application can do. */
 const refusals: Partial<CodingArea> = {
+  getAgentResult: refuse('PTY capture requires the desktop application.'),
+  handoverAgentResult: async () => ({
+    ok: false,
+    outcome: 'rejected',
+    error: 'Handover requires the desktop application.',
+  }),
   summarizeAgentActivity: refuse('Activity summary requires the desktop application.'),
   capturePreviewRect: refuse('Preview capture requires the desktop application.'),
   openSettingsFile: async () => ({
@@ -75,7 +81,6 @@ const refusals: Partial<CodingArea> = {
   }),
   respondDashboardPermission: async () => ({ ok: false, stale: true }),
   respondPermission: async () => false,
-  getAgentResult: async () => null,
 };
 
 const offlineAnswers: Partial<CodingArea> = {
@@ -93,8 +98,8 @@ const offlineAnswers: Partial<CodingArea> = {
   getAppAboutInfo: async () => DEFAULT_APP_ABOUT_INFO,
   copyAgentResult: (text) =>
     navigator.clipboard.writeText(text).then(
-      () => true,
-      () => false,
+      () => ({ ok: true }),
+      (error: unknown) => ({ ok: false, error: String(error) }),
     ),
   openExternalUrl: async (url) => {
     window.open(url, '_blank', 'noopener,noreferrer');
