@@ -1,16 +1,11 @@
 import type { BoardProbes } from './projects/boardSummary';
-import type { BoardDeploy, ProjectModel } from './projects/neighbours';
+import type { BoardDeploy } from './projects/neighbours';
 
 // These parts are being built. Until they are here, the service finds no board, and whatever would have to change a
 // project says so.
 
 const notYet = async (): Promise<never> => {
   throw new Error('This version cannot work on project folders yet.');
-};
-
-export const absentInjection: Pick<ProjectModel, 'inject' | 'scaffoldTarget'> = {
-  inject: notYet,
-  scaffoldTarget: notYet,
 };
 
 export const absentPrograms = {

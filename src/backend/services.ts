@@ -1,9 +1,10 @@
-import { absentBoard, absentDebug, absentInjection, absentPrograms, absentSetupStatus } from './absentParts';
+import { absentBoard, absentDebug, absentPrograms, absentSetupStatus } from './absentParts';
 import { createCatalogs } from './catalog/catalogs';
 import { bundledLibrary } from './catalog/documents/bundledLibrary';
 import { createResources } from './catalog/resources';
 import type { OneShotServices } from './commandLine/oneShot';
 import type { SetupStatus } from './commandLine/setupReport';
+import { createInjectionModel } from './model/injectionModel';
 import { createInspectionModel } from './model/inspectionModel';
 import { projectRules } from './model/rules/projectRules';
 import { BoardWatch } from './projects/boardSummary';
@@ -29,7 +30,7 @@ export interface BackendServices extends OneShotServices {
 export function createServices(): BackendServices {
   const library = bundledLibrary;
   const catalogs = createCatalogs(library);
-  const model = { ...createInspectionModel(catalogs), ...absentInjection };
+  const model = { ...createInspectionModel(catalogs), ...createInjectionModel(catalogs) };
   const rules = projectRules;
   const payload = new ProjectsPayload(catalogs, model, rules, new BoardWatch(absentBoard));
   const operations = new ProjectOperations({

@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
+import { esbuildRawTexts } from '../../../scripts/rawTexts.mjs';
 
 /** The backend program as users get it, in a folder of its own with an empty data folder beside it. */
 export interface BackendProgram {
@@ -23,6 +24,7 @@ export async function buildBackendProgram(): Promise<BackendProgram> {
     platform: 'node',
     format: 'esm',
     logLevel: 'error',
+    plugins: [esbuildRawTexts],
   });
   return {
     folder,

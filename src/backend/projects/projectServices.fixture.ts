@@ -2,11 +2,12 @@ import { mkdirSync, mkdtempSync, realpathSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DESKTOP_PROFILE_ID, REFERENCE_BOARD_PROFILE } from '../../shared/projects/defaults';
-import { absentBoard, absentDebug, absentInjection } from '../absentParts';
+import { absentBoard, absentDebug } from '../absentParts';
 import { createCatalogs } from '../catalog/catalogs';
 import { bundledLibrary } from '../catalog/documents/bundledLibrary';
 import { createResources } from '../catalog/resources';
 import { setRepoRoot } from '../context';
+import { createInjectionModel } from '../model/injectionModel';
 import { createInspectionModel } from '../model/inspectionModel';
 import { projectRules } from '../model/rules/projectRules';
 import { Turns } from '../turns';
@@ -40,7 +41,7 @@ export function createProjectsWorld(): ProjectsWorld {
   const rules = projectRules;
   const model = {
     ...createInspectionModel(catalogs),
-    ...absentInjection,
+    ...createInjectionModel(catalogs),
     inject: async (target: string, options: InjectOptions) => {
       if (target.includes('unwritable')) throw new Error('EACCES: permission denied');
       mkdirSync(target, { recursive: true });
