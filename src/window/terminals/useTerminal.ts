@@ -61,12 +61,8 @@ export function useTerminal(
   return terminal;
 }
 
-/** Gives the terminal the keyboard, but never takes it from a field in use. */
+/** Gives the terminal the keyboard, but never takes it from a field or a menu in use. */
 export function focusUnlessTyping({ wrap }: PersistentTermSession): void {
-  const focused = document.activeElement;
-  const isTyping =
-    focused instanceof HTMLElement &&
-    !focused.classList.contains('xterm-helper-textarea') &&
-    (focused.matches('input, textarea, select') || focused.isContentEditable);
-  if (!isTyping) wrap.focus();
+  const inUse = document.activeElement?.closest('input, textarea, select, [contenteditable], [role="menu"]');
+  if (!inUse || inUse.classList.contains('xterm-helper-textarea')) wrap.focus();
 }

@@ -11,7 +11,7 @@ import { PROJECTS, SESSIONS } from '../../frame/gallery/samples';
 import { projectsAtom } from '../../state/projects';
 import { settingsSnapshotAtom } from '../../state/settings';
 import { worktreeOverviewsAtom } from '../../worktrees/WorktreeWatch';
-import { TerminalServicesProvider } from '../services';
+import { type TerminalServices, TerminalServicesProvider } from '../services';
 import { TerminalPane } from '../TerminalPane';
 import { createTerminalWidgets } from '../Terminals';
 
@@ -94,8 +94,20 @@ store.set(
   new Map(shown.filter(({ isInGoal }) => isInGoal).map(({ session }) => [session.id, goal])),
 );
 
-const actions = new Proxy({} as FrameActions, { get: () => () => Promise.resolve(true) });
-const sessions = { restart: async () => {}, launchAgent: async () => {}, changeFolder: () => {} };
+/** What the panes asked for. */
+const asked: string[] = [];
+Object.assign(globalThis, { asked });
+const note = <T extends object>() =>
+  new Proxy({} as T, {
+    get:
+      (_, name) =>
+      async (...values: unknown[]) => {
+        if (name !== 'selectSession') asked.push([name, ...values].join(' '));
+        return true;
+      },
+  });
+const actions = note<FrameActions>();
+const sessions = note<TerminalServices['sessions']>();
 
 createRoot(document.getElementById('root') as HTMLElement).render(
   <Provider store={store}>

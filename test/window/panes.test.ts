@@ -1,0 +1,67 @@
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { buildGalleryPage } from '../../scripts/galleryPage.mjs';
+import { findBrowser } from '../../src/core/desktop/browser/machine';
+
+// Panes of several widths with sample sessions, in a real page.
+
+let browser: Browser;
+let page: Page;
+
+beforeAll(async () => {
+  const gallery = await buildGalleryPage('src/window/terminals/gallery/panes.tsx');
+  browser = await chromium.launch({ executablePath: findBrowser() });
+  page = await browser.newPage({ viewport: { width: 1420, height: 940 } });
+  await page.goto(gallery.url);
+  gallery.remove();
+  await page.locator('.xterm-rows').first().waitFor();
+});
+afterAll(() => browser?.close());
+
+beforeEach(() => page.evaluate('asked.length = 0'));
+
+const asked = () => page.evaluate<string[]>('asked');
+const pane = (number: number) => page.locator(`[data-session-id="pane-${number}"]`);
+const toolsOf = (number: number) =>
+  pane(number)
+    .locator('.pane-tools > :visible')
+    .evaluateAll((tools) => tools.map((tool) => tool.getAttribute('aria-label')));
+const focusedPane = () =>
+  page.evaluate(() => document.activeElement?.closest<HTMLElement>('[data-session-id]')?.dataset.sessionId);
+
+test('each agent has the tools that it understands', async () => {
+  const shell = pane(9);
+  expect(await toolsOf(9)).toEqual([
+    'Search in terminal (xterm search)',
+    'Run agent command in terminal',
+    'Restart terminal & agent',
+    'Close terminal session',
+  ]);
+  await shell.getByRole('button', { name: 'Run agent command' }).click();
+  await pane(0).getByRole('button', { name: '--continue' }).click();
+  expect(await asked()).toEqual(['launchAgent pane-9 claude', 'restart pane-0 true']);
+});
+
+test('a narrow pane that asks keeps the answers and folds its tools', async () => {
+  expect(await toolsOf(3)).toEqual(['Actions']);
+  await pane(3).getByRole('button', { name: 'Actions' }).click();
+  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowDown', 'Enter']) await page.keyboard.press(key);
+  await pane(3).getByRole('button', { name: 'Deny' }).click();
+  expect(await asked()).toEqual(['restart pane-3 false', 'answerPermission pane-3 deny']);
+  expect(await focusedPane()).toBe('pane-3');
+});
+
+test('no header is higher than another, whatever its session does', async () => {
+  const heights = await page
+    .locator('.pane-header')
+    .evaluateAll((headers) => headers.map((header) => header.getBoundingClientRect().height));
+  expect(new Set(heights)).toEqual(new Set([56, 36]));
+});
+
+test('a name is changed in its place, and a field in use keeps the keyboard', async () => {
+  await pane(1).locator('.pane-name').dblclick();
+  await page.waitForTimeout(150);
+  await page.keyboard.type(' offsets ');
+  await page.keyboard.press('Enter');
+  expect(await asked()).toEqual(['renameSession pane-1 offsets']);
+});
