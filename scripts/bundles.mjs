@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs';
 import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { build } from 'esbuild';
+import { hubAddresses } from './hubAddresses.mjs';
 import { esbuildPageScripts } from './pageScripts.mjs';
 import { esbuildRawTexts } from './rawTexts.mjs';
 
@@ -23,16 +24,20 @@ const page = {
   loader: { '.woff2': 'file', '.woff': 'empty', '.svg': 'text', '.png': 'dataurl' },
   assetNames: 'assets/[name]',
 };
+const hubModule = { ...page, format: 'esm', publicPath: '/', plugins: [hubAddresses] };
 
 /** Entry, output and kind of each bundle; an index.html beside a page's entry goes with it. */
 const bundles = [
   ['src/core/main.ts', 'dist/core/main.js', program],
   ['src/core/desktop/browser/machine.ts', 'dist/core/machine.js', program],
   ['src/backend/cli.ts', 'dist/backend/setup_project.js', program],
+  ['src/backend/host/logPump/main.ts', 'dist/backend/logPump.js', program],
   ['src/bridge/codingArea.ts', 'dist/bridge/codingArea.js', script],
   ['src/shared/keymap/embeddedEntry.ts', 'dist/backend/embeddedKeymap.js', script],
   ['src/window/main.tsx', 'dist/window/main.js', page],
-  ['src/backend/hub/main.tsx', 'dist/backend/hub/main.js', page],
+  ['src/backend/hub/main.tsx', 'dist/backend/hub/project-hub.js', hubModule],
+  ['src/backend/hub/language/hubLanguage.ts', 'dist/backend/hub/hub.mjs', hubModule],
+  ['src/shared/language/index.ts', 'dist/backend/hub/core.mjs', hubModule],
 ];
 
 export async function bundleAll(root) {

@@ -1,9 +1,11 @@
-import { absentBoard, absentDebug, absentPrograms, absentSetupStatus } from './absentParts';
+import { absentBoard, absentPrograms, absentSetupStatus } from './absentParts';
 import { createCatalogs } from './catalog/catalogs';
 import { bundledLibrary } from './catalog/documents/bundledLibrary';
 import { createResources } from './catalog/resources';
 import type { OneShotServices } from './commandLine/oneShot';
 import type { SetupStatus } from './commandLine/setupReport';
+import { debugRuntime } from './debug/debugRuntime';
+import { detachedPrograms } from './host/detachedProcesses';
 import { createInjectionModel } from './model/injectionModel';
 import { createInspectionModel } from './model/inspectionModel';
 import { projectRules } from './model/rules/projectRules';
@@ -12,7 +14,9 @@ import type { ProjectRules } from './projects/neighbours';
 import { ProjectOperations } from './projects/projectOperations';
 import { ProjectsPayload } from './projects/projectsPayload';
 import type { RouteTable } from './server/router';
+import { debugContextRoutes } from './server/routes/debugContext';
 import { folderRoutes } from './server/routes/folders';
+import { hubPageRoutes } from './server/routes/hubPage';
 import { identityRoutes } from './server/routes/identity';
 import { projectRoutes } from './server/routes/projects';
 import type { RunningPrograms } from './server/routes/shutdown';
@@ -38,7 +42,7 @@ export function createServices(): BackendServices {
     model,
     rules,
     payload,
-    debug: absentDebug,
+    debug: debugRuntime,
     board: absentBoard,
     resources: createResources(library),
     folders: new Turns(),
@@ -49,13 +53,20 @@ export function createServices(): BackendServices {
     model,
     payload,
     operations,
-    debug: absentDebug,
-    programs: absentPrograms,
+    debug: debugRuntime,
+    programs: { ...absentPrograms, ...detachedPrograms },
     setupStatus: absentSetupStatus,
   };
 }
 
 /** All routes, one table a family. */
 export function backendRoutes({ payload, operations, model }: BackendServices): RouteTable[] {
-  return [identityRoutes, projectRoutes(payload, operations), folderRoutes(model), unavailableRoutes];
+  return [
+    hubPageRoutes,
+    identityRoutes,
+    projectRoutes(payload, operations),
+    folderRoutes(model),
+    debugContextRoutes(model),
+    unavailableRoutes,
+  ];
 }

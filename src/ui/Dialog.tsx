@@ -15,6 +15,8 @@ export interface DialogProps {
   onClose: () => void;
   /** While something runs that must not be left, only its end closes the dialog. */
   locked?: boolean;
+  /** A press outside does not answer the question. */
+  staysOnOutsidePress?: boolean;
   closeLabel?: string;
   /** Tags and tools in the title line, before the close button. */
   tools?: ReactNode;
@@ -27,6 +29,7 @@ export interface DialogProps {
   /** Makes the dialog one form, so that its submit button and Enter call this. */
   onSubmit?: (form: FormData) => void;
   className?: string;
+  id?: string;
   testId?: string;
   children: ReactNode;
 }
@@ -80,7 +83,8 @@ export function Dialog(props: DialogProps) {
   return (
     <dialog
       ref={dialog}
-      closedby={locked ? 'none' : 'any'}
+      id={props.id}
+      closedby={locked ? 'none' : props.staysOnOutsidePress ? 'closerequest' : 'any'}
       aria-labelledby={titleId}
       data-testid={props.testId}
       className={classNames('ui-dialog', props.className)}

@@ -11,6 +11,7 @@ export interface Segment<T extends string> {
   icon?: ReactNode;
   tooltip?: string;
   disabled?: boolean;
+  elementId?: string;
   testId?: string;
 }
 
@@ -44,6 +45,7 @@ export function SegmentedSwitch<T extends string>(props: SegmentedSwitchProps<T>
         <button
           key={segment.value}
           type="button"
+          id={segment.elementId}
           aria-pressed={segment.value === value}
           aria-label={iconsOnly ? segment.label : undefined}
           disabled={segment.disabled}

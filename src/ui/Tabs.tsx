@@ -11,6 +11,7 @@ export interface Tab<T extends string> {
   /** A tag or a count after the name. */
   tag?: ReactNode;
   tooltip?: string;
+  elementId?: string;
 }
 
 interface TabsProps<T extends string> {
@@ -39,6 +40,7 @@ export function Tabs<T extends string>(props: TabsProps<T>) {
           key={tab.id}
           type="button"
           role="tab"
+          id={tab.elementId}
           aria-selected={tab.id === active}
           aria-controls={tab.id === active ? panelId : undefined}
           tabIndex={tab.id === active ? 0 : -1}

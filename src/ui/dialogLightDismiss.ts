@@ -29,7 +29,8 @@ export function installDialogLightDismiss(dialog: HTMLDialogElement): () => void
   const release = (event: PointerEvent) => {
     if (event.pointerId !== pressedOutside) return;
     forget();
-    if (dialog.open && dialog.getAttribute('closedby') !== 'none' && isOutside(event)) dialog.close();
+    const mayClose = (dialog.getAttribute('closedby') ?? 'any') === 'any';
+    if (dialog.open && mayClose && isOutside(event)) dialog.close();
   };
   const cancel = (event: PointerEvent) => {
     if (event.pointerId === pressedOutside) forget();

@@ -21,6 +21,8 @@ export {
   getAutopilotColorSpec,
   goalColorVariables,
 } from './goalColors';
+export { focusTargetElement, isElementVisibleForInspection } from './liveControls/facts';
+export { LiveControls } from './liveControls/LiveControls';
 export { Menu, MenuButton, MenuDivider, MenuHeading, MenuItem } from './Menu';
 export { Message, type MessageTone, Toast } from './Message';
 export { NumberField } from './NumberField';

@@ -1,0 +1,13 @@
+// The hub page's modules meet at the addresses where the backend serves them: the language is one module that the
+// others share, and it reads its catalogues from the server.
+import { basename } from 'node:path';
+
+export const hubAddresses = {
+  name: 'hub-addresses',
+  setup(bundler) {
+    bundler.onResolve({ filter: /shared\/language$/ }, () => ({ path: '/i18n/core.mjs', external: true }));
+    bundler.onLoad({ filter: /language[\\/]locales[\\/][\w-]+\.json$/ }, ({ path }) => ({
+      contents: `export default await (await fetch('/i18n/${basename(path)}')).json();`,
+    }));
+  },
+};

@@ -1,0 +1,144 @@
+import { useAtomValue } from 'jotai';
+import { Download, RefreshCw } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { t } from '../../../shared/language';
+import { Button, Message, Tag } from '../../../ui';
+import type { CatalogRow } from '../page/answers';
+import { useHub } from '../page/HubPage';
+import { payloadAtom } from '../page/state';
+import type { CatalogSync } from './useCatalogSync';
+
+/** Profiles, documents, skills and tools: what is installed, and what can be had. */
+export function ServerCatalog({ sync }: { sync: CatalogSync }) {
+  const { parameters } = useHub();
+  const catalog = useAtomValue(payloadAtom)?.catalog;
+  const isDesktop = parameters.persona === 'kest-desktop';
+  return (
+    <section id="docPanelServer" className="server-catalog">
+      <header>
+        <h3>{t('ui.700f5ccaf543')}</h3>
+        <p className="hub-note">
+          {t('ui.f7f2495aa50e')} <code id="dlServerUrlText">{catalog?.server_url}</code> ·{' '}
+          {t('ui.5f33f770d929')}{' '}
+          <span id="dlLastCheckedText">{catalog?.last_checked ?? t('ui.66f53417d3b7')}</span>
+        </p>
+        <div className="button-row">
+          <Button
+            id="btnCheckServerUpdates"
+            size="small"
+            icon={<RefreshCw />}
+            busy={sync.isBusy}
+            onClick={() => void sync.run()}
+          >
+            {t('ui.a4738b604a20')}
+          </Button>
+          <Button
+            id="btnUpdateAllSkills"
+            size="small"
+            disabled={sync.isBusy}
+            onClick={() => void sync.download('skills_and_tools', 'all', () => t('ui.4c9767810f02'))}
+          >
+            {t('ui.7f73ae83a645')}
+          </Button>
+        </div>
+      </header>
+      {sync.result && <Message tone={sync.result.ok ? 'ok' : 'err'}>{sync.result.text}</Message>}
+      {isDesktop && (
+        <p id="dlDesktopScopeHint" className="hub-note">
+          {t('ui.doclib.server.desktopHint')}
+        </p>
+      )}
+      <section id="dlProfilesSection" hidden={isDesktop}>
+        <h4>{t('ui.d1413500df9f')}</h4>
+        <ul id="dlProfilesBox">
+          {catalog?.hardware_profiles.map((row) => (
+            <ItemRow key={row.id} row={row} state={installedText(row, t('ui.f8b32f4e92bd'))}>
+              <DownloadButton type="hardware_profiles" row={row} sync={sync} />
+            </ItemRow>
+          ))}
+        </ul>
+      </section>
+      <section>
+        <h4>{t('ui.5c5b5d005180')}</h4>
+        {catalog?.documentation_library.length === 0 && (
+          <p className="hub-note">{t('ui.doclib.server.noDocs')}</p>
+        )}
+        <ul id="dlDocsBox">
+          {catalog?.documentation_library.map((row) => (
+            <ItemRow key={idOf(row)} row={row} state={installedText(row, t('ui.f8b32f4e92bd'))}>
+              <DownloadButton type="documentation_library" row={row} sync={sync} />
+            </ItemRow>
+          ))}
+        </ul>
+      </section>
+      <section>
+        <h4>{t('ui.47fa1ac7c9c1')}</h4>
+        <ul id="dlSkillsToolsBox">
+          {catalog?.skills_and_tools.map((row) => (
+            <ItemRow key={idOf(row)} row={row} state={skillState(row)}>
+              <DownloadButton type="skills_and_tools" row={row} sync={sync} />
+            </ItemRow>
+          ))}
+        </ul>
+      </section>
+    </section>
+  );
+}
+
+interface ItemRowProps {
+  row: CatalogRow;
+  state: ReactNode;
+  children: ReactNode;
+}
+
+function ItemRow({ row, state, children }: ItemRowProps) {
+  return (
+    <li className="catalog-row">
+      <div>
+        <strong>{row.name ?? row.title ?? idOf(row)}</strong> {state}
+        <p className="hub-note">{row.description ?? row.summary ?? idOf(row)}</p>
+      </div>
+      {children}
+    </li>
+  );
+}
+
+const idOf = (row: CatalogRow) => row.id ?? row.doc_id ?? '';
+const versionOf = (row: CatalogRow) => row.latest_version ?? row.version ?? '1.0.0';
+
+function installedText({ installed }: CatalogRow, text: string): ReactNode {
+  return installed ? <Tag tone="ok">{text}</Tag> : <Tag>{t('ui.5569a4e0a4ce')}</Tag>;
+}
+
+function skillState(row: CatalogRow): ReactNode {
+  const { installed, installed_version: local = '' } = row;
+  const latest = versionOf(row);
+  if (!installed) return installedText(row, '');
+  if (local === latest) return <Tag tone="ok">{t('ui.71de989dd897', { p0: latest })}</Tag>;
+  return (
+    <>
+      <Tag tone="ask">{t('ui.c286cb1ebeaf', { p0: latest })}</Tag>{' '}
+      <span className="hub-note">{t('ui.6f6486cdc7f5', { local, latest })}</span>
+    </>
+  );
+}
+
+function DownloadButton({ type, row, sync }: { type: string; row: CatalogRow; sync: CatalogSync }) {
+  const name = row.name ?? row.title ?? idOf(row);
+  const success = (version: string, digest: string) =>
+    type === 'documentation_library'
+      ? t('ui.aeb8383fa6f6', { p0: name, p1: version, p2: digest })
+      : t('ui.c1ee977a7249', { name, version: version || versionOf(row) });
+  return (
+    <Button
+      size="small"
+      icon={<Download />}
+      disabled={sync.isBusy}
+      onClick={() => void sync.download(type, idOf(row), success)}
+    >
+      {row.installed
+        ? t('ui.fb3d1690f323', { p1: versionOf(row) })
+        : t('ui.66df2419ba10', { p1: versionOf(row) })}
+    </Button>
+  );
+}

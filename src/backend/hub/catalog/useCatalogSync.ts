@@ -1,0 +1,49 @@
+import { useState } from 'react';
+import { t } from '../../../shared/language';
+import type { JsonObject } from '../../../shared/settings/records';
+import type { Route } from '../page/backend';
+import { useHub } from '../page/HubPage';
+
+export interface CatalogSync {
+  isBusy: boolean;
+  /** How the last request ended. */
+  result: { ok: boolean; text: string } | undefined;
+  /** Asks the resource server what it offers now. */
+  run(): Promise<void>;
+  download(type: string, id: string, success: (version: string, digest: string) => string): Promise<void>;
+}
+
+export function useCatalogSync(): CatalogSync {
+  const hub = useHub();
+  const [isBusy, setBusy] = useState(false);
+  const [result, setResult] = useState<CatalogSync['result']>();
+  const ask = async <R extends Extract<Route, 'POST /api/license/sync-catalog' | 'POST /api/downloads'>>(
+    route: R,
+    body: JsonObject,
+  ) => {
+    setBusy(true);
+    setResult(undefined);
+    const answer = await hub.backend(route, body);
+    hub.adopt(answer);
+    setBusy(false);
+    return answer;
+  };
+  return {
+    isBusy,
+    result,
+    async run() {
+      const answer = await ask('POST /api/license/sync-catalog', {});
+      const text = t('ui.3bacbcf8c85a');
+      setResult(answer.ok ? { ok: true, text } : { ok: false, text: answer.error });
+    },
+    async download(type, id, success) {
+      const answer = await ask('POST /api/downloads', { type, id });
+      if (!answer.ok) {
+        setResult({ ok: false, text: t('ui.674939215982', { error: answer.error }) });
+        return;
+      }
+      const { version = '', sha256 = '' } = answer.downloaded_doc ?? answer.downloaded_skill ?? {};
+      setResult({ ok: true, text: success(version, sha256.slice(0, 12)) });
+    },
+  };
+}

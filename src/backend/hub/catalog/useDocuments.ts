@@ -1,0 +1,69 @@
+import { useAtomValue } from 'jotai';
+import { useCallback, useEffect, useState } from 'react';
+import type { EnrichedProject } from '../../../shared/projects/records';
+import type { JsonObject } from '../../../shared/settings/records';
+import type { Answer } from '../page/backend';
+import { useHub } from '../page/HubPage';
+import { activeProjectAtom } from '../page/state';
+import type { DocumentList, LibraryDocument } from './answers';
+import { isCategory, type Place } from './places';
+
+export interface DocumentQuery {
+  place: Place;
+  search: string;
+  /** Only documents for this persona; of all when there is none. */
+  persona: string | undefined;
+}
+
+const TYPING_MS = 200;
+
+/** The documents of one section of the library. Old ones stay until the new ones are there. */
+export function useDocuments({ place, search, persona }: DocumentQuery) {
+  const { backend } = useHub();
+  const project = useAtomValue(activeProjectAtom);
+  const [answer, setAnswer] = useState<Answer<'GET /api/doc-library/resources'>>();
+  const [turn, setTurn] = useState(0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new turn asks again for the same
+  useEffect(() => {
+    if (place === 'server') return;
+    let isCurrent = true;
+    const timer = setTimeout(async () => {
+      const next =
+        place === 'active' && search === ''
+          ? await backend('POST /api/doc-library/recommendations', contextOf(project, persona))
+          : await backend('GET /api/doc-library/resources', {
+              persona: persona ?? '',
+              q: search,
+              catalog: isCategory(place) ? place : '',
+            });
+      if (isCurrent) setAnswer(next);
+    }, TYPING_MS);
+    return () => {
+      isCurrent = false;
+      clearTimeout(timer);
+    };
+  }, [backend, place, search, persona, project, turn]);
+  return {
+    answer,
+    documents: answer?.ok ? shownIn(place, answer) : [],
+    refresh: useCallback(() => setTurn((last) => last + 1), []),
+  };
+}
+
+export const isCustom = ({ source }: LibraryDocument): boolean =>
+  source === 'downloaded' || source === 'imported';
+
+const shownIn = (place: Place, { items }: DocumentList): LibraryDocument[] =>
+  place === 'custom' ? items.filter(isCustom) : items;
+
+function contextOf(project: EnrichedProject | undefined, persona: string | undefined): JsonObject {
+  return {
+    ...(persona && { persona }),
+    ...(project && {
+      project_type: project.project_type ?? '',
+      board: project.target_profile ?? '',
+      stack: project.lang ?? '',
+      modules: project.modules ?? [],
+    }),
+  };
+}

@@ -1,0 +1,36 @@
+import { useAtomValue } from 'jotai';
+import { t } from '../../../shared/language';
+import { classNames, tooltip } from '../../../ui';
+import { connectionAtom } from '../page/state';
+import { type BoardReach, boardReach, connectedPorts } from './boardReach';
+
+/** Whether the board answers over the network, only shows on USB, or is not there. */
+export function BoardPill() {
+  const connection = useAtomValue(connectionAtom);
+  const reach = connection ? boardReach(connection) : 'probing';
+  const text = connection ? reachText(boardReach(connection), connection) : t('ui.cf1a945bb26f');
+  return (
+    <span
+      id="topBoardPill"
+      className={classNames('board-pill', reach)}
+      {...tooltip(`${t('ui.195e80cc68d7')}\n${text}`)}
+    >
+      <span className="board-dot" />
+      <span id="topBoardText">{text}</span>
+    </span>
+  );
+}
+
+function reachText(reach: BoardReach, connection: Parameters<typeof connectedPorts>[0]): string {
+  const ports = connectedPorts(connection).join(', ');
+  switch (reach) {
+    case 'online': {
+      const model = connection.ethernet_ssh.model ?? 'phyBOARD-AM64x';
+      return t('ui.bf9b6558771c', { p0: model, p1: ports || '–' });
+    }
+    case 'partial':
+      return t('ui.a7ff2bb08429', { p0: ports });
+    case 'offline':
+      return t('ui.ef3ff88c65b3');
+  }
+}

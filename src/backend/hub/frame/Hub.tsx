@@ -1,0 +1,63 @@
+import { useAtom, useAtomValue } from 'jotai';
+import { t } from '../../../shared/language';
+import { Message, Toast, TooltipLayer } from '../../../ui';
+import { languageAtom, messageAtom, payloadAtom } from '../page/state';
+import { ProjectsView } from '../projects/ProjectsView';
+import { SetupView } from '../setup/SetupView';
+import { HardwareDock } from './HardwareDock';
+import './Hub.css';
+import { HubDialogs } from './HubDialogs';
+import { TopBar } from './TopBar';
+import { ViewTabs } from './ViewTabs';
+
+/** The page: its bar, the hardware column, and one of the two views. */
+export function Hub() {
+  useAtomValue(languageAtom);
+  return (
+    <div className="hub">
+      <TopBar />
+      <div className="hub-middle">
+        <HardwareDock />
+        <main className="hub-main">
+          <ViewTabs />
+          <div className="hub-canvas">
+            <StoreWarning />
+            <ProjectsView />
+            <SetupView />
+          </div>
+          <PageMessage />
+        </main>
+      </div>
+      <HubDialogs />
+      <TooltipLayer />
+    </div>
+  );
+}
+
+function StoreWarning() {
+  if (!useAtomValue(payloadAtom)?.store_unreadable) return null;
+  return (
+    <Message tone="err" className="hub-warning">
+      {t('ui.28cd33a78a8d')}
+    </Message>
+  );
+}
+
+function PageMessage() {
+  const [message, setMessage] = useAtom(messageAtom);
+  const close = () => setMessage(null);
+  return (
+    <div id="toast" className="hub-toast">
+      {message?.tone === 'ok' && (
+        <Toast key={message.text} onDismiss={close}>
+          {message.text}
+        </Toast>
+      )}
+      {message?.tone === 'err' && (
+        <Message tone="err" onDismiss={close}>
+          {message.text}
+        </Message>
+      )}
+    </div>
+  );
+}

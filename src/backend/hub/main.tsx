@@ -1,0 +1,24 @@
+import { Provider } from 'jotai';
+import { createRoot } from 'react-dom/client';
+import { t } from '../../shared/language';
+import { Hub } from './frame/Hub';
+import { askBackend } from './page/backend';
+import { HubPage, HubProvider } from './page/HubPage';
+import { readPageParameters } from './page/parameters';
+import { connectToWindow } from './page/windowLink';
+
+const page = new HubPage(askBackend, connectToWindow(), readPageParameters(location.search));
+document.title = t('ui.f5f9f0354e45');
+document.documentElement.dataset.persona = page.parameters.persona;
+
+const root = document.getElementById('root');
+if (root) {
+  createRoot(root).render(
+    <Provider store={page.store}>
+      <HubProvider value={page}>
+        <Hub />
+      </HubProvider>
+    </Provider>,
+  );
+}
+void page.start();

@@ -1,0 +1,131 @@
+import { Plus, RefreshCw, X } from 'lucide-react';
+import { useState } from 'react';
+import { t } from '../../../shared/language';
+import type { ProjectTargetSpec } from '../../../shared/projects/records';
+import { Button, Count, classNames, IconButton, Message, Tag, TickBox } from '../../../ui';
+import type { ProfileRow } from '../page/answers';
+import { useHub } from '../page/HubPage';
+import { useSubmit } from '../page/useSubmit';
+import { NewTargetForm } from './NewTargetForm';
+import { type DraftTarget, draftTargets, type ProjectForm } from './projectForm';
+import { TargetFields } from './TargetFields';
+
+interface TargetManagerProps {
+  form: ProjectForm;
+  profiles: readonly ProfileRow[];
+  /** None while a folder is being imported. */
+  projectId: string | undefined;
+  onChange: (targets: DraftTarget[]) => void;
+  /** Looks for targets in a folder that is no project yet. */
+  onScanAgain: () => Promise<void>;
+}
+
+/** The build targets of the project as they will be written when the form is sent. */
+export function TargetManager({ form, profiles, projectId, onChange, onScanAgain }: TargetManagerProps) {
+  const { backend } = useHub();
+  const { targets } = form;
+  const [activeKey, setActiveKey] = useState<string>();
+  const [isAdding, setAdding] = useState(false);
+  const { isBusy, error, submit } = useSubmit();
+  const [found, setFound] = useState<number>();
+  const active = targets.find(({ key }) => key === activeKey) ?? targets[0];
+
+  const replace = (target: DraftTarget, changes: Partial<DraftTarget>) =>
+    onChange(targets.map((other) => (other === target ? { ...target, ...changes } : other)));
+  const rescan = () =>
+    submit(async () => {
+      if (!projectId) {
+        await onScanAgain();
+        return undefined;
+      }
+      const answer = await backend('POST /api/projects/targets/rescan', {
+        project_id: projectId,
+        persist: false,
+      });
+      if (!answer.ok) return answer.error;
+      onChange(draftTargets(answer.targets));
+      setFound(answer.targets.length);
+      return undefined;
+    });
+  const add = (specs: ProjectTargetSpec[], added: ProjectTargetSpec) => {
+    const drafts = draftTargets(specs);
+    onChange(drafts);
+    setActiveKey(drafts.find(({ spec }) => spec.id === added.id)?.key);
+    setAdding(false);
+  };
+
+  return (
+    <section id="importAdvancedBox" className="target-manager">
+      <header className="target-heading">
+        <h3>{t('ui.ea1cf8d71fd8')}</h3>
+        <Count id="targetsCountBadge">{targets.length}</Count>
+        <Button
+          id="btnRescanTargets"
+          size="small"
+          look="plain"
+          icon={<RefreshCw />}
+          busy={isBusy}
+          onClick={rescan}
+        >
+          {t('ui.ec4b3ecb7ae2')}
+        </Button>
+        <Button
+          id="btnToggleAddTarget"
+          size="small"
+          look="plain"
+          icon={<Plus />}
+          aria-expanded={isAdding}
+          onClick={() => setAdding(!isAdding)}
+        >
+          {t('ui.db55460043e9')}
+        </Button>
+      </header>
+      {error && <Message tone="err">{error}</Message>}
+      {found !== undefined && (
+        <Message tone="ok" onDismiss={() => setFound(undefined)}>
+          {t('ui.794421eee235', { count: found })}
+        </Message>
+      )}
+      {isAdding && (
+        <NewTargetForm
+          profiles={profiles}
+          projectId={projectId}
+          targets={targets.map(({ spec }) => spec)}
+          onAdd={add}
+          onCancel={() => setAdding(false)}
+        />
+      )}
+      <ul id="targetsListBox" className="target-list">
+        {targets.map((target) => (
+          <li key={target.key} className={classNames(target === active && 'active')}>
+            {!projectId && (
+              <TickBox
+                aria-label={t('ui.69d34a97cf63', { name: target.spec.name })}
+                checked={target.isChosen}
+                onChange={(isChosen) => replace(target, { isChosen })}
+              />
+            )}
+            <button type="button" className="target-name" onClick={() => setActiveKey(target.key)}>
+              <strong>{target.spec.name}</strong> <code>{target.spec.cwd}</code>
+            </button>
+            {target === active && <Tag tone="accent">{t('ui.195d61c562aa')}</Tag>}
+            <IconButton
+              size="row"
+              label={t('ui.efdbbceb8034')}
+              icon={<X />}
+              onClick={() => onChange(targets.filter((other) => other !== target))}
+            />
+          </li>
+        ))}
+      </ul>
+      {active && (
+        <TargetFields
+          key={active.key}
+          target={active.spec}
+          profiles={profiles}
+          onChange={(spec) => replace(active, { spec })}
+        />
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,49 @@
+import { useAtomValue } from 'jotai';
+import { Blocks } from 'lucide-react';
+import { useState } from 'react';
+import { t } from '../../../shared/language';
+import type { EnrichedProject } from '../../../shared/projects/records';
+import { Button, Dialog, Message, TickBox } from '../../../ui';
+import { useHub } from '../page/HubPage';
+import { payloadAtom } from '../page/state';
+import { useSubmit } from '../page/useSubmit';
+import { ModuleChoices } from './ModuleChoices';
+
+/** Adds feature modules to a project that is there already. */
+export function LoadModulesDialog({ project }: { project: EnrichedProject }) {
+  const hub = useHub();
+  const modules = useAtomValue(payloadAtom)?.catalog.modules ?? {};
+  const [chosen, setChosen] = useState(project.modules ?? []);
+  const [withDocuments, setWithDocuments] = useState(!project.skip_docs);
+  const [withSkills, setWithSkills] = useState(!project.skip_skill);
+  const { isBusy, error, submit } = useSubmit();
+  const skip = { skip_docs: !withDocuments, skip_skill: !withSkills };
+  const load = () => submit(() => hub.projects.loadModules(project.id, chosen, skip));
+  return (
+    <Dialog
+      id="moduleDialog"
+      title={t('ui.a7bb41fd0cec')}
+      icon={<Blocks />}
+      onClose={hub.closeDialog}
+      footer={
+        <>
+          <Button onClick={hub.closeDialog}>{t('ui.19766ed6ccb2')}</Button>
+          <Button look="primary" busy={isBusy} onClick={load}>
+            {t('ui.e93238bf873e')}
+          </Button>
+        </>
+      }
+    >
+      <div className="ui-form">
+        <ModuleChoices id="loadModules" modules={modules} chosen={chosen} onChange={setChosen} />
+        <TickBox id="loadModuleDocs" checked={withDocuments} onChange={setWithDocuments}>
+          {t('ui.4477fe706f11')}
+        </TickBox>
+        <TickBox id="loadModuleSkills" checked={withSkills} onChange={setWithSkills}>
+          {t('ui.3302884fe521')}
+        </TickBox>
+        {error && <Message tone="err">{error}</Message>}
+      </div>
+    </Dialog>
+  );
+}

@@ -1,0 +1,30 @@
+import { TickBox } from '../../../ui';
+import type { Catalog } from '../page/answers';
+
+interface ModuleChoicesProps {
+  id: string;
+  modules: Catalog['modules'];
+  chosen: readonly string[];
+  onChange: (chosen: string[]) => void;
+}
+
+/** One tick box a feature module, with what it brings. */
+export function ModuleChoices({ id, modules, chosen, onChange }: ModuleChoicesProps) {
+  return (
+    <div id={id} className="module-choices">
+      {Object.entries(modules).map(([key, { title, summary }]) => (
+        <TickBox
+          key={key}
+          value={key}
+          checked={chosen.includes(key)}
+          tooltip={summary}
+          onChange={(isChosen) =>
+            onChange(isChosen ? [...chosen, key] : chosen.filter((other) => other !== key))
+          }
+        >
+          {title}
+        </TickBox>
+      ))}
+    </div>
+  );
+}

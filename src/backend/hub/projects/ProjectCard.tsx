@@ -1,0 +1,184 @@
+import { useAtomValue } from 'jotai';
+import {
+  Blocks,
+  ChevronDown,
+  Hammer,
+  RefreshCw,
+  Settings,
+  SquareTerminal,
+  Stethoscope,
+  Trash2,
+} from 'lucide-react';
+import type { MouseEvent } from 'react';
+import { t } from '../../../shared/language';
+import type { EnrichedProject } from '../../../shared/projects/records';
+import { Button, Card, CardPart, classNames, IconButton, tooltip } from '../../../ui';
+import { useHub } from '../page/HubPage';
+import { stackLabel } from '../page/stacks';
+import { activeProjectIdAtom, activitiesAtom, payloadAtom } from '../page/state';
+import { CardActivity } from './CardActivity';
+import './ProjectCard.css';
+import { isDesktopProject, projectSubline } from './projectFacts';
+
+export function ProjectCard({ project }: { project: EnrichedProject }) {
+  const { projects } = useHub();
+  const activity = useAtomValue(activitiesAtom)[project.id];
+  const isActive = useAtomValue(activeProjectIdAtom) === project.id;
+  const isBusy = activity?.state === 'working';
+  const subline = projectSubline(project);
+  const select = (event: MouseEvent) => {
+    const isControl = event.target instanceof Element && event.target.closest('button, select, pre');
+    if (!isControl) projects.select(project);
+  };
+  return (
+    <Card active={isActive} className="project-card" aria-label={project.name} onClick={select}>
+      <CardPart className="project-facts">
+        <div className="project-line">
+          <h2 {...tooltip(project.name)}>{project.name}</h2>
+          <StackChoice project={project} disabled={isBusy} />
+          <SettingsButton project={project} />
+        </div>
+        <p className="project-description" {...tooltip(project.description)}>
+          {project.description}
+        </p>
+        <p className="project-subline" {...tooltip(`${subline}\n${project.path}`)}>
+          {subline}
+        </p>
+        <div className="project-line">
+          <Compatibility project={project} />
+          <RunReportLink project={project} />
+        </div>
+      </CardPart>
+      {activity && <CardActivity activity={activity} onDismiss={() => projects.dismiss(project.id)} />}
+      <CardActions project={project} isBusy={isBusy} />
+    </Card>
+  );
+}
+
+function StackChoice({ project, disabled }: { project: EnrichedProject; disabled: boolean }) {
+  const { projects } = useHub();
+  return (
+    <span className="stack-choice">
+      <select
+        aria-label={t('ui.6557474236ab')}
+        {...tooltip(t('ui.6557474236ab'))}
+        value={project.lang}
+        disabled={disabled}
+        onChange={(event) => void projects.changeStack(project, event.target.value)}
+      >
+        {project.available_stacks.map((stack) => (
+          <option key={stack} value={stack}>
+            {stackLabel(stack)}
+          </option>
+        ))}
+      </select>
+      <ChevronDown aria-hidden="true" />
+    </span>
+  );
+}
+
+/** A sample of the application, and a project whose folder is gone, have no settings to change. */
+function SettingsButton({ project }: { project: EnrichedProject }) {
+  const hub = useHub();
+  return (
+    <IconButton
+      label={t('ui.fb7770098092', { name: project.name })}
+      tooltip={t('ui.74a883a037bc')}
+      icon={<Settings />}
+      disabled={project.builtin || !project.exists}
+      onClick={() => hub.openDialog({ kind: 'project', mode: 'edit', project })}
+    />
+  );
+}
+
+function Compatibility({ project: { exists, compatibility } }: { project: EnrichedProject }) {
+  if (!exists) return <span className="compatibility mismatch">{t('ui.05d0e5f0e341')}</span>;
+  return (
+    <span className={classNames('compatibility', compatibility.status)} {...tooltip(compatibility.detail)}>
+      {compatibility.badge_text}
+    </span>
+  );
+}
+
+function RunReportLink({ project }: { project: EnrichedProject }) {
+  const hub = useHub();
+  const report = project.run_report;
+  if (!report) return null;
+  const hasPassed = report.verdict === 'pass';
+  return (
+    <button
+      type="button"
+      className={classNames('run-report-link', !hasPassed && 'failed')}
+      {...tooltip(t('ui.b8008146e7aa', { p1: report.date }))}
+      onClick={() => hub.openDialog({ kind: 'runReport', project })}
+    >
+      {hasPassed ? t('ui.7ff2463a03f0') : t('ui.43f5e975d97e', { p0: report.verdict })}
+    </button>
+  );
+}
+
+function CardActions({ project, isBusy }: { project: EnrichedProject; isBusy: boolean }) {
+  const hub = useHub();
+  const hasModules = Object.keys(useAtomValue(payloadAtom)?.catalog.modules ?? {}).length > 0;
+  const isDesktop = isDesktopProject(project);
+  const stack = { p0: stackLabel(project.lang ?? '') };
+  const cannotWork = isBusy || !project.exists;
+  return (
+    <CardPart className="project-actions">
+      <Button
+        size="small"
+        icon={<SquareTerminal />}
+        tooltip={t('ui.4294b4713024')}
+        onClick={() => hub.openWorkspace(project)}
+      >
+        {t('ui.ed077f3d8125')}
+      </Button>
+      <Button
+        size="small"
+        look="plain"
+        icon={<Hammer />}
+        disabled={cannotWork}
+        tooltip={isDesktop ? t('ui.1475d998f590', stack) : t('ui.9656ab010b91', stack)}
+        onClick={() => void hub.projects.build(project)}
+      >
+        {isDesktop ? t('ui.0163498d0733') : t('ui.3e53287b347f')}
+      </Button>
+      <Button
+        size="small"
+        look="plain"
+        icon={<RefreshCw />}
+        disabled={cannotWork}
+        onClick={() => void hub.projects.sync(project)}
+      >
+        {t('ui.8d261a372fde')}
+      </Button>
+      {!isDesktop && (
+        <Button
+          size="small"
+          look="plain"
+          icon={<Stethoscope />}
+          tooltip={t('ui.f74e2e4b5f65')}
+          onClick={() => hub.projects.openDoctor(project)}
+        >
+          {t('ui.24669ff48290')}
+        </Button>
+      )}
+      <span className="project-tools">
+        {hasModules && (
+          <IconButton
+            label={t('ui.a7bb41fd0cec')}
+            icon={<Blocks />}
+            disabled={cannotWork}
+            onClick={() => hub.openDialog({ kind: 'modules', project })}
+          />
+        )}
+        <IconButton
+          label={t('ui.862996056422')}
+          icon={<Trash2 />}
+          disabled={isBusy}
+          onClick={() => hub.openDialog({ kind: 'delete', project })}
+        />
+      </span>
+    </CardPart>
+  );
+}

@@ -1,0 +1,61 @@
+import { t } from '../../../shared/language';
+import type { WorkbenchPersona } from '../../../shared/persona';
+import { isHostExecutionTarget, resolveProjectPersona } from '../../../shared/projects/projectTarget';
+import type { EnrichedProject } from '../../../shared/projects/records';
+
+export const isDesktopProject = isHostExecutionTarget;
+
+/** "c" shows C projects and no C++ ones. */
+export const LANGUAGE_FILTERS = ['all', 'rust', 'go', 'c', 'cpp'] as const;
+export type LanguageFilter = (typeof LANGUAGE_FILTERS)[number];
+
+export function projectsOf(
+  all: readonly EnrichedProject[],
+  persona: WorkbenchPersona | undefined,
+): readonly EnrichedProject[] {
+  return persona ? all.filter((project) => resolveProjectPersona(project) === persona) : all;
+}
+
+export function filterProjects(
+  projects: readonly EnrichedProject[],
+  language: LanguageFilter,
+  search: string,
+): readonly EnrichedProject[] {
+  const wanted = search.trim().toLowerCase();
+  return projects.filter(
+    ({ lang, name, description = '', peripherals = [], path }) =>
+      (language === 'all' || lang === language) &&
+      [name, description, ...peripherals, path].some((text) => text.toLowerCase().includes(wanted)),
+  );
+}
+
+/** What a project is, where it lies and what it is made for, in one line. */
+export function projectSubline({
+  project_type,
+  path,
+  builtin,
+  target_profile = '',
+}: EnrichedProject): string {
+  const place = builtin ? t('ui.33a7431aadae') : shortPath(path);
+  return [projectTypeName(project_type), place, shortProfile(target_profile)].filter(Boolean).join(' · ');
+}
+
+export function projectTypeName(type: string | undefined): string {
+  switch (type) {
+    case 'desktop-app':
+      return t('ui.fd58ac997fe1');
+    case 'backend-service':
+      return t('ui.d677190e0a99');
+    case 'bsp-driver-dts':
+      return t('ui.2fd21c6032c8');
+    default:
+      return t('ui.c4bed57d28d1');
+  }
+}
+
+/** The home folder is written as people say it. */
+const shortPath = (path: string) =>
+  path.replace(/^(\/home\/[^/]+|\/Users\/[^/]+|\/root|[A-Z]:\\Users\\[^\\]+)(?=[/\\]|$)/, '~');
+
+/** "phytec.phyboard-am64x-alpha.linux" without its maker and system. */
+const shortProfile = (id: string) => id.split('.').slice(1, -1).join('.') || id;

@@ -1,0 +1,58 @@
+import { useAtomValue } from 'jotai';
+import { t } from '../../../shared/language';
+import { Tag, type Tone } from '../../../ui';
+import { boardReach } from '../frame/boardReach';
+import type { SetupStatus } from './answers';
+import { setupAtom } from './BoardSetup';
+
+/** How far each of the three steps is. */
+export function StepBadges() {
+  const status = useAtomValue(setupAtom);
+  const steps: [id: string, title: string, badge: Badge][] = [
+    ['badgeStep1', t('ui.cb3246754f67'), connectionBadge(status.step1_connection)],
+    [
+      'badgeStep2',
+      t('ui.3ea99c284418'),
+      readyBadge(status.step2_toolchain, t('ui.182e518b14c2'), t('ui.d08041a732ad')),
+    ],
+    [
+      'badgeStep3',
+      t('ui.540c165825e3'),
+      readyBadge(status.step3_skill_harness, t('ui.5bf2d550923e'), t('ui.60645fbb3277')),
+    ],
+  ];
+  return (
+    <ol className="setup-steps">
+      {steps.map(([id, title, { tone, text }], index) => (
+        <li key={id}>
+          <span>
+            <strong>{t('ui.a47aa5e8d1c3', { number: index + 1 })}</strong> {title}
+          </span>
+          <Tag id={id} tone={tone}>
+            {text}
+          </Tag>
+        </li>
+      ))}
+    </ol>
+  );
+}
+
+interface Badge {
+  tone: Tone;
+  text: string;
+}
+
+const checking = (): Badge => ({ tone: 'ask', text: t('ui.aa9e78712422') });
+
+function connectionBadge(connection: SetupStatus['step1_connection'] | undefined): Badge {
+  if (!connection) return checking();
+  if (connection.ready) return { tone: 'ok', text: t('ui.8084b934cfe0') };
+  return boardReach(connection) === 'partial'
+    ? { tone: 'ask', text: t('ui.7628c6c37660') }
+    : { tone: 'err', text: t('ui.04dfac3671b4') };
+}
+
+function readyBadge(step: { ready: boolean } | undefined, pass: string, fail: string): Badge {
+  if (!step) return checking();
+  return step.ready ? { tone: 'ok', text: pass } : { tone: 'err', text: fail };
+}
