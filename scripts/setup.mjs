@@ -11,6 +11,7 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 const TEST_PROGRAMS = { Xvfb: 'xvfb', openbox: 'openbox', xdotool: 'xdotool', zenity: 'zenity' };
 
 export async function setUp({ forTests = false } = {}) {
+  if (Number.parseInt(process.versions.node, 10) < 20) fail('Node.js 20 or newer is needed.');
   installPackages();
   await build();
   const { findBrowser } = await import(pathToFileURL(join(root, 'dist/core/machine.js')).href);
@@ -50,7 +51,8 @@ function readPackages(lockFile) {
 function installPrograms(packages) {
   const names = packages.join(' ');
   if (process.getuid?.() !== 0 || !isInstalled('apt-get')) {
-    fail(`Please install what is missing and start again:\n  ${installCommand(names)}`);
+    fail(`Please install what is missing (any Chromium, Chrome or Edge will do) and start again:
+  ${installCommand(names)}`);
   }
   console.log(`Installing ${names} …`);
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };

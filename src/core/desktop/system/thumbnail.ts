@@ -1,5 +1,5 @@
 import { promisify } from 'node:util';
-import { crc32, deflate } from 'node:zlib';
+import { deflate } from 'node:zlib';
 
 export interface Picture {
   width: number;
@@ -74,3 +74,16 @@ function chunk(type: string, data: Buffer): Buffer {
   check.writeUInt32BE(crc32(content));
   return Buffer.concat([frame, content, check]);
 }
+
+/** Node has one of its own only from 20.15 on. */
+function crc32(data: Uint8Array): number {
+  let crc = ~0;
+  for (const byte of data) crc = (crc >>> 8) ^ (CRC_OF_BYTE[(crc ^ byte) & 0xff] ?? 0);
+  return ~crc >>> 0;
+}
+
+const CRC_OF_BYTE = Uint32Array.from({ length: 256 }, (_, byte) => {
+  let crc = byte;
+  for (let bit = 0; bit < 8; bit += 1) crc = (crc >>> 1) ^ (crc & 1 ? 0xedb88320 : 0);
+  return crc;
+});
