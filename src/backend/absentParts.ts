@@ -9,22 +9,11 @@ const notYet = async (): Promise<never> => {
 };
 
 export const absentPrograms = {
-  stop: async () => {},
-  resume: () => {},
   deploy: notYet,
   diagnose: notYet,
 };
 
 export const absentSetupStatus = notYet;
-
-export const absentDebug = {
-  readContext: notYet,
-  writeFailure: notYet,
-  clean: notYet,
-  startLogged: notYet,
-  appLogTail: notYet,
-  exitSignal: () => undefined,
-};
 
 export const absentBoard: BoardProbes & BoardDeploy = {
   deploy: notYet,

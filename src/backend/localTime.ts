@@ -12,4 +12,12 @@ export function localDateTime(at = new Date()): string {
   return `${localDate(at)} ${localTime(at)}`;
 }
 
+/** The local time with its distance from UTC, such as "2026-03-09T07:05:00+08:00". */
+export function formatIsoWithLocalOffset(at = new Date()): string {
+  const minutes = -at.getTimezoneOffset();
+  const [hours, rest] = [Math.trunc(Math.abs(minutes) / 60), Math.abs(minutes) % 60];
+  const offset = `${minutes < 0 ? '-' : '+'}${twoDigits(hours)}:${twoDigits(rest)}`;
+  return `${localDate(at)}T${localTime(at)}${offset}`;
+}
+
 const twoDigits = (value: number) => String(value).padStart(2, '0');

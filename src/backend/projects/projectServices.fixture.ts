@@ -2,11 +2,12 @@ import { mkdirSync, mkdtempSync, realpathSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DESKTOP_PROFILE_ID, REFERENCE_BOARD_PROFILE } from '../../shared/projects/defaults';
-import { absentBoard, absentDebug } from '../absentParts';
+import { absentBoard } from '../absentParts';
 import { createCatalogs } from '../catalog/catalogs';
 import { bundledLibrary } from '../catalog/documents/bundledLibrary';
 import { createResources } from '../catalog/resources';
 import { setRepoRoot } from '../context';
+import { debugRuntime } from '../debug/debugRuntime';
 import { createInjectionModel } from '../model/injectionModel';
 import { createInspectionModel } from '../model/inspectionModel';
 import { projectRules } from '../model/rules/projectRules';
@@ -56,7 +57,7 @@ export function createProjectsWorld(): ProjectsWorld {
     model,
     rules,
     payload,
-    debug: absentDebug,
+    debug: debugRuntime,
     board: absentBoard,
     resources: createResources(bundledLibrary),
     folders: new Turns(),

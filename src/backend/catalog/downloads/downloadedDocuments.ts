@@ -4,9 +4,9 @@ import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
 import { resolveContainedPath } from '../../paths/containment';
 import { isFile } from '../../paths/fileTests';
+import { listFolder, readJsonRecord } from '../../paths/jsonRecords';
 import { isJsonObject, textList, trimmed } from '../../requestValues';
 import { type DocumentLibrary, docLibraryManifestsDir } from '../documents/library';
-import { listFolder, readJsonRecord } from '../jsonRecords';
 import { isSafeCatalogId } from '../safeNames';
 
 /** The records of downloaded documents: those that the library keeps, then those that only an older version left. */

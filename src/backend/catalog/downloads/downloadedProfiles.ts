@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import type { JsonObject } from '../../../shared/settings/records';
 import { backendState, DOWNLOADED_BOARD_ENTRY_FILE, LEGACY_DOWNLOADED_BOARD_ENTRY_FILE } from '../../context';
 import { isFile } from '../../paths/fileTests';
-import { listFolder, readJsonRecord } from '../jsonRecords';
+import { listFolder, readJsonRecord } from '../../paths/jsonRecords';
 
 /** The board profiles that were downloaded. */
 export function readDownloadedBoardProfilesFromDisk(): JsonObject[] {

@@ -2,8 +2,8 @@ import { join } from 'node:path';
 import { BOARD_SKILL_DIR, backendState } from '../../context';
 import { resolveContainedPath } from '../../paths/containment';
 import { isFile } from '../../paths/fileTests';
+import { listFolder, readJsonRecord } from '../../paths/jsonRecords';
 import { trimmed } from '../../requestValues';
-import { listFolder, readJsonRecord } from '../jsonRecords';
 import { isSkillRow, type OutsideSkill, wellFormed } from '../outsideRows';
 import { isSafeCatalogId } from '../safeNames';
 

@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
+import { readJsonRecord } from '../../paths/jsonRecords';
 import { replaceJsonFile } from '../../paths/replaceFile';
-import { readJsonRecord } from '../jsonRecords';
 
 /** Where the answer of the last successful catalog sync is kept. */
 export function remoteCatalogCachePath(): string {

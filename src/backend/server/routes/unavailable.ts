@@ -26,10 +26,6 @@ const MISSING_PARTS: [message: string, routes: (keyof RouteTable)[]][] = [
   ['ui.9b50033125b4', ['GET /api/apps/desktop-inspector/*', 'POST /api/apps/desktop-inspector/*']],
   ['ui.d61ada897301', ['GET /api/apps/gui-preview', 'GET /api/apps/gui-preview-asset/*']],
   ['ui.75988ca01f65', ['GET /api/host/*', 'POST /api/host/*', 'GET /api/targets/*', 'POST /api/targets/*']],
-  [
-    'ui.c98a4df93973',
-    ['GET /api/apps/debug-context', 'POST /api/apps/debug-context', 'POST /api/apps/debug-clean'],
-  ],
   ['ui.5c69a0a6138e', ['POST /api/apps/deploy']],
   ['ui.de7ace55b25e', ['POST /api/apps/diagnose']],
 ];

@@ -1,9 +1,9 @@
 import { type Dirent, readdirSync, readFileSync } from 'node:fs';
 import type { JsonObject, JsonValue } from '../../shared/settings/records';
-import { rememberPerFile } from '../paths/fileMemory';
 import { isJsonObject } from '../requestValues';
+import { rememberPerFile } from './fileMemory';
 
-/** The record in a JSON file; nothing when there is none. Windows ask for the catalogs all the time. */
+/** The record in a JSON file; nothing when there is none. It is parsed only when the file changes. */
 export const readJsonRecord = rememberPerFile((path): JsonObject | undefined => {
   try {
     const content: JsonValue = JSON.parse(readFileSync(path, 'utf8'));

@@ -1,0 +1,95 @@
+import { stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { JsonObject } from '../../../shared/settings/records';
+import { backendState } from '../../context';
+import { resolveRealPath } from '../../model/discovery/realPath';
+import { _iter_project_source_files } from '../../model/discovery/sourceWalk';
+import { LOCAL_DESKTOP } from '../../model/manifest/installPaths';
+import { readDeployManifest, targetList } from '../../model/manifest/readManifest';
+import { _is_desktop_target } from '../../model/rules/projectTypes';
+import { readJsonRecord } from '../../paths/jsonRecords';
+import { runCommand } from '../../process/runCommand';
+import { guessStack } from '../../projects/stackGuess';
+import { isJsonObject, trimmed } from '../../requestValues';
+
+const BUILD_MANIFESTS = [
+  'Cargo.toml',
+  'package.json',
+  'tsconfig.json',
+  'Makefile',
+  'CMakeLists.txt',
+  'Kbuild',
+  'go.mod',
+  'pyproject.toml',
+  'ipc-deploy.json',
+];
+
+/** When the sources of a project changed last, in seconds; 0 when it has none. Of large projects a part speaks for all. */
+export async function _compute_project_source_mtime(projectDir: string): Promise<number> {
+  const root = resolveRealPath(projectDir);
+  const files = [
+    ...BUILD_MANIFESTS.map((name) => join(root, name)),
+    ...(await _iter_project_source_files(root, 200)),
+  ];
+  const times = await Promise.all(
+    files.map((file) =>
+      stat(file).then(
+        ({ mtimeMs }) => mtimeMs,
+        () => 0,
+      ),
+    ),
+  );
+  return Math.round(Math.max(...times)) / 1000;
+}
+
+export async function _resolve_git_head_short(projectDir: string): Promise<string> {
+  const { rc, stdout } = await runCommand(['git', 'rev-parse', '--short', 'HEAD'], {
+    cwd: projectDir,
+    timeout: 3,
+  });
+  return rc === 0 && stdout ? stdout : 'untracked';
+}
+
+/** The stack that a folder's files speak for. */
+export function detectProjectLangLocal(folder: string, fallback = 'rust'): Promise<string> {
+  return guessStack(folder, (limit) => _iter_project_source_files(folder, limit), fallback);
+}
+
+export interface ProjectMeta {
+  isDesktop: boolean;
+  /** The project's record in the project store. */
+  studioEntry: JsonObject | undefined;
+  manifest: JsonObject | undefined;
+}
+
+/** What the project store and the deploy manifest say about a folder. Neither is created or repaired for it. */
+export async function lookupProjectMetaSafe(root: string): Promise<ProjectMeta> {
+  const manifest = readDeployManifest(root);
+  const studioEntry = findStudioEntry(root);
+  const first = manifest && targetList(manifest)[0];
+  const target = isJsonObject(first) ? first : {};
+  const isDesktop =
+    target.target_bin_path === LOCAL_DESKTOP ||
+    _is_desktop_target(
+      firstText('target_profile', target, manifest, studioEntry),
+      firstText('template', studioEntry),
+      firstText('abi', target, studioEntry),
+      firstText('lang', target, studioEntry) ?? (await detectProjectLangLocal(root)),
+      firstText('project_type', target, manifest, studioEntry),
+    );
+  return { isDesktop, studioEntry, manifest };
+}
+
+/** What the first record that says something under this name says. */
+export function firstText(name: string, ...records: (JsonObject | undefined)[]): string | undefined {
+  return records.map((record) => trimmed(record?.[name])).find((text) => text !== '');
+}
+
+function findStudioEntry(root: string): JsonObject | undefined {
+  const projects = readJsonRecord(backendState.STUDIO_STATE_FILE)?.projects;
+  if (!Array.isArray(projects)) return undefined;
+  return projects.filter(isJsonObject).find(({ path }) => {
+    const folder = trimmed(path);
+    return folder !== '' && resolveRealPath(folder) === root;
+  });
+}

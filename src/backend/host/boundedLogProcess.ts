@@ -1,0 +1,114 @@
+import type { ChildProcess } from 'node:child_process';
+import { runCommand } from '../process/runCommand';
+import { type LogPumpStatus, readStatus, removeStatus } from './logPump/status';
+
+/** How long the pump may take to tell the end of a program that is gone. */
+const LAST_WORDS_MS = 1500;
+
+/** A program that runs on its own behind the log pump, which reports through a file. */
+export class BoundedLogProcess {
+  private exitCode: number | null = null;
+  private last: LogPumpStatus | undefined;
+  private goneSince: number | undefined;
+
+  constructor(
+    private readonly pump: ChildProcess,
+    readonly statusFile: string,
+  ) {
+    // Its last report may come after everybody has stopped waiting for it.
+    pump.once('exit', () => this.exitCode !== null && this.cleanupStatusFiles());
+  }
+
+  /** The program's process id; the pump's until the program's is known. */
+  get pid(): number {
+    return this.status()?.pid ?? this.pumpPid ?? 0;
+  }
+
+  get pumpPid(): number | null {
+    return this.pump.pid ?? null;
+  }
+
+  /** Whether the program is known to have started, or to have failed to. */
+  hasReported(): boolean {
+    return this.status() !== undefined || !this.isPumpRunning();
+  }
+
+  /** Whether nothing of it is left, also none of the programs that it started and that still write to its log. */
+  isOver(): boolean {
+    return this.poll() !== null && !this.isPumpRunning();
+  }
+
+  /** The exit code once the program has ended; 1 when nobody could tell it. */
+  poll(): number | null {
+    if (this.exitCode !== null) return this.exitCode;
+    const status = this.status();
+    const code = status?.exited ? (status.exitCode ?? 1) : this.codeWithoutReport(status);
+    if (code === null) return null;
+    this.exitCode = code;
+    this.cleanupStatusFiles();
+    return code;
+  }
+
+  terminate(): void {
+    this.kill('SIGTERM');
+  }
+
+  /** Sends a signal to the program and all that it started in its group. On Windows they are always ended at once. */
+  kill(signal: NodeJS.Signals = 'SIGKILL'): void {
+    const pids = this.pidsStillOurs();
+    if (process.platform === 'win32') {
+      for (const pid of pids) void runCommand(['taskkill', '/PID', String(pid), '/T', '/F'], { timeout: 4 });
+      return;
+    }
+    const group = this.pumpPid;
+    if (pids.length === 0 || group === null || send(-group, signal)) return;
+    for (const pid of pids) send(pid, signal);
+  }
+
+  cleanupStatusFiles(): void {
+    removeStatus(this.statusFile);
+  }
+
+  private status(): LogPumpStatus | undefined {
+    this.last = readStatus(this.statusFile) ?? this.last;
+    return this.last;
+  }
+
+  private isPumpRunning(): boolean {
+    return this.pump.pid !== undefined && this.pump.exitCode === null && this.pump.signalCode === null;
+  }
+
+  private codeWithoutReport(status: LogPumpStatus | undefined): number | null {
+    if (!this.isPumpRunning()) return this.pump.exitCode || 1;
+    if (!status?.pid || isPidAlive(status.pid)) return null;
+    // Something that the program started may still hold its output open; the pump waits for that.
+    this.goneSince ??= Date.now();
+    return Date.now() - this.goneSince < LAST_WORDS_MS ? null : 1;
+  }
+
+  /** Ids are given away again. One is ours while the pump runs, whose child the program is, or while its end is unknown. */
+  private pidsStillOurs(): number[] {
+    const status = this.status();
+    const program = status?.pid && !status.exited && isPidAlive(status.pid) ? [status.pid] : [];
+    return this.isPumpRunning() && this.pumpPid ? [...program, this.pumpPid] : program;
+  }
+}
+
+export function isPidAlive(pid: number | null | undefined): boolean {
+  if (!pid || pid < 0) return false;
+  try {
+    process.kill(pid, 0);
+    return true;
+  } catch (error) {
+    return error instanceof Error && 'code' in error && error.code === 'EPERM';
+  }
+}
+
+function send(pid: number, signal: NodeJS.Signals): boolean {
+  try {
+    process.kill(pid, signal);
+    return true;
+  } catch {
+    return false;
+  }
+}

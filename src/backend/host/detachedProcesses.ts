@@ -1,0 +1,95 @@
+import { spawn } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
+import { once } from 'node:events';
+import { closeSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
+import { backendState } from '../context';
+import { childEnvironment } from '../process/childEnvironment';
+import { BoundedLogProcess } from './boundedLogProcess';
+import { LEAST_CAP, openAnew } from './logPump/cappedLog';
+import { type PumpJob, toArguments } from './logPump/pumpJob';
+
+/** The build puts the pump's program beside the backend's. */
+const LOG_PUMP = fileURLToPath(new URL('./logPump.js', import.meta.url));
+const DEFAULT_CAP = 262_144;
+
+/** The programs that this backend has started and that may still run. */
+let _DETACHED_DESKTOP_PROCS: BoundedLogProcess[] = [];
+let mayStart = true;
+
+export interface DetachedCommand {
+  /** The program, then its arguments. */
+  cmd: readonly string[];
+  cwd: string;
+  env: NodeJS.ProcessEnv;
+  log_path: string;
+  /** The most bytes that the log may have. */
+  max_bytes?: number;
+}
+
+/** Starts a program that goes on when the request that asked for it has been answered. */
+export async function _spawn_bounded_log_process(
+  { cmd, cwd, env, log_path, max_bytes }: DetachedCommand,
+  pumpProgram = LOG_PUMP,
+): Promise<BoundedLogProcess> {
+  const [program, ...args] = cmd;
+  if (program === undefined) throw new Error('Cannot spawn empty command');
+  if (!mayStart) throw new Error('No program is started any more: the backend is ending.');
+  const job: PumpJob = {
+    log: resolve(log_path),
+    cap: capOf(max_bytes),
+    status: join(tmpdir(), `kest-logpump-${process.pid}-${randomUUID()}.json`),
+    folder: resolve(cwd),
+    program,
+    args,
+  };
+  closeSync(openAnew(job.log));
+  const pump = spawn(process.execPath, [pumpProgram, ...toArguments(job)], {
+    cwd: tmpdir(),
+    env: childEnvironment(env),
+    detached: true,
+    stdio: 'ignore',
+    windowsHide: true,
+  });
+  const running = new BoundedLogProcess(pump, job.status);
+  pruneFinishedDetachedProcs();
+  _DETACHED_DESKTOP_PROCS.push(running);
+  await once(pump, 'spawn');
+  pump.unref();
+  for (let waited = 0; waited < 250 && !running.hasReported(); waited += 8) await wait(8);
+  return running;
+}
+
+/** Forgets the programs that have ended. */
+export function pruneFinishedDetachedProcs(): void {
+  _DETACHED_DESKTOP_PROCS = _DETACHED_DESKTOP_PROCS.filter((running) => !running.isOver());
+}
+
+/** Ends all that still run, at once. */
+export function _reap_detached_procs(): void {
+  for (const running of _DETACHED_DESKTOP_PROCS) {
+    running.kill('SIGKILL');
+    running.cleanupStatusFiles();
+  }
+  _DETACHED_DESKTOP_PROCS = [];
+}
+
+/** The same as a whole, for a backend that ends or that changes hands. */
+export const detachedPrograms = {
+  stop: async () => {
+    mayStart = false;
+    _reap_detached_procs();
+  },
+  resume: () => {
+    mayStart = true;
+  },
+};
+
+function capOf(wanted: number | undefined): number {
+  const usual = backendState.DEBUG_MAX_APP_LOG_BYTES;
+  const cap = wanted ?? (usual > 0 ? usual : DEFAULT_CAP);
+  return Math.max(LEAST_CAP, Math.floor(cap));
+}

@@ -1,0 +1,43 @@
+import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { isPlainObject } from '../../../shared/settings/plainObjects';
+
+/** What the log pump tells about its program. */
+export interface LogPumpStatus {
+  /** Nothing when the program did not start. */
+  pid: number | null;
+  pumpPid: number;
+  exited: boolean;
+  exitCode: number | null;
+  signal: string | null;
+}
+
+const temporaryFile = (path: string) => `${path}.tmp`;
+
+/** Replaces the status in one step. The name cannot be guessed, and a file that is there already is not written to. */
+export function writeStatus(path: string, status: LogPumpStatus): void {
+  writeFileSync(temporaryFile(path), JSON.stringify(status), { mode: 0o600, flag: 'wx' });
+  renameSync(temporaryFile(path), path);
+}
+
+export function readStatus(path: string): LogPumpStatus | undefined {
+  try {
+    const status: unknown = JSON.parse(readFileSync(path, 'utf8'));
+    return isStatus(status) ? status : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+export function removeStatus(path: string): void {
+  for (const file of [path, temporaryFile(path)]) {
+    try {
+      rmSync(file, { force: true });
+    } catch {
+      // It lies in the system's temporary folder, which is cleaned anyway.
+    }
+  }
+}
+
+function isStatus(value: unknown): value is LogPumpStatus {
+  return isPlainObject(value) && 'pid' in value && typeof value.exited === 'boolean';
+}
