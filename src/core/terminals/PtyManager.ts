@@ -32,7 +32,8 @@ import { type StartPseudoTerminal, startPseudoTerminal } from './process/pseudoT
 import { ensureSpawnHelperExecutable } from './process/spawnHelper';
 import { ResultCapture } from './ResultCapture';
 import { reattach } from './reattach';
-import { NO_REPLIES, type ReplyService } from './replyService';
+import { AgentResultService } from './results/AgentResultService';
+import { completeWithoutModel } from './results/reviewer';
 import { SessionStarter } from './SessionStarter';
 import { SessionStatus } from './SessionStatus';
 import { findPersistedProjectId, findPersistedText, type SavedWorkbench } from './savedWorkbench';
@@ -56,7 +57,6 @@ export interface PtyManagerParts {
   autopilotLog?: Pick<AutopilotLog, 'append' | 'getPath'>;
   /** Used only when there are models. */
   createAutopilot?: (services: AutopilotServices) => AutopilotFactory;
-  createReplyService?: (sessions: () => PtySession[]) => ReplyService;
   startTerminal?: StartPseudoTerminal;
 }
 
@@ -71,7 +71,8 @@ const MIN_RESIZE = { cols: 30, rows: 8 };
 
 /** Owns every terminal. The work is done by the parts that it puts together. */
 export class PtyManager {
-  readonly results: ReplyService;
+  /** What the agents answered, and the way of it to others. */
+  readonly results: AgentResultService;
   readonly autopilot: AutopilotWiring;
   readonly goals: AutopilotGoals;
   private readonly sessions = new LiveSessions();
@@ -88,11 +89,13 @@ export class PtyManager {
     const { sessions } = this;
     const { store, windows, userDataDir } = parts;
     const getSettings = () => store.getSettings();
-    const replies = () => this.results;
 
     ensureSpawnHelperExecutable();
-    this.results = parts.createReplyService?.(() => sessions.all()) ?? NO_REPLIES;
-    this.capture = new ResultCapture(sessions, replies);
+    this.results = new AgentResultService(
+      sessions,
+      (request) => parts.models?.completeText(request) ?? completeWithoutModel(request),
+    );
+    this.capture = new ResultCapture(sessions, this.results);
     this.output = new TerminalOutput(windows, (sessionId) => sessions.get(sessionId)?.flow.check());
     this.status = new StatusEvents({
       windows,
@@ -121,12 +124,12 @@ export class PtyManager {
     });
     this.goals = new AutopilotGoals(this.autopilot);
     const bareShells = new BareShellCheck(sessions);
-    this.input = new HumanInput(sessions, this.autopilot, replies);
+    this.input = new HumanInput(sessions, this.autopilot, this.results);
 
     this.hooks = new AgentHookBridge(join(userDataDir, 'runtime-hooks'));
     if (!parts.sharesUserData) this.hooks.removeLeftovers();
     void this.hooks.ensureStarted();
-    const hookIntake = new HookIntake(sessions, this.capture, replies);
+    const hookIntake = new HookIntake(sessions, this.capture, this.results);
     this.launcher = new TerminalLauncher({
       ...parts,
       getSettings,
@@ -144,6 +147,7 @@ export class PtyManager {
       actions: {
         writeInternal: (session, data) => this.input.writeInternal(session, data),
         cancelAutopilot: (session) => this.autopilot.cancel(session),
+        watchSubmission: (session, text) => this.input.watchSubmission(session, text),
       },
       advisor: parts.models && createAttentionAdvisor(parts.models, () => attentionSettings(getSettings())),
       findProjectId: (request) => findPersistedProjectId(store, request),

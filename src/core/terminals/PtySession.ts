@@ -3,6 +3,7 @@ import type { WorkbenchPersona } from '../../shared/persona';
 import type { DashboardArtifact } from '../../shared/terminals/dashboard';
 import type { AgentType, PtyStatus } from '../../shared/terminals/records';
 import type { FlowControl } from './flowControl';
+import { formatTerminalPaste } from './input/paste';
 import { TerminalInputGate } from './input/TerminalInputGate';
 import type { AgentOutputMonitor } from './monitor/agentMonitor';
 import { Osc7501ProbeScanner } from './monitor/osc7501';
@@ -10,6 +11,7 @@ import type { PseudoTerminal } from './process/pseudoTerminal';
 import { Scrollback } from './process/scrollback';
 import { RESULT_MAX_ROWS } from './replies/screenReply';
 import { bookmarkHandoffTranscript, type TranscriptReader } from './replies/transcript';
+import { boundTaskText, DASHBOARD_TASK_MAX_CHARS } from './taskText';
 
 const ALL_ROWS = 3000;
 
@@ -34,6 +36,8 @@ export interface PtySessionParts {
 export interface SessionActions {
   writeInternal(session: PtySession, data: string): void;
   cancelAutopilot(session: PtySession): void;
+  /** Sees to it that a submission which sets no agent to work does not count as pending for ever. */
+  watchSubmission(session: PtySession, text: string): void;
 }
 
 /** The last captured reply, as the Autopilot reads it. */
@@ -83,6 +87,8 @@ export class PtySession {
   launchModel: string | undefined;
   /** The agent tool's own name for its conversation. */
   cliSessionId: string | undefined;
+  /** What the agent said at the end of its last turn, by the tool's own account; nothing while it works. */
+  toldReply: string | undefined;
   lastCapturedResult: LastCapturedResult | undefined;
 
   dashboardStartedAt = Date.now();
@@ -144,6 +150,24 @@ export class PtySession {
     this.actions.writeInternal(this, data);
   }
 
+  /** Pastes a text into the agent's input box; it is a draft of the user like one typed by hand. */
+  typeDraft(text: string): void {
+    this.draftDirty = true;
+    this.userInputBuffer = boundTaskText(text, DASHBOARD_TASK_MAX_CHARS);
+    this.inputGate.noteDraft();
+    this.write(formatTerminalPaste(text, true));
+  }
+
+  submitDraft(): void {
+    const text = this.userInputBuffer;
+    this.pendingSubmit = true;
+    this.draftDirty = false;
+    this.userInputBuffer = '';
+    this.inputGate.clearDraft();
+    this.write('\r');
+    this.actions.watchSubmission(this, text);
+  }
+
   /** Someone else types here now: what the Autopilot is about to do in this terminal is void. */
   cancelAutopilot(): void {
     this.actions.cancelAutopilot(this);
@@ -167,6 +191,7 @@ export class PtySession {
     this.sawWork = false;
     this.autopilotDraft = false;
     this.userInputBuffer = '';
+    this.toldReply = undefined;
     this.lastCapturedResult = undefined;
     this.resetInput();
   }

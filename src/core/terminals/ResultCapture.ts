@@ -1,5 +1,5 @@
 import type { LiveSessions, PtySession } from './PtySession';
-import type { ReplyService } from './replyService';
+import type { AgentResultService } from './results/AgentResultService';
 
 const QUIET_MS = 1500;
 const SUMMARY_CHARS = 600;
@@ -8,7 +8,7 @@ const SUMMARY_CHARS = 600;
 export class ResultCapture {
   constructor(
     private readonly sessions: LiveSessions,
-    private readonly replies: () => ReplyService,
+    private readonly results: Pick<AgentResultService, 'captureDashboardTurn' | 'latestReply'>,
   ) {}
 
   schedule(session: PtySession): void {
@@ -29,10 +29,9 @@ export class ResultCapture {
   async refreshCapturedResult(session: PtySession): Promise<void> {
     const readWorkSeq = () => session.monitor.getWorkSeq();
     const workSeq = readWorkSeq();
-    const replies = this.replies();
-    const snapshot = await replies.captureDashboardTurn(session, readWorkSeq);
+    const snapshot = await this.results.captureDashboardTurn(session, readWorkSeq);
     if (!snapshot || !this.sessions.isLive(session) || session.generation !== snapshot.generation) return;
-    if (replies.latestReply(session.id, session.generation)?.id !== snapshot.id) return;
+    if (this.results.latestReply(session.id, session.generation)?.id !== snapshot.id) return;
     session.lastCapturedResult = {
       summary: snapshot.text.slice(0, SUMMARY_CHARS),
       at: snapshot.capturedAt,

@@ -28,6 +28,7 @@ export class SessionStatus {
     if (status === 'running') {
       session.sawWork = true;
       session.pendingSubmit = false;
+      session.toldReply = undefined;
       if (session.autopilotDraft) {
         session.autopilotDraft = false;
         session.draftDirty = false;

@@ -1,15 +1,5 @@
 import type * as Http from 'node:http';
-
-/** What the hook client and the agent tools' extensions post. */
-export interface HookRequestBody {
-  sessionId: string;
-  token: string;
-  agentType: string;
-  /** Empty when the tool's own data names the event. */
-  explicitEvent: string;
-  payload: object;
-  at: number;
-}
+import { writeHookBody } from './hookBody';
 
 const INPUT_WAIT_MS = 400;
 const INPUT_LIMIT = 32_768;
@@ -36,8 +26,7 @@ export function runHookClient(http: typeof Http, process: NodeJS.Process): void 
     const target = parse(() => new URL(url));
     if (!sessionId || !token || !target) return end();
     const explicitEvent = option('event');
-    const body: HookRequestBody = { sessionId, token, agentType, explicitEvent, payload, at: Date.now() };
-    const data = JSON.stringify(body);
+    const data = writeHookBody({ sessionId, token, agentType, explicitEvent, payload, at: Date.now() });
     const headers = { 'Content-Type': 'application/json', 'Content-Length': Buffer.byteLength(data) };
     const options = { method: 'POST', headers, timeout: ANSWER_WAIT_MS };
     const request = http.request(target, options, (answer) =>
@@ -47,9 +36,15 @@ export function runHookClient(http: typeof Http, process: NodeJS.Process): void 
   };
 
   const lastWord = parseObject(words.at(-1) ?? '');
-  if (lastWord) post(lastWord);
+  if (lastWord) post(withLastPrompt(lastWord));
   else if (process.stdin.isTTY) post({});
   else readInput(process.stdin, post);
+}
+
+/** Codex lists every prompt of the conversation, which grows beyond what can be posted. */
+function withLastPrompt(record: object): object {
+  const prompts: unknown = Reflect.get(record, 'input-messages');
+  return Array.isArray(prompts) ? { ...record, 'input-messages': prompts.slice(-1) } : record;
 }
 
 function readInput(input: NodeJS.ReadStream, done: (payload: object) => void): void {

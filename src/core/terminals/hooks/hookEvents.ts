@@ -44,6 +44,7 @@ export function readHookEvent(
     event,
     cliSessionId: [payload.session_id, payload.conversationId, payload['thread-id']].find(isText),
     codexReply: agentType === 'codex' && event === 'Stop' ? readCodexReply(payload) : undefined,
+    reply: event === 'Stop' ? readReply(payload) : undefined,
     at: typeof body.at === 'number' && Number.isFinite(body.at) ? body.at : Date.now(),
   };
 }
@@ -53,6 +54,11 @@ function readCodexReply(payload: Record<string, unknown>): AgentHookEvent['codex
   const prompt: unknown = Array.isArray(messages) ? messages.at(-1) : undefined;
   const text = payload['last-assistant-message'];
   return isText(prompt) && isText(text) ? { prompt, text } : undefined;
+}
+
+function readReply(payload: Record<string, unknown>): string | undefined {
+  const told = [payload.last_assistant_message, payload['last-assistant-message']];
+  return told.filter(isText).find((text) => text.trim());
 }
 
 const isText = (value: unknown): value is string => typeof value === 'string';

@@ -1,8 +1,21 @@
-import type { HookRequestBody } from './hookClient';
+import { writeHookBody } from './hookBody';
 
 /** What pi hands to an extension, as far as this one uses it. */
 export interface PiExtensions {
-  on?(event: string, handler: (event?: { toolName?: unknown }) => Promise<void> | void): void;
+  on?(event: string, handler: (event?: PiEvent) => Promise<void> | void): void;
+}
+
+export interface PiEvent {
+  toolName?: unknown;
+  /** At the end of a run: all its messages. */
+  messages?: PiMessage[];
+  /** The user stopped the run. */
+  aborted?: boolean;
+}
+
+interface PiMessage {
+  role: string;
+  content: string | { type: string; text?: string }[];
 }
 
 const ANSWER_WAIT_MS = 1200;
@@ -22,27 +35,32 @@ export function reportLifecycle(pi: PiExtensions): void {
   const { KEST_HOOK_URL: url, KEST_SESSION_ID: sessionId, KEST_HOOK_TOKEN: token } = process.env;
   if (!url || !sessionId || !token || typeof pi.on !== 'function') return;
   const post = async (explicitEvent: string, payload: object) => {
-    const body: HookRequestBody = {
-      sessionId,
-      token,
-      agentType: 'pi',
-      explicitEvent,
-      payload,
-      at: Date.now(),
-    };
     await fetch(url, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify(body),
+      body: writeHookBody({ sessionId, token, agentType: 'pi', explicitEvent, payload, at: Date.now() }),
       signal: AbortSignal.timeout(ANSWER_WAIT_MS),
     }).catch(() => {});
   };
+  // More runs may follow before pi has settled; the last one's answer is the turn's.
+  let answer: string | undefined;
+  pi.on('agent_end', (event) => {
+    answer = lastAnswer(event?.messages ?? []);
+  });
   for (const [name, explicitEvent] of Object.entries(EVENTS)) {
     pi.on(name, (event) => {
-      const toolName = name.startsWith('tool_') ? event?.toolName : undefined;
-      const posted = post(explicitEvent, typeof toolName === 'string' ? { tool_name: toolName } : {});
+      const posted = post(explicitEvent, {
+        tool_name: name.startsWith('tool_') ? event?.toolName : undefined,
+        last_assistant_message: name === 'agent_settled' && !event?.aborted ? answer : undefined,
+      });
       // pi ends right after this one, and the post with it, unless it is asked to wait.
       if (explicitEvent === 'SessionEnd') return posted;
     });
   }
+}
+
+function lastAnswer(messages: PiMessage[]): string | undefined {
+  const message = messages.findLast(({ role }) => role === 'assistant');
+  if (typeof message?.content === 'string') return message.content;
+  return message?.content.flatMap((part) => (part.type === 'text' ? part.text : [])).join('\n');
 }

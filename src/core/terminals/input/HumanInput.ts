@@ -1,6 +1,6 @@
 import type { LiveSessions, PtySession } from '../PtySession';
 import { printableText } from '../replies/terminalText';
-import type { ReplyService } from '../replyService';
+import type { AgentResultService } from '../results/AgentResultService';
 import { boundTaskText, DASHBOARD_TASK_MAX_CHARS } from '../taskText';
 import { PASTE_START } from './paste';
 import type { HumanInputClassification } from './TerminalInputGate';
@@ -27,7 +27,7 @@ export class HumanInput {
   constructor(
     private readonly sessions: LiveSessions,
     private readonly listener: InputListener,
-    private readonly replies: () => ReplyService,
+    private readonly results: Pick<AgentResultService, 'invalidateHandoff'>,
   ) {}
 
   /** Keys wait while the Autopilot types. */
@@ -46,10 +46,7 @@ export class HumanInput {
     const latest = texts.at(-1);
     if (!verdict.isTerminalReplyOnly && !isTerminalReport(data)) {
       this.follow(session, verdict, permissionShowing);
-      if (submitted) {
-        const isLocal = !permissionShowing && (!latest || latest.startsWith('/'));
-        this.checkSubmit(session, { isLocal, answersPrompt: permissionShowing });
-      }
+      if (submitted) this.watchSubmission(session, latest, permissionShowing);
     }
     const reported = texts.map((text) => text.slice(0, REPORTED_SUBMISSION_CHARS));
     this.listener.noteUserInput(session, { data, texts: reported, submitted, latest });
@@ -70,7 +67,7 @@ export class HumanInput {
     if (session.hasExited) return;
     const interrupts = data === '\x03' || data === '\x04';
     if (interrupts || (submitsLine(data) && session.monitor.promptQuestion() === null)) {
-      this.replies().invalidateHandoff(session);
+      this.results.invalidateHandoff(session);
     }
     session.monitor.onUserInput(data);
     session.ptyProcess.write(data);
@@ -106,15 +103,16 @@ export class HumanInput {
   }
 
   /** A submission that sets no agent to work has settled when the agent is still idle after a while. */
-  private checkSubmit(session: PtySession, submit: { isLocal: boolean; answersPrompt: boolean }): void {
+  watchSubmission(session: PtySession, text = '', answersPrompt = false): void {
+    const isLocal = !answersPrompt && (!text || text.startsWith('/'));
     const workSeq = session.monitor.getWorkSeq();
     this.later(session, SUBMIT_CHECK_MS, () => {
       const isIdle = ['waiting_input', 'completed'].includes(session.status());
       if (!session.pendingSubmit || !isIdle) return;
       session.pendingSubmit = false;
       session.sawWork = false;
-      const workCompleted = !submit.answersPrompt && session.monitor.getWorkSeq() > workSeq;
-      if (submit.isLocal || workCompleted) this.listener.userSubmitSettled(session, workCompleted);
+      const workCompleted = !answersPrompt && session.monitor.getWorkSeq() > workSeq;
+      if (isLocal || workCompleted) this.listener.userSubmitSettled(session, workCompleted);
     });
   }
 

@@ -94,6 +94,12 @@ export class TerminalInputGate {
     return line.result();
   }
 
+  /** A text was typed for the user. */
+  noteDraft(): void {
+    this.lastHumanAt = Date.now();
+    this.draftActive = true;
+  }
+
   clearDraft(): void {
     this.draftActive = false;
   }

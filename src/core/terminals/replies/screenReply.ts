@@ -135,6 +135,11 @@ function dropTrailingNoise(lines: readonly string[], agentType: AgentType): stri
   return lines.slice(0, lines.findLastIndex((line) => !isNoise(line)) + 1);
 }
 
+/** Whether the bottom of the screen says that the agent works. */
+export function showsWork(rows: readonly string[]): boolean {
+  return rows.slice(-WORKING_WINDOW).some((row) => WORKING_ROW.test(row));
+}
+
 /** The reply to a prompt that was typed; nothing while the agent works or when another turn was the latest. */
 export function replyFollowingPrompt(
   rows: readonly string[],
@@ -142,7 +147,7 @@ export function replyFollowingPrompt(
   prompt: string,
 ): PromptReply | undefined {
   const lines = readLines(rows, agentType);
-  if (lines.slice(-WORKING_WINDOW).some((line) => WORKING_ROW.test(line))) return undefined;
+  if (showsWork(lines)) return undefined;
   const body = findBodyAfterEcho(cutToTurn(lines), agentType, prompt);
   if (!body?.some((line) => line !== '')) return undefined;
   return REPLY_MARKERS[agentType] ? markedReply(body, agentType) : unmarkedReply(body);

@@ -1,0 +1,20 @@
+import type { DashboardReplyTarget } from '../../../shared/terminals/results';
+import type { PtySession } from '../PtySession';
+import { resultSignature } from '../replies/terminalText';
+
+const TARGET_ROWS = 40;
+
+/** What an answer from the dashboard is written to: it counts only while all this stands. */
+export function dashboardReplyTarget(session: PtySession, workSeq: number): DashboardReplyTarget {
+  const { id: sessionId, generation, inputRevision } = session;
+  return { sessionId, generation, inputRevision, workSeq, screenSignature: screenSignature(session) };
+}
+
+/** Names what the bottom of the terminal shows. The mark of a call that waits blinks in Claude Code. */
+export function screenSignature(session: PtySession): string {
+  return resultSignature(bottomRows(session).map((row) => row.replace(/^●/u, ' ')));
+}
+
+export function bottomRows(session: PtySession): string[] {
+  return session.rows().slice(-TARGET_ROWS);
+}
