@@ -51,8 +51,7 @@ function readPackages(lockFile) {
 function installPrograms(packages) {
   const names = packages.join(' ');
   if (process.getuid?.() !== 0 || !isInstalled('apt-get')) {
-    fail(`Please install what is missing (any Chromium, Chrome or Edge will do) and start again:
-  ${installCommand(names)}`);
+    fail(`Please install what is missing and start again:\n  ${installCommand(names)}`);
   }
   console.log(`Installing ${names} …`);
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };

@@ -17,7 +17,7 @@ test('a window stands where it was put, grows back to its smallest size and show
     title: 'Bänk',
   });
   expect(await window.bounds()).toEqual(PLACE);
-  const id = await desktop.display.input('search', '--onlyvisible', '--name', '^Bänk$');
+  const id = await desktop.display.input('search', '--sync', '--onlyvisible', '--name', '^Bänk$');
   await desktop.display.input('windowsize', id, '300', '200');
   await expect.poll(() => window.bounds(), LIMIT).toMatchObject({ width: 640, height: 400 });
   await window.close();
@@ -93,6 +93,7 @@ test('pictures of screens and windows fit into the size asked for', async () => 
   const options = { bounds: PLACE, title: 'Red' };
   const page = await desktop.open('<body style="background: rgb(250, 0, 0)">', options);
   await page.window.show();
+  await desktop.display.input('search', '--sync', '--onlyvisible', '--name', '^Red$');
   const sources = await desktop.desktop.captureSources({ width: 160, height: 100 });
   const screen = sources.find(({ id }) => id.startsWith('screen:'))?.thumbnail;
   const red = sources.find(({ name }) => name === 'Red')?.thumbnail;
