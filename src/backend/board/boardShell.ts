@@ -1,5 +1,6 @@
+import { backendState } from '../context';
 import type { CommandResult } from '../process/commandResult';
-import { runCommand } from '../process/runCommand';
+import { type BytesResult, type CommandOptions, runCommand, runForBytes } from '../process/runCommand';
 
 /** The board's image knows only older keys, and nobody is there to answer a question. */
 export const SSH_BASE_OPTS = [
@@ -10,11 +11,28 @@ export const SSH_BASE_OPTS = [
   'BatchMode=yes',
 ].flatMap((option) => ['-o', option]);
 
-/** Runs a command text in the board's shell. Every value in it must have gone through `shellSingleQuote`. */
+/**
+ * Runs a command text in the board's shell. Every value in it must have gone through `shellSingleQuote`. After the codes
+ * 124, 127 and 255 nobody knows whether the command has done its work.
+ */
 export function runOnBoard(
   sshTarget: string,
   command: string,
   options: { timeout: number; input?: Uint8Array },
 ): Promise<CommandResult> {
-  return runCommand(['ssh', ...SSH_BASE_OPTS, '--', `root@${sshTarget}`, command], options);
+  return run_cmd(['ssh', ...SSH_BASE_OPTS, '--', `root@${sshTarget}`, command], options);
+}
+
+/** Runs a program on this computer for the board link: from the resources root, unless another folder is named. */
+export function run_cmd(cmd: readonly string[], options: CommandOptions = {}): Promise<CommandResult> {
+  return runCommand(cmd, { ...options, cwd: options.cwd || backendState.ROOT });
+}
+
+/** The same with bytes in both directions. */
+export function runBinaryPipe(
+  cmd: readonly string[],
+  inputBuf: Uint8Array,
+  timeoutSec = 30,
+): Promise<BytesResult> {
+  return runForBytes(cmd, { input: inputBuf, timeout: timeoutSec, cwd: backendState.ROOT });
 }

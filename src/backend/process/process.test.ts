@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, expect, test } from 'vitest';
 import { shellSingleQuote, splitShellWords } from './quoting';
-import { runCommand, runShell } from './runCommand';
+import { runCommand, runForBytes, runShell } from './runCommand';
 import { isSafeHttpUrl, isSafeRemoteAbsPath, isSafeTargetIdToken } from './safeValues';
 import { which } from './which';
 
@@ -17,6 +17,12 @@ test.each([
   ['a status of its own', ['sh', '-c', 'echo " no " >&2; exit 3'], 3, 'no'],
 ])('a command answers its outcome: %s', async (_, argv, rc, stderr) => {
   expect(await runCommand(argv)).toMatchObject({ rc, stdout: '', stderr });
+});
+
+test('bytes that are no text go through a command unchanged', async () => {
+  const input = Buffer.from([0, 255, 10, 32, 200]);
+  expect(await runForBytes(['cat'], { input })).toMatchObject({ rc: 0, stdout: input });
+  expect(await runForBytes(['no-such-program-here'])).toMatchObject({ rc: 1 });
 });
 
 test('at the time-out everything that a command started is ended, whatever it ignores', async () => {

@@ -5,7 +5,9 @@ import { childEnvironment, childEnvironmentWithSafePath } from './childEnvironme
 import { killGroup, spawnGroup } from './childGroup';
 import { COMMAND_CODES, type CommandResult } from './commandResult';
 
-const MAX_OUTPUT_BYTES = 32 * 1024 * 1024;
+const MIB = 1024 * 1024;
+const MAX_TEXT = 32 * MIB;
+const MAX_BYTES = 128 * MIB;
 
 export interface CommandOptions {
   /** In seconds. */
@@ -15,6 +17,9 @@ export interface CommandOptions {
   env?: NodeJS.ProcessEnv;
   input?: string | Uint8Array;
 }
+
+/** A finished child process whose output is taken as it is. */
+export type BytesResult = Omit<CommandResult, 'stdout' | 'stderr'> & { stdout: Buffer; stderr: Buffer };
 
 /** Runs a program directly, through no shell. Never fails: every outcome is a result. */
 export async function runCommand(
@@ -33,11 +38,20 @@ export async function runCommand(
     env: childEnvironmentWithSafePath(env),
     signalledCode: COMMAND_CODES.signalled,
   });
-  return { ...result, stdout: result.stdout.trim(), stderr: result.stderr.trim() };
+  return asText(result, (text) => text.trim());
+}
+
+/** The same for a program whose output is no text, such as the image of a disk. */
+export function runForBytes(
+  [program = '', ...args]: readonly string[],
+  { timeout = 30, env, ...options }: CommandOptions = {},
+): Promise<BytesResult> {
+  const codes = { signalledCode: COMMAND_CODES.failed, notFoundCode: COMMAND_CODES.failed };
+  return run({ ...options, ...codes, env: childEnvironment(env), most: MAX_BYTES, program, args, timeout });
 }
 
 /** Runs one command line of a project through the system's shell. The output comes back untrimmed. */
-export function runShell(
+export async function runShell(
   line: string,
   { timeout = 60, env, ...options }: CommandOptions = {},
 ): Promise<CommandResult> {
@@ -45,13 +59,12 @@ export function runShell(
     process.platform === 'win32'
       ? { program: 'cmd.exe', ...forCommandInterpreter('cmd.exe', ['/d', '/s', '/c', line]) }
       : { program: '/bin/sh', args: ['-c', line] };
-  return run({
-    ...options,
-    ...shell,
-    timeout,
-    env: childEnvironment(env),
-    signalledCode: COMMAND_CODES.shellSignalled,
-  });
+  const settled = { env: childEnvironment(env), signalledCode: COMMAND_CODES.shellSignalled };
+  return asText(await run({ ...options, ...shell, ...settled, timeout }));
+}
+
+function asText({ stdout, stderr, ...end }: BytesResult, edit = (text: string) => text): CommandResult {
+  return { ...end, stdout: edit(stdout.toString('utf8')), stderr: edit(stderr.toString('utf8')) };
 }
 
 /** Windows' command interpreter reads its line itself: quoted like ordinary arguments it would break. */
@@ -71,11 +84,14 @@ interface Run {
   env: NodeJS.ProcessEnv;
   input?: string | Uint8Array;
   signalledCode: number;
+  notFoundCode?: number;
+  /** The most bytes that it may write on each of its outputs. */
+  most?: number;
 }
 
-async function run({ program, args, cwd, env, ...options }: Run): Promise<CommandResult> {
-  const stdout = new OutputBuffer();
-  const stderr = new OutputBuffer();
+async function run({ program, args, cwd, env, most = MAX_TEXT, ...options }: Run): Promise<BytesResult> {
+  const stdout = new OutputBuffer(most);
+  const stderr = new OutputBuffer(most);
   let stopped: { rc: number; why: string } | undefined;
   try {
     const child = spawnGroup(program, args, {
@@ -91,7 +107,7 @@ async function run({ program, args, cwd, env, ...options }: Run): Promise<Comman
       child.stdout?.destroy();
       child.stderr?.destroy();
     };
-    const overflow = () => stop(COMMAND_CODES.failed, `${program}: more than 32 MiB of output`);
+    const overflow = () => stop(COMMAND_CODES.failed, `${program}: more than ${most / MIB} MiB of output`);
     child.stdout?.on('data', (chunk: Buffer) => stdout.add(chunk) || overflow());
     child.stderr?.on('data', (chunk: Buffer) => stderr.add(chunk) || overflow());
     // A program that does not read its input closes the pipe early: that is its own business.
@@ -107,39 +123,46 @@ async function run({ program, args, cwd, env, ...options }: Run): Promise<Comman
     const endCode = child.signalCode ? options.signalledCode : COMMAND_CODES.failed;
     return {
       rc: stopped?.rc ?? child.exitCode ?? endCode,
-      stdout: stdout.text(),
-      stderr: stopped?.why ?? stderr.text(),
+      stdout: stdout.bytes(),
+      stderr: stopped ? Buffer.from(stopped.why) : stderr.bytes(),
       signal: child.signalCode ?? undefined,
       timedOut: stopped?.rc === COMMAND_CODES.timedOut || undefined,
     };
   } catch (error) {
-    return startFailure(error, program, cwd);
+    return startFailure(error, program, cwd, options.notFoundCode);
   }
 }
 
-function startFailure(error: unknown, program: string, cwd: string | undefined): CommandResult {
+function startFailure(
+  error: unknown,
+  program: string,
+  cwd: string | undefined,
+  notFoundCode: number = COMMAND_CODES.notFound,
+): BytesResult {
+  const failed = (rc: number, why: string) => ({ rc, stdout: Buffer.alloc(0), stderr: Buffer.from(why) });
   // A missing working folder is reported with the same code as a missing program.
   const folderIsThere = cwd === undefined || existsSync(cwd);
   if (error instanceof Error && 'code' in error && error.code === 'ENOENT' && folderIsThere) {
-    return { rc: COMMAND_CODES.notFound, stdout: '', stderr: `Command not found: ${program}` };
+    return failed(notFoundCode, `Command not found: ${program}`);
   }
-  const stderr = error instanceof Error ? error.message : String(error);
-  return { rc: COMMAND_CODES.failed, stdout: '', stderr };
+  return failed(COMMAND_CODES.failed, error instanceof Error ? error.message : String(error));
 }
 
 class OutputBuffer {
   private readonly chunks: Buffer[] = [];
   private size = 0;
 
+  constructor(private readonly most: number) {}
+
   /** Answers false when the chunk does not fit any more. */
   add(chunk: Buffer): boolean {
-    if (this.size + chunk.length > MAX_OUTPUT_BYTES) return false;
+    if (this.size + chunk.length > this.most) return false;
     this.size += chunk.length;
     this.chunks.push(chunk);
     return true;
   }
 
-  text(): string {
-    return Buffer.concat(this.chunks).toString('utf8');
+  bytes(): Buffer {
+    return Buffer.concat(this.chunks);
   }
 }

@@ -1,0 +1,35 @@
+import { connect } from 'node:net';
+
+/** Where the board is when it has given itself an address. */
+export const DEFAULT_FALLBACK_IPV4 = '169.254.45.100';
+/** The board's processor tells one of these at its start. */
+export const EXPECTED_JTAG_ID = '0x0bb3802f';
+export const EXPECTED_SILICON_REV = 'SR1.0';
+
+const SSH_PROBE_FAILURE_TTL_MS = 10_000;
+const _SSH_PROBE_FAILED_AT = new Map<string, number>();
+
+/** Whether an SSH server answers at an address, within so many seconds. One that did not is left alone for a while. */
+export async function _tcp_ssh_probe(host: string, timeout = 0.55): Promise<boolean> {
+  const failedAt = _SSH_PROBE_FAILED_AT.get(host);
+  if (failedAt !== undefined && Date.now() - failedAt < SSH_PROBE_FAILURE_TTL_MS) return false;
+  const answers = await greetsAsSsh(host, Math.max(150, Math.round(timeout * 1000)));
+  if (answers) _SSH_PROBE_FAILED_AT.delete(host);
+  else _SSH_PROBE_FAILED_AT.set(host, Date.now());
+  return answers;
+}
+
+function greetsAsSsh(host: string, limit: number): Promise<boolean> {
+  return new Promise((resolve) => {
+    const socket = connect({ host, port: 22 });
+    const end = (answers: boolean) => {
+      clearTimeout(timer);
+      socket.destroy();
+      resolve(answers);
+    };
+    const timer = setTimeout(() => end(false), limit);
+    socket.once('data', (greeting) => end(greeting.includes('SSH-')));
+    socket.once('error', () => end(false));
+    socket.once('close', () => end(false));
+  });
+}
