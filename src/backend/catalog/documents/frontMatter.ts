@@ -5,7 +5,7 @@ export function stripYamlFrontmatter(text: string): string {
   return splitFrontMatter(text).body;
 }
 
-/** The facts at the beginning of a Markdown text. Values are JSON or plain words. */
+/** The facts at the beginning of a Markdown text: plain words, words in quotes, or lists of them. */
 export function readFrontMatter(text: string): JsonObject {
   const facts = splitFrontMatter(text).facts.flatMap((line) => {
     const [, name, value = ''] = /^(\w+):\s*(.*)$/.exec(line.trimEnd()) ?? [];
@@ -27,6 +27,8 @@ function splitFrontMatter(text: string): { facts: string[]; body: string } {
 }
 
 function readValue(text: string): JsonValue {
+  // Anything else, also a number such as a version, is meant as it is written.
+  if (!/^["[]/.test(text)) return text;
   try {
     return JSON.parse(text);
   } catch {

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
+import { addFiles } from '../../model/projectTree.fixture';
 import { sha256Text } from '../../paths/digest';
 import { createProjectsWorld, type ProjectsWorld } from '../projectServices.fixture';
 import { changeStudioState, load_studio_state } from '../projectStore';
@@ -159,4 +160,21 @@ test('a board profile brings its documents and skills; a skill that is broken is
   const folder = join(backendState.DOWNLOADS_DIR, 'profiles', 'board.x');
   expect(readFileSync(join(folder, 'README.md'), 'utf8')).toContain('- SoC: `S`\n');
   expect(existsSync(join(folder, 'catalog-entry.json'))).toBe(true);
+});
+
+test('without a server items come from what the application holds', async () => {
+  const own = (id: string, type = '') => world.operations.run('download', { id, type });
+  addFiles(backendState.ROOT, {
+    'docs/library/board/manual.md': '---\ndoc_id: manual\nboards: ["board.y"]\nversion: 1.2\n---\nRead me.',
+  });
+  world.services.catalogs.hardwareProfiles = () => [{ id: 'board.y', package_id: 'pkg.y', soc: 'S' }];
+  expect(await own('pkg.y')).toMatchObject({ ok: true, downloaded_profile: 'board.y' });
+  const profile = join(backendState.DOWNLOADS_DIR, 'profiles', 'board.y');
+  expect(readFileSync(join(profile, 'manual.md'), 'utf8')).toContain('Read me.');
+  expect(readFileSync(join(profile, 'README.md'), 'utf8')).toMatch(/- SoC: `S`\n[\s\S]*- Bundled Docs: \n$/);
+  expect((await load_studio_state()).installed_profiles).toContain('board.y');
+
+  expect(await own('manual')).toMatchObject({ downloaded_doc: { doc_id: 'manual', version: '1.2' } });
+  expect(await own('no such', 'doc')).toMatchObject({ ok: false });
+  expect(String(Object.values(await own('x', 'film')))).toContain("Unsupported download type 'film'");
 });
