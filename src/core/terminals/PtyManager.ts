@@ -18,6 +18,7 @@ import { type AutopilotServices, autopilotServices } from './autopilot/autopilot
 import { reportKeptDraft } from './autopilot/keptDraft';
 import { BareShellCheck } from './bareShell';
 import { KestCliBridge } from './companion/KestCliBridge';
+import { AgentDashboard } from './dashboard/AgentDashboard';
 import { HookIntake } from './HookIntake';
 import { AgentHookBridge } from './hooks/AgentHookBridge';
 import { HumanInput } from './input/HumanInput';
@@ -33,7 +34,7 @@ import { ensureSpawnHelperExecutable } from './process/spawnHelper';
 import { ResultCapture } from './ResultCapture';
 import { reattach } from './reattach';
 import { AgentResultService } from './results/AgentResultService';
-import { completeWithoutModel } from './results/reviewer';
+import { Reviewer } from './results/reviewer';
 import { SessionStarter } from './SessionStarter';
 import { SessionStatus } from './SessionStatus';
 import { findPersistedProjectId, findPersistedText, type SavedWorkbench } from './savedWorkbench';
@@ -73,6 +74,7 @@ const MIN_RESIZE = { cols: 30, rows: 8 };
 export class PtyManager {
   /** What the agents answered, and the way of it to others. */
   readonly results: AgentResultService;
+  readonly dashboard: AgentDashboard;
   readonly autopilot: AutopilotWiring;
   readonly goals: AutopilotGoals;
   private readonly sessions = new LiveSessions();
@@ -91,10 +93,8 @@ export class PtyManager {
     const getSettings = () => store.getSettings();
 
     ensureSpawnHelperExecutable();
-    this.results = new AgentResultService(
-      sessions,
-      (request) => parts.models?.completeText(request) ?? completeWithoutModel(request),
-    );
+    const reviewer = new Reviewer(parts.models);
+    this.results = new AgentResultService(sessions, reviewer);
     this.capture = new ResultCapture(sessions, this.results);
     this.output = new TerminalOutput(windows, (sessionId) => sessions.get(sessionId)?.flow.check());
     this.status = new StatusEvents({
@@ -123,6 +123,15 @@ export class PtyManager {
       },
     });
     this.goals = new AutopilotGoals(this.autopilot);
+    this.dashboard = new AgentDashboard({
+      sessions,
+      results: this.results,
+      autopilot: this.autopilot,
+      reviewer,
+      getSettings,
+      dashboardSession: (sessionId, persona) => this.dashboardSession(sessionId, persona),
+      respondToPermission: (...answer) => this.respondToPermission(...answer),
+    });
     const bareShells = new BareShellCheck(sessions);
     this.input = new HumanInput(sessions, this.autopilot, this.results);
 

@@ -1,3 +1,4 @@
+import type { ModelProfile } from '../../shared/agents/modelTiers';
 import type { AgentType } from '../../shared/terminals/records';
 
 /** What terminals need of the application's models. Absent while the application has none. */
@@ -6,6 +7,7 @@ export interface TerminalModels {
   getExecutionEnvironment(agentType: AgentType): Record<string, string>;
   /** Arguments that make `pi` use the active model. */
   getPiDefaultCliArgs(): string[];
+  getActiveProfile(tier?: string): ModelProfile;
   completeText(request: TextRequest): Promise<TextAnswer>;
   runToolLoop(request: ToolLoopRequest): Promise<ToolLoopAnswer>;
 }

@@ -83,6 +83,12 @@ export class AutopilotWiring implements InputListener {
     this.noteInstruction(session, text, 'handover');
   }
 
+  /** The text was submitted to the agent in the user's name. */
+  noteInstruction(session: PtySession, text: string, source: 'user' | 'handover'): void {
+    const instruction = this.controller?.noteManualInstruction(session.id, text, source);
+    rememberDashboardInstruction(session, instruction, text);
+  }
+
   /** True when the Autopilot has taken a new permission prompt over. */
   statusChanged(session: PtySession, { status, snippet }: DetectedStatus, isNewAlert: boolean): boolean {
     return this.controller?.onStatus(this.autopilotSession(session), status, snippet, isNewAlert) ?? false;
@@ -113,10 +119,5 @@ export class AutopilotWiring implements InputListener {
   shutDown(): void {
     this.controller?.prepareShutdown();
     this.sweepTimer.stop();
-  }
-
-  private noteInstruction(session: PtySession, text: string, source: 'user' | 'handover'): void {
-    const instruction = this.controller?.noteManualInstruction(session.id, text, source);
-    rememberDashboardInstruction(session, instruction, text);
   }
 }

@@ -1,11 +1,27 @@
+import type { WorkMessage } from '../../../shared/terminals/dashboard';
 import type { PtyStatus } from '../../../shared/terminals/records';
 import type { AutopilotSession } from './AutopilotSession';
 
 /** An instruction that the Autopilot noted for a terminal's agent. */
 export interface ContextInstruction {
   id: string;
+  source: 'autopilot' | 'user' | 'handover';
   kind: 'work' | 'clarification' | 'unknown_user_input';
+  /** The beginning of what was said. */
   text: string;
+  delivery: 'prepared' | 'sent' | 'confirmed' | 'uncertain' | 'superseded' | 'cancelled';
+  generation: string;
+}
+
+/** What the Autopilot knows of one agent. */
+export interface AgentStatusView {
+  sessionId: string;
+  generation: string;
+  /** It was noted before something happened that the Autopilot did not see. */
+  needsRevalidation: boolean;
+  workSummary?: string;
+  workMessage?: WorkMessage;
+  latestInstruction?: ContextInstruction;
 }
 
 /** What the terminals need of the Autopilot. */
@@ -29,6 +45,10 @@ export interface AutopilotController {
   ): ContextInstruction | undefined;
   /** What the user submitted has settled without the agent going to work, or with its work done. */
   clearIdleUserSubmit(sessionId: string, options?: { workCompleted: true }): void;
+  getAgentsStatus(
+    projectKey: string,
+    options: { includeExited: boolean; readOnly: boolean },
+  ): AgentStatusView[];
   forget(sessionId: string): void;
   prepareShutdown(): void;
 

@@ -14,7 +14,7 @@ import { PendingHandoffs } from './PendingHandoffs';
 import { ReplyCapture } from './ReplyCapture';
 import { ReplySelection } from './ReplySelection';
 import { ResultSummaries, type SummaryOptions } from './ResultSummaries';
-import type { CompleteText } from './reviewer';
+import type { Reviewer } from './reviewer';
 import { ScreenCapture } from './ScreenCapture';
 import { TextDelivery } from './TextDelivery';
 
@@ -29,12 +29,12 @@ export class AgentResultService {
   private readonly delivery: TextDelivery;
   private readonly handovers: Handovers;
 
-  constructor(sessions: LiveSessions, complete: CompleteText) {
+  constructor(sessions: LiveSessions, reviewer: Reviewer) {
     const { held, handoffs } = this;
     this.turns = new ReplyCapture(sessions, held, handoffs);
     this.screens = new ScreenCapture(sessions, held);
-    this.selection = new ReplySelection(sessions, held, this.screens, complete);
-    this.summaries = new ResultSummaries(sessions, held, complete);
+    this.selection = new ReplySelection(sessions, held, this.screens, reviewer);
+    this.summaries = new ResultSummaries(sessions, held, reviewer);
     this.delivery = new TextDelivery(sessions);
     this.handovers = new Handovers(sessions, held, handoffs, this.delivery);
   }

@@ -3,7 +3,7 @@ import type { LiveSessions, PtySession } from '../PtySession';
 import { cleanTerminalText, dedent, printableText, resultSignature } from '../replies/terminalText';
 import type { HeldResults } from './HeldResults';
 import { SELECT_PROMPT } from './prompts';
-import { askReviewer, type CompleteText, readJsonAnswer } from './reviewer';
+import { type Reviewer, readJsonAnswer } from './reviewer';
 import type { ScreenCapture } from './ScreenCapture';
 import { takeSnapshot } from './snapshot';
 
@@ -13,7 +13,7 @@ export class ReplySelection {
     private readonly sessions: LiveSessions,
     private readonly held: HeldResults,
     private readonly screens: ScreenCapture,
-    private readonly complete: CompleteText,
+    private readonly reviewer: Reviewer,
   ) {}
 
   async select(sessionId: string, tier: string): Promise<ResultSnapshot> {
@@ -49,16 +49,12 @@ export class ReplySelection {
     tier: string,
   ): Promise<{ start: number; end: number }> {
     const numbered = rows.map((row, index) => `${index + 1}| ${row}`);
-    const { text } = await askReviewer(
-      this.complete,
-      { component: 'AgentReplySelect', sent: `${rows.length} rows` },
-      {
-        tier,
-        systemPrompt: SELECT_PROMPT,
-        userText: [`Agent: ${agentType}`, 'Terminal rows:', '<<<', ...numbered, '>>>'].join('\n'),
-        maxTokens: 1000,
-      },
-    );
+    const { text } = await this.reviewer.ask('AgentReplySelect', `${rows.length} rows`, {
+      tier,
+      systemPrompt: SELECT_PROMPT,
+      userText: [`Agent: ${agentType}`, 'Terminal rows:', '<<<', ...numbered, '>>>'].join('\n'),
+      maxTokens: 1000,
+    });
     const answer = readJsonAnswer(text);
     if (!answer) throw new Error('The reviewer returned an unreadable selection. Try again.');
     const [start = 0, end = 0] = [answer.start, answer.end].map((row) =>

@@ -4,7 +4,7 @@ import { printableText, resultSignature } from '../replies/terminalText';
 import type { HeldResults } from './HeldResults';
 import { NewestEntries } from './NewestEntries';
 import { DASHBOARD_REPLY_PROMPT, DASHBOARD_TASK_PROMPT, SUMMARY_PROMPT } from './prompts';
-import { askReviewer, type CompleteText, readJsonAnswer } from './reviewer';
+import { type Reviewer, readJsonAnswer } from './reviewer';
 
 const HELD_SUMMARIES = 50;
 const RECAP_MAX_CHARS = 180;
@@ -14,8 +14,8 @@ type SummaryText = Omit<ResultSummary, 'capturedAt' | 'stale'>;
 
 export interface SummaryOptions {
   tier: string;
-  /** The model that is to answer: provider and model, joined by "/". */
-  reviewerKey: string;
+  /** The model that is to answer; the tier's when it is left out. */
+  reviewerKey?: string;
   scope?: ResultScope;
   locale?: string;
 }
@@ -28,11 +28,12 @@ export class ResultSummaries {
   constructor(
     private readonly sessions: LiveSessions,
     private readonly held: HeldResults,
-    private readonly complete: CompleteText,
+    private readonly reviewer: Reviewer,
   ) {}
 
   async summarize(snapshotId: string, options: SummaryOptions): Promise<ResultSummary> {
-    const { tier, reviewerKey, scope = 'recent' } = options;
+    const { tier, scope = 'recent' } = options;
+    const reviewerKey = options.reviewerKey ?? this.reviewer.modelKey(tier);
     const snapshot = this.held.find(snapshotId);
     if (snapshot?.scope !== scope) throw new Error('Capture the terminal output first.');
     const language = canonicalLanguage(options.locale);
@@ -50,19 +51,15 @@ export class ResultSummaries {
     const key = JSON.stringify([resultSignature([instruction]), tier, reviewerKey, language]);
     const known = this.recaps.get(key);
     if (known) return known;
-    const { text } = await askReviewer(
-      this.complete,
-      { component: 'AgentTaskRecap', sent: `${instruction.length} chars` },
-      {
-        tier,
-        systemPrompt: language
-          ? `${DASHBOARD_TASK_PROMPT}\nWrite the recap in ${language}.`
-          : DASHBOARD_TASK_PROMPT,
-        userText: instruction,
-        maxTokens: 512,
-        expectedModelKey: reviewerKey,
-      },
-    );
+    const { text } = await this.reviewer.ask('AgentTaskRecap', `${instruction.length} chars`, {
+      tier,
+      systemPrompt: language
+        ? `${DASHBOARD_TASK_PROMPT}\nWrite the recap in ${language}.`
+        : DASHBOARD_TASK_PROMPT,
+      userText: instruction,
+      maxTokens: 512,
+      expectedModelKey: reviewerKey,
+    });
     const recap = printableText(textOf(readJsonAnswer(text)?.task))
       .replace(/\s+/g, ' ')
       .trim();
@@ -80,19 +77,15 @@ export class ResultSummaries {
   ): Promise<SummaryText> {
     const isReply = snapshot.scope === 'reply';
     const prompt = isReply ? DASHBOARD_REPLY_PROMPT : SUMMARY_PROMPT;
-    const { text, reviewer } = await askReviewer(
-      this.complete,
-      { component: 'AgentSummary', sent: `${snapshot.text.length} chars` },
-      {
-        tier,
-        systemPrompt: language
-          ? `${prompt} Write the summary in ${language}. Keep evidence excerpts verbatim.`
-          : prompt,
-        userText: describe(snapshot),
-        maxTokens: 1000,
-        expectedModelKey: isReply ? reviewerKey : undefined,
-      },
-    );
+    const { text, reviewer } = await this.reviewer.ask('AgentSummary', `${snapshot.text.length} chars`, {
+      tier,
+      systemPrompt: language
+        ? `${prompt} Write the summary in ${language}. Keep evidence excerpts verbatim.`
+        : prompt,
+      userText: describe(snapshot),
+      maxTokens: 1000,
+      expectedModelKey: isReply ? reviewerKey : undefined,
+    });
     const answer = readJsonAnswer(text);
     if (!answer) throw new Error('The reviewer returned an unreadable summary. Try again.');
     return { ...readSummary(answer, snapshot.text), reviewer, tier };

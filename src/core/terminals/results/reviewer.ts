@@ -1,38 +1,39 @@
 import { isPlainObject } from '../../../shared/settings/plainObjects';
-import type { TerminalModels, TextRequest } from '../modelGateway';
-
-export type CompleteText = TerminalModels['completeText'];
+import type { TerminalModels, TextAnswer, TextRequest } from '../modelGateway';
 
 export const NO_MODEL = 'No application model provider is configured.';
 
-/** What an application without models answers. */
-export const completeWithoutModel: CompleteText = async () => ({
-  ok: false,
-  provider: '',
-  model: '',
-  latencyMs: 0,
-  error: NO_MODEL,
-});
-
 export interface Review {
   text: string;
-  /** Provider and model, joined by "/". */
+  /** The model that answered: provider and model, joined by "/". */
   reviewer: string;
 }
 
-/** Asks the application's model about a terminal and notes in the log what was sent; throws what went wrong. */
-export async function askReviewer(
-  complete: CompleteText,
-  { component, sent }: { component: string; sent: string },
-  request: TextRequest,
-): Promise<Review> {
-  const { ok, text, error, latencyMs, provider, model } = await complete({ timeoutMs: 60_000, ...request });
-  const reviewer = `${provider}/${model}`;
-  console.log(
-    `[${component}] sent ${sent} to ${reviewer} tier=${request.tier} ok=${ok} latencyMs=${latencyMs}`,
-  );
-  if (!ok || !text) throw new Error(error || 'The reviewer returned no text.');
-  return { text, reviewer };
+/** The application's models, as they are asked about terminals. Without models every question fails. */
+export class Reviewer {
+  constructor(private readonly models: TerminalModels | undefined) {}
+
+  /** The model that the tier uses now; nothing without models. */
+  modelKey(tier: string): string | undefined {
+    const profile = this.models?.getActiveProfile(tier);
+    return profile && `${profile.provider}/${profile.model.trim()}`;
+  }
+
+  async complete(request: TextRequest): Promise<TextAnswer> {
+    if (this.models) return this.models.completeText(request);
+    return { ok: false, provider: '', model: '', latencyMs: 0, error: NO_MODEL };
+  }
+
+  /** Notes in the log what was sent; throws what went wrong. */
+  async ask(component: string, sent: string, request: TextRequest): Promise<Review> {
+    const answer = await this.complete({ timeoutMs: 60_000, ...request });
+    const { ok, text, error, latencyMs, provider, model } = answer;
+    const reviewer = `${provider}/${model}`;
+    const outcome = `tier=${request.tier} ok=${ok} latencyMs=${latencyMs}`;
+    console.log(`[${component}] sent ${sent} to ${reviewer} ${outcome}`);
+    if (!ok || !text) throw new Error(error || 'The reviewer returned no text.');
+    return { text, reviewer };
+  }
 }
 
 /** The JSON object in an answer, whatever the model wrote around it. */

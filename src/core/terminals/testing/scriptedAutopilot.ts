@@ -1,5 +1,11 @@
 import type { AutopilotSession } from '../autopilot/AutopilotSession';
-import type { AutopilotController, ContextInstruction, GoalAnswer, GoalRun } from '../autopilot/controller';
+import type {
+  AgentStatusView,
+  AutopilotController,
+  ContextInstruction,
+  GoalAnswer,
+  GoalRun,
+} from '../autopilot/controller';
 import type { TerminalModels } from '../modelGateway';
 
 /** An Autopilot that notes what it is told, and does what a test tells it. */
@@ -8,6 +14,7 @@ export class ScriptedAutopilot implements AutopilotController {
   takesPromptsOver = false;
   goalRuns: GoalRun[] = [];
   sweeps = 0;
+  readonly contexts = new Map<string, AgentStatusView>();
 
   syncSessions(sessions: AutopilotSession[]): void {
     for (const session of sessions) this.sessions.set(session.id, session);
@@ -20,13 +27,21 @@ export class ScriptedAutopilot implements AutopilotController {
     this.sweeps++;
   }
 
-  noteUserInput(_sessionId: string, _data?: string, texts: string[] = []): ContextInstruction | undefined {
+  noteUserInput(sessionId: string, _data?: string, texts: string[] = []): ContextInstruction | undefined {
     const text = texts.at(-1);
-    return text ? { id: text, kind: 'work', text } : undefined;
+    return text ? this.noteManualInstruction(sessionId, text, 'user') : undefined;
   }
 
-  noteManualInstruction(_sessionId: string, text: string): ContextInstruction {
-    return { id: text, kind: 'work', text };
+  noteManualInstruction(sessionId: string, text: string, source: 'user' | 'handover'): ContextInstruction {
+    const generation = this.sessions.get(sessionId)?.generation() ?? '';
+    const instruction = { id: text, source, kind: 'work', text, delivery: 'sent', generation } as const;
+    const context = { sessionId, generation, needsRevalidation: false, latestInstruction: instruction };
+    this.contexts.set(sessionId, context);
+    return instruction;
+  }
+
+  getAgentsStatus(): AgentStatusView[] {
+    return [...this.contexts.values()];
   }
 
   startGoalRun(): GoalAnswer {
@@ -58,6 +73,7 @@ const ANSWER = { ok: true, provider: 'test', model: 'model', latencyMs: 1, text:
 export const scriptedModels: TerminalModels = {
   getExecutionEnvironment: () => ({}),
   getPiDefaultCliArgs: () => [],
+  getActiveProfile: () => ({ provider: 'test', model: 'model', thinkingLevel: 'off' }),
   completeText: async () => ANSWER,
   runToolLoop: async () => ANSWER,
 };
