@@ -30,8 +30,10 @@ import { OperationAuditLog } from './guide/auditLog';
 import { auditMessages, auditRequests } from './requests/audit';
 import { autopilotReportRequests } from './requests/autopilotReport';
 import { captureRequests } from './requests/capture';
+import { dashboardRequests } from './requests/dashboard';
 import { onboardingRequests } from './requests/onboarding';
 import { quickActionRequests } from './requests/quickActions';
+import { resultRequests } from './requests/results';
 import { areDesktopNotificationsOn, settingsRequests } from './requests/settings';
 import { terminalMessages, terminalRequests } from './requests/terminals';
 import { windowMessages, windowRequests } from './requests/windows';
@@ -169,6 +171,8 @@ requests.add(
       notifyCompanionWorktreeSessions: () => companions.notifyCompanionWorktreeSessions(),
     }),
     ...terminalRequests({ terminals, store, audit }),
+    ...resultRequests({ terminals, desktop }),
+    ...dashboardRequests({ terminals, store, desktop }),
     ...worktreeRequests({ overviews: new WorktreeOverviews(), companions }),
     ...autopilotReportRequests(autopilotLog, windows),
     ...auditRequests(audit),
