@@ -36,10 +36,10 @@ const application = spawn(
 const exited = once(application, 'exit');
 try {
   const page = await firstPage();
-  await page.locator('[data-session-id="quiet"] .xterm-rows').getByText('$').first().waitFor();
+  await page.locator('.terminal-sheet [data-session-id="quiet"] .xterm-rows').getByText('$').waitFor();
+  await sleep(3000);
   const idle = report('alone', await typeKeys(page));
   await page.evaluate(startOutput, { busy: BUSY, command: 'while :; do cat lines; done\r' });
-  await sleep(3000);
   const busy = report(`beside ${BUSY} busy terminals`, await typeKeys(page));
   process.exitCode = Math.max(idle, busy) < LIMIT_MS ? 0 : 1;
 } finally {
@@ -83,8 +83,17 @@ async function firstPage() {
   }
 }
 
-function startOutput({ busy, command }) {
-  for (let number = 0; number < busy; number += 1) codingArea.writePty(`busy-${number}`, command);
+/** A shell that is still starting forgets what was typed, so each is told until it prints. */
+async function startOutput({ busy, command }) {
+  const silent = new Set(Array.from({ length: busy }, (_, number) => `busy-${number}`));
+  const stop = codingArea.onPtyData(({ sessionId, data }) => {
+    if (data.includes('bridge.rs')) silent.delete(sessionId);
+  });
+  while (silent.size > 0) {
+    for (const id of silent) codingArea.writePty(id, command);
+    await new Promise((resolve) => setTimeout(resolve, 3000));
+  }
+  stop();
 }
 
 /** Times from each key event to the frame that shows what it typed. */

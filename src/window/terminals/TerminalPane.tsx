@@ -14,7 +14,7 @@ import { focusUnlessTyping, useTerminal } from './useTerminal';
 const terminalThemeAtom = atom((get) => resolveTerminalTheme(sectionOf(get(settingsAtom), 'terminal').theme));
 
 /** One terminal with its header. The terminal itself lives on when the pane goes. */
-export const TerminalPane: TerminalPaneSlot = ({ session, isActive, isVisible }) => {
+export const TerminalPane: TerminalPaneSlot = ({ session, isActive, isVisible, isShown }) => {
   const { selectSession } = useFrameActions();
   const goal = useAtomValue(sessionGoalsAtom).get(session.id);
   const { appearance, palette } = useAtomValue(terminalThemeAtom);
@@ -38,14 +38,16 @@ export const TerminalPane: TerminalPaneSlot = ({ session, isActive, isVisible })
         requestAnimationFrame(() => terminal.current && focusUnlessTyping(terminal.current));
       }}
     >
-      <PaneHeader
-        session={session}
-        status={status}
-        isAsking={isAsking}
-        goal={goal}
-        onFocus={focus}
-        onSearch={() => setSearching(!isSearching)}
-      />
+      {isShown && (
+        <PaneHeader
+          session={session}
+          status={status}
+          isAsking={isAsking}
+          goal={goal}
+          onFocus={focus}
+          onSearch={() => setSearching(!isSearching)}
+        />
+      )}
       {isSearching && (
         <SearchBar
           query={query}
