@@ -1,6 +1,8 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { mkdtempSync, realpathSync } from 'node:fs';
+import { once } from 'node:events';
+import { mkdtempSync, realpathSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
+import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -16,20 +18,21 @@ export interface BackendProgram {
 
 export async function buildBackendProgram(): Promise<BackendProgram> {
   const folder = realpathSync(mkdtempSync(join(tmpdir(), 'backend-')));
-  const program = join(folder, 'setup_project.mjs');
+  const source = (path: string) => fileURLToPath(new URL(path, import.meta.url));
   await build({
-    entryPoints: [fileURLToPath(new URL('../cli.ts', import.meta.url))],
-    outfile: program,
+    entryPoints: { setup_project: source('../cli.ts'), logPump: source('../host/logPump/main.ts') },
+    outdir: folder,
     bundle: true,
     platform: 'node',
     format: 'esm',
     logLevel: 'error',
     plugins: [esbuildRawTexts],
   });
+  writeFileSync(join(folder, 'package.json'), '{"type": "module"}');
   return {
     folder,
     start: (args, environment) =>
-      spawn(process.execPath, [program, ...args], {
+      spawn(process.execPath, [join(folder, 'setup_project.js'), ...args], {
         cwd: folder,
         env: { ...process.env, KEST_REPO_ROOT: folder, KEST_DATA_DIR: join(folder, 'data'), ...environment },
       }),
@@ -51,4 +54,12 @@ export function addressOf(child: ChildProcess): Promise<string> {
     });
     child.once('exit', (code) => reject(new Error(`The backend ended with ${code}: ${output}`)));
   });
+}
+
+export async function freePort(): Promise<number> {
+  const server = createServer().listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const address = server.address();
+  await new Promise((resolve) => server.close(resolve));
+  return address !== null && typeof address === 'object' ? address.port : 0;
 }

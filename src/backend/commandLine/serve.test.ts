@@ -1,7 +1,6 @@
 import { once } from 'node:events';
-import { createServer } from 'node:net';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { addressOf, type BackendProgram, buildBackendProgram } from './backendProgram.fixture';
+import { addressOf, type BackendProgram, buildBackendProgram, freePort } from './backendProgram.fixture';
 import { parseSetupArgs } from './options';
 
 let program: BackendProgram;
@@ -9,14 +8,6 @@ beforeAll(async () => {
   program = await buildBackendProgram();
 });
 afterAll(() => program.remove());
-
-async function freePort(): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const address = server.address();
-  await new Promise((resolve) => server.close(resolve));
-  return address !== null && typeof address === 'object' ? address.port : 0;
-}
 
 async function startService(...more: string[]) {
   const port = await freePort();
