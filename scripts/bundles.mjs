@@ -1,7 +1,7 @@
 // What is built from what.
 import { existsSync } from 'node:fs';
 import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { basename, dirname, extname, join } from 'node:path';
 import { build } from 'esbuild';
 import { hubAddresses } from './hubAddresses.mjs';
 import { esbuildPageScripts } from './pageScripts.mjs';
@@ -15,6 +15,8 @@ const program = {
   packages: 'external',
   plugins: [esbuildPageScripts, esbuildRawTexts],
 };
+/** What it imports only when it runs is a file of its own. */
+const programInParts = { ...program, splitting: true, chunkNames: 'part-[name]' };
 const script = { ...common, platform: 'browser', format: 'iife' };
 const page = {
   ...script,
@@ -28,7 +30,7 @@ const hubModule = { ...page, format: 'esm', publicPath: '/', plugins: [hubAddres
 
 /** Entry, output and kind of each bundle; an index.html beside a page's entry goes with it. */
 const bundles = [
-  ['src/core/main.ts', 'dist/core/main.js', program],
+  ['src/core/entry.ts', 'dist/core/main.js', programInParts],
   ['src/core/desktop/browser/machine.ts', 'dist/core/machine.js', program],
   ['src/backend/cli.ts', 'dist/backend/setup_project.js', program],
   ['src/backend/host/logPump/main.ts', 'dist/backend/logPump.js', program],
@@ -47,8 +49,9 @@ export async function bundleAll(root) {
       const { outputFiles } = await build({
         ...kind,
         absWorkingDir: root,
-        entryPoints: [entry],
-        outfile,
+        entryPoints: [{ in: entry, out: basename(outfile, extname(outfile)) }],
+        outdir: dirname(outfile),
+        outExtension: { '.js': extname(outfile) },
         write: false,
       });
       const html = join(root, dirname(entry), 'index.html');

@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
-import { fileURLToPath } from 'node:url';
+import { join } from 'node:path';
 import type { WorkbenchPersona } from '../shared/persona';
 import { settingAt } from '../shared/settings/keyPaths';
 import { collectAppAboutInfo } from './app/aboutInfo';
@@ -11,20 +10,15 @@ import { localTokenHeader, verifyTrustedIpcEvent } from './app/backendAccess';
 import { detectPersonaFromBackendProjects } from './app/backendProbe';
 import { BackendProcess, DEFAULT_BACKEND_PORT } from './app/backendProcess';
 import { CompanionSessions } from './app/companionSessions';
-import { backendDataFolder, browserProfileFolder, hasProjects, runsBesideOthers } from './app/dataFolders';
+import { backendDataFolder, hasProjects, runsBesideOthers } from './app/dataFolders';
 import { readVariable } from './app/environment';
 import { GuardedRequests } from './app/guardedRequests';
-import { readLaunch } from './app/launch';
 import { parseExplicitStartupPersona } from './app/launchArguments';
-import { migrateLegacyVarnetUserData } from './app/legacyMigration';
 import { PersonaWindows } from './app/personaWindows';
 import { Quitting } from './app/quitting';
 import { BACKEND_PROGRAM, resolveDefaultWorkspaceDir } from './app/resourcesRoot';
 import { isAllowedAppNavigationUrl, isSafeExternalHttpUrl } from './app/senderTrust';
-import { openUserDataFolder } from './app/userData';
 import { getWindowTitleForPersona, loadPersonaAppIcon } from './app/windowIdentity';
-import { createDesktop } from './desktop/desktop';
-import { claimInstance } from './desktop/singleInstance';
 import { WorktreeOverviews } from './git/WorktreeOverviews';
 import { OperationAuditLog } from './guide/auditLog';
 import { auditMessages, auditRequests } from './requests/audit';
@@ -40,39 +34,15 @@ import { windowMessages, windowRequests } from './requests/windows';
 import { workspaceRequests } from './requests/workspace';
 import { worktreeRequests } from './requests/worktrees';
 import { SessionStore } from './settings/sessionStore';
+import { browserStarted, desktop, instance, launch, userData } from './start';
 import { AutopilotLog } from './terminals/autopilot/AutopilotLog';
 import { PtyManager } from './terminals/PtyManager';
 
-// Work that nobody waits for may fail; it must not take the terminals with it.
-process.on('unhandledRejection', (error) => console.error('[Core]', error));
-
-// What this launch is, and the folder that it has to itself.
-const programFolder = dirname(fileURLToPath(import.meta.url));
-const launch = readLaunch(programFolder);
 const { repoRoot, isPackaged, profile } = launch;
-const userData = openUserDataFolder(profile, launch.env);
-const instance = runsBesideOthers(launch.env)
-  ? undefined
-  : ((await claimInstance(userData, [...launch.args])) ?? process.exit());
-if (!profile.resolvedUserDataPath) await migrateLegacyVarnetUserData(userData);
-
-// The browser starts while the services are built.
-const desktop = createDesktop();
-const browserStarted = desktop
-  .start({
-    profileDir: browserProfileFolder(launch, userData),
-    className: 'Pelm',
-    background: '#fbfbfb',
-    remoteDebuggingPort: Number(profile.remoteDebuggingPort) || undefined,
-  })
-  .catch((error: unknown) => {
-    console.error(`[Start] ${error}`);
-    process.exit(1);
-  });
 
 const store = new SessionStore({
   userDataDir: userData,
-  sourceProgramDir: isPackaged ? undefined : programFolder,
+  sourceProgramDir: isPackaged ? undefined : launch.programFolder,
   environment: launch.env,
 });
 const audit = new OperationAuditLog();

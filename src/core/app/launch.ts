@@ -10,6 +10,8 @@ export interface Launch {
   args: readonly string[];
   env: Environment;
   tmpDir: string;
+  /** Where the core's own file lies. */
+  programFolder: string;
   repoRoot: string;
   /** Not a development run: the window page is the built file and all data lies in the user-data folder. */
   isPackaged: boolean;
@@ -18,7 +20,6 @@ export interface Launch {
   profile: StartupProfile;
 }
 
-/** `programFolder` is where the core's own file lies. */
 export function readLaunch(
   programFolder: string,
   args = process.argv.slice(2),
@@ -29,7 +30,7 @@ export function readLaunch(
   const isPackaged = !developmentUrl && parseRemoteDebuggingPort(env, args) === '';
   const repoRoot = resolveRepoRoot(programFolder, isPackaged);
   const profile = resolveStartupProfile({ isPackaged, repoRoot, env, argv: args, tmpDir });
-  return { args, env, tmpDir, repoRoot, isPackaged, developmentUrl, profile };
+  return { args, env, tmpDir, programFolder, repoRoot, isPackaged, developmentUrl, profile };
 }
 
 function readDevelopmentUrl(address: string | undefined): string | undefined {

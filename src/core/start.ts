@@ -1,0 +1,33 @@
+import { dirname } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { browserProfileFolder, runsBesideOthers } from './app/dataFolders';
+import { readLaunch } from './app/launch';
+import { migrateLegacyVarnetUserData } from './app/legacyMigration';
+import { openUserDataFolder } from './app/userData';
+import { createDesktop } from './desktop/desktop';
+import { claimInstance } from './desktop/singleInstance';
+
+// Work that nobody waits for may fail; it must not take the terminals with it.
+process.on('unhandledRejection', (error) => console.error('[Core]', error));
+
+export const launch = readLaunch(dirname(fileURLToPath(import.meta.url)));
+export const userData = openUserDataFolder(launch.profile, launch.env);
+
+/** Hears of later launches; this one ends here when it is such a launch itself. */
+export const instance = runsBesideOthers(launch.env)
+  ? undefined
+  : ((await claimInstance(userData, [...launch.args])) ?? process.exit());
+if (!launch.profile.resolvedUserDataPath) await migrateLegacyVarnetUserData(userData);
+
+export const desktop = createDesktop();
+export const browserStarted = desktop
+  .start({
+    profileDir: browserProfileFolder(launch, userData),
+    className: 'Pelm',
+    background: '#fbfbfb',
+    remoteDebuggingPort: Number(launch.profile.remoteDebuggingPort) || undefined,
+  })
+  .catch((error: unknown) => {
+    console.error(`[Start] ${error}`);
+    process.exit(1);
+  });
