@@ -23,7 +23,7 @@ export type DebugCleanResult =
   { ok: true; project_dir: string; reason: string; removed_files: string[] } | { ok: false; error: string };
 
 /** Removes what is recorded about the last failure. Logs of builds stay. */
-export function clean_debug_runtime(
+export async function clean_debug_runtime(
   projectDir: string,
   options: CleanOptions = {},
 ): Promise<DebugCleanResult> {

@@ -46,7 +46,7 @@ export type DebugContextReadResult =
   | { ok: false; error: string };
 
 /** The record of the last failure, completed with what windows add and with how the program's log ends now. */
-export function read_or_collect_debug_context(
+export async function read_or_collect_debug_context(
   projectDir: string,
   supplements: DebugSupplements = {},
 ): Promise<DebugContextReadResult> {

@@ -28,7 +28,7 @@ export type DebugWriteResult =
   { ok: true; context_path: string; rel_path: string; context: JsonObject } | { ok: false; error: string };
 
 /** Records a failure in the project. The record before it is gone: only the last one counts. */
-export function write_debug_context(
+export async function write_debug_context(
   projectDir: string,
   request: DebugWriteRequest,
 ): Promise<DebugWriteResult> {
