@@ -12,7 +12,6 @@ const DESKTOP = { project_type: 'desktop-app', lang: 'ts-react-web' };
 let application: Application;
 beforeEach(() => {
   application = new Application();
-  storeProject(BOARD);
 });
 afterEach(() => application.dispose());
 
@@ -47,7 +46,26 @@ async function run(page: Page, title: string, command: string, answer: RegExp): 
 
 const panes = (page: Page) => page.locator('.terminal-pane .pane-name').allInnerTexts();
 
+test('a first start leads from the hub through a new project to a running terminal', async () => {
+  await application.launch();
+  const page = await application.page('kest-arm');
+  // The page of the hub may still be on its way: the dialog waits for it.
+  await page.getByRole('complementary').getByRole('button', { name: 'New / Import Project' }).click(PATIENCE);
+  const hub = page.frameLocator('.studio-iframe');
+  await hub.getByLabel('Project Name').fill('first', PATIENCE);
+  await hub.getByLabel('Tech Stack').selectOption({ label: 'Other / Describe…' });
+  await hub.getByLabel('Describe languages').fill('shell scripts');
+  await hub.getByRole('button', { name: 'Create & Inject' }).click();
+  await page.getByRole('main').getByRole('button', { name: 'New Terminal' }).waitFor(PATIENCE);
+  await openShell(page, 'hello');
+  expect(await run(page, 'hello', 'basename "$PWD"; echo "rows=$(stty size);"', /rows=(\d+ \d+);/)).toMatch(
+    /\d/,
+  );
+  expect(await screenOf(page, 'hello').innerText()).toContain('first');
+});
+
 test('terminals survive a reload with their programs, and a new start with their text', async () => {
+  storeProject(BOARD);
   const core = await application.launch();
   const page = await application.page('kest-arm');
   await openShell(page, 'builds');
@@ -74,6 +92,7 @@ test('terminals survive a reload with their programs, and a new start with their
 });
 
 test('a project that becomes the other persona’s takes its terminals to that window', async () => {
+  storeProject(BOARD);
   await application.launch();
   const arm = await application.page('kest-arm');
   await openShell(arm, 'monitor');
