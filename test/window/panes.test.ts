@@ -65,3 +65,17 @@ test('a name is changed in its place, and a field in use keeps the keyboard', as
   await page.keyboard.press('Enter');
   expect(await asked()).toEqual(['renameSession pane-1 offsets']);
 });
+
+test('addresses in the output open in the browser, and words say where they lead', async () => {
+  await page.evaluate('window.open = (address) => asked.push(address)');
+  const link = async (text: string) => {
+    const word = pane(8).locator('.xterm-rows').getByText(text);
+    await word.hover({ force: true });
+    await page.waitForTimeout(100);
+    await word.click({ force: true });
+  };
+  await link('http://localhost:8080');
+  await link('report');
+  expect(await asked()).toEqual(['http://localhost:8080', 'https://report.test/']);
+  expect(await pane(8).locator('.terminal-host').getAttribute('title')).toBe('https://report.test/');
+});

@@ -2,13 +2,13 @@ import { FitAddon } from '@xterm/addon-fit';
 import { SearchAddon } from '@xterm/addon-search';
 import { SerializeAddon } from '@xterm/addon-serialize';
 import { Unicode11Addon } from '@xterm/addon-unicode11';
-import { WebLinksAddon } from '@xterm/addon-web-links';
 import { Terminal } from '@xterm/xterm';
 import '@xterm/xterm/css/xterm.css';
 import { DEFAULT_SETTINGS_JSON } from '../../shared/settings/defaults';
 import type { JsonObject } from '../../shared/settings/records';
 import type { AgentType } from '../../shared/terminals/records';
 import { loadTerminalFont, widgetLineHeight } from './fontMetrics';
+import { followLinks } from './links';
 import { handleProgramRequests } from './programRequests';
 import { harmlessText, modesOff } from './savedText';
 import { TerminalClipboard } from './TerminalClipboard';
@@ -50,9 +50,9 @@ export class TermWrap {
     for (const addon of [this.fitting, this.serializer, this.search, new Unicode11Addon()]) {
       this.terminal.loadAddon(addon);
     }
-    this.terminal.loadAddon(new WebLinksAddon());
     this.terminal.unicode.activeVersion = '11';
     this.terminal.open(container);
+    followLinks(this.terminal, container);
     this.clipboard = new TerminalClipboard(this.terminal, container, agentType);
     this.terminal.onData(callbacks.onData);
     this.terminal.onBinary(callbacks.onData);

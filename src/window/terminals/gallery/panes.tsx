@@ -23,6 +23,7 @@ const OUTPUT = [
   ' \x1b[1;34mBash command\x1b[0m',
   '   cargo test -p gateway -> 測試',
   '   \x1b[32mok\x1b[0m. 25 passed; 0 failed',
+  '   http://localhost:8080 \x1b]8;;https://report.test/\x1b\\report\x1b]8;;\x1b\\',
   '$ ',
 ].join('\r\n');
 
