@@ -51,7 +51,9 @@ try {
     backend.stdout.once('data', (line) => resolve(String(line).match(/http\S+/)));
   });
   const post = async (path, body) => {
-    const answer = await fetch(address + path, { method: 'POST', body: JSON.stringify(body) });
+    // While a build is waited for, the backend may give up an open connection.
+    const request = { method: 'POST', headers: { connection: 'close' }, body: JSON.stringify(body) };
+    const answer = await fetch(address + path, request);
     return answer.json();
   };
   const chosen = process.argv.slice(2);

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { AuthoredText, type UiText } from '../../../shared/language/authoredText';
 import { resolveContainedPath } from '../../paths/containment';
 import { isFile } from '../../paths/fileTests';
 import { replaceJsonFile } from '../../paths/replaceFile';
@@ -63,12 +64,8 @@ export async function inject_into_project(
   }
   if (!isSelfBootstrap) {
     const build = await writeBuildTargets(project, options, report);
-    const warnings = project.inspection?.portability_warnings ?? [];
-    await writeInstructions(
-      project,
-      { ...project, ...build, hasProfileSnapshot, warnings, manifest },
-      report,
-    );
+    const facts = { ...project, ...build, hasProfileSnapshot, warnings: portabilityNotes(project), manifest };
+    await writeInstructions(project, facts, report);
     if (isExisting || project.preservesSources) {
       await ignoreInExistingProject(folder);
     } else {
@@ -117,6 +114,15 @@ async function chooseDocuments(
   for (const path of injected_docs) report.add(path, 'synced');
   return doc_manifest;
 }
+
+/** The pages of a program that serves them are shown elsewhere: they need no display where it runs. */
+function portabilityNotes({ inspection, stack_config }: HarnessProject): UiText[] {
+  const notes = inspection?.portability_warnings ?? [];
+  if (stack_config.surface !== 'web') return notes;
+  return notes.filter((note) => !(note instanceof AuthoredText && note.key === NEEDS_DISPLAY));
+}
+
+const NEEDS_DISPLAY = 'ui.6993642459b2';
 
 /** Writes the block of instructions into the files that coding agents read first. */
 async function writeInstructions(

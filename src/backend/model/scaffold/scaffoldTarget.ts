@@ -54,6 +54,8 @@ export async function scaffold_project_target(
   const obstacle = obstacleOnTheWay(folder, plan.cwd);
   if (obstacle) return refuse(obstacle);
 
+  // Before there are new files, in which more targets would be found.
+  const known = await knownTargets(folder, catalogs);
   const place = join(folder, plan.cwd);
   const created_files: string[] = [];
   if (request.scaffold_files !== false && plan.cwd !== '.') {
@@ -63,7 +65,6 @@ export async function scaffold_project_target(
       if (file) created_files.push(relative(folder, file).replaceAll('\\', '/'));
     }
   }
-  const known = await knownTargets(folder, catalogs);
   const wanted = completeTarget(folder, request, plan);
   const { target, targets } = addTarget(known, wanted, trimmed(request.target_bin_path) !== '');
   const [first = target] = targets;
