@@ -1,11 +1,12 @@
 import { readFileSync } from 'node:fs';
-import { readdir } from 'node:fs/promises';
-import { join, relative } from 'node:path';
+import { join } from 'node:path';
 import { uiMessage } from '../../../shared/language/authoredText';
 import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
 import { rememberPerFile } from '../../paths/fileMemory';
+import { listFolder } from '../../paths/jsonRecords';
 import { textList, trimmed } from '../../requestValues';
+import { DOC_LAYER_ORDER } from '../records';
 import { readFrontMatter } from './frontMatter';
 import type { DocumentLibrary } from './library';
 
@@ -13,10 +14,12 @@ import type { DocumentLibrary } from './library';
 export const bundledLibrary: DocumentLibrary = {
   manifests: async () => {
     const folder = join(backendState.ROOT, SOURCES);
-    const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(() => []);
-    return entries
-      .filter((entry) => entry.isFile() && entry.name.endsWith('.md'))
-      .map((entry) => relative(folder, join(entry.parentPath, entry.name)).replaceAll('\\', '/'))
+    const documents = DOC_LAYER_ORDER.flatMap((layer) =>
+      listFolder(join(folder, layer))
+        .filter((entry) => entry.isFile() && entry.name.endsWith('.md'))
+        .map(({ name }) => `${layer}/${name}`),
+    );
+    return documents
       .sort()
       .map((path) => manifestOf(path, factsOf(join(folder, path)) ?? {}))
       .filter(({ doc_id }) => doc_id !== '');
@@ -30,7 +33,7 @@ const SOURCES = 'docs/library';
 
 const factsOf = rememberPerFile((file) => readFrontMatter(readFileSync(file, 'utf8')));
 
-/** Templates and skills lie among the documents too; only documents name themselves by an id. */
+/** Templates lie among the documents too; only documents name themselves by an id. */
 function manifestOf(path: string, facts: JsonObject): JsonObject {
   return {
     doc_id: trimmed(facts.doc_id),
