@@ -1,9 +1,8 @@
-import { Provider } from 'jotai';
 import { createRoot } from 'react-dom/client';
 import { t } from '../../shared/language';
-import { Hub } from './frame/Hub';
+import { HubApp } from './frame/HubApp';
 import { askBackend } from './page/backend';
-import { HubPage, HubProvider } from './page/HubPage';
+import { HubPage } from './page/HubPage';
 import { readPageParameters } from './page/parameters';
 import { connectToWindow } from './page/windowLink';
 
@@ -12,13 +11,5 @@ document.title = t('ui.f5f9f0354e45');
 document.documentElement.dataset.persona = page.parameters.persona;
 
 const root = document.getElementById('root');
-if (root) {
-  createRoot(root).render(
-    <Provider store={page.store}>
-      <HubProvider value={page}>
-        <Hub />
-      </HubProvider>
-    </Provider>,
-  );
-}
+if (root) createRoot(root).render(<HubApp page={page} />);
 void page.start();

@@ -45,7 +45,8 @@ function StoreWarning() {
 
 function PageMessage() {
   const [message, setMessage] = useAtom(messageAtom);
-  const close = () => setMessage(null);
+  // A timer may run out while the next message is already on its way.
+  const close = () => setMessage((current) => (current === message ? null : current));
   return (
     <div id="toast" className="hub-toast">
       {message?.tone === 'ok' && (

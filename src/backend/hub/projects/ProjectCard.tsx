@@ -83,7 +83,7 @@ function SettingsButton({ project }: { project: EnrichedProject }) {
   return (
     <IconButton
       label={t('ui.fb7770098092', { name: project.name })}
-      tooltip={t('ui.74a883a037bc')}
+      tooltip={project.exists ? t('ui.74a883a037bc') : t('ui.05d0e5f0e341')}
       icon={<Settings />}
       disabled={project.builtin || !project.exists}
       onClick={() => hub.openDialog({ kind: 'project', mode: 'edit', project })}

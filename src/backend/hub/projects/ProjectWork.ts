@@ -66,10 +66,9 @@ export class ProjectWork {
       return;
     }
     const error = (answer.ok ? report?.stderr : answer.error) || t('ui.f37db2348769');
-    const [first = ''] = error.trim().split('\n');
     this.show(id, {
       state: 'failed',
-      text: t('ui.1fa92568c715', { error: first }),
+      text: t('ui.1fa92568c715', { error: headline(error) }),
       output: outputOf(report ?? answer) || error,
     });
   }
@@ -149,6 +148,12 @@ export class ProjectWork {
     const project = projects.find((known) => known.id === id);
     this.page.window.tell({ type: 'torvane:project-updated', projects, project });
   }
+}
+
+/** Compilers say first what they are doing. */
+function headline(error: string): string {
+  const lines = error.trim().split('\n');
+  return lines.find((line) => /\berror\b/i.test(line)) ?? lines[0] ?? '';
 }
 
 const outputOf = ({ stdout, stderr }: Partial<BuildReport> = {}) =>

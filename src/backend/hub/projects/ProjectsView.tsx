@@ -59,13 +59,19 @@ function Hero() {
         <div className="hero-actions">
           <Button
             look="plain"
+            className="elsewhere"
             icon={<Download />}
             tooltip={t('ui.0f02752e0318')}
             onClick={() => hub.openDialog({ kind: 'catalog' })}
           >
             {t('ui.ff5d3b89007e')}
           </Button>
-          <Button look="plain" icon={<Settings />} onClick={() => hub.openDialog({ kind: 'settings' })}>
+          <Button
+            look="plain"
+            className="elsewhere"
+            icon={<Settings />}
+            onClick={() => hub.openDialog({ kind: 'settings' })}
+          >
             {t('ui.74a883a037bc')}
           </Button>
           <Button

@@ -3,12 +3,16 @@ import { t } from '../../../shared/language';
 import { Tag, type Tone } from '../../../ui';
 import { boardReach } from '../frame/boardReach';
 import type { SetupStatus } from './answers';
-import { setupAtom } from './BoardSetup';
+import { boardLinkGapAtom, setupAtom } from './BoardSetup';
 
 /** How far each of the three steps is. */
 export function StepBadges() {
   const status = useAtomValue(setupAtom);
-  const steps: [id: string, title: string, badge: Badge][] = [
+  const cannotCheck = useAtomValue(boardLinkGapAtom) !== undefined;
+  const unchecked: Badge = cannotCheck
+    ? { tone: 'idle', text: t('ui.881d23f6ba57') }
+    : { tone: 'ask', text: t('ui.aa9e78712422') };
+  const steps: [id: string, title: string, badge: Badge | undefined][] = [
     ['badgeStep1', t('ui.cb3246754f67'), connectionBadge(status.step1_connection)],
     [
       'badgeStep2',
@@ -23,13 +27,13 @@ export function StepBadges() {
   ];
   return (
     <ol className="setup-steps">
-      {steps.map(([id, title, { tone, text }], index) => (
+      {steps.map(([id, title, badge = unchecked], index) => (
         <li key={id}>
           <span>
             <strong>{t('ui.a47aa5e8d1c3', { number: index + 1 })}</strong> {title}
           </span>
-          <Tag id={id} tone={tone}>
-            {text}
+          <Tag id={id} tone={badge.tone}>
+            {badge.text}
           </Tag>
         </li>
       ))}
@@ -42,17 +46,15 @@ interface Badge {
   text: string;
 }
 
-const checking = (): Badge => ({ tone: 'ask', text: t('ui.aa9e78712422') });
-
-function connectionBadge(connection: SetupStatus['step1_connection'] | undefined): Badge {
-  if (!connection) return checking();
+function connectionBadge(connection: SetupStatus['step1_connection'] | undefined): Badge | undefined {
+  if (!connection) return undefined;
   if (connection.ready) return { tone: 'ok', text: t('ui.8084b934cfe0') };
   return boardReach(connection) === 'partial'
     ? { tone: 'ask', text: t('ui.7628c6c37660') }
     : { tone: 'err', text: t('ui.04dfac3671b4') };
 }
 
-function readyBadge(step: { ready: boolean } | undefined, pass: string, fail: string): Badge {
-  if (!step) return checking();
-  return step.ready ? { tone: 'ok', text: pass } : { tone: 'err', text: fail };
+function readyBadge(step: { ready: boolean } | undefined, pass: string, fail: string) {
+  if (!step) return undefined;
+  return step.ready ? ({ tone: 'ok', text: pass } as const) : ({ tone: 'err', text: fail } as const);
 }

@@ -29,13 +29,24 @@ export function WiringCard() {
               style={{ top: `${top}%`, left: `${left}%` }}
               {...tooltip(hint)}
             >
-              {text}
+              <PinText text={text} />
             </span>
           ))}
         </div>
         <Checklist connection={connection} />
       </CardPart>
     </Card>
+  );
+}
+
+/** Where the picture is small, a numbered mark keeps its number only. */
+function PinText({ text }: { text: string }) {
+  const [, number = '', name = text] = /^([①-⑥])(.*)$/.exec(text) ?? [];
+  return (
+    <>
+      {number}
+      <span className={classNames(number !== '' && 'wiring-pin-name')}>{name}</span>
+    </>
   );
 }
 
