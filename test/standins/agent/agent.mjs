@@ -2,7 +2,8 @@
 // output and posts lifecycle events the way that the tool of its name does:
 //   node agent.mjs claude|codex|pi|agy [the tool's own arguments]
 // What it is told decides what it does: "run …" asks first, "run later …" after a moment, "wait …" works until
-// Escape, "/exit" ends it, "/fail" ends it with status 3. Anything else gets an answer.
+// Escape, "/exit" ends it, "/fail" ends it with status 3. Anything else gets an answer, "report …" one that is
+// longer than the screen.
 import { setTimeout as sleep } from 'node:timers/promises';
 import { lifecycleOf } from './lifecycle.mjs';
 import { Screen } from './screen.mjs';
@@ -10,6 +11,8 @@ import { Screen } from './screen.mjs';
 const [tool, ...args] = process.argv.slice(2);
 const screen = new Screen(tool);
 const tell = await lifecycleOf(tool, args);
+
+const REPORT = Array.from({ length: 60 }, (_, line) => `Finding ${line + 1}.`).join('\n');
 
 let draft = '';
 let question = false;
@@ -72,8 +75,9 @@ async function answer(key) {
 
 async function finish(prompt) {
   turn++;
-  screen.done(`Answer to ${prompt}`);
-  await tell('Stop', { prompt, reply: `Answer to ${prompt}` });
+  const reply = prompt.startsWith('report') ? REPORT : `Answer to ${prompt}`;
+  screen.done(reply);
+  await tell('Stop', { prompt, reply });
 }
 
 /** An interrupted turn ends without a word to the hooks. */

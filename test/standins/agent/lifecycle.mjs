@@ -22,8 +22,9 @@ const optionOf = (args, name) => (args.includes(name) ? args[args.indexOf(name) 
 
 function claudeHooks(settingsFile) {
   const { hooks = {} } = settingsFile ? JSON.parse(readFileSync(settingsFile, 'utf8')) : {};
-  return async (event, details) => {
-    const input = JSON.stringify({ session_id: SESSION, hook_event_name: event, ...details });
+  return async (event, { prompt, reply } = {}) => {
+    const details = { hook_event_name: event, prompt, last_assistant_message: reply };
+    const input = JSON.stringify({ session_id: SESSION, ...details });
     const commands = (hooks[event] ?? []).flatMap((entry) => entry.hooks.map((hook) => hook.command));
     await Promise.all(commands.map((command) => run('/bin/sh', ['-c', command], input)));
   };
@@ -57,7 +58,11 @@ async function piExtension(file) {
   const handlers = new Map();
   const extension = file ? await import(pathToFileURL(file)) : undefined;
   extension?.default({ on: (event, handler) => handlers.set(event, handler) });
-  return (event) => handlers.get(PI_EVENTS[event])?.({ toolName: 'bash' });
+  return (event, { reply } = {}) => {
+    const messages = [{ role: 'assistant', content: [{ type: 'text', text: reply }] }];
+    if (event === 'Stop') handlers.get('agent_end')?.({ messages });
+    return handlers.get(PI_EVENTS[event])?.({ toolName: 'bash' });
+  };
 }
 
 async function postDirectly(event) {

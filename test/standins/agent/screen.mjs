@@ -52,7 +52,7 @@ export class Screen {
 
   done(text) {
     this.#report('done');
-    this.#body = [...this.#body.slice(0, 1), '', `${this.#look.bullet} ${text}`];
+    this.#body = [...this.#body.slice(0, 1), '', ...`${this.#look.bullet} ${text}`.split('\n')];
     this.draw('');
   }
 
