@@ -62,9 +62,11 @@ async function upload(
  * them back into their safe state first. Answers what became of it.
  */
 async function stopOnBoard(sshTarget: string, path: string): Promise<string> {
+  const file = shellSingleQuote(path);
+  // The shell compares the files itself: a program for each process would take a small board many seconds.
   const signalAll = (signal: string) =>
-    `for p in /proc/[0-9]*; do [ "$(readlink "$p/exe")" = "$exe" ] && kill -${signal} "\${p#/proc/}"; done`;
-  const command = `exe=$(readlink -f ${shellSingleQuote(path)}); ${signalAll('TERM')}; sleep 2; ${signalAll('KILL')}; true`;
+    `for p in /proc/[0-9]*; do [ "$p/exe" -ef ${file} ] && kill -${signal} "\${p#/proc/}"; done`;
+  const command = `${signalAll('TERM')}; sleep 2; ${signalAll('KILL')}; true`;
   const { rc } = await runOnBoard(sshTarget, command, { timeout: 10 });
   return rc === 0 ? 'was stopped on the board' : 'could not be stopped: it may still run on the board';
 }
