@@ -49,15 +49,15 @@ export class BoundedLogProcess {
     return code;
   }
 
-  terminate(): void {
-    this.kill('SIGTERM');
+  terminate(): Promise<void> {
+    return this.kill('SIGTERM');
   }
 
   /** Sends a signal to the program and all that it started in its group. On Windows they are always ended at once. */
-  kill(signal: NodeJS.Signals = 'SIGKILL'): void {
+  async kill(signal: NodeJS.Signals = 'SIGKILL'): Promise<void> {
     const pids = this.pidsStillOurs();
     if (process.platform === 'win32') {
-      for (const pid of pids) void runCommand(['taskkill', '/PID', String(pid), '/T', '/F'], { timeout: 4 });
+      for (const pid of pids) await runCommand(['taskkill', '/PID', String(pid), '/T', '/F'], { timeout: 4 });
       return;
     }
     const group = this.pumpPid;

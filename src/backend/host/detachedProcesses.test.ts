@@ -62,7 +62,7 @@ test('a program that is told to end may say goodbye; its log starts anew when so
   await logged('ready');
   rmSync(log_path);
   await logged('on');
-  running.terminate();
+  await running.terminate();
   expect(await ended()).toBe(0);
   expect(readFileSync(log_path, 'utf8')).toMatch(/^on\n[\s\S]*goodbye\n$/);
 });
@@ -81,7 +81,7 @@ test('nothing is left behind, also when a program has ended before what it start
   expect(await alone.ended()).toBe(1);
   await start('');
   expect(pids.map(isPidAlive)).toEqual([true, true]);
-  _reap_detached_procs();
+  await _reap_detached_procs();
   await vi.waitFor(() => expect([...pids, both.running.pid].some(isPidAlive)).toBe(false), PATIENT);
 });
 

@@ -69,19 +69,18 @@ export function pruneFinishedDetachedProcs(): void {
 }
 
 /** Ends all that still run, at once. */
-export function _reap_detached_procs(): void {
-  for (const running of _DETACHED_DESKTOP_PROCS) {
-    running.kill('SIGKILL');
-    running.cleanupStatusFiles();
-  }
+export async function _reap_detached_procs(): Promise<void> {
+  const programs = _DETACHED_DESKTOP_PROCS;
   _DETACHED_DESKTOP_PROCS = [];
+  await Promise.all(programs.map((running) => running.kill('SIGKILL')));
+  for (const running of programs) running.cleanupStatusFiles();
 }
 
 /** The same as a whole, for a backend that ends or that changes hands. */
 export const detachedPrograms = {
   stop: async () => {
     mayStart = false;
-    _reap_detached_procs();
+    await _reap_detached_procs();
   },
   resume: () => {
     mayStart = true;
