@@ -53,7 +53,10 @@ export async function settleProject(
 type Place = Pick<HarnessProject, 'folder' | 'isSelfBootstrap' | 'isOwnSourceTree'>;
 type Kind = Pick<HarnessProject, 'lang' | 'desktop' | 'target_profile' | 'project_type'>;
 
-/** The application's sample stands for the application's own folder, as that folder does unless it is asked for as a project. */
+/**
+ * The application's sample stands for the application's own folder. That folder counts as itself, unless the request
+ * treats it as a project.
+ */
 async function settleFolder(targetDir: string, options: InjectOptions): Promise<Place> {
   const wanted = resolveRealPath(targetDir);
   const root = resolveRealPath(backendState.ROOT);
