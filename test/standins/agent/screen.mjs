@@ -2,7 +2,7 @@ const LOOKS = {
   claude: { app: 'claude-code', glyph: '❯', bullet: '●', footer: '  ? for shortcuts' },
   codex: { app: 'codex', glyph: '›', bullet: '•', footer: '  ? for shortcuts' },
   pi: { app: 'pi', glyph: '', bullet: '', footer: '' },
-  agy: { app: 'agy', glyph: '>', bullet: '●', footer: '  ? for shortcuts' },
+  agy: { app: 'agy', glyph: '>', bullet: '', footer: '  ? for shortcuts' },
 };
 
 /** What the stand-in shows, and the reports of its state that go with it. */

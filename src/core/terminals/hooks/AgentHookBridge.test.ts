@@ -140,15 +140,15 @@ describe('the program that the tools run', () => {
     expect(events).toMatchObject([{ event: 'UserPromptSubmit' }]);
   });
 
-  test('passes on what Codex says with its last word', async () => {
+  test('passes on what Codex says with its last word, however long the conversation is', async () => {
     const { env } = launch('codex');
     const record = {
       type: 'agent-turn-complete',
-      'input-messages': ['a', 'b'],
+      'input-messages': ['a'.repeat(70_000), 'b'],
       'last-assistant-message': 'c',
     };
     expect(await run(['--agent=codex', '--event=Stop', JSON.stringify(record)], env, '')).toBe('');
-    expect(events).toMatchObject([{ event: 'Stop', codexReply: { prompt: 'b', text: 'c' } }]);
+    expect(events).toMatchObject([{ event: 'Stop', codexReply: { prompt: 'b', text: 'c' }, reply: 'c' }]);
   });
 
   test('ends well when nobody listens', async () => {

@@ -11,10 +11,10 @@ export function dashboardReplyTarget(session: PtySession, workSeq: number): Dash
 }
 
 /** Names what the bottom of the terminal shows. The mark of a call that waits blinks in Claude Code. */
-export function screenSignature(session: PtySession): string {
+export function screenSignature(session: Pick<PtySession, 'rows'>): string {
   return resultSignature(bottomRows(session).map((row) => row.replace(/^●/u, ' ')));
 }
 
-export function bottomRows(session: PtySession): string[] {
+export function bottomRows(session: Pick<PtySession, 'rows'>): string[] {
   return session.rows().slice(-TARGET_ROWS);
 }

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest';
+import { promptExcerpt } from './dashboardRow';
+
+const rows = (count: number, text: string) => Array.from({ length: count }, (_, row) => `${text}${row}`);
+
+const SCREENS = [
+  ['nothing', ['', '──────'], {}],
+  ['a short one', ['a', '', 'b'], { promptExcerpt: 'a\nb', promptTruncated: false }],
+  [
+    'many rows',
+    rows(25, ''),
+    { promptExcerpt: ['…', ...rows(25, '').slice(5)].join('\n'), promptTruncated: true },
+  ],
+  [
+    'long rows',
+    ['a'.repeat(400), 'b'.repeat(400)],
+    { promptExcerpt: `${'a'.repeat(350)}\n…\n${'b'.repeat(240)}`, promptTruncated: true },
+  ],
+] as const;
+
+test.each(SCREENS)('the excerpt of a screen with %s', (_what, screen, excerpt) => {
+  expect(promptExcerpt(screen)).toEqual(excerpt);
+});
