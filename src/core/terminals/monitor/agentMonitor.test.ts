@@ -79,6 +79,15 @@ test.each(COMPOSERS)('%s input box %j', async (agentType, rows, isEmpty, text) =
   expect(monitor.composerShows('fix the \n total')).toBe(text === 'fix the total');
 });
 
+test.each([
+  ['claude', '────\r\n❯ [Pasted text #1 +8 lines]\r\n────'],
+  ['codex', '› [Pasted Content 2000 chars] and more'],
+  ['pi', '────\r\n[paste #1 +40 lines]\r\n────'],
+] as const)('a long paste stands in the input box of %s as a note', async (agentType, rows) => {
+  const { monitor } = await show(agentType, rows);
+  expect([monitor.composerShows('a long text'), monitor.composerShows('')]).toEqual([true, false]);
+});
+
 test('the placeholder of an idle agent is not typed text', async () => {
   const { monitor, draw } = await show('codex', '› Ask Codex to do anything\r\n\r\n  GPT-6 · ~/shop');
   expect(monitor.composerIsEmpty()).toBe(false);

@@ -1,6 +1,6 @@
 import type { AgentType, PermissionDecision, PtyStatus } from '../../../shared/terminals/records';
 import type { AttentionAdvisor } from './attentionAdvisor';
-import { composerText, isComposerEmpty } from './composer';
+import { composerText, hasPasteNote, isComposerEmpty } from './composer';
 import type { RecentContentChanges } from './contentHistory';
 import type { StatusListener } from './detectedStatus';
 import { HeadlessTerminal } from './headlessTerminal';
@@ -236,10 +236,11 @@ export class AgentOutputMonitor {
     return isComposerEmpty(this.machine.agentType, this.readScreen(), this.machine.idleLine);
   }
 
-  /** Whether the agent's input box still shows this text; white space does not count. */
+  /** Whether the agent's input box still shows this text, or the note that stands for a long paste. */
   composerShows(text: string): boolean {
     const typed = text.replace(/\s+/g, '');
-    return typed !== '' && composerText(this.machine.agentType, this.readScreen()) === typed;
+    const shown = composerText(this.machine.agentType, this.readScreen());
+    return typed !== '' && (shown === typed || hasPasteNote(shown));
   }
 
   /** Whether a bracketed paste can be typed now. */

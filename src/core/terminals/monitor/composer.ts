@@ -43,6 +43,11 @@ export function composerText(agentType: AgentType, rows: readonly string[]): str
     .replace(/\s+/g, '');
 }
 
+/** The tools show a long paste as "[Pasted text #1 +8 lines]", "[Pasted Content 1234 chars]" or "[paste #1 +40 lines]". */
+export function hasPasteNote(composer: string): boolean {
+  return /\[paste(?:d(?:text|content))?#?\d+[^\]]*\]/i.test(composer);
+}
+
 /** The rows with content between the two lowest rules. */
 function framedRows(rows: readonly string[]): string[] | undefined {
   const lines = rows.map((row) => row.trim());
