@@ -53,10 +53,20 @@ const FACTS: HarnessFacts = {
 };
 
 test("the project's facts go on with the template's list", () => {
-  const [, facts] = harnessBlock(STARTER_AGENTS_MD, FACTS).split(/(?=^6\. )/m);
-  expect(facts).toMatch(
-    /^6\. \*\*Project Type & Target Profile\*\*: `arm-embedded-app` · `phytec\.phyboard-am64x-alpha\.linux` · Profile Snapshot: `\.agents\/hardware-profile\.json` · Doc Manifest: `\.agents\/doc-manifest\.json` · Capabilities: `gpio, leds`\.\n7\. \*\*Build & Run Manifest \(`ipc-deploy\.json`\)\*\*:\n {3}- Tech Stack \/ Language: `c` \(`musl`\) · Execution Mode: `oneshot`\n {3}- Build Command: `make`\n {3}- Output Artifact: `a\.out` → Target: `\/tmp\/a`\n\n## Shared Local/,
-  );
+  const lines = harnessBlock(STARTER_AGENTS_MD, FACTS).split('\n');
+  const start = lines.findIndex((line) => line.startsWith('6. '));
+  expect(lines[start - 1]).toMatch(/^5\. /);
+  expect(lines.slice(start, start + 7)).toEqual([
+    '6. **Project Type & Target Profile**: `arm-embedded-app` · `phytec.phyboard-am64x-alpha.linux` · ' +
+      'Profile Snapshot: `.agents/hardware-profile.json` · Doc Manifest: `.agents/doc-manifest.json` · ' +
+      'Capabilities: `gpio, leds`.',
+    '7. **Build & Run Manifest (`ipc-deploy.json`)**:',
+    '   - Tech Stack / Language: `c` (`musl`) · Execution Mode: `oneshot`',
+    '   - Build Command: `make`',
+    '   - Output Artifact: `a.out` → Target: `/tmp/a`',
+    '',
+    '## Shared Local Document Library (Progressive Disclosure)',
+  ]);
   const desktop = harnessBlock(DESKTOP_STARTER_AGENTS_MD, {
     ...FACTS,
     desktop: true,
