@@ -25,7 +25,7 @@ if (!process.env.DISPLAY) {
 }
 await build();
 
-const home = mkdtempSync(join(tmpdir(), 'terminals-'));
+const home = mkdtempSync(join(tmpdir(), 'terminal-widget-'));
 const port = 20_000 + (process.pid % 20_000);
 writeWorkspace();
 const application = spawn(

@@ -19,7 +19,7 @@ test('busy terminals share the time, and the one in use goes first', async () =>
   expect(written).toEqual(['a1', 'used k']);
   shown.push(turns.show(used, long('1', '2')));
   await Promise.all(shown);
-  expect(written.slice(2)).toEqual(['used 1', 'used 2', 'b1', 'a2', 'b2', 'a3', 'b3']);
+  expect(written.slice(2)).toEqual(['used 1', 'used 2', 'a2', 'b1', 'b2', 'b3', 'a3']);
 });
 
 test('nothing more is written into a terminal that was closed', async () => {

@@ -14,7 +14,7 @@ interface Part {
 /** Taken in within a few milliseconds, so that keys and pictures never wait long. */
 const SLICE_LENGTH = 8 * 1024;
 
-/** Lets busy terminals take turns, slice by slice, and the one in use go first. */
+/** Lets busy terminals take turns, and the one in use go first. */
 export class OutputTurns<T extends OutputTarget> {
   /** In the order of the next turns. */
   private readonly waiting = new Map<T, Part[]>();
@@ -43,8 +43,7 @@ export class OutputTurns<T extends OutputTarget> {
       if (!part) continue;
       await target.write(part.text.slice(0, SLICE_LENGTH));
       part.text = part.text.slice(SLICE_LENGTH);
-      if (!part.text) part.shown();
-      this.endTurn(target);
+      if (!part.text) this.endTurn(target, part);
       await otherWorkDone();
     }
     this.isRunning = false;
@@ -55,12 +54,12 @@ export class OutputTurns<T extends OutputTarget> {
     return all.find(([target]) => target.hasFocus) ?? all[0];
   }
 
-  private endTurn(target: T): void {
-    const parts = this.waiting.get(target);
-    if (!parts) return;
-    if (!parts[0]?.text) parts.shift();
+  /** A part is one turn: terminals that change one after the other are cheaper to draw than all at once. */
+  private endTurn(target: T, part: Part): void {
+    part.shown();
+    const rest = this.waiting.get(target)?.slice(1) ?? [];
     this.waiting.delete(target);
-    if (parts.length > 0) this.waiting.set(target, parts);
+    if (rest.length > 0) this.waiting.set(target, rest);
   }
 }
 
