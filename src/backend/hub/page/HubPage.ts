@@ -6,6 +6,7 @@ import { ProjectWork } from '../projects/ProjectWork';
 import { BoardSetup } from '../setup/BoardSetup';
 import { FolderPicker } from './FolderPicker';
 import { Page } from './Page';
+import { rememberActiveProject } from './rememberActiveProject';
 import { activeProjectIdAtom, dialogAtom, languageAtom, payloadAtom, viewAtom } from './state';
 
 /** The whole page without its drawing. Components draw from the store and call what stands here. */
@@ -18,6 +19,7 @@ export class HubPage extends Page {
     this.window.listen((request) => this.answerWindow(request));
     window.addEventListener('scroll', () => this.window.tell({ type: 'torvane:hub-scroll' }), true);
     this.tellOfProjectDialog();
+    rememberActiveProject(this.store);
     await this.loadProjects();
     this.openRequestedSettings();
     this.window.tell({ type: 'torvane:hub-ready', href: location.href });
