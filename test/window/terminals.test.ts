@@ -170,3 +170,14 @@ test('a restarted shell begins afresh at the size of its pane', async () => {
   expect(await run('one', 'echo $$')).not.toBe(shell);
   expect(await run('one', 'stty size')).toBe(size);
 });
+
+test('closing a busy terminal leaves the others their output', async () => {
+  await pane('three').locator('.pane-viewport').click();
+  await page.keyboard.type('yes');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => text(screen('three'))).toMatch(/^y$/m);
+  await run('two', '(sleep 2; echo later) & true');
+  await pane('three').getByRole('button', { name: 'Close terminal session' }).click();
+  expect(await run('one', 'echo here')).toBe('here');
+  await expect.poll(() => text(screen('two')), PATIENCE).toContain('later');
+});

@@ -63,4 +63,5 @@ export class OutputTurns<T extends OutputTarget> {
   }
 }
 
-const otherWorkDone = () => scheduler.postTask(() => {}, { priority: 'background' });
+/** Keys come before such a task, and so does whatever was waiting already. */
+const otherWorkDone = () => scheduler.postTask(() => {});

@@ -38,6 +38,8 @@ export class TermWrap {
   private readonly sizeWatcher = new ResizeObserver(() => this.fitAndSync());
   /** Font and lines as set by the user; a narrow pane shows them smaller. */
   private font = { fontFamily: 'monospace', fontSize: LEAST_FONT_SIZE, lineHeight: 1 };
+  /** Ends the writes under way. */
+  private readonly writing = new Set<() => void>();
   private disposed = false;
 
   constructor(
@@ -64,8 +66,13 @@ export class TermWrap {
   /** Settles once the text is on the screen, so that no more arrives than can be shown. */
   write(data: string): Promise<void> {
     return new Promise((resolve) => {
-      if (this.disposed) resolve();
-      else this.terminal.write(data, resolve);
+      if (this.disposed) return resolve();
+      const done = () => {
+        this.writing.delete(done);
+        resolve();
+      };
+      this.writing.add(done);
+      this.terminal.write(data, done);
     });
   }
 
@@ -145,6 +152,7 @@ export class TermWrap {
     this.disposed = true;
     this.sizeWatcher.disconnect();
     this.terminal.dispose();
+    for (const done of this.writing) done();
   }
 
   /** The widget measures a font only once, so it gets the name when the font has been loaded. */
