@@ -119,9 +119,14 @@ test('copying, pasting and interrupting share their keys', async () => {
 
   const dangerous = 'safe\x1b[201~; echo run\r\x03';
   await page.evaluate((content) => navigator.clipboard.writeText(content), dangerous);
-  for (const key of ['Control+v', 'Control+Shift+V']) {
+  const ways = [
+    () => page.keyboard.press('Control+v'),
+    () => page.keyboard.press('Control+Shift+V'),
+    () => pane('one').locator('.pane-viewport').click({ button: 'right' }),
+  ];
+  for (const paste of ways) {
     await run('one', 'true');
-    await page.keyboard.press(key);
+    await paste();
     await expect.poll(() => text(screen('one'))).toContain('safe[201~; echo run');
     await page.keyboard.press('Control+c');
     await expect.poll(() => text(screen('one'))).toMatch(/\^C\n> ?$/);
@@ -161,6 +166,7 @@ test('search goes from match to match and gives the keyboard back', async () => 
 });
 
 test('a restarted shell begins afresh at the size of its pane', async () => {
+  await page.setViewportSize({ width: 1024, height: 640 });
   const shell = await run('one', 'echo $$');
   const size = await run('one', 'stty size');
   await page.keyboard.type("printf '\\e[?1049h\\e[?1000h'; cat");

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import type { WorkspaceSession } from '../../shared/workspace';
+import { onNextFrame } from './onNextFrame';
 import type { PersistentTermSession } from './PersistentTermSession';
 import { useTerminalServices } from './services';
 
@@ -30,13 +31,13 @@ export function useTerminal(
     terminal.current = own;
     own.onFolderChange = (folder) => sessions.changeFolder(id, folder);
     // A pane that goes away before it is drawn leaves the start to the next one.
-    const frame = requestAnimationFrame(async () => {
+    const cancelStart = onNextFrame(async () => {
       own.wrap.fitAndSync();
       const hasStarted = await own.start(latest.current.session);
       if (hasStarted && latest.current.isActive) focusUnlessTyping(own);
     });
     return () => {
-      cancelAnimationFrame(frame);
+      cancelStart();
       own.leave(element);
     };
   }, [viewport, terminals, sessions, id]);
