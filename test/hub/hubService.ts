@@ -4,6 +4,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { type Browser, chromium, type Locator, type Page } from 'playwright-core';
+import { expect } from 'vitest';
 import { addressOf, freePort } from '../../src/backend/commandLine/backendProgram.fixture';
 import { findBrowser } from '../../src/core/desktop/browser/machine';
 import { repoRoot } from '../shell/application';
@@ -53,3 +54,6 @@ export class HubService {
 export function projectCard(page: Page, name: string): Locator {
   return page.locator('.project-card', { has: page.getByRole('heading', { name, exact: true }) });
 }
+
+/** What a page shows comes later on a busy machine. */
+export const eventually = <T>(read: () => T) => expect.poll(read, { timeout: 15_000 });

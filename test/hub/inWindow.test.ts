@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { HubNotice, HubRequest } from '../../src/shared/hubMessages';
 import { traditionalChinese } from '../../src/shared/language/catalogues';
 import { openRecordingServer } from '../support/desktopPages';
-import { HubService } from './hubService';
+import { eventually, HubService } from './hubService';
 
 // The page in the frame of a window, which hears it and asks it things.
 
@@ -41,7 +41,7 @@ async function openWindow(query: Record<string, string> = {}, pack?: object): Pr
     </script>
     <iframe style="width: 1000px; height: 700px" src="${address.replaceAll('&', '&amp;')}"></iframe>`;
   await page.goto(host.address);
-  await expect.poll(() => heard('torvane:hub-ready'), { timeout: 10_000 }).toHaveLength(1);
+  await eventually(() => heard('torvane:hub-ready')).toHaveLength(1);
   return address;
 }
 
@@ -64,21 +64,21 @@ test('a window opens a dialog, follows it, and fills in only the folder that was
   await ask({ type: 'torvane:switch-view', view: 'projects', projectId: '', openModal: 'import-project' });
   const path = frame().locator('#inpProjPath');
   for (const _ of ['first', 'second']) await frame().locator('#btnBrowseProjDir').click();
-  await expect.poll(() => heard('torvane:pick-folder')).toHaveLength(2);
+  await eventually(() => heard('torvane:pick-folder')).toHaveLength(2);
   const [first, second] = await heard('torvane:pick-folder');
   await ask({ type: 'torvane:folder-picked', requestId: second?.requestId ?? '', path: '/second' });
   await ask({ type: 'torvane:folder-picked', requestId: first?.requestId ?? '', path: '/first' });
-  await expect.poll(() => path.inputValue()).toBe('/second');
+  await eventually(() => path.inputValue()).toBe('/second');
 
   await frame().locator('#btnModeNewProj').click();
   await ask({ type: 'torvane:close-modal', modal: 'add-project' });
-  await expect
-    .poll(async () => (await heard('torvane:project-dialog-state')).map(({ open, mode }) => [open, mode]))
-    .toEqual([
-      [true, 'import'],
-      [true, 'new'],
-      [false, 'new'],
-    ]);
+  await eventually(async () =>
+    (await heard('torvane:project-dialog-state')).map(({ open, mode }) => [open, mode]),
+  ).toEqual([
+    [true, 'import'],
+    [true, 'new'],
+    [false, 'new'],
+  ]);
 });
 
 test('settings that the window asked for lead back to it, also by Escape', async () => {
@@ -88,7 +88,7 @@ test('settings that the window asked for lead back to it, also by Escape', async
   await openWindow({ settings: created.id });
   expect(await frame().locator('#inpProjName').inputValue()).toBe('Gate');
   await frame().locator('#inpProjName').press('Escape');
-  await expect.poll(() => heard('torvane:project-settings-closed')).toHaveLength(1);
+  await eventually(() => heard('torvane:project-settings-closed')).toHaveLength(1);
   expect((await heard('torvane:project-settings-closed'))[0]?.projects?.map(({ id }) => id)).toEqual([
     created.id,
   ]);
@@ -100,7 +100,7 @@ test('the guide finds the controls of the open dialog, and the same ones again',
   const scan = { type: 'kest:guide-scan-controls', query: 'project name', limit: 10 } as const;
   await ask({ ...scan, requestId: 'a' });
   await ask({ ...scan, requestId: 'b' });
-  await expect.poll(() => heard('kest:guide-scan-controls-result')).toHaveLength(2);
+  await eventually(() => heard('kest:guide-scan-controls-result')).toHaveLength(2);
   const [one, two] = await heard('kest:guide-scan-controls-result');
   expect(one).toMatchObject({
     scope: 'iframe:dialog:addProjectDialog',
@@ -111,7 +111,7 @@ test('the guide finds the controls of the open dialog, and the same ones again',
   const measure = { type: 'kest:tour-measure-request', selector: '', scrollIntoView: false } as const;
   await ask({ ...measure, requestId: 'c', ref: one?.controls[0]?.ref, focus: true });
   await ask({ ...measure, requestId: 'd', ref: 'iframe:9999' });
-  await expect.poll(() => heard('kest:tour-measure-rect')).toHaveLength(2);
+  await eventually(() => heard('kest:tour-measure-rect')).toHaveLength(2);
   const [known, unknown] = await heard('kest:tour-measure-rect');
   expect([known?.focused, known?.rect?.height, unknown?.rect]).toEqual([true, 28, undefined]);
 });

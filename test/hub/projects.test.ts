@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { HubService, projectCard } from './hubService';
+import { eventually, HubService, projectCard } from './hubService';
 
 // What people do with their projects, by clicking, with the service behind the page.
 
@@ -27,7 +27,7 @@ test('a project is created, built and run; its name is text and nothing else', a
   await button('Create & Inject Skill').click();
   const card = projectCard(page, name);
   await card.getByRole('button', { name: 'Build & Run' }).click();
-  await expect.poll(() => card.locator('pre').innerText(), { timeout: 15_000 }).toContain('Desktop Native C');
+  await eventually(() => card.locator('pre').innerText()).toContain('Desktop Native C');
   expect(await page.locator('img[src=x]').count()).toBe(0);
 });
 
@@ -39,12 +39,12 @@ test('an imported folder shows what it is, keeps its files through another stack
   await button('Import Existing Project').first().click();
   await page.fill('#inpProjPath', folder);
   await button('Scan').click();
-  await expect.poll(() => page.locator('.inspection').innerText()).toContain('Desktop application · Go');
+  await eventually(() => page.locator('.inspection').innerText()).toContain('Desktop application · Go');
   await button('Import and Add Pelm Harness').click();
 
   const card = projectCard(page, '閘道');
   await card.getByRole('combobox').selectOption('rust');
-  await expect.poll(toast).toContain('switched to Rust');
+  await eventually(toast).toContain('switched to Rust');
   for (const [file, text] of Object.entries(sources)) {
     expect(readFileSync(join(folder, file), 'utf8')).toBe(text);
   }
@@ -52,7 +52,7 @@ test('an imported folder shows what it is, keeps its files through another stack
   await card.getByRole('button', { name: 'Delete Project' }).click();
   await page.getByLabel('Also permanently delete').check();
   await button('Delete Folder Permanently').click();
-  await expect.poll(() => card.count()).toBe(0);
+  await eventually(() => card.count()).toBe(0);
   expect([existsSync(folder), readdirSync(join(hub.folder, 'code'))]).toEqual([false, ['neighbour']]);
 });
 
@@ -60,7 +60,7 @@ test('what the service refuses is said in the dialog, which keeps what was typed
   await button('Import Existing Project').first().click();
   await page.fill('#inpProjPath', join(hub.folder, 'nowhere'));
   await page.keyboard.press('Enter');
-  await expect.poll(() => page.getByRole('alert').innerText()).toContain('Directory not found');
+  await eventually(() => page.getByRole('alert').innerText()).toContain('Directory not found');
   expect(await page.inputValue('#inpProjPath')).toContain('nowhere');
   await page.keyboard.press('Escape');
 });

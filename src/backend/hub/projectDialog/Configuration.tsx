@@ -5,7 +5,7 @@ import { useHub } from '../page/HubPage';
 import { stackLabel } from '../page/stacks';
 import { ModuleChoices } from '../projects/ModuleChoices';
 import { AskAgent } from './AskAgent';
-import type { Choices } from './choices';
+import type { Choices, StackWishes } from './choices';
 import { PROJECT_TYPES, projectTypeLabel, surfaceLabel } from './labels';
 import type { ProjectForm } from './projectForm';
 
@@ -15,10 +15,13 @@ interface ConfigurationProps {
   mode: ProjectDialogMode;
   editedId: string | undefined;
   onChange: (changes: Partial<ProjectForm>) => void;
+  /** For what the project's first target shares with it. */
+  onKindChange: (changes: Partial<StackWishes>) => void;
 }
 
 /** What the project is, where it runs and what it is written in. */
-export function Configuration({ form, choices, mode, editedId, onChange }: ConfigurationProps) {
+export function Configuration(props: ConfigurationProps) {
+  const { form, choices, mode, editedId, onChange, onKindChange } = props;
   const hub = useHub();
   const { profiles, profile, surfaces, surface, pending } = choices;
   return (
@@ -29,7 +32,7 @@ export function Configuration({ form, choices, mode, editedId, onChange }: Confi
           name="project_type"
           label={t('ui.8f00331ea2d6')}
           value={form.projectType}
-          onChange={(projectType) => onChange({ projectType })}
+          onChange={(projectType) => onKindChange({ projectType })}
         >
           {PROJECT_TYPES.map((type) => (
             <option key={type} value={type}>
@@ -42,7 +45,7 @@ export function Configuration({ form, choices, mode, editedId, onChange }: Confi
           name="target_profile"
           label={t('ui.66e4be03c581')}
           value={profile?.id ?? form.profile}
-          onChange={(id) => onChange({ profile: id })}
+          onChange={(id) => onKindChange({ profile: id })}
         >
           {!profile && <option value={form.profile}>{form.profile}</option>}
           {profiles.map(({ id, name }) => (
@@ -72,7 +75,7 @@ export function Configuration({ form, choices, mode, editedId, onChange }: Confi
             ))}
           </Choice>
         </div>
-        <StackChoice form={form} choices={choices} onChange={onChange} />
+        <StackChoice form={form} choices={choices} onChange={(lang) => onKindChange({ lang })} />
       </div>
       {choices.lang === 'unknown' && editedId && <AskAgent projectId={editedId} />}
       {choices.lang === 'custom' && (
@@ -112,9 +115,13 @@ export function Configuration({ form, choices, mode, editedId, onChange }: Confi
   );
 }
 
-type Part = Pick<ConfigurationProps, 'form' | 'onChange'>;
+interface StackChoiceProps {
+  form: ProjectForm;
+  choices: Choices;
+  onChange: (lang: string) => void;
+}
 
-function StackChoice({ form, choices, onChange }: Part & { choices: Choices }) {
+function StackChoice({ form, choices, onChange }: StackChoiceProps) {
   const isOffered = choices.stacks.includes(form.lang);
   return (
     <Choice
@@ -125,7 +132,7 @@ function StackChoice({ form, choices, onChange }: Part & { choices: Choices }) {
         !isOffered && <span id="stackHelp">{t('ui.89bfebcfe6a0', { stack: stackLabel(form.lang) })}</span>
       }
       value={choices.lang}
-      onChange={(lang) => onChange({ lang })}
+      onChange={onChange}
     >
       {choices.stacks.map((stack) => (
         <option key={stack} value={stack}>
@@ -136,7 +143,7 @@ function StackChoice({ form, choices, onChange }: Part & { choices: Choices }) {
   );
 }
 
-function FrontendChoice({ form, onChange }: Part) {
+function FrontendChoice({ form, onChange }: Pick<ConfigurationProps, 'form' | 'onChange'>) {
   return (
     <div id="frontendField" className="ui-form">
       <Choice

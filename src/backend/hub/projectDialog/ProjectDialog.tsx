@@ -14,7 +14,13 @@ import { settleChoices } from './choices';
 import { FolderRow } from './FolderRow';
 import { ImportOptions } from './ImportOptions';
 import './ProjectDialog.css';
-import { formOfProject, newProjectForm, type ProjectForm, projectRequest } from './projectForm';
+import {
+  formOfProject,
+  newProjectForm,
+  type ProjectForm,
+  projectRequest,
+  withProjectKind,
+} from './projectForm';
 import { createdText, importedText, submitLabel } from './submitTexts';
 import { TargetManager } from './TargetManager';
 import { useScan } from './useScan';
@@ -35,6 +41,11 @@ function OpenProjectDialog({ dialog, payload }: { dialog: ProjectDialogState; pa
     edited ? formOfProject(edited) : newProjectForm(hub.parameters.persona, payload.settings.default_lang),
   );
   const change = (changes: Partial<ProjectForm>) => setForm((known) => ({ ...known, ...changes }));
+  const changeKind = (changes: Partial<ProjectForm>) =>
+    setForm((known) => {
+      const next = { ...known, ...changes };
+      return withProjectKind(next, settleChoices(next, payload.catalog, mode));
+    });
   const choices = settleChoices(form, payload.catalog, mode);
   const { isBusy, error, setError, submit } = useSubmit();
   const scan = useScan(form, setForm, setError);
@@ -118,7 +129,14 @@ function OpenProjectDialog({ dialog, payload }: { dialog: ProjectDialogState; pa
             onChange={(name) => change({ name })}
           />
           {mode === 'new' && folder}
-          <Configuration form={form} choices={choices} mode={mode} editedId={edited?.id} onChange={change} />
+          <Configuration
+            form={form}
+            choices={choices}
+            mode={mode}
+            editedId={edited?.id}
+            onKindChange={changeKind}
+            onChange={change}
+          />
         </div>
         {mode !== 'new' && (
           <TargetManager

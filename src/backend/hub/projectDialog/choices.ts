@@ -1,8 +1,15 @@
 import type { ProjectDialogMode } from '../../../shared/hubMessages';
 import type { Catalog, ProfileRow } from '../page/answers';
-import type { ProjectForm } from './projectForm';
 
-/** What can be chosen for a project of the form's type, and what that makes of the user's choice so far. */
+/** What the user has picked so far; it may not fit what is offered. */
+export interface StackWishes {
+  projectType: string;
+  profile: string;
+  surface: string;
+  lang: string;
+}
+
+/** What can be chosen for a project of the wished type, and what that makes of the user's choice so far. */
 export interface Choices {
   profiles: ProfileRow[];
   profile: ProfileRow | undefined;
@@ -17,7 +24,7 @@ export interface Choices {
 }
 
 export function settleChoices(
-  form: ProjectForm,
+  form: StackWishes,
   catalog: Pick<Catalog, 'hardware_profiles' | 'modules'>,
   mode: ProjectDialogMode,
 ): Choices {

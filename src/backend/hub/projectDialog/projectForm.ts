@@ -4,19 +4,16 @@ import { DESKTOP_PROFILE_ID, REFERENCE_BOARD_PROFILE } from '../../../shared/pro
 import type { EnrichedProject, ProjectTargetSpec } from '../../../shared/projects/records';
 import type { JsonObject } from '../../../shared/settings/records';
 import type { Inspection } from '../page/answers';
-import type { Choices } from './choices';
+import type { Choices, StackWishes } from './choices';
+import { withKind } from './targetKinds';
 
-/** What the user has typed and picked so far. What is offered may differ: `choices` settles that. */
-export interface ProjectForm {
+/** What the user has typed and picked so far. */
+export interface ProjectForm extends StackWishes {
   name: string;
   path: string;
   description: string;
-  projectType: string;
-  profile: string;
-  surface: string;
   frontend: string;
   frontendRequest: string;
-  lang: string;
   request: string;
   modules: string[];
   skipDocs: boolean;
@@ -89,6 +86,18 @@ export function withInspection(form: ProjectForm, found: Inspection): ProjectFor
 
 export function draftTargets(specs: readonly ProjectTargetSpec[]): DraftTarget[] {
   return specs.map((spec) => ({ key: crypto.randomUUID(), isChosen: true, spec }));
+}
+
+/** The first target stands for the project as a whole: it follows when that becomes something else. */
+export function withProjectKind(form: ProjectForm, choices: Choices): ProjectForm {
+  const [main, ...others] = form.targets;
+  if (!main) return form;
+  const kind = {
+    project_type: form.projectType,
+    target_profile: choices.profile?.id ?? form.profile,
+    lang: choices.lang,
+  };
+  return { ...form, targets: [{ ...main, spec: withKind(main.spec, kind) }, ...others] };
 }
 
 /** The project as the service takes it. A project keeps its folder and, unless asked, what was left out of it. */

@@ -1,0 +1,84 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { eventually, HubService } from './hubService';
+
+// The Hardware Doctor with a board that only this test knows.
+
+let hub: HubService;
+let page: Page;
+/** What the page has asked of the board, as path and body. */
+let asked: [string, unknown][];
+
+const tools = { ready: true, compiler: 'stand-in' };
+const TOOLCHAINS = { ok: true, ready: true, languages: { rust: tools, go: tools, c_cpp: tools } };
+
+function status({ connected, jtag }: { connected: boolean; jtag: boolean }) {
+  return {
+    ok: true,
+    step1_connection: {
+      ready: connected,
+      usb: { x21_xds110_jtag_connected: jtag, x20_cp2105_uart_connected: false },
+      ethernet_ssh: { connected, ssh_target: connected ? 'root@board' : null },
+    },
+    step2_toolchain: TOOLCHAINS,
+    step3_skill_harness: { ready: true, items: {}, skill_path: '', helper_script: '', target_profile: '' },
+  };
+}
+
+beforeAll(async () => {
+  hub = await HubService.start();
+});
+afterAll(() => hub?.end());
+
+beforeEach(async () => {
+  page = await hub.newPage();
+  asked = [];
+  return () => page.close();
+});
+
+async function openDoctor(board: Parameters<typeof status>[0]) {
+  const answers: Record<string, object> = {
+    '/api/setup/status': status(board),
+    '/api/setup/boot-status': { ok: true, components: [] },
+    '/api/setup/live-connection': { ok: true, ...status(board).step1_connection },
+    '/api/setup/toolchain': TOOLCHAINS,
+  };
+  await page.route('**/api/setup/**', (route) => {
+    const path = new URL(route.request().url()).pathname;
+    if (route.request().method() === 'POST') asked.push([path, route.request().postDataJSON()]);
+    return route.fulfill({ json: answers[path] ?? { ok: false, error: 'refused' } });
+  });
+  await page.goto(`${hub.address}?persona=kest-arm&view=setup`);
+}
+
+const text = (id: string) => eventually(() => page.locator(`#${id}`).innerText());
+
+test('without a board link the page says so, and its buttons rest', async () => {
+  await page.goto(`${hub.address}?persona=kest-arm&view=setup`);
+  await page.getByText('The board link is not part of this version yet.').waitFor();
+  expect(await page.locator('#btnRunAll').isDisabled()).toBe(true);
+});
+
+test('a board that shows only on USB is half there', async () => {
+  await openDoctor({ connected: false, jtag: true });
+  await text('badgeStep1').toBe('USB Only · No Network');
+  await text('pinEth').toBe('④ RJ45 Network (disconnected)');
+  await text('topBoardText').toBe('ETH2 disconnected · Only X21 detected');
+});
+
+test('the full set-up brings the harness into the active project; an image needs a path', async () => {
+  await page.request.post(`${hub.address}api/projects`, { data: { mode: 'new', name: 'Gate', lang: 'go' } });
+  await openDoctor({ connected: true, jtag: true });
+  await page.click('#btnBackToProjects');
+  await page.locator('.project-card').click({ position: { x: 20, y: 20 } });
+  await page.click('#tabBoardSetup');
+  const synced = page.waitForRequest('**/api/projects/sync-skill');
+  await page.click('#btnRunAll');
+  expect((await synced).postDataJSON()).toEqual({ id: 'gate' });
+  await page.getByText('All 3 setup steps passed.').waitFor();
+  expect(asked).toEqual([['/api/setup/toolchain', { lang: 'all' }]]);
+
+  await page.click('#btnDeployCustomBoot');
+  await page.getByText('Enter a local image path first.').waitFor();
+  expect(asked).toHaveLength(1);
+});
