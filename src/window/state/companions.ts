@@ -3,7 +3,7 @@ import type { CompanionSessionsMigrated, WorkspaceSession } from '../../shared/w
 import { notificationsAtom } from './alerts';
 import { activeSessionIdAtom, sessionsAtom, visiblePaneIdsAtom } from './cells';
 import type { WindowContext } from './context';
-import type { Projects } from './projects';
+import { type Projects, projectsOfPersona } from './projects';
 import { type SessionSorting, sortSessions } from './reconcile';
 import { closedSessionIdsAtom } from './sessions';
 import type { WorkspaceSaver } from './workspaceSaver';
@@ -29,8 +29,9 @@ export class Companions {
       deletedProjectId,
       isFresh: (id) => (this.graceUntil.get(id) ?? 0) > Date.now(),
     });
-    for (const session of sorting.kept) {
-      if (all.some((project) => project.id === session.projectId)) this.graceUntil.delete(session.id);
+    const own = new Set(projectsOfPersona(all, persona).map((project) => project.id));
+    for (const { id, projectId } of sorting.kept) {
+      if (projectId && own.has(projectId)) this.graceUntil.delete(id);
     }
     const removed = [...sorting.orphans, ...sorting.companions];
     const changed = removed.length > 0 || sorting.kept.some((session) => !sessions.includes(session));

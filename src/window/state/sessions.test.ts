@@ -4,7 +4,7 @@ import { Companions } from './companions';
 import { Projects } from './projects';
 import { effectiveVisibleIdsAtom, Sessions } from './sessions';
 import { project, session, testWindow } from './testWindow';
-import { lineTyper } from './typing';
+import { lineTyper, sendCommandToActiveTerminal } from './typing';
 import { WorkspaceSaver } from './workspaceSaver';
 
 function bench(core = {}) {
@@ -73,6 +73,8 @@ test('a typed line is submitted only while the terminal is as it was', () => {
   vi.advanceTimersByTime(250);
   expect(called('writePty').map(([, data]) => data)).toEqual(['make', '\r', 'rm -r build']);
   expect(type('yes')).toBe(false);
+  sendCommandToActiveTerminal(window, sessions, 'ssh board');
+  expect(called('writePty')).toHaveLength(3);
   vi.useRealTimers();
 });
 
@@ -83,6 +85,7 @@ test('a session handed in a moment ago outlives a project list that is older tha
   const companions = new Companions(window, projects, saver, () => {});
   companions.receive({ persona: 'kest-arm', sessions: [session('x', 'app')] });
   const old = [project('a'), project('app', { project_type: 'desktop-app' })];
+  companions.reconcile(old);
   companions.reconcile(old);
   expect(store.get(sessionsAtom).map((s) => s.id)).toEqual(['x']);
   vi.advanceTimersByTime(5001);

@@ -7,14 +7,14 @@ import type { Sessions } from './sessions';
 const ENTER_DELAY_MS = 250;
 
 /**
- * Types lines into a terminal as it was when the user chose it, and submits them a moment later. One that was
- * closed, restarted, left by its agent or asks for a permission meanwhile gets nothing.
+ * Types into a terminal as it was when the user chose it, and submits the line a moment later unless the user is
+ * to do so. One that was closed, restarted, left by its agent or asks for a permission meanwhile gets nothing.
  */
 export function lineTyper(
   window: WindowContext,
   sessions: Sessions,
   sessionId: string,
-): (text: string) => boolean {
+): (text: string, submits?: boolean) => boolean {
   const agentHasLeft = () => sessions.find(sessionId)?.lastStatus === 'agent_exited';
   const chosen = { launch: sessions.launchOf(sessionId), agentHasLeft: agentHasLeft() };
   const isStillMeant = () =>
@@ -23,12 +23,13 @@ export function lineTyper(
     sessions.launchOf(sessionId) === chosen.launch &&
     agentHasLeft() === chosen.agentHasLeft;
 
-  return (text) => {
+  return (text, submits = true) => {
     if (!isStillMeant()) {
       showNotice(window.store, t('terminal.notTyped'));
       return false;
     }
     window.core.writePty(sessionId, text);
+    if (!submits) return true;
     setTimeout(() => {
       if (isStillMeant()) window.core.writePty(sessionId, '\r');
       else showNotice(window.store, t('terminal.notSubmitted'));
@@ -43,13 +44,12 @@ export function sendCommandToActiveTerminal(
   sessions: Sessions,
   command: string,
 ): void {
-  const { store, core } = window;
+  const { store } = window;
   sessions.revealTerminals();
   const target =
     store.get(activeSessionIdAtom) ?? store.get(visiblePaneIdsAtom)[0] ?? store.get(sessionsAtom)[0]?.id;
   if (!target) return;
-  const line = /^([^\r]+)\r$/.exec(command)?.[1];
   sessions.focus(target);
-  if (line === undefined) core.writePty(target, command);
-  else lineTyper(window, sessions, target)(line);
+  const line = /^([^\r]+)\r$/.exec(command)?.[1];
+  lineTyper(window, sessions, target)(line ?? command, line !== undefined);
 }
