@@ -65,10 +65,13 @@ test.concurrent.each(TOOLS)(
   '%s: a long reply, a message to it and what it answers',
   async (agentType, tellsReplies) => {
     start(agentType, agentType, 'report the faults');
-    const first = await rowOf(agentType, ({ result, replyTarget }) => !!result && !!replyTarget);
+    // On a busy machine the screen may be read before the tool has told its reply.
+    const first = await rowOf(
+      agentType,
+      ({ result, replyTarget }) => result?.partial === !tellsReplies && replyTarget !== undefined,
+    );
     expect(first).toMatchObject({ status: 'completed', task: { preview: 'report the faults' } });
     expect(first.result?.fullText?.startsWith('Finding 1.\n')).toBe(tellsReplies);
-    expect(first.result?.partial).toBe(!tellsReplies);
     expect(first.result?.fullText).toMatch(/Finding 60\.$/);
 
     const { dashboard } = workbench.manager;
