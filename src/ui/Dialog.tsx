@@ -87,7 +87,7 @@ export function Dialog(props: DialogProps) {
       closedby={locked ? 'none' : props.staysOnOutsidePress ? 'closerequest' : 'any'}
       aria-labelledby={titleId}
       data-testid={props.testId}
-      className={classNames('ui-dialog', props.className)}
+      className={classNames('ui-dialog', width === 'question' && 'ui-dialog--question', props.className)}
       style={{ width: typeof width === 'number' ? width : WIDTHS[width] }}
       onCancel={(event) => {
         if (locked) event.preventDefault();

@@ -46,6 +46,7 @@ export function NewSessionDialog(props: NewSessionDialogProps) {
   const { placement, choice } = place;
   const isNewWorktree = makesWorktree(placement, choice);
   const { command } = AGENT_PROFILES[agentType];
+  const forAgents = agentType === 'shell' ? 'new-session-unused' : undefined;
 
   const record = (action: string, targetId: string, detail?: string) =>
     core.recordOperationAudit({ category: 'ui', action, targetId, detail, status: 'info' });
@@ -186,24 +187,21 @@ export function NewSessionDialog(props: NewSessionDialogProps) {
             value={title}
             onChange={setTitle}
           />
-          {agentType !== 'shell' && (
-            <TextField
-              label={t('ui.3a67800e689e')}
-              placeholder={argumentsExample(agentType)}
-              spellCheck={false}
-              autoCapitalize="off"
-              value={customArgs}
-              onChange={setCustomArgs}
-            />
-          )}
+          <TextField
+            className={forAgents}
+            label={t('ui.3a67800e689e')}
+            placeholder={argumentsExample(agentType)}
+            spellCheck={false}
+            autoCapitalize="off"
+            value={customArgs}
+            onChange={setCustomArgs}
+          />
         </div>
-        {agentType !== 'shell' && (
-          <TickBox checked={autoStartAgent} onChange={setAutoStartAgent}>
-            {t('ui.fc362227e77f')}
-            <code>{command}</code>
-            {t('ui.627e904c6220')}
-          </TickBox>
-        )}
+        <TickBox className={forAgents} checked={autoStartAgent} onChange={setAutoStartAgent}>
+          {t('ui.fc362227e77f')}
+          <code>{command}</code>
+          {t('ui.627e904c6220')}
+        </TickBox>
       </fieldset>
     </Dialog>
   );
