@@ -69,7 +69,7 @@ function Editor({ editing, onClose }: { editing: QuickActionsEditing; onClose: (
         </div>
         <Hint />
         <TextArea
-          aria-label={t('ui.4204883e1d58')}
+          aria-label={t('quickActions.jsonEditor')}
           className="quick-actions-text"
           data-autofocus
           code

@@ -41,7 +41,7 @@ export class QuickActionsEditing {
   /** Answers only a failure: the editor shows the rest. */
   async openFile(): Promise<EditOutcome | undefined> {
     const answer = await this.window.core.openQuickActionsFile().catch(failed);
-    return answer.ok ? undefined : { ok: false, text: answer.error || t('ui.176d638f2c74') };
+    return answer.ok ? undefined : { ok: false, text: answer.error || t('editor.failed') };
   }
 
   async save(): Promise<EditOutcome> {

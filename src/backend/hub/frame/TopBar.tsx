@@ -19,7 +19,7 @@ export function TopBar() {
         <Tag className="top-bar-version">{APP_VERSION_INFO.displayVersion}</Tag>
       </div>
       <SegmentedSwitch
-        label={t('ui.010733e22062')}
+        label={t('navigation.views')}
         segments={[
           {
             value: 'projects',
@@ -29,7 +29,7 @@ export function TopBar() {
           },
           {
             value: 'coding',
-            label: t('ui.052d8e3e5dd6'),
+            label: t('navigation.workspace'),
             icon: <SquareTerminal />,
             tooltip: t('ui.e72759dbc461'),
             elementId: 'topModeCoding',

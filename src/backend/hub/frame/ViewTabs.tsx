@@ -12,7 +12,7 @@ export function ViewTabs() {
     <div className="view-tabs">
       <Tabs
         inDialog
-        label={t('ui.010733e22062')}
+        label={t('navigation.views')}
         tabs={[
           { id: 'projects', label: t('ui.34bd959edcbb'), elementId: 'tabProjects' },
           { id: 'setup', label: t('ui.4d4ef1e78b7e'), elementId: 'tabBoardSetup' },

@@ -20,7 +20,7 @@ export function AlertsDrawer({ decisions }: { decisions?: ReactNode }) {
         <h2>{t('ui.5496fb5d6ef3')}</h2>
         {openSettings && (
           <IconButton
-            label={t('ui.95d9bc249836')}
+            label={t('navigation.alertSettings')}
             icon={<Settings />}
             onClick={() => {
               setOpen(false);
@@ -41,7 +41,7 @@ export function AlertsDrawer({ decisions }: { decisions?: ReactNode }) {
       <div className="alerts-list">
         {pendingCount > 0 && (
           <section data-testid="drawer-autopilot-decisions">
-            <h3>{t('ui.4cbd7671c788', { count: pendingCount })}</h3>
+            <h3>{t('autopilot.decision.drawerTitle', { count: pendingCount })}</h3>
             {decisions}
           </section>
         )}

@@ -55,7 +55,7 @@ function TerminalsPane({ TerminalPane, isVisible }: { TerminalPane: TerminalPane
   return (
     <div className="terminals">
       <div className="terminals-header">
-        <h2>{t('ui.7482c40f8039')}</h2>
+        <h2>{t('navigation.terminals')}</h2>
         {openPanelOverview && (
           <IconButton
             label={t('guides.panelBtn.title')}

@@ -10,7 +10,7 @@ export function LayoutSwitcher() {
   const { changeLayout } = useFrameActions();
   return (
     <SegmentedSwitch
-      label={t('ui.540d8c884608')}
+      label={t('navigation.terminalLayout')}
       segments={LAYOUTS}
       value={useAtomValue(layoutModeAtom)}
       onChange={changeLayout}

@@ -127,7 +127,7 @@ function NoTerminals() {
               icon={<Plus />}
               onClick={() => openNewSession(undefined, project.id)}
             >
-              {t('ui.981ace960b9e')}
+              {t('navigation.newTerminal')}
             </Button>
           }
         >

@@ -70,7 +70,7 @@ export function ProjectGroup({ project, sessions, SessionPlace }: ProjectGroupPr
         <div className="project-empty">
           {t('ui.d68af6f0c929')}
           <Button look="plain" size="small" onClick={() => actions.openNewSession(undefined, project.id)}>
-            {t('ui.981ace960b9e')}
+            {t('navigation.newTerminal')}
           </Button>
         </div>
       )}

@@ -110,19 +110,19 @@ const TOGGLES: Record<WorkbenchPersona, DockToggle[]> = {
       panel: 'deploy',
       icon: <Play />,
       label: 'run',
-      title: () => t('ui.819d6b613335'),
+      title: () => t('desktop.tab.runTitle'),
     },
     {
       panel: 'debug',
       icon: <Bug />,
       label: 'logs',
-      title: () => t('ui.c3e7ee56eaa9'),
+      title: () => t('desktop.tab.logsTitle'),
     },
     {
       panel: 'preview',
       icon: <Scan />,
       label: 'inspect',
-      title: () => t('ui.7d4599cce3f3'),
+      title: () => t('desktop.tab.inspectTitle'),
     },
   ],
 };

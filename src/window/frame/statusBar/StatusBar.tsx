@@ -154,7 +154,7 @@ function BoardLink() {
     <>
       <Divider />
       <Item
-        title={t('ui.118cbd6906b8', { state, destination })}
+        title={t('navigation.boardConnectionHint', { state, destination })}
         onClick={(event) => {
           if (event.altKey || event.shiftKey) openBoardDoctor?.();
           else typeCommand(`ssh ${destination}`);

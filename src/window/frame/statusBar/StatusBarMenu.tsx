@@ -59,6 +59,6 @@ export function StatusBarMenu({ anchor, onClose }: StatusBarMenuProps) {
 }
 
 const hostRuntime = (): Omit<OptionalItem, 'id'> => ({
-  label: t('ui.67d405890fe8'),
-  hint: t('ui.e5c0bd5e5139'),
+  label: t('desktop.statusbar.customizeHostRuntime'),
+  hint: t('desktop.statusbar.customizeHostRuntimeHint'),
 });

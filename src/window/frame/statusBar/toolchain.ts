@@ -34,7 +34,7 @@ export function describeToolchain({
     return {
       isHost: true,
       shortLabel: `Host · ${platform} · ${lang}`,
-      fullDetail: t('ui.17a38fceb83a', { platform }),
+      fullDetail: t('desktop.statusbar.hostTooltip', { platform }),
     };
   }
   if (lang === 'go') {

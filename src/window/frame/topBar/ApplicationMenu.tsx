@@ -34,8 +34,8 @@ export function ApplicationMenu() {
       <NavExpandableButton
         ref={trigger}
         icon={<PersonaAppIcon persona={persona} size={22} className="persona-icon" />}
-        label={t('ui.99af6606ff9d')}
-        description={t('ui.91e7e217fa94')}
+        label={t('navigation.appMenuLabel')}
+        description={t('navigation.appMenuDesc')}
         tooltipAlign="left"
         active={isOpen}
         suppressExpand={isOpen}
@@ -121,7 +121,7 @@ export function ApplicationMenu() {
           <MenuItem
             icon={<PersonaAppIcon persona={otherPersona(persona)} size={14} />}
             hint={otherPersona(persona)}
-            tooltip={isDesktop ? t('ui.acf9033d5ebc') : t('ui.217617b2c768')}
+            tooltip={isDesktop ? t('persona.menu.switchArmHint') : t('persona.menu.switchDesktopHint')}
             onSelect={() => actions.openPersonaWindow(otherPersona(persona))}
           >
             {isDesktop ? t('persona.menu.openArm') : t('persona.menu.openDesktop')}

@@ -22,21 +22,26 @@ export function NewTerminalMenu({ project }: { project: ContextProject | undefin
       <NavExpandableButton
         ref={trigger}
         icon={<Plus />}
-        label={t('ui.981ace960b9e')}
+        label={t('navigation.newTerminal')}
         expandedTrailing={<ChevronDown />}
-        description={t('ui.90f5817ba333')}
+        description={t('navigation.newTerminalDesc')}
         shortcut={shortcut}
         tooltipAlign="right"
         active={isOpen}
         suppressExpand={isOpen}
-        aria-label={t('ui.981ace960b9e')}
+        aria-label={t('navigation.newTerminal')}
         aria-haspopup="menu"
         aria-expanded={isOpen}
         dataTestId="topbar-new-terminal-btn"
         onClick={() => setOpenMenu(isOpen ? null : 'new-terminal')}
       />
       {isOpen && (
-        <Menu label={t('ui.981ace960b9e')} anchor={trigger} align="end" onClose={() => setOpenMenu(null)}>
+        <Menu
+          label={t('navigation.newTerminal')}
+          anchor={trigger}
+          align="end"
+          onClose={() => setOpenMenu(null)}
+        >
           <MenuHeading tooltip={project?.name}>{project?.name ?? t('ui.d30135d3ab1c')}</MenuHeading>
           {project ? (
             AGENT_MENU_ORDER.map((agent) => (

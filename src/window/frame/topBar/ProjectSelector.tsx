@@ -25,7 +25,7 @@ export function ProjectSelector({ projects, activeProject, activeTargetId, onSel
   return (
     <span className="project-selector" {...tooltip(describe(activeProject, activeTargetId))}>
       <select
-        aria-label={t('ui.80db137cc18d')}
+        aria-label={t('navigation.projectContext')}
         data-tour-target="project-target-selector"
         disabled={projects.length === 0}
         value={value}
@@ -67,7 +67,7 @@ const projectContextValue = (projectId: string, targetId?: string) =>
 const hasTargets = (project: ContextProject) => (project.targets?.length ?? 0) > 1;
 
 function describe(project: ContextProject | undefined, targetId: string | undefined): string {
-  if (!project) return t('ui.80db137cc18d');
+  if (!project) return t('navigation.projectContext');
   const target = hasTargets(project) && project.targets?.find((candidate) => candidate.id === targetId);
   if (!target) return project.name;
   return `${project.name} / ${target.id} (${(target.lang ?? '').toUpperCase()}) — ${target.cwd ?? ''}`;

@@ -63,8 +63,8 @@ function SidebarSwitch() {
   return (
     <NavExpandableButton
       icon={isCollapsed ? <PanelLeftOpen /> : <PanelLeftClose />}
-      label={isCollapsed ? t('ui.04efae3fc782') : t('ui.9709a3b2e51f')}
-      description={t('ui.00af2ddb4f39')}
+      label={isCollapsed ? t('navigation.sidebarShowLabel') : t('navigation.sidebarHideLabel')}
+      description={t('navigation.sidebarToggleDesc')}
       tooltipAlign="left"
       active={!isCollapsed}
       aria-pressed={!isCollapsed}
@@ -87,7 +87,7 @@ function ViewTabs() {
       view: 'projects-hub',
       icon: <FolderGit2 />,
       label: t('ui.92c0146aa68d'),
-      description: t('ui.8f5a837e1743'),
+      description: t('navigation.projectHubDesc'),
       open: () => actions.openProjectHub(),
     },
     {
@@ -96,8 +96,8 @@ function ViewTabs() {
       view: 'coding-area',
       icon: <SquareTerminal />,
       label: t('ui.87bb59ba2f92'),
-      accessibleName: t('ui.052d8e3e5dd6'),
-      description: t('ui.7343e7e79255'),
+      accessibleName: t('navigation.workspace'),
+      description: t('navigation.workspaceDesc'),
       open: actions.openWorkspace,
     },
     {
@@ -106,7 +106,7 @@ function ViewTabs() {
       view: 'agent-dashboard',
       icon: <LayoutDashboard />,
       label: t('dashboard.title'),
-      description: t('ui.32a05388b703'),
+      description: t('navigation.dashboardDesc'),
       open: actions.openDashboard,
     },
     {
@@ -115,12 +115,12 @@ function ViewTabs() {
       view: 'board-doctor',
       icon: <Stethoscope />,
       label: t('ui.37242164aacb'),
-      description: t('ui.eca1de17c8e7'),
+      description: t('navigation.doctorDesc'),
       open: persona === 'kest-arm' ? actions.openBoardDoctor : undefined,
     },
   ];
   return (
-    <nav className="top-bar-group" aria-label={t('ui.010733e22062')} data-tour-target="view-tabs">
+    <nav className="top-bar-group" aria-label={t('navigation.views')} data-tour-target="view-tabs">
       {tabs.map(
         (tab) =>
           tab.open && (
@@ -151,7 +151,7 @@ function GuideSwitch() {
     <NavExpandableButton
       icon={<PelmIcon name={isOpen ? 'pelm-wave' : 'pelm-mascot'} size={15} strokeWidth={1.5} />}
       label={t('ui.5e1e8f03f6ad')}
-      description={t('ui.6131103b43d0')}
+      description={t('navigation.guidesDesc')}
       tooltipAlign="right"
       active={isOpen}
       aria-pressed={isOpen}
@@ -170,13 +170,13 @@ function AlertsSwitch() {
     <NavExpandableButton
       icon={<Bell />}
       label={t('ui.f62e9267d196')}
-      description={t('ui.35a18e5c787d')}
+      description={t('navigation.alertsDesc')}
       tooltipAlign="right"
       className={count > 0 ? 'notif-drawer-btn has-unread' : 'notif-drawer-btn'}
       active={isOpen}
       aria-expanded={isOpen}
       aria-controls={isOpen ? 'alerts-drawer' : undefined}
-      aria-label={count > 0 ? t('ui.f2386c0e0b7c', { count }) : t('ui.f62e9267d196')}
+      aria-label={count > 0 ? t('navigation.unreadAlerts', { count }) : t('ui.f62e9267d196')}
       badge={
         count > 0 && (
           <Count waiting data-testid="alerts-unread-pill">
@@ -199,7 +199,7 @@ function SettingsButton() {
     <NavExpandableButton
       icon={<Settings />}
       label={t('ui.7a04083baf8d')}
-      description={t('ui.81d32ce6e9e2')}
+      description={t('navigation.settingsDesc')}
       shortcut={getShortcutLabel('workbench.action.openSettings')}
       tooltipAlign="right"
       active={isCurrent}
