@@ -105,7 +105,7 @@ function ViewTabs() {
       tourTarget: 'dashboard-tab',
       view: 'agent-dashboard',
       icon: <LayoutDashboard />,
-      label: t('dashboard.title'),
+      label: t('dashboard.tab'),
       description: t('navigation.dashboardDesc'),
       open: actions.openDashboard,
     },
