@@ -2,7 +2,8 @@
 //   node scripts/text.mjs "English text" "繁體中文" [key]
 // Several at once, one JSON line each, from standard input: node scripts/text.mjs < lines
 //   {"en": "…", "zh": "…", "key": "…"}          (key may be left out)
-// An existing text changes only when its key is given.
+// An existing text changes only when its key is given. Texts that nothing uses any more go with
+//   node scripts/text.mjs --remove key …
 import { createHash } from 'node:crypto';
 import { mkdirSync, readFileSync, renameSync, rmdirSync, writeFileSync } from 'node:fs';
 
@@ -10,13 +11,20 @@ const folder = new URL('../src/shared/language/locales/', import.meta.url);
 const lock = new URL('.lock', folder);
 
 const [en, zh, key] = process.argv.slice(2);
-const texts = (en ? [{ en, zh, key }] : linesOfInput()).map(checked);
-
-await withLock(() => {
-  addTo('en.json', 'en');
-  addTo('zh-TW.json', 'zh');
-});
-for (const text of texts) console.log(text.key);
+if (en === '--remove') {
+  const keys = process.argv.slice(3);
+  await changeBoth((messages) => {
+    for (const key of keys) delete messages[key];
+  });
+} else {
+  const texts = (en ? [{ en, zh, key }] : linesOfInput()).map(checked);
+  await changeBoth((messages, language) => {
+    for (const text of texts) {
+      if (text.replace || !Object.hasOwn(messages, text.key)) messages[text.key] = text[language];
+    }
+  });
+  for (const text of texts) console.log(text.key);
+}
 
 function linesOfInput() {
   return readFileSync(0, 'utf8')
@@ -40,12 +48,17 @@ function placeholders(text) {
   return [...new Set(text.match(/\{[A-Za-z]\w*\}/g))].sort().join();
 }
 
-function addTo(file, language) {
+function changeBoth(change) {
+  return withLock(() => {
+    changeCatalogue('en.json', (messages) => change(messages, 'en'));
+    changeCatalogue('zh-TW.json', (messages) => change(messages, 'zh'));
+  });
+}
+
+function changeCatalogue(file, change) {
   const path = new URL(file, folder);
   const pack = JSON.parse(readFileSync(path, 'utf8'));
-  for (const text of texts) {
-    if (text.replace || !(text.key in pack.messages)) pack.messages[text.key] = text[language];
-  }
+  change(pack.messages);
   pack.messages = Object.fromEntries(Object.entries(pack.messages).sort(([a], [b]) => (a < b ? -1 : 1)));
   const temporary = new URL(`${file}.tmp`, folder);
   writeFileSync(temporary, `${JSON.stringify(pack, null, 2)}\n`);

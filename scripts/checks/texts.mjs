@@ -1,4 +1,5 @@
-// Fails when code names a text that no catalogue has, or when the catalogues differ in keys or placeholders.
+// Fails when code names a text that no catalogue has, when the catalogues differ in keys or placeholders, and when
+// a feature lacks one of its texts whose names are fixed.
 import { readdirSync, readFileSync } from 'node:fs';
 
 const root = new URL('../../', import.meta.url);
@@ -7,7 +8,7 @@ const english = messagesOf('en.json');
 const chinese = messagesOf('zh-TW.json');
 const families = new Set(Object.keys(english).map((key) => key.split('.')[0]));
 
-const problems = [...differences(), ...sources().flatMap(missingKeys)];
+const problems = [...differences(), ...incompleteFeatures(), ...sources().flatMap(missingKeys)];
 for (const problem of problems) console.error(problem);
 if (problems.length > 0) {
   console.error('Texts are added with scripts/text.mjs; docs/texts.md says how.');
@@ -23,6 +24,17 @@ function* differences() {
     const [en, zh] = [english[key], chinese[key]];
     if (!en?.trim() || !zh?.trim()) yield `${key} has no text in ${en?.trim() ? 'Chinese' : 'English'}`;
     else if (placeholders(en) !== placeholders(zh)) yield `${key} has other placeholders in Chinese`;
+  }
+}
+
+function* incompleteFeatures() {
+  const list = readFileSync(new URL('textNames.txt', import.meta.url), 'utf8');
+  const features = list.replace(/^#.*$/gm, '').replaceAll('\n  ', ' ').split('\n').filter(Boolean);
+  for (const feature of features) {
+    const [start, ...ends] = feature.split(' ');
+    const missing = ends.map((end) => start + end).filter((key) => !Object.hasOwn(english, key));
+    if (missing.length < ends.length)
+      yield* missing.map((key) => `${key} has no text, unlike its neighbours`);
   }
 }
 
