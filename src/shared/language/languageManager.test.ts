@@ -113,11 +113,13 @@ describe('the stored record', () => {
 
   it('loses only the texts that an update left behind', () => {
     const outdated = JSON.parse(pack('fr', { bye: 'Salut', gone: 'Parti', greet: '{old}' }));
+    const emptied = JSON.parse(pack('it', { gone: 'Andato' }));
     const storage = storageOf({
-      [LEGACY_STORAGE_KEY]: JSON.stringify({ selected: 'fr', packs: [outdated] }),
+      [LEGACY_STORAGE_KEY]: JSON.stringify({ selected: 'fr', packs: [emptied, outdated] }),
     });
     const manager = start(storage);
     expect([manager.t('bye'), manager.t('greet', {})]).toEqual(['Salut', baseline.messages.greet]);
+    expect([manager.warning, locales(manager)]).toEqual(['', ['en', 'zh-TW', 'fr']]);
   });
 
   it.each(['{', '{"selected":"en"}', `{"selected":"fr","packs":[${pack('fr')},${pack('FR')}]}`])(

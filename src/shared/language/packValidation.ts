@@ -39,14 +39,14 @@ export function validatePack(value: unknown, baseline: LanguagePack, allowEnglis
   return { version: 1, locale, name, messages: Object.fromEntries(entries) };
 }
 
-/** A stored pack without the texts that an update of the program has left behind. */
+/** A stored pack without the texts that an update of the program has left behind; undefined when none remain. */
 export function withoutOutdatedMessages(pack: unknown, baseline: LanguagePack): unknown {
   if (!isPlainObject(pack) || !isPlainObject(pack.messages)) return pack;
   const current = Object.entries(pack.messages).filter(([key, text]) => {
     const english = Object.hasOwn(baseline.messages, key) ? baseline.messages[key] : undefined;
     return english !== undefined && (typeof text !== 'string' || hasSameParameters(text, english));
   });
-  return { ...pack, messages: Object.fromEntries(current) };
+  return current.length > 0 ? { ...pack, messages: Object.fromEntries(current) } : undefined;
 }
 
 function packHead(value: unknown, allowEnglish: boolean) {

@@ -30,7 +30,10 @@ export function readStoredLanguages(
   if (!isPlainObject(stored) || !Array.isArray(stored.packs) || stored.packs.length > MAX_IMPORTED_PACKS) {
     throw new Error('The stored languages have another form.');
   }
-  const packs = stored.packs.map((pack) => validatePack(withoutOutdatedMessages(pack, baseline), baseline));
+  const packs = stored.packs
+    .map((pack) => withoutOutdatedMessages(pack, baseline))
+    .filter((pack) => pack !== undefined)
+    .map((pack) => validatePack(pack, baseline));
   if (new Set(packs.map((pack) => pack.locale)).size < packs.length) {
     throw new Error('Two stored packs have the same locale.');
   }

@@ -2,9 +2,9 @@ import { isPlainObject } from './plainObjects';
 import type { JsonObject, JsonValue } from './records';
 
 /** Reads JSON that people edit: comments, trailing commas and a byte-order mark are allowed. */
-export function parseJsonc(raw: string): JsonObject {
+export function parseJsonc(raw: string, fileName = 'settings.json'): JsonObject {
   const value: JsonValue = JSON.parse(withoutTrailingCommas(withoutComments(raw.replace(/^\uFEFF/, ''))));
-  if (!isPlainObject(value)) throw new Error('Root of settings.json must be a JSON object.');
+  if (!isPlainObject(value)) throw new Error(`Root of ${fileName} must be a JSON object.`);
   return value;
 }
 
