@@ -1,3 +1,4 @@
+import { Turns } from '../shared/turns';
 import { absentBoard, absentPrograms, absentSetupStatus } from './absentParts';
 import { createCatalogs } from './catalog/catalogs';
 import { bundledLibrary } from './catalog/documents/bundledLibrary';
@@ -21,7 +22,6 @@ import { identityRoutes } from './server/routes/identity';
 import { projectRoutes } from './server/routes/projects';
 import type { RunningPrograms } from './server/routes/shutdown';
 import { unavailableRoutes } from './server/routes/unavailable';
-import { Turns } from './turns';
 
 export interface BackendServices extends OneShotServices {
   rules: ProjectRules;

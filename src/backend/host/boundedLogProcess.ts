@@ -1,5 +1,5 @@
 import type { ChildProcess } from 'node:child_process';
-import { runCommand } from '../process/runCommand';
+import { endWindowsTree, isPidAlive } from '../../node/processes';
 import { type LogPumpStatus, readStatus, removeStatus } from './logPump/status';
 
 /** How long the pump may take to tell the end of a program that is gone. */
@@ -57,7 +57,7 @@ export class BoundedLogProcess {
   async kill(signal: NodeJS.Signals = 'SIGKILL'): Promise<void> {
     const pids = this.pidsStillOurs();
     if (process.platform === 'win32') {
-      for (const pid of pids) await runCommand(['taskkill', '/PID', String(pid), '/T', '/F'], { timeout: 4 });
+      for (const pid of pids) await endWindowsTree(pid);
       return;
     }
     const group = this.pumpPid;
@@ -91,16 +91,6 @@ export class BoundedLogProcess {
     const status = this.status();
     const program = status?.pid && !status.exited && isPidAlive(status.pid) ? [status.pid] : [];
     return this.isPumpRunning() && this.pumpPid ? [...program, this.pumpPid] : program;
-  }
-}
-
-export function isPidAlive(pid: number | null | undefined): boolean {
-  if (!pid || pid < 0) return false;
-  try {
-    process.kill(pid, 0);
-    return true;
-  } catch (error) {
-    return error instanceof Error && 'code' in error && error.code === 'EPERM';
   }
 }
 

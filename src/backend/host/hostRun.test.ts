@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import { statSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { isPidAlive } from '../../node/processes';
 import {
   addressOf,
   type BackendProgram,
@@ -9,7 +10,6 @@ import {
   freePort,
 } from '../commandLine/backendProgram.fixture';
 import { projectTree } from '../model/projectTree.fixture';
-import { isPidAlive } from './boundedLogProcess';
 
 let program: BackendProgram;
 beforeAll(async () => {

@@ -1,4 +1,5 @@
 import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process';
+import { endWindowsTree } from '../../node/processes';
 
 const running = new Set<ChildProcess>();
 
@@ -21,10 +22,7 @@ export function spawnGroup(program: string, args: readonly string[], options: Sp
 export function killGroup(child: ChildProcess): void {
   if (child.pid === undefined) return;
   if (process.platform === 'win32') {
-    spawn('taskkill', ['/pid', String(child.pid), '/t', '/f'], { windowsHide: true, stdio: 'ignore' }).on(
-      'error',
-      () => child.kill('SIGKILL'),
-    );
+    void endWindowsTree(child.pid).then(() => child.kill('SIGKILL'));
     return;
   }
   try {

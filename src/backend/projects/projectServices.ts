@@ -1,4 +1,4 @@
-import type { Turns } from '../turns';
+import type { Turns } from '../../shared/turns';
 import type { Catalogs, ProjectModel, ProjectRules } from './neighbours';
 import type { ProjectsPayload } from './projectsPayload';
 

@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises';
+import { replaceFile } from '../../node/replaceFile';
 import { isPlainObject } from '../../shared/settings/plainObjects';
+import { Turns } from '../../shared/turns';
 import { backendState } from '../context';
-import { replaceFile } from '../paths/replaceFile';
-import { Turns } from '../turns';
 import { _default_studio_state, repairStudioState, type StudioState } from './studioState';
 
 /** The store is there and cannot be read. It is left as it is: what it holds may still be saved by hand. */

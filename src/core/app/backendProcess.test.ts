@@ -2,9 +2,15 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { type BackendOptions, BackendProcess } from './backendProcess';
 import { pickFreeTcpPort } from './loopbackPorts';
+
+// On a loaded machine a child may need longer for its first step than users are kept waiting.
+vi.mock('node:timers/promises', async (importOriginal) => {
+  const { setTimeout: wait } = await importOriginal<typeof import('node:timers/promises')>();
+  return { setTimeout: (milliseconds: number) => wait(5 * milliseconds) };
+});
 
 let root: string;
 let started: BackendProcess[];

@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { existsSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
+import { endWindowsTree } from '../../node/processes';
 import {
   admitsWindows,
   checkBackendMatchesWorkspace,
@@ -182,8 +183,7 @@ export class BackendProcess {
 async function forceKillBackendProcess(child: ChildProcess): Promise<void> {
   child.stdin?.destroy();
   if (process.platform === 'win32' && child.pid) {
-    const taskkill = spawn('taskkill', ['/PID', String(child.pid), '/T', '/F'], { windowsHide: true });
-    await Promise.race([once(taskkill, 'exit').catch(() => {}), wait(TASKKILL_LIMIT_MS)]);
+    await Promise.race([endWindowsTree(child.pid), wait(TASKKILL_LIMIT_MS)]);
   }
   child.kill('SIGKILL');
 }

@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
+import { replaceFile } from '../../node/replaceFile';
 import { isPlainObject } from '../../shared/settings/plainObjects';
 import { setAside } from './brokenFiles';
 import { jsonPieces } from './jsonPieces';
-import { replaceFile } from './replaceFile';
 
 export interface KeyValueFileEvents {
   /** The file made no sense; it is kept under this path and a new one begins. */
@@ -72,7 +72,8 @@ export class KeyValueFile {
     this.#next = undefined;
     this.#unwritten = false;
     try {
-      await replaceFile(this.path, jsonPieces(Object.fromEntries(this.#open())));
+      const content = jsonPieces(Object.fromEntries(this.#open()));
+      await replaceFile(this.path, content, { mode: 0o600 });
     } catch (error) {
       this.#unwritten = true;
       this.events.writeFailed?.(error);

@@ -70,11 +70,12 @@ describe('the workspace file', () => {
   test('keeps a state whose write failed for the next write', async () => {
     const store = newStore();
     await store.save(workspaceOf('first'), 'kest-arm');
-    mkdirSync(inFolder(`${file}.tmp`));
+    rmSync(inFolder(file));
+    mkdirSync(inFolder(file));
     expect(await store.save(workspaceOf('second'), 'kest-arm')).toBe(false);
     expect(store.load('kest-arm')?.sessions[0]?.title).toBe('second');
 
-    rmSync(inFolder(`${file}.tmp`), { recursive: true });
+    rmSync(inFolder(file), { recursive: true });
     expect(await store.written()).toBe(true);
     expect(newStore().load('kest-arm')?.sessions[0]?.title).toBe('second');
   });

@@ -1,5 +1,6 @@
-import { constants, copyFileSync, existsSync, mkdirSync, readFileSync } from 'node:fs';
-import { dirname, join, resolve } from 'node:path';
+import { constants, copyFileSync, existsSync, readFileSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { replaceFileSync } from '../../node/replaceFile';
 import { formatJson, parseJsonc } from '../../shared/settings/jsonc';
 import { deepClone } from '../../shared/settings/plainObjects';
 import {
@@ -13,7 +14,6 @@ import type {
 } from '../../shared/settings/records';
 import { type Environment, readVariable } from '../app/environment';
 import { copyAside } from '../files/brokenFiles';
-import { replaceFileSync } from '../files/replaceFile';
 
 /** The file of quick actions, which people edit in the workbench or in an editor of their own. */
 export class QuickActionsFile {
@@ -51,10 +51,9 @@ export class QuickActionsFile {
   }
 
   #write(config: QuickActionsConfig): QuickActionsSnapshot {
-    mkdirSync(dirname(this.path), { recursive: true });
     this.#keepBrokenFile();
     const snapshot = this.#snapshotOf(config);
-    replaceFileSync(this.path, snapshot.rawText);
+    replaceFileSync(this.path, snapshot.rawText, { mode: 0o600 });
     return snapshot;
   }
 

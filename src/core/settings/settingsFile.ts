@@ -1,5 +1,5 @@
-import { mkdirSync, readFileSync } from 'node:fs';
-import { dirname } from 'node:path';
+import { readFileSync } from 'node:fs';
+import { replaceFileSync } from '../../node/replaceFile';
 import { type LlmConfig, readLlmConfig } from '../../shared/agents/modelTiers';
 import { t } from '../../shared/language';
 import { syncAutopilotFields } from '../../shared/settings/autopilotFields';
@@ -16,7 +16,6 @@ import type {
   SettingsWriteResult,
 } from '../../shared/settings/records';
 import { copyAside } from '../files/brokenFiles';
-import { replaceFileSync } from '../files/replaceFile';
 
 /**
  * The user's settings file. People edit it in any editor, so every read looks at the file itself; the settings
@@ -31,7 +30,6 @@ export class SettingsFile {
     firstSettings: () => Settings,
   ) {
     try {
-      mkdirSync(dirname(path), { recursive: true });
       this.#cached = this.#read()?.settings ?? this.#write(firstSettings()).settings;
     } catch (error) {
       console.error('[SessionStore] Failed to read settings.json, using defaults:', error);
@@ -116,7 +114,7 @@ export class SettingsFile {
   #write(settings: Settings): SettingsSnapshot {
     this.#keepBrokenFile();
     const text = formatJson(settings);
-    replaceFileSync(this.path, text);
+    replaceFileSync(this.path, text, { mode: 0o600 });
     this.#cached = deepClone(settings);
     return this.#snapshotOf(text);
   }

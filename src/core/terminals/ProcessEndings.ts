@@ -1,5 +1,6 @@
+import { isPidAlive } from '../../node/processes';
 import type { PtySession } from './PtySession';
-import { endTerminalProcesses, isRunning } from './process/endProcesses';
+import { endTerminalProcesses } from './process/endProcesses';
 
 /** Sees to it that the programs of closed terminals end, while everything else goes on. */
 export class ProcessEndings {
@@ -7,7 +8,7 @@ export class ProcessEndings {
 
   end(sessions: readonly PtySession[]): void {
     // The number of a shell that has ended may be another program's by now.
-    const own = sessions.filter(({ hasExited, ptyProcess }) => !hasExited || !isRunning(ptyProcess.pid));
+    const own = sessions.filter(({ hasExited, ptyProcess }) => !hasExited || !isPidAlive(ptyProcess.pid));
     const ending = endTerminalProcesses(new Set(own.map(({ ptyProcess }) => ptyProcess.pid)));
     this.underWay.add(ending);
     void ending.finally(() => this.underWay.delete(ending));

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { replaceFile } from '../../../node/replaceFile';
 import { backendState } from '../../context';
 import { localDateTime } from '../../localTime';
 import type { HarnessProject } from '../../model/injection/harnessProject';
@@ -8,7 +9,6 @@ import { copyOver } from '../../model/skills/copyOver';
 import { DOC_MANIFEST_FILE, type DocManifest, type InstalledDocument } from '../../model/skills/docManifest';
 import { resolveContainedPath } from '../../paths/containment';
 import { isFile } from '../../paths/fileTests';
-import { replaceFile } from '../../paths/replaceFile';
 import type { DocumentChoice } from '../../projects/neighbours';
 import { get_merged_documentation_catalog } from '../merged/documents';
 import { resolveContainedDocDestination } from './documentPlace';

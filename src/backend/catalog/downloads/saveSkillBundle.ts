@@ -1,10 +1,10 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { replaceFile, replaceJsonFile } from '../../../node/replaceFile';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { backendState } from '../../context';
 import { hasSymlinkSegment, resolveContainedPath } from '../../paths/containment';
 import { sha256Text } from '../../paths/digest';
-import { replaceFile, replaceJsonFile } from '../../paths/replaceFile';
 import type { StoredSkill } from '../../projects/downloads/resources';
 import { Refusal, refuse } from '../../refusal';
 import { isJsonObject, trimmed } from '../../requestValues';

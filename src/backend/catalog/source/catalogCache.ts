@@ -1,8 +1,8 @@
 import { join } from 'node:path';
+import { replaceJsonFile } from '../../../node/replaceFile';
 import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
 import { readJsonRecord } from '../../paths/jsonRecords';
-import { replaceJsonFile } from '../../paths/replaceFile';
 
 /** Where the answer of the last successful catalog sync is kept. */
 export function remoteCatalogCachePath(): string {

@@ -1,9 +1,9 @@
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
+import { replaceJsonFile } from '../../../node/replaceFile';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { isFolder } from '../../paths/fileTests';
 import { readJsonRecord } from '../../paths/jsonRecords';
-import { replaceJsonFile } from '../../paths/replaceFile';
 import { isJsonObject } from '../../requestValues';
 import { _strip_ansi_and_redact } from '../cleanOutput';
 import { _read_bounded_file_tail } from '../runtime/logTail';

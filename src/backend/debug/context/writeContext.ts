@@ -1,8 +1,8 @@
 import { join } from 'node:path';
+import { replaceJsonFile } from '../../../node/replaceFile';
 import type { JsonObject } from '../../../shared/settings/records';
 import { isFile, isFolder } from '../../paths/fileTests';
 import { readJsonRecord } from '../../paths/jsonRecords';
-import { replaceJsonFile } from '../../paths/replaceFile';
 import { _ensure_debug_runtime_dir } from '../runtime/runtimeFolder';
 import {
   contextTurns,

@@ -1,8 +1,8 @@
 import { lstat, readFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
+import { replaceFile } from '../../../node/replaceFile';
 import { resolveContainedPath } from '../../paths/containment';
 import { isFile, isFolder } from '../../paths/fileTests';
-import { replaceFile } from '../../paths/replaceFile';
 
 /**
  * Keeps a folder out of a project's repository: by the repository's private list, which changes none of the user's

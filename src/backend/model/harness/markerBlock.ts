@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
+import { replaceFile } from '../../../node/replaceFile';
 import { isFile } from '../../paths/fileTests';
-import { replaceFile } from '../../paths/replaceFile';
 
 export const HARNESS_MARKER_BEGIN = '<!-- BEGIN TORVANE HARNESS -->';
 export const HARNESS_MARKER_END = '<!-- END TORVANE HARNESS -->';

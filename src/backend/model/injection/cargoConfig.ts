@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
+import { replaceFile } from '../../../node/replaceFile';
 import { isFile } from '../../paths/fileTests';
-import { replaceFile } from '../../paths/replaceFile';
 import { LINK_LEAVES_PROJECT, projectFile } from '../projectFile';
 import type { HarnessProject } from './harnessProject';
 import type { InjectionReport } from './report';

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
+import { replaceFile } from '../../../node/replaceFile';
 import { isFile } from '../../paths/fileTests';
-import { replaceFile } from '../../paths/replaceFile';
 import { CMAKE_TOOLCHAIN_FILE } from '../buildFiles/cmake';
 import { type TargetRecord, textOf } from '../manifest/targetRecord';
 import { LINK_LEAVES_PROJECT, projectFile } from '../projectFile';

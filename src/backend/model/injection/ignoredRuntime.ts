@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { replaceFile } from '../../../node/replaceFile';
 import { isFile, isFolder } from '../../paths/fileTests';
-import { replaceFile } from '../../paths/replaceFile';
 import { projectFile } from '../projectFile';
 
 /** Logs and facts about running programs lie here; nobody wants them in a repository. */

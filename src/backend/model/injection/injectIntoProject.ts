@@ -1,8 +1,8 @@
 import { join } from 'node:path';
+import { replaceJsonFile } from '../../../node/replaceFile';
 import { AuthoredText, type UiText } from '../../../shared/language/authoredText';
 import { resolveContainedPath } from '../../paths/containment';
 import { isFile } from '../../paths/fileTests';
-import { replaceJsonFile } from '../../paths/replaceFile';
 import type { InjectOptions } from '../../projects/neighbours';
 import { readAgentsTemplate } from '../harness/agentsTemplate';
 import { type HarnessFacts, harnessBlock } from '../harness/harnessBlock';

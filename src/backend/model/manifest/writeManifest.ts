@@ -1,7 +1,7 @@
 import { basename } from 'node:path';
+import { replaceJsonFile } from '../../../node/replaceFile';
 import type { JsonObject } from '../../../shared/settings/records';
 import { isFile } from '../../paths/fileTests';
-import { replaceJsonFile } from '../../paths/replaceFile';
 import { isJsonObject } from '../../requestValues';
 import { copyToInactive } from '../inactiveArchive';
 import { LINK_LEAVES_PROJECT, projectFile } from '../projectFile';

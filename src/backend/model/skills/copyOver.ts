@@ -1,6 +1,6 @@
 import { readFile, stat } from 'node:fs/promises';
+import { replaceFile } from '../../../node/replaceFile';
 import { isFile } from '../../paths/fileTests';
-import { replaceFile } from '../../paths/replaceFile';
 
 /**
  * Copies a file over another one, if they differ. The copy can be written to, also when the original belongs to an

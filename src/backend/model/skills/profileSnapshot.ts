@@ -1,5 +1,5 @@
+import { replaceJsonFile } from '../../../node/replaceFile';
 import { resolveContainedPath } from '../../paths/containment';
-import { replaceJsonFile } from '../../paths/replaceFile';
 import type { HarnessCatalogs } from '../injection/harnessCatalogs';
 import type { HarnessProject } from '../injection/harnessProject';
 import type { InjectionReport } from '../injection/report';

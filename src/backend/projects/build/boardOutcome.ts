@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
+import type { Turns } from '../../../shared/turns';
 import { isSafeRemoteAbsPath } from '../../process/safeValues';
 import { refuse } from '../../refusal';
-import type { Turns } from '../../turns';
 import type { BoardProbes } from '../boardSummary';
 import type { BoardDeploy, DebugRuntime } from '../neighbours';
 import type { ProjectsPayload } from '../projectsPayload';

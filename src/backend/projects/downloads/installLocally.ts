@@ -1,8 +1,8 @@
 import { basename, join } from 'node:path';
+import { replaceFile } from '../../../node/replaceFile';
 import { uiMessage } from '../../../shared/language/authoredText';
 import { backendState } from '../../context';
 import { resolveContainedPath } from '../../paths/containment';
-import { replaceFile } from '../../paths/replaceFile';
 import { refuse } from '../../refusal';
 import { syncAllProjects } from '../operations/syncProjects';
 import { categoryOf, isCategoryWord } from './itemTypes';

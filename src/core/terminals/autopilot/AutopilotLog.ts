@@ -9,8 +9,8 @@ import {
   rmSync,
 } from 'node:fs';
 import { dirname } from 'node:path';
+import { replaceFileSync } from '../../../node/replaceFile';
 import type { AutopilotReportEntry } from '../../../shared/contract/records';
-import { replaceFileSync } from '../../files/replaceFile';
 
 export const AUTOPILOT_REPORT_LIMIT = 500;
 const TRIM_AT = 2 * AUTOPILOT_REPORT_LIMIT;
@@ -37,7 +37,7 @@ export class AutopilotLog {
     this.entries = isTrimmed ? entries.slice(-AUTOPILOT_REPORT_LIMIT) : entries;
     try {
       mkdirSync(dirname(this.path), { recursive: true });
-      if (isTrimmed) replaceFileSync(this.path, this.entries.map(lineOf).join(''));
+      if (isTrimmed) replaceFileSync(this.path, this.entries.map(lineOf).join(''), { mode: 0o600 });
       else appendLine(this.path, lineOf(entry));
     } catch (error) {
       console.warn('[Autopilot] Could not write report:', error);

@@ -28,16 +28,11 @@ export async function endTerminalProcesses(shells: ReadonlySet<number>): Promise
   }
 }
 
-export function isRunning(pid: number): boolean {
-  return signal(pid, 0);
-}
-
-/** False when there is no such process. */
-function signal(pid: number, name: NodeJS.Signals | 0): boolean {
+function signal(pid: number, name: NodeJS.Signals): void {
   try {
-    return process.kill(pid, name);
+    process.kill(pid, name);
   } catch {
-    return false;
+    // It has ended by itself.
   }
 }
 

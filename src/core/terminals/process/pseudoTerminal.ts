@@ -1,6 +1,6 @@
 import { readSync } from 'node:fs';
 import { type IPty, spawn } from '@lydell/node-pty';
-import { isRunning } from './endProcesses';
+import { isPidAlive } from '../../../node/processes';
 
 export interface PseudoTerminalOptions {
   file: string;
@@ -76,7 +76,7 @@ export const startPseudoTerminal: StartPseudoTerminal = ({ file, args, cols, row
       pty.pause();
       // Shortly after the program's end the library drops what was not read. That is never much: take it.
       endedCheck = setInterval(() => {
-        if (!isRunning(pty.pid)) resume();
+        if (!isPidAlive(pty.pid)) resume();
       }, ENDED_CHECK_MS);
     },
     resume,

@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import {
   chmodSync,
   mkdtempSync,
@@ -20,7 +21,7 @@ beforeEach(() => {
 afterEach(() => rmSync(folder, { recursive: true }));
 
 test.each([
-  ['at once', async (path: string, text: string) => replaceFileSync(path, text)],
+  ['at once', async (...args: Parameters<typeof replaceFileSync>) => replaceFileSync(...args)],
   ['behind', replaceFile],
 ])(
   'replaces the file behind a link with a private one, past the leftovers of a crash (%s)',
@@ -29,11 +30,11 @@ test.each([
     const link = join(folder, 'link.json');
     writeFileSync(file, 'old');
     chmodSync(file, 0o644);
-    writeFileSync(`${file}.tmp`, 'half a te');
-    chmodSync(`${file}.tmp`, 0o644);
+    const endedProcess = spawnSync('true').pid;
+    writeFileSync(join(folder, `.pelm-${endedProcess}-1.tmp`), 'half a te');
     symlinkSync(file, link);
 
-    await replace(link, 'new');
+    await replace(link, 'new', { mode: 0o600 });
 
     expect(readFileSync(file, 'utf8')).toBe('new');
     expect(statSync(file).mode & 0o777).toBe(0o600);
@@ -47,6 +48,6 @@ test('writes to one path end in the order of the calls, past a failed one', asyn
   await Promise.all(texts.map((text) => replaceFile(path, text)));
   expect(readFileSync(path, 'utf8')).toBe(texts.at(-1));
 
-  const missing = join(folder, 'missing', 'state.json');
-  await expect(replaceFile(missing, 'x')).rejects.toThrow('ENOENT');
+  const belowFile = join(path, 'state.json');
+  await expect(replaceFile(belowFile, 'x')).rejects.toThrow('EEXIST');
 });
