@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { existsSync } from 'node:fs';
 import { basename } from 'node:path';
+import { errorText } from '../../shared/errorText';
 import { childEnvironment, childEnvironmentWithSafePath } from './childEnvironment';
 import { killGroup, spawnGroup } from './childGroup';
 import { COMMAND_CODES, type CommandResult } from './commandResult';
@@ -145,7 +146,7 @@ function startFailure(
   if (error instanceof Error && 'code' in error && error.code === 'ENOENT' && folderIsThere) {
     return failed(notFoundCode, `Command not found: ${program}`);
   }
-  return failed(COMMAND_CODES.failed, error instanceof Error ? error.message : String(error));
+  return failed(COMMAND_CODES.failed, errorText(error));
 }
 
 class OutputBuffer {

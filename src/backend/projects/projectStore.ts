@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { replaceFile } from '../../node/replaceFile';
+import { errorText } from '../../shared/errorText';
 import { isPlainObject } from '../../shared/settings/plainObjects';
 import { Turns } from '../../shared/turns';
 import { backendState } from '../context';
@@ -44,7 +45,7 @@ async function readStore(): Promise<{ state: StudioState; mustBeSaved: boolean }
     if (error instanceof Error && 'code' in error && error.code === 'ENOENT') {
       return { state: _default_studio_state(), mustBeSaved: true };
     }
-    throw new StoreUnreadableError(path, error instanceof Error ? error.message : String(error));
+    throw new StoreUnreadableError(path, errorText(error));
   }
   if (!isPlainObject(content)) throw new StoreUnreadableError(path, 'it holds no JSON object');
   return repairStudioState(content);

@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import type { OpenFileResult } from '../../shared/contract/records';
+import { errorText } from '../../shared/errorText';
 import { settingAt } from '../../shared/settings/keyPaths';
 import type { Settings } from '../../shared/settings/records';
 
@@ -56,6 +57,6 @@ async function attempt(path: string, open: () => Promise<void>): Promise<OpenFil
     await open();
     return { ok: true, path };
   } catch (error) {
-    return { ok: false, path, error: error instanceof Error ? error.message : String(error) };
+    return { ok: false, path, error: errorText(error) };
   }
 }

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { mkdir, rmdir } from 'node:fs/promises';
 import { dirname, isAbsolute, join, normalize, resolve } from 'node:path';
+import { errorText } from '../../shared/errorText';
 import {
   defaultWorktreePathForBranch,
   findWorktreeForPath,
@@ -22,7 +23,7 @@ export async function createWorktree(request: WorktreeCreateRequest): Promise<Wo
   try {
     return await create(request);
   } catch (error) {
-    return { ok: false, error: error instanceof Error ? error.message : String(error) };
+    return { ok: false, error: errorText(error) };
   }
 }
 

@@ -1,4 +1,5 @@
 import type { CaptureResult, CaptureSource } from '../../shared/contract/records';
+import { errorText } from '../../shared/errorText';
 import { matchNativeCaptureSource } from '../app/captureMatching';
 import type { RequestHandlers } from '../app/requests';
 import type { Bounds, CaptureSourceInfo, Desktop } from '../desktop/types';
@@ -14,14 +15,14 @@ export function captureRequests(desktop: Pick<Desktop, 'captureSources' | 'windo
         const area = clampToContent(rect, await window.contentSize());
         return pictureOf(await window.capture(area, MAX_WIDTH));
       } catch (error) {
-        return { ok: false, error: messageOf(error) };
+        return { ok: false, error: errorText(error) };
       }
     },
     listNativeCaptureSources: async () => {
       try {
         return { ok: true, sources: (await eligibleSources(desktop, LIST_THUMBNAIL)).map(describe) };
       } catch (error) {
-        return { ok: false, sources: [], error: messageOf(error) };
+        return { ok: false, sources: [], error: errorText(error) };
       }
     },
     captureNativeAppWindow: async (_caller, options) => {
@@ -38,7 +39,7 @@ export function captureRequests(desktop: Pick<Desktop, 'captureSources' | 'windo
         if (!thumbnail) return { ok: false, sources, error: EMPTY_THUMBNAIL };
         return { ...pictureOf(thumbnail), sourceId: id, sourceTitle: name, sourceKind: kind, sources };
       } catch (error) {
-        return { ok: false, error: messageOf(error) };
+        return { ok: false, error: errorText(error) };
       }
     },
   };
@@ -86,8 +87,4 @@ function whole(value: unknown): number {
 
 function textOf(value: unknown): string | undefined {
   return typeof value === 'string' ? value : undefined;
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

@@ -1,4 +1,5 @@
 import { MODEL_TIERS } from '../../shared/agents/modelTiers';
+import { errorText } from '../../shared/errorText';
 import { t } from '../../shared/language';
 import type { RequestHandlers } from '../app/requests';
 import type { Desktop } from '../desktop/types';
@@ -45,5 +46,5 @@ export function resultRequests({ terminals, desktop }: ResultServices): RequestH
 const isTier = (tier: unknown): boolean => MODEL_TIERS.some((known) => known === tier);
 
 function failure(error: unknown): { ok: false; error: string } {
-  return { ok: false, error: error instanceof Error ? error.message : String(error) };
+  return { ok: false, error: errorText(error) };
 }

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { type LlmConfig, readLlmConfig } from '../../shared/agents/modelTiers';
+import { errorText } from '../../shared/errorText';
 import { t } from '../../shared/language';
 import { normalizeWorkbenchPersona, type WorkbenchPersona } from '../../shared/persona';
 import { DEFAULT_SETTINGS_JSON } from '../../shared/settings/defaults';
@@ -122,9 +123,7 @@ export class SessionStore {
       return this.#workspaces.load(persona);
     } catch (error) {
       complain('Failed to load workspace state', error);
-      throw new Error(
-        t('workspace.unreadable', { error: error instanceof Error ? error.message : String(error) }),
-      );
+      throw new Error(t('workspace.unreadable', { error: errorText(error) }));
     }
   }
 

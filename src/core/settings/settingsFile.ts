@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { replaceFileSync } from '../../node/replaceFile';
 import { type LlmConfig, readLlmConfig } from '../../shared/agents/modelTiers';
+import { errorText } from '../../shared/errorText';
 import { t } from '../../shared/language';
 import { syncAutopilotFields } from '../../shared/settings/autopilotFields';
 import { DEFAULT_SETTINGS_JSON } from '../../shared/settings/defaults';
@@ -160,6 +161,6 @@ function attempt<T>(work: () => T): T | { ok: false; error: string } {
   try {
     return work();
   } catch (error) {
-    return { ok: false, error: error instanceof Error ? error.message : String(error) };
+    return { ok: false, error: errorText(error) };
   }
 }

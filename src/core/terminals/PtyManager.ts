@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { errorText } from '../../shared/errorText';
 import type { WorkbenchPersona } from '../../shared/persona';
 import { settingAt } from '../../shared/settings/keyPaths';
 import type { Settings } from '../../shared/settings/records';
@@ -188,7 +189,7 @@ export class PtyManager {
       this.autopilot.sessionStarted(session, session.agentType === 'shell' ? '' : request.initialPrompt);
       return { ok: true, pid, reused: false };
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error);
+      const message = errorText(error);
       this.hooks.unregisterSession(request.id);
       console.error(`[PtyManager] Failed to spawn PTY session ${request.id}: ${message}`);
       const failure = { status: 'exited', reason: message, snippet: message, exitCode: 1 } as const;

@@ -1,4 +1,5 @@
 import type { CodingArea } from '../../shared/contract/codingArea';
+import { errorText } from '../../shared/errorText';
 import { DEFAULT_SETTINGS_JSON } from '../../shared/settings/defaults';
 import { formatJson, parseJsonc } from '../../shared/settings/jsonc';
 import { settingAt, withSettingAt } from '../../shared/settings/keyPaths';
@@ -31,7 +32,7 @@ export const settingsMembers: SettingsMembers = {
     try {
       return { ok: true, snapshot: writeBrowserSettings(parseJsonc(rawText)) };
     } catch (error) {
-      return { ok: false, error: error instanceof Error ? error.message : String(error) };
+      return { ok: false, error: errorText(error) };
     }
   },
 };

@@ -1,4 +1,5 @@
 import { atom } from 'jotai';
+import { errorText } from '../../shared/errorText';
 import { t } from '../../shared/language';
 import type { QuickActionsSnapshot, QuickActionsWriteResult } from '../../shared/settings/records';
 import type { WindowContext } from '../state/context';
@@ -64,5 +65,5 @@ export class QuickActionsEditing {
 
 const failed = (error: unknown) => ({
   ok: false as const,
-  error: error instanceof Error ? error.message : String(error),
+  error: errorText(error),
 });

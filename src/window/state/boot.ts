@@ -1,4 +1,5 @@
 import { atom } from 'jotai';
+import { errorText } from '../../shared/errorText';
 import type { EnrichedProject } from '../../shared/projects/records';
 import type { DockLayout, WorkspaceSession, WorkspaceState } from '../../shared/workspace';
 import { backendReadyAtom, backendUrlAtom, DEFAULT_BACKEND_URL } from './backendClient';
@@ -87,7 +88,7 @@ export async function restoreWorkspace(
   try {
     saved = await core.loadWorkspace();
   } catch (error) {
-    store.set(workspaceErrorAtom, error instanceof Error ? error.message : String(error));
+    store.set(workspaceErrorAtom, errorText(error));
     return;
   }
   store.set(workspaceErrorAtom, null);

@@ -1,4 +1,5 @@
 import type { CodingArea } from '../../shared/contract/codingArea';
+import { errorText } from '../../shared/errorText';
 import { t } from '../../shared/language';
 import type { JsonObject } from '../../shared/settings/records';
 import type { PtyCreateResult } from '../../shared/terminals/records';
@@ -60,7 +61,7 @@ export class PersistentTermSession {
       answer = await this.parts.core.createPty(this.requestFor(session));
       if (!answer.ok) failure = startFailure(answer.error);
     } catch (error) {
-      failure = t('ui.029c38bf5308', { p0: error instanceof Error ? error.message : String(error) });
+      failure = t('ui.029c38bf5308', { p0: errorText(error) });
     }
     const isNewShell = session.agentType === 'shell' && !(answer?.ok && answer.reused);
     if (isNewShell && session.scrollback) await this.wrap.restoreSerializedState(session.scrollback);

@@ -1,5 +1,6 @@
 import { constants } from 'node:os';
 import { setTimeout as wait } from 'node:timers/promises';
+import { errorText } from '../../../shared/errorText';
 import { COMMAND_CODES } from '../../process/commandResult';
 import { runCommand } from '../../process/runCommand';
 import { which } from '../../process/which';
@@ -62,7 +63,7 @@ async function launch(
       `App exited immediately with code ${code}${inBrackets(debug.exitSignal(code))}.\n${log}`.trim();
     return { exit_code: code, stdout: '', stderr, launched_pid: null };
   } catch (error) {
-    const stderr = error instanceof Error ? error.message : String(error);
+    const stderr = errorText(error);
     return { exit_code: COMMAND_CODES.failed, stdout: '', stderr, launched_pid: null };
   }
 }

@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises';
+import { errorText } from '../../../shared/errorText';
 import type { DeliveryResult } from '../../../shared/terminals/results';
 import type { LiveSessions, PtySession } from '../PtySession';
 import { rejected } from './Receipts';
@@ -49,7 +50,7 @@ export class TextDelivery {
       delivery.onSubmitted?.();
       return { ok: true, outcome: 'submitted' };
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error);
+      const message = errorText(error);
       return { ok: false, outcome: hasBegun ? 'uncertain' : 'rejected', error: message };
     } finally {
       target.transferring = false;
