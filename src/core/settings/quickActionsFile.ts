@@ -24,7 +24,7 @@ export class QuickActionsFile {
     try {
       if (!existsSync(this.path)) return this.#write(defaults());
       const text = readFileSync(this.path, 'utf8');
-      const root = parseJsonc(text);
+      const root = parse(text);
       const config = normalizeQuickActionsConfig(root);
       if (config.version === root.version) return { path: this.path, config, rawText: text };
       this.#upgrade(config);
@@ -35,7 +35,7 @@ export class QuickActionsFile {
   }
 
   saveRaw(rawText: string): QuickActionsWriteResult {
-    return this.#store(() => normalizeQuickActionsConfig(parseJsonc(rawText)));
+    return this.#store(() => normalizeQuickActionsConfig(parse(rawText)));
   }
 
   reset(): QuickActionsWriteResult {
@@ -71,7 +71,7 @@ export class QuickActionsFile {
   #keepBrokenFile(): void {
     if (!existsSync(this.path)) return;
     try {
-      parseJsonc(readFileSync(this.path, 'utf8'));
+      parse(readFileSync(this.path, 'utf8'));
     } catch (error) {
       const kept = copyAside(this.path);
       console.error(`[SessionStore] The quick actions file was not readable and is kept as ${kept}:`, error);
@@ -104,4 +104,5 @@ export function resolveQuickActionsPath({
   return join(userDataDir, 'quick-actions.json');
 }
 
+const parse = (text: string) => parseJsonc(text, 'the quick actions file');
 const defaults = () => deepClone(DEFAULT_QUICK_ACTIONS_CONFIG);
