@@ -1,19 +1,16 @@
-import { useAtomValue } from 'jotai';
 import { BookOpen, FileUp, RefreshCw, Sprout } from 'lucide-react';
 import { useState } from 'react';
 import { t } from '../../../shared/language';
-import { Button, Dialog, Message, SearchField, Tag, Working } from '../../../ui';
+import { Button, Dialog, Tag } from '../../../ui';
 import { useHub } from '../page/HubPage';
-import { stackLabel } from '../page/stacks';
-import { activeProjectAtom } from '../page/state';
 import type { LibraryDocument } from './answers';
 import './CatalogDialog.css';
 import { DeleteDocumentDialog } from './DeleteDocumentDialog';
 import { DocumentInspector } from './DocumentInspector';
-import { DocumentRow } from './DocumentRow';
 import { ImportDocumentDialog } from './ImportDocumentDialog';
+import { LibraryList } from './LibraryList';
 import { LibraryRail } from './LibraryRail';
-import { bannerText, type Place } from './places';
+import type { Place } from './places';
 import { ServerCatalog } from './ServerCatalog';
 import { useCatalogSync } from './useCatalogSync';
 import { isCustom, useDocuments } from './useDocuments';
@@ -30,12 +27,12 @@ export function CatalogDialog() {
   const sync = useCatalogSync();
 
   const persona = allPersonas ? undefined : hub.parameters.persona;
-  const { answer, documents, refresh } = useDocuments({ place: chosenPlace ?? 'active', search, persona });
+  const library = useDocuments({ place: chosenPlace ?? 'active', search, persona });
+  const { answer, documents, refresh } = library;
   // Without a library the dialog opens on what can be had from the server.
   const hasLibrary = answer?.ok !== false || answer.error_code !== 'not_available';
   const place = chosenPlace ?? (hasLibrary ? 'active' : 'server');
   const isServer = place === 'server';
-  const scope = scopeName(persona);
 
   const seed = async () => {
     const seeded = await hub.backend('POST /api/doc-library/seed', { overwrite: false });
@@ -61,13 +58,17 @@ export function CatalogDialog() {
         onClose={hub.closeDialog}
         tools={
           <>
-            <Tag id="docLibScopeBadge">{scope}</Tag>
+            {answer?.ok && <Tag tone="ok">{t('ui.doclib.kb.pointerBadge')}</Tag>}
+            <Tag id="docLibScopeBadge">{scopeName(persona)}</Tag>
             <Button
               id="btnDocSyncShortcut"
               size="small"
               icon={<RefreshCw />}
               busy={sync.isBusy}
-              onClick={() => void sync.run()}
+              onClick={() => {
+                setPlace('server');
+                void sync.run();
+              }}
             >
               {t('ui.doclib.kb.syncBtn')}
             </Button>
@@ -85,7 +86,7 @@ export function CatalogDialog() {
         }
         footerStart={
           <span id="docLibSummaryText" className="hub-note">
-            {answer?.ok && !isServer && summaryText(documents)}
+            {note ?? (answer?.ok && !isServer && summaryText(documents))}
           </span>
         }
         footer={
@@ -101,11 +102,12 @@ export function CatalogDialog() {
       >
         <LibraryRail
           place={place}
-          count={documents.length}
+          count={answer?.ok ? documents.length : undefined}
           allPersonas={allPersonas}
           onSelect={(next) => {
             setPlace(next);
             setSelected(undefined);
+            setNote(undefined);
           }}
           onAllPersonasChange={setAllPersonas}
           onRefresh={refresh}
@@ -113,35 +115,15 @@ export function CatalogDialog() {
         {isServer ? (
           <ServerCatalog sync={sync} />
         ) : (
-          <section id="docPanelLocal" className="library-list">
-            <Banner place={place} count={documents.length} scope={scope} />
-            <SearchField
-              id="inpDocLibSearch"
-              aria-label={t('ui.doclib.searchPlaceholder')}
-              placeholder={t('ui.doclib.searchPlaceholder')}
-              value={search}
-              onChange={setSearch}
-            />
-            {note && (
-              <Message tone="run" onDismiss={() => setNote(undefined)}>
-                {note}
-              </Message>
-            )}
-            {!answer && <Working>{t('ui.doclib.loading')}</Working>}
-            {answer?.ok === false && <Message tone="err">{answer.error}</Message>}
-            {answer?.ok && documents.length === 0 && <p className="hub-note">{t('ui.doclib.empty')}</p>}
-            <ul>
-              {documents.map((document) => (
-                <DocumentRow
-                  key={document.doc_id}
-                  document={document}
-                  isSelected={document.doc_id === selected?.doc_id}
-                  onSelect={() => setSelected(document)}
-                  onDelete={() => setOpened(document)}
-                />
-              ))}
-            </ul>
-          </section>
+          <LibraryList
+            place={place}
+            library={library}
+            search={search}
+            onSearch={setSearch}
+            selected={selected}
+            onSelect={setSelected}
+            onDelete={setOpened}
+          />
         )}
         <DocumentInspector document={selected} isServer={isServer} />
       </Dialog>
@@ -152,16 +134,6 @@ export function CatalogDialog() {
         <DeleteDocumentDialog document={opened} onClose={() => setOpened(undefined)} onDeleted={changed} />
       )}
     </>
-  );
-}
-
-function Banner({ place, count, scope }: { place: Place; count: number; scope: string }) {
-  const project = useAtomValue(activeProjectAtom);
-  const context = project ? stackLabel(project.lang ?? '') : '';
-  return (
-    <p id="docLibContextBanner" className="hub-note">
-      {bannerText(place, { count, projectName: project?.name, context, scope })}
-    </p>
   );
 }
 

@@ -6,7 +6,7 @@ import { CATEGORY_PLACES, FOCUS_PLACES, type Place, placeName } from './places';
 interface LibraryRailProps {
   place: Place;
   /** How many documents the current section shows. */
-  count: number;
+  count: number | undefined;
   allPersonas: boolean;
   onSelect: (place: Place) => void;
   onAllPersonasChange: (all: boolean) => void;
@@ -32,7 +32,9 @@ export function LibraryRail(props: LibraryRailProps) {
       onClick={() => onSelect(id)}
     >
       {placeName(id)}
-      {id === place && id !== 'server' && <Count id={ELEMENT_IDS[id]?.[1]}>{count}</Count>}
+      {id === place && id !== 'server' && count !== undefined && (
+        <Count id={ELEMENT_IDS[id]?.[1]}>{count}</Count>
+      )}
     </button>
   );
   return (

@@ -17,16 +17,16 @@ export interface BannerFacts {
   count: number;
   projectName: string | undefined;
   context: string;
-  scope: string;
+  persona: string;
 }
 
 /** Says what the list shows. */
-export function bannerText(place: Place, { count, projectName, context, scope }: BannerFacts): string {
+export function bannerText(place: Place, { count, projectName, context, persona }: BannerFacts): string {
   switch (place) {
     case 'active':
       return projectName
         ? t('ui.doclib.kb.banner.activeProject', { project: projectName, context, count })
-        : t('ui.doclib.kb.banner.noProject', { count, persona: scope });
+        : t('ui.doclib.kb.banner.noProject', { count, persona });
     case 'custom':
     case 'server':
     case 'product':

@@ -17,11 +17,17 @@ export interface DocumentQuery {
 
 const TYPING_MS = 200;
 
+export interface Documents {
+  answer: Answer<'GET /api/doc-library/resources'> | undefined;
+  documents: LibraryDocument[];
+  refresh: () => void;
+}
+
 /** The documents of one section of the library. Old ones stay until the new ones are there. */
-export function useDocuments({ place, search, persona }: DocumentQuery) {
+export function useDocuments({ place, search, persona }: DocumentQuery): Documents {
   const { backend } = useHub();
   const project = useAtomValue(activeProjectAtom);
-  const [answer, setAnswer] = useState<Answer<'GET /api/doc-library/resources'>>();
+  const [answer, setAnswer] = useState<Documents['answer']>();
   const [turn, setTurn] = useState(0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new turn asks again for the same
   useEffect(() => {

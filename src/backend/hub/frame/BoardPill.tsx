@@ -2,7 +2,7 @@ import { useAtomValue } from 'jotai';
 import { t } from '../../../shared/language';
 import { classNames, tooltip } from '../../../ui';
 import { connectionAtom } from '../page/state';
-import { type BoardReach, boardReach, connectedPorts } from './boardReach';
+import { type BoardReach, boardReach, connectedPorts } from '../setup/boardReach';
 
 /** Whether the board answers over the network, only shows on USB, or is not there. */
 export function BoardPill() {

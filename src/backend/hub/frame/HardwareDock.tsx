@@ -7,7 +7,7 @@ import { Button, Tag } from '../../../ui';
 import { useHub } from '../page/HubPage';
 import { connectionAtom, payloadAtom } from '../page/state';
 import { projectsOf } from '../projects/projectFacts';
-import { boardReach } from './boardReach';
+import { boardReach } from '../setup/boardReach';
 import './HardwareDock.css';
 
 /** The reference board's facts, the toolchains and the board's interfaces, at the left of every view. */

@@ -9,6 +9,9 @@ import { Page } from './Page';
 import { rememberActiveProject } from './rememberActiveProject';
 import { activeProjectIdAtom, dialogAtom, languageAtom, payloadAtom, viewAtom } from './state';
 
+/** The service looks for the board behind its answers, so the first one may come too early. */
+const CONNECTION_MS = 5000;
+
 /** The whole page without its drawing. Components draw from the store and call what stands here. */
 export class HubPage extends Page {
   readonly folders = new FolderPicker(this);
@@ -24,6 +27,7 @@ export class HubPage extends Page {
     this.openRequestedSettings();
     this.window.tell({ type: 'torvane:hub-ready', href: location.href });
     await this.readConnection();
+    setInterval(() => void this.readConnection(), CONNECTION_MS);
   }
 
   private answerWindow(request: HubRequest): void {

@@ -41,7 +41,12 @@ export class Page {
 
   async readConnection(): Promise<void> {
     const answer = await this.backend('GET /api/setup/live-connection');
-    if (answer.ok) this.store.set(connectionAtom, answer);
+    if (!answer.ok) return;
+    const { ethernet_ssh, usb, project_compatibilities } = answer;
+    const connection = { ethernet_ssh, usb, project_compatibilities };
+    this.store.set(connectionAtom, (known) =>
+      JSON.stringify(known) === JSON.stringify(connection) ? known : connection,
+    );
   }
 
   say(tone: 'ok' | 'err', text: string): void {

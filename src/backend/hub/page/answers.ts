@@ -1,4 +1,5 @@
 import type {
+  BoardCompatibility,
   EnrichedProjectsPayload,
   ProjectTargetSpec,
   StudioProject,
@@ -69,6 +70,8 @@ interface Download {
 }
 
 export interface Connection {
+  /** By project id. */
+  project_compatibilities?: Record<string, BoardCompatibility>;
   ethernet_ssh: BoardConnection;
   usb: UsbPorts;
 }

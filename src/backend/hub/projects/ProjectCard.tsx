@@ -15,7 +15,7 @@ import type { EnrichedProject } from '../../../shared/projects/records';
 import { Button, Card, CardPart, classNames, IconButton, tooltip } from '../../../ui';
 import { useHub } from '../page/HubPage';
 import { stackLabel } from '../page/stacks';
-import { activeProjectIdAtom, activitiesAtom, payloadAtom } from '../page/state';
+import { activeProjectIdAtom, activitiesAtom, connectionAtom, payloadAtom } from '../page/state';
 import { CardActivity } from './CardActivity';
 import './ProjectCard.css';
 import { isDesktopProject, projectSubline } from './projectFacts';
@@ -91,7 +91,9 @@ function SettingsButton({ project }: { project: EnrichedProject }) {
   );
 }
 
-function Compatibility({ project: { exists, compatibility } }: { project: EnrichedProject }) {
+function Compatibility({ project: { id, exists, ...project } }: { project: EnrichedProject }) {
+  const now = useAtomValue(connectionAtom)?.project_compatibilities?.[id];
+  const compatibility = now ?? project.compatibility;
   if (!exists) return <span className="compatibility mismatch">{t('ui.05d0e5f0e341')}</span>;
   return (
     <span className={classNames('compatibility', compatibility.status)} {...tooltip(compatibility.detail)}>

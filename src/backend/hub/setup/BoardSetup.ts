@@ -1,9 +1,9 @@
 import { atom } from 'jotai';
 import { t } from '../../../shared/language';
-import { connectedPorts } from '../frame/boardReach';
 import type { Page } from '../page/Page';
 import { activeProjectAtom } from '../page/state';
 import type { BootStatus, SetupStatus } from './answers';
+import { connectedPorts } from './boardReach';
 
 /** What is known of the three steps; a step that has not been checked is missing. */
 export const setupAtom = atom<Partial<SetupStatus>>({});

@@ -1,9 +1,9 @@
 import { useAtomValue } from 'jotai';
 import { t } from '../../../shared/language';
 import { Tag, type Tone } from '../../../ui';
-import { boardReach } from '../frame/boardReach';
 import type { SetupStatus } from './answers';
 import { boardLinkGapAtom, setupAtom } from './BoardSetup';
+import { boardReach } from './boardReach';
 
 /** How far each of the three steps is. */
 export function StepBadges() {

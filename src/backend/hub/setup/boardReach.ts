@@ -1,4 +1,4 @@
-import type { BoardConnection, UsbPorts } from '../setup/answers';
+import type { BoardConnection, UsbPorts } from './answers';
 
 export interface Reachable {
   ethernet_ssh: BoardConnection;
