@@ -63,7 +63,7 @@ export function resolveRealAncestorPath(path: string): string {
   let missing = '';
   for (let current = absolute; ; current = dirname(current)) {
     try {
-      return join(realpathSync(current), missing);
+      return join(realpathSync.native(current), missing);
     } catch (error) {
       if (!isMissing(error) || dirname(current) === current) return absolute;
       missing = join(basename(current), missing);

@@ -1,11 +1,11 @@
 import { stat } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { basename, join, resolve } from 'node:path';
 import type { ProjectArtifactInfo } from '../../shared/projects/records';
 import { isPlainObject } from '../../shared/settings/plainObjects';
 import { resolveContainedPath } from '../paths/containment';
 import { sha256File } from '../paths/digest';
 import { rememberPerFile } from '../paths/fileMemory';
-import { isFile } from '../paths/fileTests';
+import { isFile, isFolder } from '../paths/fileTests';
 import { manifestEntries } from './manifestEntries';
 
 type NormalizeCwd = (cwd: unknown) => string;
@@ -16,7 +16,7 @@ export async function _inspect_project_artifact(
   lang: string,
   normalizeCwd: NormalizeCwd,
 ): Promise<ProjectArtifactInfo> {
-  const file = [...declaredArtifacts(folder, normalizeCwd), ...usualArtifacts(folder, lang)].find(isFile);
+  const file = declaredArtifact(folder, normalizeCwd) ?? usualArtifacts(folder, lang).find(isFile);
   const content = file && (await contentOf(file)?.catch(() => undefined));
   return file && content
     ? {
@@ -33,7 +33,7 @@ const contentOf = rememberPerFile(async (file) => {
   return { size, sha256: await sha256File(file) };
 });
 
-function* declaredArtifacts(folder: string, normalizeCwd: NormalizeCwd): Generator<string> {
+function declaredArtifact(folder: string, normalizeCwd: NormalizeCwd): string | undefined {
   for (const target of manifestEntries(folder)) {
     if (!isPlainObject(target) || typeof target.host_artifact !== 'string' || !target.host_artifact) continue;
     const base = join(folder, normalizeCwd(target.cwd));
@@ -42,16 +42,20 @@ function* declaredArtifacts(folder: string, normalizeCwd: NormalizeCwd): Generat
       names.push(`${target.host_artifact}.exe`);
     }
     for (const name of names) {
-      const path = resolveContainedPath(base, name);
-      if (path) yield path;
+      // Whether a file is there is asked quickly, and for many projects the answer is no.
+      const path = isFile(resolve(base, name)) ? resolveContainedPath(base, name) : undefined;
+      if (path) return path;
     }
   }
+  return undefined;
 }
 
 const RUST_STACKS = ['rust', 'rust-api', 'rust-tauri', 'rust-egui'];
 const BOARD_BUILD = 'aarch64-unknown-linux-musl/release';
 
 function usualArtifacts(folder: string, lang: string): string[] {
+  const place = join(folder, 'target');
+  if (!isFolder(place)) return [];
   const names = [
     ...(lang ? [`am64x-app-${lang}`] : []),
     ...(RUST_STACKS.includes(lang)
@@ -76,5 +80,5 @@ function usualArtifacts(folder: string, lang: string): string[] {
     `${BOARD_BUILD}/am64x-device-service`,
     `${BOARD_BUILD}/am64x-app`,
   ];
-  return names.map((name) => join(folder, 'target', name));
+  return names.map((name) => join(place, name));
 }

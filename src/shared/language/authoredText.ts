@@ -46,12 +46,15 @@ export function withLanguageMetadata(answer: unknown): unknown {
 
 type Path = MessagePlace['path'];
 
-function plainValue(value: unknown, path: Path, messages: MessagePlace[]): unknown {
+function plainMember(value: unknown, name: string | number, record: Path, messages: MessagePlace[]): unknown {
+  // Most of an answer: it needs no path of its own.
+  if (typeof value !== 'object' || value === null) return value;
+  const path = [...record, name];
   if (value instanceof AuthoredText) {
     messages.push({ path, key: value.key, values: value.values });
     return String(value);
   }
-  if (Array.isArray(value)) return value.map((item, index) => plainValue(item, [...path, index], messages));
+  if (Array.isArray(value)) return value.map((item, index) => plainMember(item, index, path, messages));
   return isDataRecord(value) ? plainRecord(value, path, messages) : value;
 }
 
@@ -64,7 +67,7 @@ function plainRecord(record: Record<string, unknown>, path: Path, messages: Mess
     }
   }
   return Object.fromEntries(
-    Object.entries(members).map(([name, value]) => [name, plainValue(value, [...path, name], messages)]),
+    Object.entries(members).map(([name, value]) => [name, plainMember(value, name, path, messages)]),
   );
 }
 

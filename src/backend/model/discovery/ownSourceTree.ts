@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { backendState } from '../../context';
 import { expandHome } from '../../paths/expandHome';
@@ -13,8 +14,8 @@ export function _is_kest_repo_root(path: string): boolean {
   const { ROOT } = backendState;
   if (resolve(expandHome(path)) === resolve(ROOT) || folder === resolveRealPath(ROOT)) return true;
   return (
-    BACKENDS.some((name) => isFile(join(folder, name)) || isFolder(join(folder, name))) &&
     isFolder(join(folder, 'docs/library/common')) &&
-    isFile(join(folder, 'AGENTS.md'))
+    isFile(join(folder, 'AGENTS.md')) &&
+    BACKENDS.some((name) => existsSync(join(folder, name)))
   );
 }

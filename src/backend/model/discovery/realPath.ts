@@ -13,7 +13,7 @@ export function resolveRealPath(path: string): string {
 
 function existingRealPath(path: string): string | undefined {
   try {
-    return realpathSync(path);
+    return realpathSync.native(path);
   } catch {
     return undefined;
   }
