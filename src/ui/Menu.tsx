@@ -27,10 +27,6 @@ export interface MenuProps extends PopoverProps {
 export function Menu({ label, anchor, onClose, className, children, ...rest }: MenuProps) {
   const list = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => list.current?.focus(), []);
-  const close = () => {
-    onClose();
-    anchor.current?.focus();
-  };
   return (
     <Popover anchor={anchor} onClose={onClose} {...rest} className={classNames('ui-menu', className)}>
       <div
@@ -40,11 +36,11 @@ export function Menu({ label, anchor, onClose, className, children, ...rest }: M
         tabIndex={-1}
         onKeyDown={(event) => {
           // The focus moves on from the button that opened it.
-          if (event.key === 'Tab') close();
+          if (event.key === 'Tab') onClose();
           moveFocus(event, '[role^="menuitem"]');
         }}
       >
-        <CloseMenu value={close}>{children}</CloseMenu>
+        <CloseMenu value={onClose}>{children}</CloseMenu>
       </div>
     </Popover>
   );

@@ -13,7 +13,7 @@ import { type Alignment, placeBeside } from './placeBeside';
 import { useOutsidePress } from './useOutsidePress';
 
 export interface PopoverProps extends Omit<HTMLAttributes<HTMLDivElement>, 'popover'> {
-  /** What opened it: it stands beside this element and gives the focus back to it. */
+  /** What opened it: it stands beside this element. */
   anchor: RefObject<HTMLElement | null>;
   /** Called on Escape, on a press outside, and when the anchor scrolls away. Mounted is open. */
   onClose: () => void;
@@ -23,10 +23,19 @@ export interface PopoverProps extends Omit<HTMLAttributes<HTMLDivElement>, 'popo
   children: ReactNode;
 }
 
+/** Floats above everything. When it goes with the focus inside, the focus returns to where it was before. */
 export function Popover(props: PopoverProps) {
   const { anchor, onClose, align = 'start', keepOpenWithin = anchor, className, children, ...rest } = props;
   const box = useRef<HTMLDivElement>(null);
   useOutsidePress([box, keepOpenWithin], onClose);
+  const focusedBefore = useRef(document.activeElement);
+  useLayoutEffect(() => {
+    const element = box.current;
+    return () => {
+      const before = focusedBefore.current;
+      if (element?.contains(document.activeElement) && before instanceof HTMLElement) before.focus();
+    };
+  }, []);
 
   // The browser's top layer keeps it above dialogs, and no pane or list cuts it off.
   useLayoutEffect(() => {
@@ -66,7 +75,6 @@ export function Popover(props: PopoverProps) {
     event.preventDefault();
     event.stopPropagation();
     onClose();
-    anchor.current?.focus();
   };
 
   return (

@@ -35,6 +35,10 @@ export function frameActions(workbench: Workbench): FrameActions {
 
     openNewSession: (agentType, projectId) => store.set(newSessionAtom, { agentType, projectId }),
     selectSession: (sessionId) => sessions.select(sessionId),
+    openSession: (sessionId) => {
+      sessions.select(sessionId);
+      sessions.focus(sessionId);
+    },
     toggleSplit: (sessionId) => sessions.toggleSplit(sessionId),
     renameSession: (sessionId, title) => sessions.rename(sessionId, title),
     closeSession: (sessionId) => void sessions.close(sessionId),

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { TooltipLayer } from '../../ui';
 import { AlertsDrawer } from './alerts/AlertsDrawer';
 import { isAlertsDrawerOpenAtom, isSidebarCollapsedAtom } from './cells';
+import { keepTerminalFocus } from './keepTerminalFocus';
 import { CodingWorkspace, type DockSlot } from './mainStage/CodingWorkspace';
 import { MainStage, type StageViews } from './mainStage/MainStage';
 import type { TerminalPaneSlot } from './mainStage/TerminalStage';
@@ -30,7 +31,8 @@ export function WindowFrame(props: WindowFrameProps) {
   const isSidebarCollapsed = useAtomValue(isSidebarCollapsedAtom);
   const isDrawerOpen = useAtomValue(isAlertsDrawerOpenAtom);
   return (
-    <div className="app-shell">
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only says who keeps the keyboard
+    <div className="app-shell" onMouseDown={keepTerminalFocus}>
       <TopNavigationBar />
       <div className="workspace-body">
         {!isSidebarCollapsed && <Sidebar SessionPlace={SessionPlace} />}

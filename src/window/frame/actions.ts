@@ -35,6 +35,8 @@ export interface FrameActions {
   // Terminals
   openNewSession(agentType?: AgentType, projectId?: string): void;
   selectSession(sessionId: string): void;
+  /** Selects it and gives its terminal the keyboard. */
+  openSession(sessionId: string): void;
   toggleSplit(sessionId: string): void;
   renameSession(sessionId: string, title: string): void;
   closeSession(sessionId: string): void;

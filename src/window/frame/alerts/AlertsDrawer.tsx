@@ -10,7 +10,7 @@ import './AlertsDrawer.css';
 
 /** What failed, and above it the decisions that wait for the user. */
 export function AlertsDrawer({ decisions }: { decisions?: ReactNode }) {
-  const { openSettings, selectSession } = useFrameActions();
+  const { openSettings, openSession } = useFrameActions();
   const [alerts, setAlerts] = useAtom(notificationsAtom);
   const pendingCount = useAtomValue(pendingDecisionCountAtom);
   const setOpen = useSetAtom(isAlertsDrawerOpenAtom);
@@ -47,7 +47,7 @@ export function AlertsDrawer({ decisions }: { decisions?: ReactNode }) {
         )}
         {alerts.length === 0 && pendingCount === 0 && <EmptyNote>{t('ui.fbe7e1d030ac')}</EmptyNote>}
         {alerts.map((alert) => (
-          <Alert key={alert.id} alert={alert} onOpen={selectSession} />
+          <Alert key={alert.id} alert={alert} onOpen={openSession} />
         ))}
       </div>
     </aside>

@@ -129,6 +129,7 @@ const actions: FrameActions = {
   openProjectSettings: (chosen) => store.set(projectWithSettingsAtom, chosen),
   openNewSession: ask('new'),
   selectSession: (id) => store.set(activeSessionIdAtom, id),
+  openSession: (id) => store.set(activeSessionIdAtom, id),
   toggleSplit: ask('split'),
   renameSession: ask('rename'),
   closeSession: ask('close'),

@@ -7,13 +7,15 @@ interface RenameFieldProps {
   onClose: () => void;
 }
 
-/** Takes a session's new name. Enter or leaving it commits, Escape discards. */
+/** Takes a session's new name. Enter or leaving it commits, Escape discards; both keys give the focus back. */
 export function RenameField({ title, onCommit, onClose }: RenameFieldProps) {
   const [draft, setDraft] = useState(title);
   const input = useRef<HTMLInputElement>(null);
   // Closing takes the field away, which would count as leaving it.
   const isDone = useRef(false);
+  const focusedBefore = useRef<Element>(null);
   useLayoutEffect(() => {
+    focusedBefore.current = document.activeElement;
     input.current?.focus();
     input.current?.select();
   }, []);
@@ -23,6 +25,10 @@ export function RenameField({ title, onCommit, onClose }: RenameFieldProps) {
     isDone.current = true;
     onClose();
     if (name.trim() && name.trim() !== title) onCommit(name.trim());
+  };
+  const finishByKey = (name: string) => {
+    finish(name);
+    if (focusedBefore.current instanceof HTMLElement) focusedBefore.current.focus();
   };
   return (
     <input
@@ -35,8 +41,8 @@ export function RenameField({ title, onCommit, onClose }: RenameFieldProps) {
       onBlur={() => finish(draft)}
       onKeyDown={(event) => {
         if (event.nativeEvent.isComposing) return;
-        if (event.key === 'Enter') finish(draft);
-        if (event.key === 'Escape') finish(title);
+        if (event.key === 'Enter') finishByKey(draft);
+        if (event.key === 'Escape') finishByKey(title);
       }}
     />
   );

@@ -65,7 +65,8 @@ export const SessionCard = memo(function SessionCard({ session, project, Session
       data-session-id={session.id}
       data-goal-tag={goal?.tag}
       data-goal-color={goal?.colorKey}
-      onClick={() => actions.selectSession(session.id)}
+      // The second press of a double one is for the name.
+      onClick={({ detail }) => detail < 2 && actions.openSession(session.id)}
     >
       <div className="session-card-head">
         <AgentMark agent={session.agentType} needsUser={STATUS_NEEDS_USER.has(status)} />

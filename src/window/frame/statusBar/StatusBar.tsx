@@ -200,7 +200,7 @@ function Toolchain() {
 
 /** Who waits for the user, else where the user works. */
 function ActiveTerminal() {
-  const { selectSession, openWorkspace } = useFrameActions();
+  const { openSession, openWorkspace } = useFrameActions();
   const waiting = useAtomValue(attentionSessionsAtom);
   const sessions = useAtomValue(registeredSessionsAtom);
   const activeId = useAtomValue(activeSessionIdAtom);
@@ -217,7 +217,7 @@ function ActiveTerminal() {
         <Item
           title={t('ui.6790d18045fb', { p0: first.title })}
           className="status-bar-permission"
-          onClick={() => selectSession(first.id)}
+          onClick={() => openSession(first.id)}
         >
           <Shield />
           {waiting.length} {t('ui.faee8c5bfb07')} <span>{first.title}</span>

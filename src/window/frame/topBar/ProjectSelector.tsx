@@ -31,6 +31,8 @@ export function ProjectSelector({ projects, activeProject, activeTargetId, onSel
         value={value}
         onChange={(event) => {
           const { projectId, targetId } = event.target.selectedOptions[0]?.dataset ?? {};
+          // After a choice with the pointer the next letters are meant for a terminal.
+          if (!event.target.matches(':focus-visible')) event.target.blur();
           if (projectId) onSelect(projectId, targetId);
         }}
       >
