@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { readVariable } from '../shared/environment';
 
 export const BOARD_SKILL_DIR = join('.agents', 'skills', 'phyboard-am64x');
 export const DOWNLOADED_BOARD_ENTRY_FILE = 'catalog-entry.json';
@@ -30,9 +31,8 @@ export function setRepoRoot(root: string): void {
   Object.assign(backendState, pathsUnder(resolve(root)));
 }
 
-/** An environment variable in its present form or, when that is empty, in its former one. */
 export function readEnvironment(name: `KEST_${string}`): string {
-  return process.env[name] || process.env[name.replace('KEST_', 'VARNET_')] || '';
+  return readVariable(process.env, name);
 }
 
 /** With a data folder of its own the backend belongs to an installed application, whose root is not to be changed. */

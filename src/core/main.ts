@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { readVariable } from '../shared/environment';
 import type { WorkbenchPersona } from '../shared/persona';
 import { settingAt } from '../shared/settings/keyPaths';
 import { collectAppAboutInfo } from './app/aboutInfo';
@@ -11,7 +12,6 @@ import { detectPersonaFromBackendProjects } from './app/backendProbe';
 import { BackendProcess, DEFAULT_BACKEND_PORT } from './app/backendProcess';
 import { CompanionSessions } from './app/companionSessions';
 import { backendDataFolder, hasProjects, runsBesideOthers } from './app/dataFolders';
-import { readVariable } from './app/environment';
 import { GuardedRequests } from './app/guardedRequests';
 import { parseExplicitStartupPersona } from './app/launchArguments';
 import { PersonaWindows } from './app/personaWindows';

@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { existsSync } from 'node:fs';
 import { basename } from 'node:path';
+import { isMissing } from '../../node/readIfThere';
 import { errorText } from '../../shared/errorText';
 import { childEnvironment, childEnvironmentWithSafePath } from './childEnvironment';
 import { killGroup, spawnGroup } from './childGroup';
@@ -143,7 +144,7 @@ function startFailure(
   const failed = (rc: number, why: string) => ({ rc, stdout: Buffer.alloc(0), stderr: Buffer.from(why) });
   // A missing working folder is reported with the same code as a missing program.
   const folderIsThere = cwd === undefined || existsSync(cwd);
-  if (error instanceof Error && 'code' in error && error.code === 'ENOENT' && folderIsThere) {
+  if (isMissing(error) && folderIsThere) {
     return failed(notFoundCode, `Command not found: ${program}`);
   }
   return failed(COMMAND_CODES.failed, errorText(error));

@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises';
+import { isMissing } from '../../node/readIfThere';
 import { replaceFile } from '../../node/replaceFile';
 import { errorText } from '../../shared/errorText';
 import { isPlainObject } from '../../shared/settings/plainObjects';
@@ -42,9 +43,7 @@ async function readStore(): Promise<{ state: StudioState; mustBeSaved: boolean }
   try {
     content = JSON.parse(await readFile(path, 'utf8'));
   } catch (error) {
-    if (error instanceof Error && 'code' in error && error.code === 'ENOENT') {
-      return { state: _default_studio_state(), mustBeSaved: true };
-    }
+    if (isMissing(error)) return { state: _default_studio_state(), mustBeSaved: true };
     throw new StoreUnreadableError(path, errorText(error));
   }
   if (!isPlainObject(content)) throw new StoreUnreadableError(path, 'it holds no JSON object');

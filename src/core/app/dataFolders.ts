@@ -1,6 +1,6 @@
 import { existsSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { type Environment, readVariable } from './environment';
+import { type Environment, readVariable } from '../../shared/environment';
 import type { Launch } from './launch';
 import { createPrivateFolder } from './privateFolder';
 import { developmentSessionFolder } from './startupProfile';

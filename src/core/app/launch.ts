@@ -1,5 +1,5 @@
 import { tmpdir } from 'node:os';
-import type { Environment } from './environment';
+import type { Environment } from '../../shared/environment';
 import { parseRemoteDebuggingPort } from './launchArguments';
 import { resolveRepoRoot } from './resourcesRoot';
 import { isSafeExternalHttpUrl } from './senderTrust';

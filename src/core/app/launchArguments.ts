@@ -1,5 +1,5 @@
+import { type Environment, readVariable } from '../../shared/environment';
 import { normalizeWorkbenchPersona, type WorkbenchPersona } from '../../shared/persona';
-import { type Environment, readVariable } from './environment';
 
 const PERSONA_FLAGS = new Map<string, WorkbenchPersona>([
   ['--kest-desktop', 'kest-desktop'],

@@ -1,6 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { join, resolve } from 'node:path';
-import { type Environment, readVariable } from './environment';
+import { type Environment, readVariable } from '../../shared/environment';
 import { hasWholeNewFlag, parseRemoteDebuggingPort } from './launchArguments';
 
 /** Which user-data folder a launch uses, and whether its backend is its own. Decided once per process. */

@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
-import type { Environment } from './environment';
+import type { Environment } from '../../shared/environment';
 import { createPrivateFolder } from './privateFolder';
 import type { StartupProfile } from './startupProfile';
 

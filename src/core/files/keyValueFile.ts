@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readIfThere } from '../../node/readIfThere';
 import { replaceFile } from '../../node/replaceFile';
 import { isPlainObject } from '../../shared/settings/plainObjects';
 import { setAside } from './brokenFiles';
@@ -50,13 +50,8 @@ export class KeyValueFile {
   }
 
   #read(): Record<string, unknown> {
-    let text: string;
-    try {
-      text = readFileSync(this.path, 'utf8');
-    } catch (error) {
-      if (error instanceof Error && 'code' in error && error.code === 'ENOENT') return {};
-      throw error;
-    }
+    const text = readIfThere(this.path);
+    if (text === undefined) return {};
     try {
       const content: unknown = JSON.parse(text);
       if (!isPlainObject(content)) throw new Error('Not a JSON object');

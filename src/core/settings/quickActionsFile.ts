@@ -1,6 +1,8 @@
 import { constants, copyFileSync, existsSync, readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { replaceFileSync } from '../../node/replaceFile';
+import { type Environment, readVariable } from '../../shared/environment';
+import { errorText } from '../../shared/errorText';
 import { formatJson, parseJsonc } from '../../shared/settings/jsonc';
 import { deepClone } from '../../shared/settings/plainObjects';
 import {
@@ -12,7 +14,6 @@ import type {
   QuickActionsSnapshot,
   QuickActionsWriteResult,
 } from '../../shared/settings/records';
-import { type Environment, readVariable } from '../app/environment';
 import { copyAside } from '../files/brokenFiles';
 
 /** The file of quick actions, which people edit in the workbench or in an editor of their own. */
@@ -46,7 +47,7 @@ export class QuickActionsFile {
     try {
       return { ok: true, snapshot: this.#write(makeConfig()) };
     } catch (error) {
-      return { ok: false, error: error instanceof Error ? error.message : String(error) };
+      return { ok: false, error: errorText(error) };
     }
   }
 

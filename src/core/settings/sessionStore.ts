@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { type LlmConfig, readLlmConfig } from '../../shared/agents/modelTiers';
+import type { Environment } from '../../shared/environment';
 import { errorText } from '../../shared/errorText';
 import { t } from '../../shared/language';
 import { normalizeWorkbenchPersona, type WorkbenchPersona } from '../../shared/persona';
@@ -18,7 +19,6 @@ import type {
   SettingsWriteResult,
 } from '../../shared/settings/records';
 import type { WorkspaceSaveOptions, WorkspaceSession, WorkspaceState } from '../../shared/workspace';
-import type { Environment } from '../app/environment';
 import { KeyValueFile } from '../files/keyValueFile';
 import { QuickActionsFile, resolveQuickActionsPath } from './quickActionsFile';
 import { SettingsFile, withLlmConfig } from './settingsFile';

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readIfThere } from '../../node/readIfThere';
 import { replaceFileSync } from '../../node/replaceFile';
 import { type LlmConfig, readLlmConfig } from '../../shared/agents/modelTiers';
 import { errorText } from '../../shared/errorText';
@@ -140,15 +140,6 @@ export function withLlmConfig(settings: Settings, { defaultTier, modelProfiles }
   const { high, medium, low } = modelProfiles;
   const models: JsonObject = deepClone({ high, medium, low });
   return { ...withSettingAt(settings, ['agent', 'default_tier'], defaultTier), models };
-}
-
-function readIfThere(path: string): string | undefined {
-  try {
-    return readFileSync(path, 'utf8');
-  } catch (error) {
-    if (error instanceof Error && 'code' in error && error.code === 'ENOENT') return undefined;
-    throw error;
-  }
 }
 
 function checkKeyPath(keyPath: unknown): void {

@@ -11,7 +11,7 @@ import { LOCAL_PACKAGE_SOURCE_URL, normalizeServerBaseUrl } from './serverAddres
 
 /** The folder on this computer that answers in the place of a resource server, if one is set. */
 export function localPackageSourceDir(): string | undefined {
-  const folder = readEnvironment('KEST_PACKAGE_SOURCE_DIR').trim();
+  const folder = readEnvironment('KEST_PACKAGE_SOURCE_DIR');
   return isAbsolute(folder) && isFolder(folder) ? resolve(folder) : undefined;
 }
 
