@@ -115,7 +115,7 @@ const quitting = new Quitting({
   exit: () => process.exit(),
 });
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => quitting.begin());
-desktop.on('browser-gone', () => quitting.begin());
+for (const event of ['quit-asked', 'browser-gone'] as const) desktop.on(event, () => quitting.begin());
 desktop.on('all-closed', () => {
   // On macOS an application stays without a window until it is started again or told to quit.
   if (process.platform !== 'darwin' && !windows.isOpening) quitting.begin();

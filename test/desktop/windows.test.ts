@@ -94,9 +94,10 @@ test('pictures of screens and windows fit into the size asked for', async () => 
   const page = await desktop.open('<body style="background: rgb(250, 0, 0)">', options);
   await page.window.show();
   await desktop.display.input('search', '--sync', '--onlyvisible', '--name', '^Red$');
-  const sources = await desktop.desktop.captureSources({ width: 160, height: 100 });
-  const screen = sources.find(({ id }) => id.startsWith('screen:'))?.thumbnail;
-  const red = sources.find(({ name }) => name === 'Red')?.thumbnail;
+  const sources = await desktop.desktop.captureSources();
+  const size = { width: 160, height: 100 };
+  const screen = await sources.find(({ id }) => id.startsWith('screen:'))?.capture(size);
+  const red = await sources.find(({ name }) => name === 'Red')?.capture(size);
   expect([screen?.width, screen?.height, red?.width, red?.height]).toEqual([160, 100, 160, 100]);
   const png = Buffer.from(red?.png ?? []).toString('base64');
   const middle = await page.run(`(async () => {

@@ -13,7 +13,7 @@ import { PageChooser } from './system/pageChooser';
 import { type ChooserRequest, chooseWithSystem } from './system/systemChooser';
 import type {
   AppWindow,
-  CaptureSourceInfo,
+  Capturable,
   ChooserLabels,
   Desktop,
   DesktopEvents,
@@ -139,8 +139,8 @@ class BrowserDesktop implements Desktop {
     return openExternal(urlOrPath);
   }
 
-  captureSources(thumbnail: { width: number; height: number }): Promise<CaptureSourceInfo[]> {
-    return captureSources(thumbnail);
+  captureSources(): Promise<Capturable[]> {
+    return captureSources();
   }
 
   versions() {

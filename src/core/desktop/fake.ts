@@ -2,13 +2,14 @@ import { Listeners } from './listeners';
 import type {
   AppWindow,
   Bounds,
-  CaptureSourceInfo,
+  Capturable,
   Desktop,
   DesktopEvents,
   DesktopOptions,
   FrameRef,
   MenuItem,
   PageStream,
+  Picture,
   RequestInfo,
   Screen,
   WindowEvents,
@@ -32,7 +33,7 @@ export class FakeDesktop implements Desktop {
   /** What the next choosers and queries answer. */
   chosenFolder: string | undefined;
   chosenFile: string | undefined;
-  sources: CaptureSourceInfo[] = [];
+  sources: Capturable[] = [];
   screenList: Screen[] = [
     {
       id: '1',
@@ -153,7 +154,7 @@ export class FakeDesktop implements Desktop {
     return this.openError;
   }
 
-  async captureSources(): Promise<CaptureSourceInfo[]> {
+  async captureSources(): Promise<Capturable[]> {
     return this.sources;
   }
 
@@ -305,7 +306,7 @@ export class FakeWindow implements AppWindow {
 
   async zoom(): Promise<void> {}
 
-  async capture(area: Bounds): Promise<{ png: Uint8Array; width: number; height: number }> {
+  async capture(area: Bounds): Promise<Picture> {
     return { png: Uint8Array.of(1), width: area.width, height: area.height };
   }
 

@@ -114,7 +114,7 @@ export interface AppWindow {
   openTools(): Promise<void>;
   zoom(step: -1 | 0 | 1): Promise<void>;
   /** PNG of a part of the page; no wider than `maxWidth` pixels. Fails when the window shows nothing. */
-  capture(area: Bounds, maxWidth?: number): Promise<{ png: Uint8Array; width: number; height: number }>;
+  capture(area: Bounds, maxWidth?: number): Promise<Picture>;
   suppressAccelerators(on: boolean): void;
   close(): Promise<void>;
   on<K extends keyof WindowEvents>(event: K, listener: (info: WindowEvents[K]) => void): () => void;
@@ -152,11 +152,18 @@ export interface MenuItem {
   click?: (window: AppWindow | undefined) => void;
 }
 
-export interface CaptureSourceInfo {
+export interface Picture {
+  png: Uint8Array;
+  width: number;
+  height: number;
+}
+
+export interface Capturable {
   /** Begins with "screen:" or "window:". */
   id: string;
   name: string;
-  thumbnail: { png: Uint8Array; width: number; height: number } | null;
+  /** A picture of it that fits into the given size; undefined when it shows nothing, as a minimised window. */
+  capture(limit: { width: number; height: number }): Promise<Picture | undefined>;
 }
 
 /** Buttons of the chooser that is drawn in the page where the system has none. */
@@ -213,7 +220,8 @@ export interface Desktop {
   writeClipboard(text: string): Promise<void>;
   /** Opens a web address or a file with the system's program for it; answers the error text, if any. */
   openExternal(urlOrPath: string): Promise<string | undefined>;
-  captureSources(thumbnail: { width: number; height: number }): Promise<CaptureSourceInfo[]>;
+  /** Every screen and every window of the system, the application's own too. */
+  captureSources(): Promise<Capturable[]>;
   versions(): { framework: string; webEngine: string; scriptRuntime: string; scriptEngine: string };
 }
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { TestWorkbench } from '../app/workbench.fixture';
-import type { CaptureSourceInfo } from '../desktop/types';
+import type { Capturable } from '../desktop/types';
 import { captureRequests } from './capture';
 
 let workbench: TestWorkbench;
@@ -40,14 +40,14 @@ it('says so when there is nothing to take a picture of', async () => {
 it('offers what is not the workbench’s own', async () => {
   const page = await workbench.open('kest-arm');
   page.setTitle('Workbench');
-  const thumbnail = { png: Uint8Array.of(1, 2), width: 1280, height: 800 };
-  const source = (id: string, name: string): CaptureSourceInfo => ({ id, name, thumbnail });
+  const picture = { png: Uint8Array.of(1, 2), width: 1280, height: 800 };
+  const source = (id: string, name: string): Capturable => ({ id, name, capture: async () => picture });
   workbench.desktop.sources = [
     source('screen:1', 'Workbench'),
     source('window:1', 'Workbench'),
     source('window:2', ' '),
     source('window:3', 'Demo'),
-    { ...source('window:4', 'Hidden'), thumbnail: null },
+    { ...source('window:4', 'Hidden'), capture: async () => undefined },
   ];
   const sources = [
     { id: 'screen:1', name: 'Workbench', kind: 'screen' },

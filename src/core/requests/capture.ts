@@ -2,11 +2,11 @@ import type { CaptureResult, CaptureSource } from '../../shared/contract/records
 import { errorText } from '../../shared/errorText';
 import { matchNativeCaptureSource } from '../app/captureMatching';
 import type { RequestHandlers } from '../app/requests';
-import type { Bounds, CaptureSourceInfo, Desktop } from '../desktop/types';
+import type { Bounds, Capturable, Desktop, Picture } from '../desktop/types';
+import { textOf } from './textOf';
 
 const MAX_WIDTH = 1280;
-const LIST_THUMBNAIL = { width: 160, height: 100 };
-const CAPTURE_THUMBNAIL = { width: 1280, height: 800 };
+const MAX_SIZE = { width: 1280, height: 800 };
 
 export function captureRequests(desktop: Pick<Desktop, 'captureSources' | 'windows'>): RequestHandlers {
   return {
@@ -20,14 +20,14 @@ export function captureRequests(desktop: Pick<Desktop, 'captureSources' | 'windo
     },
     listNativeCaptureSources: async () => {
       try {
-        return { ok: true, sources: (await eligibleSources(desktop, LIST_THUMBNAIL)).map(describe) };
+        return { ok: true, sources: (await eligibleSources(desktop)).map(describe) };
       } catch (error) {
         return { ok: false, sources: [], error: errorText(error) };
       }
     },
     captureNativeAppWindow: async (_caller, options) => {
       try {
-        const found = await eligibleSources(desktop, CAPTURE_THUMBNAIL);
+        const found = await eligibleSources(desktop);
         const sources = found.map(describe);
         const match = matchNativeCaptureSource(sources, {
           sourceId: textOf(options?.sourceId),
@@ -35,9 +35,9 @@ export function captureRequests(desktop: Pick<Desktop, 'captureSources' | 'windo
         });
         if ('error' in match) return { ok: false, requiresSelection: true, sources, error: match.error };
         const { id, name, kind } = match.matched;
-        const thumbnail = found.find((source) => source.id === id)?.thumbnail;
-        if (!thumbnail) return { ok: false, sources, error: EMPTY_THUMBNAIL };
-        return { ...pictureOf(thumbnail), sourceId: id, sourceTitle: name, sourceKind: kind, sources };
+        const picture = await found.find((source) => source.id === id)?.capture(MAX_SIZE);
+        if (!picture) return { ok: false, sources, error: EMPTY_THUMBNAIL };
+        return { ...pictureOf(picture), sourceId: id, sourceTitle: name, sourceKind: kind, sources };
       } catch (error) {
         return { ok: false, error: errorText(error) };
       }
@@ -49,20 +49,17 @@ const EMPTY_THUMBNAIL =
   'Captured window thumbnail is empty. Ensure the application window is visible and OS screen-recording permission is granted.';
 
 /** What can be captured besides the workbench itself. */
-async function eligibleSources(
-  desktop: Pick<Desktop, 'captureSources' | 'windows'>,
-  thumbnail: { width: number; height: number },
-): Promise<CaptureSourceInfo[]> {
+async function eligibleSources(desktop: Pick<Desktop, 'captureSources' | 'windows'>): Promise<Capturable[]> {
   const ownTitles = new Set(desktop.windows().map(({ title }) => title));
-  const sources = await desktop.captureSources(thumbnail);
+  const sources = await desktop.captureSources();
   return sources.filter(({ id, name }) => name.trim() && !(id.startsWith('window:') && ownTitles.has(name)));
 }
 
-function describe({ id, name }: CaptureSourceInfo): CaptureSource {
+function describe({ id, name }: Capturable): CaptureSource {
   return { id, name, kind: id.startsWith('screen:') ? 'screen' : 'window' };
 }
 
-function pictureOf({ png, width, height }: { png: Uint8Array; width: number; height: number }) {
+function pictureOf({ png, width, height }: Picture) {
   const dataBase64 = Buffer.from(png).toString('base64');
   return { ok: true, dataBase64, width, height } satisfies CaptureResult;
 }
@@ -83,8 +80,4 @@ function clampToContent(rect: unknown, content: { width: number; height: number 
 
 function whole(value: unknown): number {
   return typeof value === 'number' && Number.isFinite(value) ? Math.round(value) : 0;
-}
-
-function textOf(value: unknown): string | undefined {
-  return typeof value === 'string' ? value : undefined;
 }

@@ -7,6 +7,7 @@ import type { Caller, RequestHandlers, WindowEventsOut } from '../app/requests';
 import type { Desktop } from '../desktop/types';
 import type { OperationAuditLog } from '../guide/auditLog';
 import type { SessionStore } from '../settings/sessionStore';
+import { chooserLabels } from './chooserLabels';
 
 export interface SettingsServices {
   store: SessionStore;
@@ -68,7 +69,12 @@ export function settingsRequests(services: SettingsServices): RequestHandlers {
     chooseExternalEditor: async ({ window }) => {
       const filters =
         process.platform === 'win32' ? [{ name: 'Applications', extensions: ['exe'] }] : undefined;
-      const file = await desktop.chooseFile({ title: 'Choose application', filters, parent: window });
+      const file = await desktop.chooseFile({
+        title: 'Choose application',
+        filters,
+        parent: window,
+        labels: chooserLabels(),
+      });
       return file ?? null;
     },
   };

@@ -5,6 +5,8 @@ import type { PersonaWindows } from '../app/personaWindows';
 import type { MessageHandlers, RequestHandlers } from '../app/requests';
 import { isSafeExternalHttpUrl } from '../app/senderTrust';
 import type { Desktop } from '../desktop/types';
+import { chooserLabels } from './chooserLabels';
+import { textOf } from './textOf';
 
 export interface WindowServices {
   windows: PersonaWindows;
@@ -30,7 +32,7 @@ export function windowRequests(services: WindowServices): RequestHandlers {
       return { ok: true, persona };
     },
     focusSessionWindow: async (_caller, sessionId) => {
-      const id = textOf(sessionId)?.trim();
+      const id = textOf(sessionId).trim();
       if (!id) return false;
       await windows.focusPersonaSessionWindow(undefined, id);
       return true;
@@ -41,10 +43,11 @@ export function windowRequests(services: WindowServices): RequestHandlers {
     getStudioBackendUrl: () => backend.ensureSetupBackendRunning(),
     selectDirectory: async ({ window }, title) => {
       const asked = textOf(title);
-      const fits = asked !== undefined && asked.length <= MAX_TITLE_LENGTH;
+      const fits = asked !== '' && asked.length <= MAX_TITLE_LENGTH;
       const folder = await desktop.chooseFolder({
         title: fits ? asked : DEFAULT_FOLDER_TITLE,
         parent: window,
+        labels: chooserLabels(),
       });
       return folder ?? null;
     },
@@ -63,8 +66,4 @@ export function windowMessages({ windows }: Pick<WindowServices, 'windows'>): Me
     },
     notifyProjectsChanged: (caller) => windows.toOthers(caller, 'onProjectsChanged'),
   };
-}
-
-function textOf(value: unknown): string | undefined {
-  return typeof value === 'string' && value ? value : undefined;
 }

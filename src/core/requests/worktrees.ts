@@ -3,6 +3,7 @@ import type { RequestHandlers } from '../app/requests';
 import { getWorktreeCreateOptions } from '../git/createOptions';
 import { createWorktree } from '../git/createWorktree';
 import type { WorktreeOverviews } from '../git/WorktreeOverviews';
+import { textOf } from './textOf';
 
 export interface WorktreeServices {
   overviews: WorktreeOverviews;
@@ -28,8 +29,4 @@ export function worktreeRequests({ overviews, companions }: WorktreeServices): R
       return result;
     },
   };
-}
-
-function textOf(value: unknown): string {
-  return typeof value === 'string' ? value : '';
 }

@@ -16,16 +16,18 @@ export class PageChooser {
     const { title, files, start = homedir() } = request;
     const chosen = new Promise<string | undefined>((finish) => {
       this.#finish = finish;
-      // A page that is closed or reloaded takes its dialog with it.
-      window.on('closed', () => finish(undefined));
-      window.on('navigated', () => finish(undefined));
     });
+    // A page that is closed or reloaded takes its dialog with it.
+    const cancel = () => this.#finish(undefined);
+    const stopListening = [window.on('closed', cancel), window.on('navigated', cancel)];
     this.#browse = async (folder) => {
       const entries = await listFolder(folder, request).catch(() => []);
       window.command('showChooser', { title, folder, parent: dirname(folder), entries, files, labels });
     };
     this.#browse(start);
-    return chosen;
+    return chosen.finally(() => {
+      for (const stop of stopListening) stop();
+    });
   }
 
   receive(message: Extract<LayerMessage, { browse: string } | { chosen: string | null }>): void {
