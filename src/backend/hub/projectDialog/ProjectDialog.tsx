@@ -48,12 +48,14 @@ function OpenProjectDialog({ dialog, payload }: { dialog: ProjectDialogState; pa
     });
   const choices = settleChoices(form, payload.catalog, mode);
   const { isBusy, error, setError, submit } = useSubmit();
-  const scan = useScan(form, setForm, setError);
+  const scan = useScan(form, setForm);
 
   const send = () =>
     submit(async () => {
       const request = projectRequest(form, choices, mode);
       if (edited) return hub.projects.configure(edited.id, request);
+      // Nobody should import what they have not seen; a second press does it.
+      if (mode === 'import' && !scan.found) return scan.run(form.path);
       if (mode === 'import' && !request.targets) return t('ui.25e5b223c6ec');
       return hub.projects.create(request, mode === 'new' ? createdText : importedText(form));
     });
@@ -66,10 +68,10 @@ function OpenProjectDialog({ dialog, payload }: { dialog: ProjectDialogState; pa
       onChange={(path) => change({ path })}
       onPicked={(path) => {
         change({ path });
-        if (mode === 'import') void scan.run(path);
+        if (mode === 'import') void submit(() => scan.run(path));
       }}
       onError={setError}
-      onScan={() => void scan.run(form.path)}
+      onScan={() => void submit(() => scan.run(form.path))}
     />
   );
   return (
@@ -123,7 +125,7 @@ function OpenProjectDialog({ dialog, payload }: { dialog: ProjectDialogState; pa
             name="name"
             label={t('ui.61828808c9a2')}
             placeholder={t('ui.520e88f34992')}
-            required
+            required={mode !== 'import'}
             data-autofocus={mode === 'import' ? undefined : true}
             value={form.name}
             onChange={(name) => change({ name })}
@@ -156,8 +158,15 @@ function OpenProjectDialog({ dialog, payload }: { dialog: ProjectDialogState; pa
           value={form.description}
           onChange={(description) => change({ description })}
         />
-        {error && <Message tone="err">{error}</Message>}
+        {error && (
+          <div key={error} ref={reveal}>
+            <Message tone="err">{error}</Message>
+          </div>
+        )}
       </div>
     </Dialog>
   );
 }
+
+/** The form may be longer than the dialog. */
+const reveal = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' });

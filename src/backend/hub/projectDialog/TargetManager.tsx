@@ -17,7 +17,7 @@ interface TargetManagerProps {
   projectId: string | undefined;
   onChange: (targets: DraftTarget[]) => void;
   /** Looks for targets in a folder that is no project yet. */
-  onScanAgain: () => Promise<void>;
+  onScanAgain: () => Promise<string | undefined>;
 }
 
 /** The build targets of the project as they will be written when the form is sent. */
@@ -34,10 +34,7 @@ export function TargetManager({ form, profiles, projectId, onChange, onScanAgain
     onChange(targets.map((other) => (other === target ? { ...target, ...changes } : other)));
   const rescan = () =>
     submit(async () => {
-      if (!projectId) {
-        await onScanAgain();
-        return undefined;
-      }
+      if (!projectId) return onScanAgain();
       const answer = await backend('POST /api/projects/targets/rescan', {
         project_id: projectId,
         persist: false,

@@ -6,38 +6,31 @@ import { type ProjectForm, withInspection } from './projectForm';
 
 export interface Scan {
   isScanning: boolean;
-  /** What the last scan has found. */
+  /** What has been found in the folder that the form names. */
   found: Inspection | undefined;
-  /** Looks into a folder and fills the form with what is there. */
-  run(path: string, rescanTargets?: boolean): Promise<void>;
+  /** Looks into a folder and fills the form with what is there. Answers why that failed, or nothing. */
+  run(path: string, rescanTargets?: boolean): Promise<string | undefined>;
 }
 
-export function useScan(
-  { profile, skipDocs, skipSkill }: ProjectForm,
-  fill: (change: (form: ProjectForm) => ProjectForm) => void,
-  setError: (error: string | undefined) => void,
-): Scan {
+export function useScan(form: ProjectForm, fill: (change: (form: ProjectForm) => ProjectForm) => void): Scan {
   const { backend } = useHub();
   const [isScanning, setScanning] = useState(false);
   const [found, setFound] = useState<Inspection>();
   const run = async (path: string, rescanTargets = false) => {
-    setError(undefined);
-    if (!path.trim()) {
-      setError(t('ui.0a7b0c1e8b14'));
-      return;
-    }
+    if (!path.trim()) return t('ui.0a7b0c1e8b14');
     setScanning(true);
     const answer = await backend('POST /api/projects/inspect', {
       path: path.trim(),
-      target_profile: profile,
+      target_profile: form.profile,
       rescan_targets: rescanTargets,
-      skip_docs: skipDocs,
-      skip_skill: skipSkill,
+      skip_docs: form.skipDocs,
+      skip_skill: form.skipSkill,
     });
     setScanning(false);
     setFound(answer.ok ? answer : undefined);
-    if (answer.ok) fill((form) => withInspection(form, answer));
-    else setError(answer.error);
+    if (!answer.ok) return answer.error;
+    fill((current) => withInspection(current, answer));
+    return undefined;
   };
-  return { isScanning, found, run };
+  return { isScanning, found: found?.path === form.path.trim() ? found : undefined, run };
 }
