@@ -5,7 +5,7 @@ import { safeExtractArchive } from '../paths/archive';
 import { sha256File } from '../paths/digest';
 import { isFile } from '../paths/fileTests';
 import { runCommand } from '../process/runCommand';
-import { which } from '../process/which';
+import { whichSync } from '../process/which';
 import { isJsonObject, trimmed } from '../requestValues';
 import { localZigBinPath } from './boardPaths';
 
@@ -20,7 +20,7 @@ const ZIG_INDEX_URL = `${DOWNLOADS}/index.json`;
 export async function resolve_zig_binary(install_missing = false): Promise<string | undefined> {
   const own = localZigBinPath();
   if (isFile(own)) return own;
-  const found = which('zig');
+  const found = whichSync('zig');
   if (found || !install_missing) return found;
   installation ??= installZig().finally(() => {
     installation = undefined;

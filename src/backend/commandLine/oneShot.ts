@@ -40,7 +40,12 @@ const COMMANDS: [option: keyof SetupOptions, command: Command][] = [
   [
     'importExisting',
     (folder, { skipDocs, skipSkill }, { operations }) =>
-      operations.run('add', { mode: 'import', path: folder, skip_docs: skipDocs, skip_skill: skipSkill }),
+      operations.run('add_studio_project', {
+        mode: 'import',
+        path: folder,
+        skip_docs: skipDocs,
+        skip_skill: skipSkill,
+      }),
   ],
 ];
 
@@ -63,7 +68,7 @@ export async function runOneShot(
 
 function createDesktopProject(folder: string, options: SetupOptions, { operations }: OneShotServices) {
   const path = resolve(expandHome(folder));
-  return operations.run('add', {
+  return operations.run('add_studio_project', {
     mode: 'new',
     name: options.name || basename(path),
     path,

@@ -1,5 +1,5 @@
 import { killRunningGroups } from '../process/childGroup';
-import { type BackendServer, startBackendServer } from '../server/httpServer';
+import { type BackendServer, startStudioBackendServer } from '../server/httpServer';
 import type { RouteTable } from '../server/router';
 import { type RunningPrograms, shutdownRoutes } from '../server/routes/shutdown';
 
@@ -20,7 +20,7 @@ export async function serve(
     requestEnd = resolve;
   });
 
-  const server = await startBackendServer([...routes, shutdownRoutes(programs, requestEnd)], { port });
+  const server = await startStudioBackendServer([...routes, shutdownRoutes(programs, requestEnd)], { port });
   console.log(`Visual Setup Wizard running at ${server.url}/`);
 
   const signals = ['SIGINT', 'SIGTERM'] as const;

@@ -3,7 +3,7 @@ import { afterEach, expect, test } from 'vitest';
 import { shellSingleQuote, splitShellWords } from './quoting';
 import { runCommand, runForBytes, runShell } from './runCommand';
 import { isSafeHttpUrl, isSafeRemoteAbsPath, isSafeTargetIdToken } from './safeValues';
-import { which } from './which';
+import { whichSync } from './which';
 
 afterEach(() => {
   delete process.env.KEST_SHUTDOWN_TOKEN;
@@ -81,8 +81,8 @@ test('safe ids, board paths and addresses', () => {
 });
 
 test('finds executables on absolute folders only', () => {
-  expect(which('sh', '.:bin:/bin')).toBe('/bin/sh');
-  expect(which('-v')).toBeUndefined();
-  expect(which('./sh', '/bin')).toBeUndefined();
-  expect(which('passwd', '/etc')).toBeUndefined();
+  expect(whichSync('sh', '.:bin:/bin')).toBe('/bin/sh');
+  expect(whichSync('-v')).toBeUndefined();
+  expect(whichSync('./sh', '/bin')).toBeUndefined();
+  expect(whichSync('passwd', '/etc')).toBeUndefined();
 });

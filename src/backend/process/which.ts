@@ -3,7 +3,7 @@ import { join, resolve } from 'node:path';
 import { searchFolders } from './childEnvironment';
 
 /** The absolute path of an executable, looked up as a shell would, but never in relative folders. */
-export function which(command: string, searchPath = process.env.PATH): string | undefined {
+export function whichSync(command: string, searchPath = process.env.PATH): string | undefined {
   if (command === '' || command.startsWith('-') || command.includes('\0')) return undefined;
   if (/[/\\]/.test(command)) {
     const file = resolve(command);

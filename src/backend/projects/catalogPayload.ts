@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { backendState, DOWNLOADED_BOARD_ENTRY_FILE, LEGACY_DOWNLOADED_BOARD_ENTRY_FILE } from '../context';
-import { localDateTime } from '../localTime';
+import { formatNowYmdHms } from '../localTime';
 import { rememberPerFile } from '../paths/fileMemory';
 import { isFile } from '../paths/fileTests';
 import type { Catalogs, DocumentRow, HardwareProfile, StackCatalog } from './neighbours';
@@ -15,7 +15,7 @@ export async function catalogPayload(
 ) {
   return {
     server_url: settings.download_server_url || catalogs.builtin.server_url,
-    last_checked: localDateTime(),
+    last_checked: formatNowYmdHms(),
     hardware_profiles: catalogs.hardwareProfiles().map((profile) => ({
       ...profile,
       stack_catalog: stackCatalogs.get(profile.id),

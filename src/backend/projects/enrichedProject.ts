@@ -10,7 +10,7 @@ import { isFile, isFolder } from '../paths/fileTests';
 import { _inspect_project_artifact } from './artifact';
 import type { ProjectModel, ProjectRules, StackGroups } from './neighbours';
 import { readRunRecord } from './runRecord';
-import { guessStack } from './stackGuess';
+import { _detect_project_lang } from './stackGuess';
 import { CURRENT_SKILL_VERSION } from './studioState';
 
 export interface EnrichmentContext {
@@ -26,8 +26,7 @@ export async function enrichProject(project: StudioProject, context: EnrichmentC
   const { model, rules, latestSkillVersion } = context;
   const path = expandHome(project.path);
   const exists = path !== '' && isFolder(path);
-  const lang =
-    project.lang || (exists ? await guessStack(path, (limit) => model.sourceFiles(path, limit)) : 'rust');
+  const lang = project.lang || (exists ? await _detect_project_lang(path) : 'rust');
   const projectType = rules.inferProjectType({ ...project, lang });
   const targets = exists ? model.readTargets(path) : [];
   const skillVersion = project.skill_version || CURRENT_SKILL_VERSION;

@@ -30,7 +30,10 @@ const folderWith = (path: string, file = 'keep.txt') => {
 describe('adding', () => {
   test('projects of one name, even at once, get folders and ids of their own', async () => {
     mkdirSync(join(backendState.DEFAULT_PROJECTS_DIR, 'my-app-2'), { recursive: true });
-    const answers = await Promise.all([run('add', { name: 'My App!' }), run('add', { name: 'my-app' })]);
+    const answers = await Promise.all([
+      run('add_studio_project', { name: 'My App!' }),
+      run('add_studio_project', { name: 'my-app' }),
+    ]);
     expect(answers).toMatchObject([
       { ok: true, created: {} },
       { ok: true, created: {} },
@@ -48,7 +51,7 @@ describe('adding', () => {
       { id: 'other' },
       { id: 'old-id', path, created_at: '2020-01-02', latest_run_record: 'r.md' },
     );
-    await run('add', { name: 'New Name', mode: 'import', path });
+    await run('add_studio_project', { name: 'New Name', mode: 'import', path });
     expect((await load_studio_state()).projects).toMatchObject([
       {
         id: 'old-id',
@@ -69,7 +72,13 @@ describe('adding', () => {
   test('other settings for a project leave its sources and its choices alone', async () => {
     const path = folderWith('mine');
     await register({ id: 'a', path, skip_docs: true, imported_existing: true, build_system: 'cmake' });
-    await run('add', { mode: 'configure', id: 'a', name: 'A', lang: 'C++', path: '/elsewhere' });
+    await run('add_studio_project', {
+      mode: 'configure',
+      id: 'a',
+      name: 'A',
+      lang: 'C++',
+      path: '/elsewhere',
+    });
     expect(world.injections).toMatchObject([
       { folder: path, options: { preserve_sources: true, is_existing: true, skip_docs: true, lang: 'cpp' } },
     ]);
@@ -84,7 +93,7 @@ describe('adding', () => {
     [{ name: 'A', targets: [{ cwd: '../x' }] }, "Invalid target subdirectory '../x'"],
   ])('%j is refused and writes nothing', async (body, error) => {
     world.services.model.isValidTargetCwd = (cwd) => cwd !== '../x';
-    const answer = await run('add', body);
+    const answer = await run('add_studio_project', body);
     expect(JSON.parse(JSON.stringify(answer))).toEqual({ ok: false, error: expect.stringContaining(error) });
     expect(existsSync(backendState.DEFAULT_PROJECTS_DIR)).toBe(false);
     expect(await ids()).toEqual([]);
@@ -99,9 +108,15 @@ describe('deleting', () => {
       { id: 'b', path: b },
       { id: 'gone', path: join(world.folder, 'gone') },
     );
-    expect(await run('delete', { id: 'a', delete_files: 'true' })).toMatchObject({ files_deleted: false });
-    expect(await run('delete', { id: 'b', delete_files: true })).toMatchObject({ files_deleted: true });
-    expect(await run('delete', { id: 'gone', delete_files: true })).toMatchObject({ files_deleted: false });
+    expect(await run('delete_studio_project', { id: 'a', delete_files: 'true' })).toMatchObject({
+      files_deleted: false,
+    });
+    expect(await run('delete_studio_project', { id: 'b', delete_files: true })).toMatchObject({
+      files_deleted: true,
+    });
+    expect(await run('delete_studio_project', { id: 'gone', delete_files: true })).toMatchObject({
+      files_deleted: false,
+    });
     expect([existsSync(a), existsSync(b), existsSync(world.folder)]).toEqual([true, false, true]);
     expect(await ids()).toEqual([]);
   });
@@ -133,7 +148,7 @@ describe('deleting', () => {
     symlinkSync(inner, join(world.folder, 'link'));
     mkdirSync(backendState.DEFAULT_PROJECTS_DIR, { recursive: true });
     await register({ id: 'a', path: place() }, { id: 'inner', path: inner });
-    const answer = await run('delete', { id: 'a', delete_files: true });
+    const answer = await run('delete_studio_project', { id: 'a', delete_files: true });
     expect(JSON.stringify(answer)).toContain(error);
     expect(existsSync(join(inner, 'keep.txt')) && existsSync(backendState.DEFAULT_PROJECTS_DIR)).toBe(true);
     expect(await ids()).toEqual(['a', 'inner']);
@@ -147,7 +162,7 @@ test('one project that cannot be written does not keep the others from their har
     { id: 'good', path: good, skill_version: '1' },
     { id: 'x' },
   );
-  expect(await run('syncSkill', { id: 'all' })).toMatchObject({
+  expect(await run('sync_studio_project_skill', { id: 'all' })).toMatchObject({
     ok: true,
     failed_projects: [{ id: 'bad', error: 'EACCES: permission denied' }],
   });
@@ -162,7 +177,7 @@ test('one project that cannot be written does not keep the others from their har
 test('a project whose folder is away is not made anew', async () => {
   await register({ id: 'away', path: join(world.folder, 'usb/project') }, { id: 'nowhere', path: '' });
   for (const id of ['away', 'nowhere']) {
-    expect(await run('syncSkill', { id })).toEqual({
+    expect(await run('sync_studio_project_skill', { id })).toEqual({
       ok: false,
       error: `Project directory not found for '${id}'.`,
     });
@@ -171,7 +186,12 @@ test('a project whose folder is away is not made anew', async () => {
 });
 
 test('settings take texts that are not blank, and any value as a switch', async () => {
-  await run('updateSettings', { ssh_user: '  ', target_host: ' box ', default_lang: 5, auto_sync_skill: 0 });
+  await run('update_studio_settings', {
+    ssh_user: '  ',
+    target_host: ' box ',
+    default_lang: 5,
+    auto_sync_skill: 0,
+  });
   expect((await load_studio_state()).settings).toMatchObject({
     ssh_user: 'root',
     target_host: 'box',
@@ -182,7 +202,9 @@ test('settings take texts that are not blank, and any value as a switch', async 
 
 test('a new name needs a project; an empty description clears the old one', async () => {
   await register({ id: 'a', description: 'old' });
-  expect(await run('rename', { id: 'a', name: ' B ', description: '' })).toEqual({ ok: true });
+  expect(await run('rename_studio_project', { id: 'a', name: ' B ', description: '' })).toEqual({ ok: true });
   expect((await load_studio_state()).projects).toMatchObject([{ id: 'a', name: 'B', description: '' }]);
-  expect(JSON.stringify(await run('rename', { id: 'b', name: 'B' }))).toContain('Project no longer exists.');
+  expect(JSON.stringify(await run('rename_studio_project', { id: 'b', name: 'B' }))).toContain(
+    'Project no longer exists.',
+  );
 });

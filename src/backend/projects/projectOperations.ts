@@ -1,29 +1,31 @@
 import type { JsonObject } from '../../shared/settings/records';
 import { answerRefusals } from '../refusal';
-import { type BuildServices, buildAndDeployProject } from './build/buildDeploy';
+import { type BuildServices, build_and_deploy_studio_project } from './build/buildDeploy';
 import { download_catalog_item_async } from './downloads/downloadItem';
-import { type DownloadServices, syncRemoteCatalog } from './downloads/syncCatalog';
-import { addProject } from './operations/addProject';
-import { changeProjectStack } from './operations/changeStack';
-import { deleteProject } from './operations/deleteProject';
-import { rescanProjectTargets, scaffold_project_target } from './operations/projectTargets';
-import { renameProject } from './operations/renameProject';
-import { syncProjectSkill } from './operations/syncProjects';
-import { updateSettings } from './operations/updateSettings';
+import { type DownloadServices, sync_studio_remote_catalog } from './downloads/syncCatalog';
+import { add_studio_project } from './operations/addProject';
+import { change_studio_project_lang } from './operations/changeStack';
+import { delete_studio_project } from './operations/deleteProject';
+import { rescan_studio_project_targets, scaffold_studio_project_target } from './operations/projectTargets';
+import { rename_studio_project } from './operations/renameProject';
+import { sync_studio_project_skill } from './operations/syncProjects';
+import { update_studio_settings } from './operations/updateSettings';
 
 const OPERATIONS = {
-  add: addProject,
-  rename: renameProject,
-  delete: deleteProject,
-  syncSkill: syncProjectSkill,
-  changeStack: changeProjectStack,
-  scaffoldTarget: scaffold_project_target,
-  rescanTargets: rescanProjectTargets,
-  updateSettings,
-  buildAndDeploy: buildAndDeployProject,
-  syncCatalog: syncRemoteCatalog,
-  download: download_catalog_item_async,
+  add_studio_project,
+  rename_studio_project,
+  delete_studio_project,
+  sync_studio_project_skill,
+  change_studio_project_lang,
+  scaffold_studio_project_target,
+  rescan_studio_project_targets,
+  update_studio_settings,
+  build_and_deploy_studio_project,
+  sync_studio_remote_catalog,
+  download_catalog_item_async,
 };
+
+export type ProjectOperation = keyof typeof OPERATIONS;
 
 export interface OperationServices extends BuildServices, DownloadServices {}
 
@@ -31,7 +33,7 @@ export interface OperationServices extends BuildServices, DownloadServices {}
 export class ProjectOperations {
   constructor(private readonly services: OperationServices) {}
 
-  run(operation: keyof typeof OPERATIONS, body: JsonObject): Promise<object> {
+  run(operation: ProjectOperation, body: JsonObject): Promise<object> {
     return answerRefusals<object>(() => OPERATIONS[operation](body, this.services));
   }
 }

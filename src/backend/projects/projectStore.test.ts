@@ -33,10 +33,12 @@ describe.each(['{"projects": [{"id": "a"', '', '[1]'])('a store that reads %j', 
       projects: [],
       store_unreadable: true,
     });
-    await expect(world.operations.run('updateSettings', { ssh_user: 'me' })).rejects.toThrow(
+    await expect(world.operations.run('update_studio_settings', { ssh_user: 'me' })).rejects.toThrow(
       backendState.STUDIO_STATE_FILE,
     );
-    await expect(world.operations.run('add', { name: 'New' })).rejects.toThrow('cannot be read');
+    await expect(world.operations.run('add_studio_project', { name: 'New' })).rejects.toThrow(
+      'cannot be read',
+    );
     expect(stored()).toBe(content);
     expect(world.injections).toEqual([]);
   });

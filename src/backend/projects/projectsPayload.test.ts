@@ -10,7 +10,7 @@ import { _evaluate_board_compatibility } from './compatibility';
 import { createProjectsWorld, type ProjectsWorld } from './projectServices.fixture';
 import { changeStudioState } from './projectStore';
 import { _parse_run_record } from './runRecord';
-import { guessStack } from './stackGuess';
+import { _detect_project_lang } from './stackGuess';
 
 let world: ProjectsWorld;
 beforeEach(() => {
@@ -129,8 +129,7 @@ test.each<[Record<string, string>, string]>([
   [{ 'lib/a.dtsi': '' }, 'dts-overlay'],
   [{ 'README.md': '' }, 'go'],
 ])('the files %j look like %s', async (files, stack) => {
-  const sourceFiles = async () => Object.keys(files);
-  expect(await guessStack(write(files), sourceFiles, 'go')).toBe(stack);
+  expect(await _detect_project_lang(write(files), 'go')).toBe(stack);
 });
 
 test.each([

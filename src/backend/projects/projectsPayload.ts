@@ -1,6 +1,6 @@
 import type { StudioProject } from '../../shared/projects/records';
 import { backendState } from '../context';
-import { localTime } from '../localTime';
+import { formatNowHms } from '../localTime';
 import {
   _offline_board_summary,
   type BoardWatch,
@@ -61,7 +61,7 @@ export class ProjectsPayload {
     const { state } = await readableState();
     return {
       ok: true,
-      timestamp: localTime(),
+      timestamp: formatNowHms(),
       step1_ready: connection.connected && connection.silicon_gp_sr1_verified === true,
       ethernet_ssh: connection,
       usb,

@@ -1,13 +1,10 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { extname, join } from 'node:path';
+import { _iter_project_source_files } from '../model/discovery/sourceWalk';
 import { isFile } from '../paths/fileTests';
 
 /** A guess from a folder's files, for projects that name no stack. Quick on purpose: inspection looks closer. */
-export async function guessStack(
-  folder: string,
-  sourceFiles: (limit: number) => Promise<string[]>,
-  fallback = 'rust',
-): Promise<string> {
+export async function _detect_project_lang(folder: string, fallback = 'rust'): Promise<string> {
   const has = (...names: string[]) => names.some((name) => isFile(join(folder, name)));
   if (has('Kbuild')) return 'kernel-module';
   if (hasDtsFiles(folder)) return 'dts-overlay';
@@ -18,7 +15,7 @@ export async function guessStack(
   }
   const byFile = STACK_FILES.find(([, files]) => has(...files));
   if (byFile) return byFile[0];
-  for (const file of await sourceFiles(60)) {
+  for (const file of await _iter_project_source_files(folder, 60)) {
     const stack = STACK_EXTENSIONS.get(extname(file));
     if (stack) return stack;
   }

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { json } from './answers';
-import { type BackendServer, startBackendServer } from './httpServer';
+import { type BackendServer, startStudioBackendServer } from './httpServer';
 import { rawRequest } from './rawRequest.fixture';
 
 const TOKEN = 'b3f1c0de-window-token';
@@ -9,7 +9,7 @@ let server: BackendServer;
 beforeAll(async () => {
   process.env.KEST_BACKEND_CLIENT_TOKEN = ` ${TOKEN} `;
   process.env.KEST_ALLOWED_ORIGINS = 'http://localhost:5173, http://evil.example';
-  server = await startBackendServer(
+  server = await startStudioBackendServer(
     [
       {
         'GET /api/projects': () => json({ ok: true }),

@@ -20,45 +20,46 @@ const HUB_PAGES = ['/', '/index.html'];
  * Whether a request may pass. Any web page that the user opens can reach a loopback port, so a request needs the
  * token of the application's own windows, or has to come from this server's own pages, or from no page at all.
  */
-export function isAllowedRequest(request: GateRequest): boolean {
-  if (header(request, 'upgrade') || !parseLoopbackHost(header(request, 'host'))) return false;
-  if (hasClientToken(request)) return header(request, 'origin') !== '';
+export function isAllowedStudioHttpRequest(request: GateRequest): boolean {
+  if (header(request, 'upgrade') || !parseStrictLoopbackHostHeader(header(request, 'host'))) return false;
+  if (hasValidLocalClientToken(request)) return header(request, 'origin') !== '';
 
   const referer = header(request, 'referer');
   const page = referer ? parseUrl(referer) : undefined;
   if (referer && !page) return false;
   // A preview shows foreign files: it may load its own, and nothing else.
   if (page && (page.pathname === PREVIEW_PAGE || page.pathname.startsWith(PREVIEW_ASSETS))) {
-    return isPreviewAssetRead(request);
+    return isPreviewAssetGetRequest(request);
   }
 
   const origin = header(request, 'origin');
-  if (origin === 'null') return isPreviewAssetRead(request);
-  if (origin !== undefined) return isTrustedOrigin(origin, request);
+  if (origin === 'null') return isPreviewAssetGetRequest(request);
+  if (origin !== undefined) return isTrustedBackendOrigin(origin, request);
 
   if (!['cross-site', 'same-site'].includes(header(request, 'sec-fetch-site') ?? '')) return true;
-  if (isPreviewAssetRead(request)) return true;
+  if (isPreviewAssetGetRequest(request)) return true;
   if (!isRead(request) || !page) return false;
-  return isTrustedOrigin(page.origin, request) && HUB_PAGES.includes(page.pathname);
+  return isTrustedBackendOrigin(page.origin, request) && HUB_PAGES.includes(page.pathname);
 }
 
 /** Whether a page of this origin may also read the answer. */
 export function mayReadAnswers(origin: string, request: GateRequest): boolean {
-  if (hasClientToken(request)) return true;
-  return origin === 'null' ? isPreviewAssetRead(request) : isTrustedOrigin(origin, request);
+  if (hasValidLocalClientToken(request)) return true;
+  return origin === 'null' ? isPreviewAssetGetRequest(request) : isTrustedBackendOrigin(origin, request);
 }
 
 /** Whether an origin is this server itself or one of the loopback origins that its starter named. */
-export function isTrustedOrigin(origin: string, request: GateRequest): boolean {
+export function isTrustedBackendOrigin(origin: string, request: GateRequest): boolean {
   const url = parseUrl(origin);
   if (url?.protocol !== 'http:' || url.username || url.password) return false;
   if (!LOOPBACK_NAMES.includes(url.hostname)) return false;
-  const ownPort = parseLoopbackHost(header(request, 'host'))?.port || request.socket.localPort || 80;
+  const ownPort =
+    parseStrictLoopbackHostHeader(header(request, 'host'))?.port || request.socket.localPort || 80;
   return Number(url.port || 80) === ownPort || allowedOrigins().includes(url.origin);
 }
 
 /** The host and port of a `Host` header that names this computer and nothing else. */
-export function parseLoopbackHost(
+export function parseStrictLoopbackHostHeader(
   value: string | undefined,
 ): { hostname: string; port?: number } | undefined {
   const match = LOOPBACK_HOST_HEADER_RE.exec(value ?? '');
@@ -70,7 +71,7 @@ export function parseLoopbackHost(
   return port === 80 ? { hostname } : { hostname, port };
 }
 
-export function hasClientToken(request: GateRequest): boolean {
+export function hasValidLocalClientToken(request: GateRequest): boolean {
   return tokenMatches(request, 'local-token', readEnvironment('KEST_BACKEND_CLIENT_TOKEN'));
 }
 
@@ -79,7 +80,7 @@ export function hasShutdownToken(request: Pick<GateRequest, 'headers'>): boolean
 }
 
 /** The path of a request as it arrived, still percent-encoded. */
-export function requestPath(request: GateRequest): string {
+export function getRequestPath(request: GateRequest): string {
   return parseUrl(request.url ?? '/', 'http://127.0.0.1')?.pathname ?? '/';
 }
 
@@ -95,8 +96,8 @@ function tokenMatches(request: Pick<GateRequest, 'headers'>, name: string, expec
   return expected.length > 0 && provided.length === expected.length && timingSafeEqual(provided, expected);
 }
 
-function isPreviewAssetRead(request: GateRequest): boolean {
-  return isRead(request) && requestPath(request).startsWith(PREVIEW_ASSETS);
+function isPreviewAssetGetRequest(request: GateRequest): boolean {
+  return isRead(request) && getRequestPath(request).startsWith(PREVIEW_ASSETS);
 }
 
 function isRead({ method = 'GET' }: GateRequest): boolean {

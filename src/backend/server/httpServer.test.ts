@@ -2,7 +2,7 @@ import { connect } from 'node:net';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { uiMessage } from '../../shared/language/authoredText';
 import { json, jsonWithStatus } from './answers';
-import { type BackendServer, startBackendServer } from './httpServer';
+import { type BackendServer, startStudioBackendServer } from './httpServer';
 import { rawRequest } from './rawRequest.fixture';
 import { MAX_STUDIO_JSON_BODY_BYTES } from './requestBody';
 
@@ -10,7 +10,7 @@ let server: BackendServer;
 let dispatched = 0;
 
 beforeAll(async () => {
-  server = await startBackendServer(
+  server = await startStudioBackendServer(
     [
       {
         'POST /echo': ({ body }) => {

@@ -8,7 +8,7 @@ import {
 } from 'node:http';
 import { withLanguageMetadata } from '../../shared/language/authoredText';
 import { type Answer, failure, isStatus, notFound } from './answers';
-import { header, isAllowedRequest, mayReadAnswers } from './gate';
+import { header, isAllowedStudioHttpRequest, mayReadAnswers } from './gate';
 import { drain, RequestAborted, readBodyJson } from './requestBody';
 import { Router, type RouteTable } from './router';
 
@@ -28,11 +28,11 @@ export interface ListenOptions {
 }
 
 /** Serves the routes on the loopback interface. Fails with the system's error when the port cannot be had. */
-export async function startBackendServer(
+export async function startStudioBackendServer(
   tables: readonly RouteTable[],
   { port = 8772, host = '127.0.0.1' }: ListenOptions = {},
 ): Promise<BackendServer> {
-  const server = createBackendHttpServer(new Router(tables));
+  const server = createStudioHttpServer(new Router(tables));
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
     server.listen(port, host, resolve);
@@ -50,7 +50,7 @@ export async function startBackendServer(
   };
 }
 
-function createBackendHttpServer(router: Router): Server {
+function createStudioHttpServer(router: Router): Server {
   const server = createServer({ requireHostHeader: false }, (request, response) => {
     handle(router, request, response).catch((error) => {
       if (!(error instanceof RequestAborted)) console.error(error);
@@ -65,12 +65,12 @@ function createBackendHttpServer(router: Router): Server {
 }
 
 async function handle(router: Router, request: IncomingMessage, response: ServerResponse): Promise<void> {
-  if (!isAllowedRequest(request)) {
+  if (!isAllowedStudioHttpRequest(request)) {
     const refusal = { ok: false, error: 'Forbidden cross-origin or non-loopback request' };
     response.writeHead(403, { 'Content-Type': JSON_TYPE }).end(JSON.stringify(refusal));
     return;
   }
-  setCommonHeaders(request, response);
+  applyCorsHeaders(request, response);
   let content: Content;
   try {
     content = await render(await dispatch(router, request));
@@ -103,7 +103,7 @@ function answerToError(error: unknown): Answer {
 }
 
 /** The core knows its backend by the first header; pages may read the answer only when they are trusted. */
-function setCommonHeaders(request: IncomingMessage, response: ServerResponse): void {
+function applyCorsHeaders(request: IncomingMessage, response: ServerResponse): void {
   response.setHeader('X-Kest-Backend', '1');
   const origin = header(request, 'origin');
   if (origin && mayReadAnswers(origin, request)) {

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { replaceFile } from '../../../node/replaceFile';
 import { backendState } from '../../context';
-import { localDateTime } from '../../localTime';
+import { formatNowYmdHms } from '../../localTime';
 import type { HarnessProject } from '../../model/injection/harnessProject';
 import { type TargetRecord, textOf } from '../../model/manifest/targetRecord';
 import { _infer_project_type, _is_desktop_target } from '../../model/rules/projectTypes';
@@ -48,7 +48,7 @@ export async function _inject_versioned_doc_library(
       modules: [...modules],
       project_type,
       target_profile,
-      updated_at: localDateTime().replace(' ', 'T'),
+      updated_at: formatNowYmdHms().replace(' ', 'T'),
       documents,
     },
     injected_docs: [

@@ -2,7 +2,7 @@ import { spawnSync } from 'node:child_process';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { projectTree } from '../../model/projectTree.fixture';
-import { which } from '../../process/which';
+import { whichSync } from '../../process/which';
 import { NATIVE_CRASH_SHIM_C } from './crashShim';
 
 const PROGRAM = `
@@ -16,7 +16,7 @@ int main(int argc, char **argv) {
 }
 `;
 
-const canBuild = ['linux', 'darwin'].includes(process.platform) && which('cc') !== undefined;
+const canBuild = ['linux', 'darwin'].includes(process.platform) && whichSync('cc') !== undefined;
 
 test.skipIf(!canBuild)('a crashing program tells where it crashed; needs a C compiler', () => {
   const folder = projectTree({ 'shim.c': NATIVE_CRASH_SHIM_C, 'program.c': PROGRAM });

@@ -9,7 +9,7 @@ import { readDeployManifest, targetList } from '../../model/manifest/readManifes
 import { _is_desktop_target } from '../../model/rules/projectTypes';
 import { readJsonRecord } from '../../paths/jsonRecords';
 import { runCommand } from '../../process/runCommand';
-import { guessStack } from '../../projects/stackGuess';
+import { _detect_project_lang } from '../../projects/stackGuess';
 import { isJsonObject, trimmed } from '../../requestValues';
 
 const BUILD_MANIFESTS = [
@@ -51,9 +51,7 @@ export async function _resolve_git_head_short(projectDir: string): Promise<strin
 }
 
 /** The stack that a folder's files speak for. */
-export function detectProjectLangLocal(folder: string, fallback = 'rust'): Promise<string> {
-  return guessStack(folder, (limit) => _iter_project_source_files(folder, limit), fallback);
-}
+export const detectProjectLangLocal = _detect_project_lang;
 
 export interface ProjectMeta {
   isDesktop: boolean;

@@ -1,7 +1,7 @@
 import { type UiText, uiMessage } from '../../../shared/language/authoredText';
 import { REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
-import { which } from '../../process/which';
+import { whichSync } from '../../process/which';
 import type { HardwareProfile, StackCatalog } from '../../projects/neighbours';
 import { LABELS } from './labels';
 
@@ -86,4 +86,4 @@ function serviceObstacle(
 }
 
 const labelOf = (stack: string) => String(LABELS[stack] ?? stack);
-const isOnPath = (program: string) => which(program) !== undefined;
+const isOnPath = (program: string) => whichSync(program) !== undefined;

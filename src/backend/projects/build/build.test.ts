@@ -11,7 +11,7 @@ import type { FailureRecord } from '../neighbours';
 import { createProjectsWorld, type ProjectsWorld } from '../projectServices.fixture';
 import { changeStudioState } from '../projectStore';
 import { runDirectlyOnBoard } from './boardRun';
-import { type BuildServices, buildAndDeployProject } from './buildDeploy';
+import { type BuildServices, build_and_deploy_studio_project } from './buildDeploy';
 import { formatOfHeader } from './fileFormat';
 
 let world: ProjectsWorld;
@@ -119,7 +119,7 @@ describe('one-click build', () => {
         exitSignal: (code) => (code === -11 ? 'SIGSEGV' : undefined),
       },
     };
-    return answerRefusals<object>(() => buildAndDeployProject({ id: 'app', ...body }, services));
+    return answerRefusals<object>(() => build_and_deploy_studio_project({ id: 'app', ...body }, services));
   };
   const DESKTOP = {
     target_profile: 'desktop.host-os.native',

@@ -24,7 +24,7 @@ export interface BuildServices extends ProjectServices {
 }
 
 /** Builds a project and, unless told not to, runs what came out: here, or on the board that is connected. */
-export async function buildAndDeployProject(body: JsonObject, services: BuildServices) {
+export async function build_and_deploy_studio_project(body: JsonObject, services: BuildServices) {
   const job = await findBuildJob(body, services);
   return services.folders.take(job.folder, async () => {
     if (!job.builtin) await renewHarness(job, services);

@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { errorText } from '../../../shared/errorText';
 import { COMMAND_CODES } from '../../process/commandResult';
 import { runCommand } from '../../process/runCommand';
-import { which } from '../../process/which';
+import { whichSync } from '../../process/which';
 import type { DebugRuntime } from '../neighbours';
 
 export interface DesktopProgram {
@@ -31,7 +31,9 @@ export async function runDesktopProgram(
   const { artifact, native, lang, mode } = program;
   if (native && mode !== 'oneshot') return launch(program, debug);
   if (native) return runOnce([artifact], program);
-  return lang === 'ts-node-cli' ? runOnce([which('node') ?? process.execPath, artifact], program) : undefined;
+  return lang === 'ts-node-cli'
+    ? runOnce([whichSync('node') ?? process.execPath, artifact], program)
+    : undefined;
 }
 
 const environment = () => ({ ...process.env, RUST_BACKTRACE: '1' });

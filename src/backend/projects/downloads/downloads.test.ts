@@ -47,10 +47,10 @@ beforeEach(() => {
 afterEach(() => world.remove());
 
 const download = (type: string, id: string) =>
-  world.operations.run('download', { type, id, server_url: 'http://server' });
+  world.operations.run('download_catalog_item_async', { type, id, server_url: 'http://server' });
 
 test('a sync needs a server and a real catalog; a failed one leaves all as it was', async () => {
-  const sync = () => world.operations.run('syncCatalog', {});
+  const sync = () => world.operations.run('sync_studio_remote_catalog', {});
   expect(await sync()).toMatchObject({ ok: false, status: 400, error_code: 'missing_server_url' });
 
   await changeStudioState(({ settings }) => Object.assign(settings, { download_server_url: 'http://a' }));
@@ -70,7 +70,7 @@ test('a server address that the user changes during a sync stays', async () => {
     changeStudioState(({ settings }) => {
       settings.download_server_url = 'http://new';
     });
-  await world.operations.run('syncCatalog', {});
+  await world.operations.run('sync_studio_remote_catalog', {});
   expect((await load_studio_state()).settings.download_server_url).toBe('http://new');
 });
 
@@ -163,7 +163,7 @@ test('a board profile brings its documents and skills; a skill that is broken is
 });
 
 test('without a server items come from what the application holds', async () => {
-  const own = (id: string, type = '') => world.operations.run('download', { id, type });
+  const own = (id: string, type = '') => world.operations.run('download_catalog_item_async', { id, type });
   addFiles(backendState.ROOT, {
     'docs/library/board/manual.md': '---\ndoc_id: manual\nboards: ["board.y"]\nversion: 1.2\n---\nRead me.',
   });

@@ -12,7 +12,7 @@ export interface DownloadServices extends ProjectServices {
 const CATALOG_LISTS = ['hardware_profiles', 'documentation_library', 'skills_and_tools'];
 
 /** Takes over what the resource server offers now. */
-export async function syncRemoteCatalog(body: JsonObject, { resources, payload }: DownloadServices) {
+export async function sync_studio_remote_catalog(body: JsonObject, { resources, payload }: DownloadServices) {
   const { settings } = await load_studio_state();
   const named = trimmed(body.server_url);
   const server = resources.serverOf(named || settings.download_server_url);

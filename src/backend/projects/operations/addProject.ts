@@ -17,7 +17,7 @@ import { planProject, requestedProfile } from './projectPlan';
 import { registerProject } from './registerProject';
 
 /** Creates a project, imports a folder, or gives a registered project other settings. */
-export async function addProject(body: JsonObject, services: ProjectServices) {
+export async function add_studio_project(body: JsonObject, services: ProjectServices) {
   const { model, payload, rules, folders } = services;
   if (body.stack_config && !rules.supportedStacks.has(word(body.lang))) refuse(uiMessage('ui.30cce9cd7c93'));
   const state = await load_studio_state();

@@ -14,7 +14,7 @@ import { profile_stack_catalog } from '../stackChoices';
 import { harnessOptions } from './harnessOptions';
 
 /** Switches a project to another stack that its type and profile offer. */
-export async function changeProjectStack(body: JsonObject, services: ProjectServices) {
+export async function change_studio_project_lang(body: JsonObject, services: ProjectServices) {
   const { catalogs, model, payload, folders } = services;
   const id = trimmed(body.id);
   const lang = normalizeStackId(trimmed(body.lang) || 'rust');

@@ -17,7 +17,7 @@ import { changeStudioState, load_studio_state } from '../projectStore';
 import type { StudioState } from '../studioState';
 
 /** Takes a project off the list and, only when that is asked for in so many words, removes its folder. */
-export async function deleteProject(body: JsonObject, services: ProjectServices) {
+export async function delete_studio_project(body: JsonObject, services: ProjectServices) {
   const id = trimmed(body.id);
   const state = await load_studio_state();
   const project = findProject(state, id);

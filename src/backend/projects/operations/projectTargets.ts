@@ -11,7 +11,7 @@ import type { ProjectServices } from '../projectServices';
 import { load_studio_state } from '../projectStore';
 
 /** Adds one build target, with its starter files, to a project. */
-export async function scaffold_project_target(
+export async function scaffold_studio_project_target(
   body: JsonObject,
   { model, payload, folders }: ProjectServices,
 ) {
@@ -33,7 +33,10 @@ export async function scaffold_project_target(
 }
 
 /** Looks for a project's targets anew and, unless told not to, writes them into its manifest. */
-export async function rescanProjectTargets(body: JsonObject, { model, payload, folders }: ProjectServices) {
+export async function rescan_studio_project_targets(
+  body: JsonObject,
+  { model, payload, folders }: ProjectServices,
+) {
   const { project, folder } = await findFolder(body);
   const optOuts = { skip_docs: Boolean(project?.skip_docs), skip_skill: Boolean(project?.skip_skill) };
   const inspection = await model.inspect(folder, {

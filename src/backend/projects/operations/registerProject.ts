@@ -1,5 +1,5 @@
 import type { StudioProject } from '../../../shared/projects/records';
-import { localDate } from '../../localTime';
+import { formatNowYmd } from '../../localTime';
 import { findByFolder, projectFolder } from '../projectFolders';
 import { _slugify } from '../projectIds';
 import { changeStudioState } from '../projectStore';
@@ -42,7 +42,7 @@ export function registerProject(
       skill_version: CURRENT_SKILL_VERSION,
       latest_run_record: old?.latest_run_record ?? '',
       description: details.description || describe(plan),
-      created_at: old?.created_at || localDate(),
+      created_at: old?.created_at || formatNowYmd(),
       builtin: false,
     };
     state.projects = [project, ...others];

@@ -12,7 +12,7 @@ import { harnessOptions } from './harnessOptions';
 import { changedOptOuts } from './optOuts';
 
 /** Renews the agent harness of one project, or of all, without changing what the projects are. */
-export async function syncProjectSkill(body: JsonObject, services: ProjectServices) {
+export async function sync_studio_project_skill(body: JsonObject, services: ProjectServices) {
   const id = trimmed(body.id);
   return id === 'all' ? syncAllProjects(services) : syncOneProject(id, body, services);
 }

@@ -13,7 +13,7 @@ const TEXT_SETTINGS = [
 ] as const;
 
 /** Takes over the settings that a request names; a blank text leaves the old one. */
-export async function updateSettings(body: JsonObject, { payload }: ProjectServices) {
+export async function update_studio_settings(body: JsonObject, { payload }: ProjectServices) {
   await changeStudioState(({ settings }) => {
     for (const name of TEXT_SETTINGS) settings[name] = trimmed(body[name]) || settings[name];
     if (body.auto_sync_skill !== undefined) settings.auto_sync_skill = Boolean(body.auto_sync_skill);
