@@ -75,6 +75,7 @@ function watchPointer(show: (shown: Shown | null) => void): () => void {
     ['pointerdown', hide],
     ['keydown', hide],
     ['wheel', hide],
+    ['change', hide],
   ];
   for (const [type, listener] of listeners) document.addEventListener(type, listener, true);
   document.documentElement.addEventListener('pointerleave', leave);

@@ -1,9 +1,11 @@
 import { useAtom } from 'jotai';
 import { ProjectSettingsDialog } from './frame/ProjectSettingsDialog';
+import { QuestionDialog } from './frame/QuestionDialog';
 import { QuickActionsDialog } from './quickActions/QuickActionsDialog';
 import { NewSessionDialog } from './sessions/NewSessionDialog';
 import { newSessionAtom } from './state/newSession';
 import { localSettingsProjectAtom } from './state/projectChanges';
+import { questionAtom } from './state/question';
 import type { Workbench } from './workbench';
 
 /** The window's dialogs, each present only while it is open. */
@@ -11,6 +13,7 @@ export function WindowDialogs({ workbench }: { workbench: Workbench }) {
   const { window, hub, sessions, worktrees, projectChanges, quickActionsEditing } = workbench;
   const [newSession, setNewSession] = useAtom(newSessionAtom);
   const [renamed, setRenamed] = useAtom(localSettingsProjectAtom);
+  const [question, setQuestion] = useAtom(questionAtom);
   return (
     <>
       {newSession && (
@@ -31,6 +34,7 @@ export function WindowDialogs({ workbench }: { workbench: Workbench }) {
         />
       )}
       <QuickActionsDialog editing={quickActionsEditing} />
+      {question && <QuestionDialog question={question} onClose={() => setQuestion(null)} />}
     </>
   );
 }

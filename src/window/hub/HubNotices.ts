@@ -9,6 +9,7 @@ import type { WindowContext } from '../state/context';
 import { newSessionAtom } from '../state/newSession';
 import type { ProjectChanges } from '../state/projectChanges';
 import { activeProjectIdAtom, allProjectsAtom, projectsAtom } from '../state/projects';
+import { questionAtom } from '../state/question';
 import { doesProjectMatchPersona } from '../state/sessionProject';
 import type { Sessions } from '../state/sessions';
 import type { WorkspaceSaver } from '../state/workspaceSaver';
@@ -143,15 +144,19 @@ export class HubNotices {
   private identifyStack(projectId: string): void {
     const { store } = this.window;
     const project = store.get(projectsAtom).find(({ id }) => id === projectId);
-    if (!project || !confirm(t('project.identifyConfirm', { name: project.name }))) return;
-    this.sessions.create({
-      title: t('project.identifyTitle', { name: project.name }),
-      agentType: 'pi',
-      cwd: project.path,
-      projectId,
-      autoStartAgent: true,
-      initialPrompt: identifyStackPrompt(projectId, store.get(backendUrlAtom)),
-    });
+    if (!project) return;
+    const title = t('project.identifyTitle', { name: project.name });
+    const start = () =>
+      this.sessions.create({
+        title,
+        agentType: 'pi',
+        cwd: project.path,
+        projectId,
+        autoStartAgent: true,
+        initialPrompt: identifyStackPrompt(projectId, store.get(backendUrlAtom)),
+      });
+    const text = t('project.identifyConfirm', { name: project.name });
+    store.set(questionAtom, { title, text, agree: t('ui.773c2fe10bb5'), onAgree: start });
   }
 
   private async pickFolder(requestId = ''): Promise<void> {

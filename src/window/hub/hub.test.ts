@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { HubNotice } from '../../shared/hubMessages';
 import { Keymap } from '../commands/Keymap';
 import { activeSessionIdAtom, sessionsAtom, workbenchViewAtom } from '../state/cells';
@@ -6,6 +6,7 @@ import { Companions } from '../state/companions';
 import { newSessionAtom } from '../state/newSession';
 import { ProjectChanges } from '../state/projectChanges';
 import { activeProjectAtom, Projects, projectsAtom } from '../state/projects';
+import { questionAtom } from '../state/question';
 import { Sessions } from '../state/sessions';
 import { project, session, testWindow } from '../state/testWindow';
 import { WorkspaceSaver } from '../state/workspaceSaver';
@@ -101,9 +102,9 @@ test('keys pressed in the page run commands while it shows, and only such as exi
 
 test('an agent is asked for a project’s stack once, not at every restart', async () => {
   const { says, store } = bench();
-  vi.stubGlobal('confirm', () => true);
   says({ type: 'torvane:identify-stack', projectId: 'a' });
-  vi.unstubAllGlobals();
+  expect(store.get(sessionsAtom)).toEqual([]);
+  store.get(questionAtom)?.onAgree();
   const [asked] = store.get(sessionsAtom);
   expect(asked).toMatchObject({ agentType: 'pi', autoStartAgent: true });
   expect(asked).not.toHaveProperty('customArgs');

@@ -31,8 +31,6 @@ async function press(
     core: { getWorktreeOverview: () => overview },
     backend: options.backend,
   });
-  const alerts: string[] = [];
-  vi.stubGlobal('alert', (text: string) => alerts.push(text));
   const projects = new Projects(window);
   projects.apply([project('gateway', { lang: options.lang ?? 'go' })]);
   const sessions = new Sessions(window, projects);
@@ -41,7 +39,7 @@ async function press(
   const action = DEFAULT_QUICK_ACTIONS_CONFIG.actions.find((known) => known.id === id) as QuickAction;
   await new QuickActions(window, new HubLink(window), sessions).run(action);
   vi.runAllTimers();
-  return { typed: called('writePty'), alerts, notice: window.store.get(noticeAtom), sessions };
+  return { typed: called('writePty'), notice: window.store.get(noticeAtom), sessions };
 }
 
 test('a build runs in the worktree of the terminal, in a shell and with an agent', async () => {
@@ -62,8 +60,8 @@ test.each([
   ['the terminal works elsewhere', 'check-build', { cwd: '/elsewhere' }, {}, 'could not be verified'],
   ['nobody knows how the project is built', 'debug-or-fix', {}, { lang: 'unknown' }, 'Unknown tech stack'],
 ])('when %s, that is said and nothing is typed', async (_, id, facts, options, said) => {
-  const { typed, alerts } = await press(id, facts, options);
-  expect([typed, alerts]).toEqual([[], [expect.stringContaining(said)]]);
+  const { typed, notice } = await press(id, facts, options);
+  expect([typed, notice?.text]).toEqual([[], expect.stringContaining(said)]);
 });
 
 test('a prompt that came up meanwhile is not answered by what was to be typed', async () => {

@@ -4,6 +4,7 @@ import type { WorkspaceSession } from '../../shared/workspace';
 import type { HubLink } from '../hub/HubLink';
 import { activeSessionIdAtom, sessionsAtom } from '../state/cells';
 import type { WindowContext } from '../state/context';
+import { showNotice } from '../state/notice';
 import { activeProjectAtom } from '../state/projects';
 import { activeProjectSessionsAtom, effectiveVisibleIdsAtom, type Sessions } from '../state/sessions';
 import { lineTyper } from '../state/typing';
@@ -28,7 +29,7 @@ export class QuickActions {
   readonly run = async (action: QuickAction): Promise<void> => {
     const { store } = this.window;
     if (store.get(activeProjectAtom)?.lang === 'unknown' && needsKnownStack(action)) {
-      alert(t('project.unknownStack'));
+      showNotice(store, t('project.unknownStack'));
       return;
     }
     if (action.actionType === 'workbench_doctor') {
@@ -62,7 +63,7 @@ export class QuickActions {
     const isBuild = action.id === 'check-build' && action.actionType === 'terminal_exec';
     if (isBuild || usesVariable(template, 'build_cmd') || usesVariable(template, 'project_path')) {
       if (!(await facts.followTerminal())) {
-        alert(t('worktree.action.directoryUnavailable'));
+        showNotice(this.window.store, t('worktree.action.directoryUnavailable'));
         return undefined;
       }
     }

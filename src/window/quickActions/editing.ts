@@ -3,6 +3,7 @@ import { errorText } from '../../shared/errorText';
 import { t } from '../../shared/language';
 import type { QuickActionsSnapshot, QuickActionsWriteResult } from '../../shared/settings/records';
 import type { WindowContext } from '../state/context';
+import { showNotice } from '../state/notice';
 import { quickActionsAtom, sectionOf, settingsAtom } from '../state/settings';
 
 export const isQuickActionsDialogOpenAtom = atom(false);
@@ -36,7 +37,7 @@ export class QuickActionsEditing {
       return;
     }
     const failure = await this.openFile();
-    if (failure) alert(failure.text);
+    if (failure) showNotice(store, failure.text);
   };
 
   /** Answers only a failure: the editor shows the rest. */

@@ -3,7 +3,7 @@ import { useEffect } from 'react';
 import { Message } from '../../../ui';
 import { noticeAtom } from '../../state/notice';
 
-const NOTICE_MS = 8000;
+const NOTICE_MS = 12_000;
 
 /** Says at the foot of the stage that something did not happen as asked. */
 export function StageNotice() {

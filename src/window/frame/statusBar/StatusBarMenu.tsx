@@ -6,6 +6,7 @@ import { ALL_STATUS_BAR_ITEMS, type OptionalItem } from '../../../shared/setting
 import { Menu, MenuDivider, MenuHeading, MenuItem } from '../../../ui';
 import { useFrameActions } from '../actions';
 import { personaAtom } from '../cells';
+import { allowedDockTabsAtom } from '../docks/dockCells';
 import { toggleItem } from '../optionalItems';
 import { DEFAULT_STATUS_BAR_ITEMS, statusBarItemsAtom } from './visibleItems';
 
@@ -19,9 +20,12 @@ export function StatusBarMenu({ anchor, onClose }: StatusBarMenuProps) {
   const visible = useAtomValue(statusBarItemsAtom);
   const isDesktop = useAtomValue(personaAtom) === 'kest-desktop';
   const save = (items: readonly string[]) => saveWorkbenchList('status_bar_items', [...items]);
-  const items = isDesktop
-    ? ALL_STATUS_BAR_ITEMS.filter((item) => item.id !== 'target_ssh')
-    : ALL_STATUS_BAR_ITEMS;
+  const isOffered: Record<string, boolean> = {
+    target_ssh: !isDesktop,
+    panel_toggles: useAtomValue(allowedDockTabsAtom).length > 0,
+    llm_tier: openSettings !== undefined,
+  };
+  const items = ALL_STATUS_BAR_ITEMS.filter(({ id }) => isOffered[id] !== false);
   return (
     <Menu
       label={t('ui.daceb0c76652')}

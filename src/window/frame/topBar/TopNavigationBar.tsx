@@ -14,7 +14,7 @@ import { Count } from '../../../ui';
 import { PelmIcon } from '../../identity';
 import { unacknowledgedCountAtom } from '../../state/alerts';
 import { workbenchViewAtom } from '../../state/cells';
-import { activeProjectAtom, activeTargetAtom, projectsAtom } from '../../state/projects';
+import { activeProjectAtom, activeTargetAtom, hasProjectListAtom, projectsAtom } from '../../state/projects';
 import { useFrameActions } from '../actions';
 import {
   isAlertsDrawerOpenAtom,
@@ -32,6 +32,7 @@ import './TopNavigationBar.css';
 /** Who and where on the left, the views in the middle, tools on the right. */
 export function TopNavigationBar() {
   const actions = useFrameActions();
+  const hasProjectList = useAtomValue(hasProjectListAtom);
   const projects = useAtomValue(projectsAtom);
   const activeProject = useAtomValue(activeProjectAtom);
   const activeTarget = useAtomValue(activeTargetAtom);
@@ -40,12 +41,14 @@ export function TopNavigationBar() {
       <div className="top-bar-group">
         <ApplicationMenu />
         <SidebarSwitch />
-        <ProjectSelector
-          projects={projects}
-          activeProject={activeProject}
-          activeTargetId={activeTarget?.id}
-          onSelect={actions.selectProjectContext}
-        />
+        {hasProjectList && (
+          <ProjectSelector
+            projects={projects}
+            activeProject={activeProject}
+            activeTargetId={activeTarget?.id}
+            onSelect={actions.selectProjectContext}
+          />
+        )}
       </div>
       <ViewTabs />
       <div className="top-bar-group top-bar-tools">
