@@ -4,6 +4,8 @@ import { cutText } from './cutText';
 import type { Receiver } from './receiver';
 
 const PARTS_UNDER_WAY = 4;
+/** The browser compiles each part in the page's own thread: a longer one would make keys and pictures wait. */
+const PART_LENGTH = 16 * 1024;
 /** A listener that went away without an answer must not hold up the source for good. */
 const TAKE_LIMIT_MS = 15_000;
 
@@ -40,7 +42,7 @@ export class TextStream implements PageStream {
 
   #send(): void {
     while (this.#text && this.#underWay < PARTS_UNDER_WAY) {
-      const part: string = cutText(this.#text).next().value ?? '';
+      const part: string = cutText(this.#text, PART_LENGTH).next().value ?? '';
       this.#text = this.#text.slice(part.length);
       this.#underWay += 1;
       void this.#deliver(part);
