@@ -13,13 +13,13 @@ import { LibraryRail } from './LibraryRail';
 import type { Place } from './places';
 import { ServerCatalog } from './ServerCatalog';
 import { useCatalogSync } from './useCatalogSync';
-import { isCustom, useDocuments } from './useDocuments';
+import { type DocumentFilter, isCustom, useDocuments } from './useDocuments';
 
 /** The documents that agents read, and what the resource server offers. */
 export function CatalogDialog() {
   const hub = useHub();
   const [chosenPlace, setPlace] = useState<Place>();
-  const [search, setSearch] = useState('');
+  const [filter, setFilter] = useState<DocumentFilter>({ search: '', catalog: '', source: '' });
   const [allPersonas, setAllPersonas] = useState(false);
   const [selected, setSelected] = useState<LibraryDocument>();
   const [opened, setOpened] = useState<'import' | LibraryDocument>();
@@ -27,7 +27,7 @@ export function CatalogDialog() {
   const sync = useCatalogSync();
 
   const persona = allPersonas ? undefined : hub.parameters.persona;
-  const library = useDocuments({ place: chosenPlace ?? 'active', search, persona });
+  const library = useDocuments({ place: chosenPlace ?? 'active', filter, persona });
   const { answer, documents, refresh } = library;
   // Without a library the dialog opens on what can be had from the server.
   const hasLibrary = answer?.ok !== false || answer.error_code !== 'not_available';
@@ -118,8 +118,8 @@ export function CatalogDialog() {
           <LibraryList
             place={place}
             library={library}
-            search={search}
-            onSearch={setSearch}
+            filter={filter}
+            onFilter={setFilter}
             selected={selected}
             onSelect={setSelected}
             onDelete={setOpened}

@@ -21,7 +21,12 @@ export function DocumentInspector({ document, isServer }: DocumentInspectorProps
           <p className="hub-note">{t('ui.doclib.kb.inspector.serverHelpBody')}</p>
         </>
       )}
-      {!isServer && !document && <p className="hub-note">{t('ui.doclib.kb.inspector.empty')}</p>}
+      {!isServer && !document && (
+        <>
+          <p>{t('ui.doclib.kb.subtitle')}</p>
+          <p className="hub-note">{t('ui.doclib.kb.inspector.empty')}</p>
+        </>
+      )}
       {!isServer && document && <Outline key={document.doc_id} document={document} />}
     </aside>
   );

@@ -1,6 +1,6 @@
 import { Trash2 } from 'lucide-react';
 import { t } from '../../../shared/language';
-import { classNames, IconButton, Tag } from '../../../ui';
+import { Button, classNames, IconButton, Tag } from '../../../ui';
 import type { LibraryDocument } from './answers';
 
 interface DocumentRowProps {
@@ -29,6 +29,9 @@ export function DocumentRow({ document, isSelected, onSelect, onDelete }: Docume
           </span>
         </span>
       </button>
+      <Button size="small" look="plain" onClick={onSelect}>
+        {t('ui.doclib.action.outline')}
+      </Button>
       <IconButton size="row" label={t('ui.doclib.action.delete')} icon={<Trash2 />} onClick={onDelete} />
     </li>
   );

@@ -14,7 +14,7 @@ export function ServerCatalog({ sync }: { sync: CatalogSync }) {
   const catalog = useAtomValue(payloadAtom)?.catalog;
   const isDesktop = parameters.persona === 'kest-desktop';
   return (
-    <section id="docPanelServer" className="server-catalog">
+    <section id="docPanelServer" className="server-catalog" aria-label={t('ui.doclib.tab.server')}>
       <header>
         <h3>{t('ui.700f5ccaf543')}</h3>
         <p className="hub-note">

@@ -8,9 +8,16 @@ import { activeProjectAtom } from '../page/state';
 import type { DocumentList, LibraryDocument } from './answers';
 import { isCategory, type Place } from './places';
 
+/** What narrows a list; an empty text leaves it as it is. */
+export interface DocumentFilter {
+  search: string;
+  catalog: string;
+  source: string;
+}
+
 export interface DocumentQuery {
   place: Place;
-  search: string;
+  filter: DocumentFilter;
   /** Only documents for this persona; of all when there is none. */
   persona: string | undefined;
 }
@@ -24,7 +31,7 @@ export interface Documents {
 }
 
 /** The documents of one section of the library. Old ones stay until the new ones are there. */
-export function useDocuments({ place, search, persona }: DocumentQuery): Documents {
+export function useDocuments({ place, filter, persona }: DocumentQuery): Documents {
   const { backend } = useHub();
   const project = useAtomValue(activeProjectAtom);
   const [answer, setAnswer] = useState<Documents['answer']>();
@@ -35,12 +42,13 @@ export function useDocuments({ place, search, persona }: DocumentQuery): Documen
     let isCurrent = true;
     const timer = setTimeout(async () => {
       const next =
-        place === 'active' && search === ''
+        place === 'active' && !isNarrowed(filter)
           ? await backend('POST /api/doc-library/recommendations', contextOf(project, persona))
           : await backend('GET /api/doc-library/resources', {
               persona: persona ?? '',
-              q: search,
-              catalog: isCategory(place) ? place : '',
+              q: filter.search,
+              catalog: isCategory(place) ? place : filter.catalog,
+              source: filter.source,
             });
       if (isCurrent) setAnswer(next);
     }, TYPING_MS);
@@ -48,13 +56,15 @@ export function useDocuments({ place, search, persona }: DocumentQuery): Documen
       isCurrent = false;
       clearTimeout(timer);
     };
-  }, [backend, place, search, persona, project, turn]);
+  }, [backend, place, filter, persona, project, turn]);
   return {
     answer,
     documents: answer?.ok ? shownIn(place, answer) : [],
     refresh: useCallback(() => setTurn((last) => last + 1), []),
   };
 }
+
+const isNarrowed = (filter: DocumentFilter) => Object.values(filter).some((value) => value !== '');
 
 export const isCustom = ({ source }: LibraryDocument): boolean =>
   source === 'downloaded' || source === 'imported';
