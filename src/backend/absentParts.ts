@@ -1,23 +1,29 @@
+import { uiMessage } from '../shared/language/authoredText';
 import type { BoardProbes } from './projects/boardSummary';
 import type { BoardDeploy } from './projects/neighbours';
 
-// These parts are being built. Until they are here, the service finds no board, and whatever would have to change a
-// project says so.
-
-const notYet = async (): Promise<never> => {
-  throw new Error('This version cannot work on project folders yet.');
+/** The parts that later versions bring, with what their absence is told by. */
+const ABSENT_PARTS = {
+  boardLink: 'ui.558acf5bdb78',
+  documentLibrary: 'ui.009b7f308259',
+  inspector: 'ui.9b50033125b4',
+  preview: 'ui.d61ada897301',
+  hostPrograms: 'ui.75988ca01f65',
+  deploy: 'ui.5c69a0a6138e',
+  diagnosis: 'ui.de7ace55b25e',
 };
 
-export const absentPrograms = {
-  deploy: notYet,
-  diagnose: notYet,
-};
+export type AbsentPart = keyof typeof ABSENT_PARTS;
 
-export const absentSetupStatus = notYet;
+/** The answer to everything that is asked of such a part. */
+export function notAvailable(part: AbsentPart) {
+  return { ok: false as const, error_code: 'not_available', error: uiMessage(ABSENT_PARTS[part]) };
+}
 
+/** Until the board link is there, no board is found. */
 export const absentBoard: BoardProbes & BoardDeploy = {
-  deploy: notYet,
-  discover: async () => ({ connected: false, ssh_target: null, error: 'The board link is not there yet.' }),
+  deploy: async () => notAvailable('boardLink'),
+  discover: async () => ({ connected: false, ssh_target: null, error: notAvailable('boardLink').error }),
   probeUsb: async () => ({
     x21_xds110_jtag_connected: false,
     x21_serial_number: null,

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { readVariable } from '../shared/environment';
+import type { SummarizeBoard } from './projects/boardSummary';
 
 export const BOARD_SKILL_DIR = join('.agents', 'skills', 'phyboard-am64x');
 export const DOWNLOADED_BOARD_ENTRY_FILE = 'catalog-entry.json';
@@ -19,6 +20,8 @@ export interface BackendState {
   DOWNLOADS_DIR: string;
   /** How much of a host program's run log is kept. */
   DEBUG_MAX_APP_LOG_BYTES: number;
+  /** An embedding program may know the board better. */
+  getConnectedBoardSummaryOverride?: SummarizeBoard;
 }
 
 export const backendState: BackendState = {

@@ -1,5 +1,5 @@
 import { Turns } from '../shared/turns';
-import { absentBoard, absentPrograms, absentSetupStatus } from './absentParts';
+import { absentBoard, notAvailable } from './absentParts';
 import { createCatalogs } from './catalog/catalogs';
 import { bundledLibrary } from './catalog/documents/bundledLibrary';
 import { createResources } from './catalog/resources';
@@ -11,10 +11,11 @@ import { createInjectionModel } from './model/injectionModel';
 import { createInspectionModel } from './model/inspectionModel';
 import { projectRules } from './model/rules/projectRules';
 import { BoardWatch } from './projects/boardSummary';
-import type { ProjectRules } from './projects/neighbours';
+import type { Failure, ProjectRules } from './projects/neighbours';
 import { ProjectOperations } from './projects/projectOperations';
 import { ProjectsPayload } from './projects/projectsPayload';
 import type { RouteTable } from './server/router';
+import { appControlRoutes } from './server/routes/appControl';
 import { debugContextRoutes } from './server/routes/debugContext';
 import { folderRoutes } from './server/routes/folders';
 import { hubPageRoutes } from './server/routes/hubPage';
@@ -27,7 +28,7 @@ export interface BackendServices extends OneShotServices {
   rules: ProjectRules;
   payload: ProjectsPayload;
   programs: OneShotServices['programs'] & RunningPrograms;
-  setupStatus(): Promise<SetupStatus>;
+  setupStatus(): Promise<SetupStatus | Failure>;
 }
 
 /** The one place where the backend's parts are built and handed to each other. */
@@ -54,8 +55,12 @@ export function createServices(): BackendServices {
     payload,
     operations,
     debug: debugRuntime,
-    programs: { ...absentPrograms, ...detachedPrograms },
-    setupStatus: absentSetupStatus,
+    programs: {
+      deploy: async () => notAvailable('deploy'),
+      diagnose: async () => notAvailable('diagnosis'),
+      ...detachedPrograms,
+    },
+    setupStatus: async () => notAvailable('boardLink'),
   };
 }
 
@@ -67,6 +72,7 @@ export function backendRoutes({ payload, operations, model }: BackendServices): 
     projectRoutes(payload, operations),
     folderRoutes(model),
     debugContextRoutes(model),
+    appControlRoutes,
     unavailableRoutes,
   ];
 }

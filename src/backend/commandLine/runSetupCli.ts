@@ -2,7 +2,7 @@ import { constants } from 'node:os';
 import { resolve } from 'node:path';
 import { backendState, isInstalledApplication } from '../context';
 import { expandHome } from '../paths/expandHome';
-import { killRunningGroups } from '../process/childGroup';
+import { endAllGroups } from '../process/childGroup';
 import type { InjectionResult } from '../projects/neighbours';
 import { type BackendServices, backendRoutes, createServices } from '../services';
 import { runOneShot } from './oneShot';
@@ -49,17 +49,20 @@ async function prepareToServe(options: SetupOptions, services: BackendServices):
 async function report(options: SetupOptions, services: BackendServices): Promise<0 | 1> {
   const injected = await injectHarness(options, services);
   const status = await services.setupStatus();
+  const isReport = 'overall_ready' in status;
   console.log(
-    options.json ? JSON.stringify({ ...status, injected }, null, 2) : setupReport(status, injected),
+    isReport && !options.json
+      ? setupReport(status, injected)
+      : JSON.stringify({ ...status, injected }, null, 2),
   );
-  return status.overall_ready ? 0 : 1;
+  return isReport && status.overall_ready ? 0 : 1;
 }
 
 /** Commands run in groups of their own, which an interrupt at the terminal does not reach. */
 function endChildrenOnSignals(): void {
   for (const signal of ['SIGINT', 'SIGTERM'] as const) {
     process.once(signal, () => {
-      killRunningGroups();
+      endAllGroups();
       process.exit(128 + constants.signals[signal]);
     });
   }

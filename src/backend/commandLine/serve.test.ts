@@ -1,4 +1,8 @@
 import { once } from 'node:events';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { connect } from 'node:net';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { addressOf, type BackendProgram, buildBackendProgram, freePort } from './backendProgram.fixture';
 import { parseSetupArgs } from './options';
@@ -9,10 +13,11 @@ beforeAll(async () => {
 });
 afterAll(() => program.remove());
 
-async function startService(...more: string[]) {
+async function startService(args: string[] = [], environment = {}) {
   const port = await freePort();
-  const child = program.start(['--serve', '--port', String(port), ...more], {
+  const child = program.start(['--serve', '--port', String(port), ...args], {
     KEST_SHUTDOWN_TOKEN: 'end it',
+    ...environment,
   });
   return { child, address: await addressOf(child) };
 }
@@ -22,7 +27,7 @@ test.each([
   ['it is terminated', async ({ child }: Service) => child.kill('SIGTERM')],
   ['a request with the token asks for it', ({ address }: Service) => askForEnd(address, 'end it')],
 ])('the service answers its projects and ends with 0 when %s', async (_, end) => {
-  const service = await startService('--parent-watchdog');
+  const service = await startService(['--parent-watchdog']);
   const answer = await fetch(`${service.address}api/projects`);
   expect(await answer.json()).toMatchObject({ ok: true, projects: [] });
 
@@ -43,6 +48,28 @@ test('a wrong token ends nothing, and without a watchdog neither does the end of
   expect((await fetch(`${address}api/apps/gui-preview-meta`)).headers.get('x-kest-backend')).toBe('1');
   child.kill('SIGINT');
   expect(await once(child, 'exit')).toEqual([0, null]);
+});
+
+test('neither builds that wait nor a connection that a client keeps open hold up the end', async () => {
+  const folder = join(program.folder, 'busy');
+  const started = join(folder, 'started');
+  mkdirSync(folder);
+  const target = { id: 'app', build_cmd: `echo >> ${started}; sleep 60`, host_artifact: 'app' };
+  writeFileSync(join(folder, 'ipc-deploy.json'), JSON.stringify({ targets: [target] }));
+  const projects = [{ id: 'app', name: 'App', path: folder, lang: 'c', imported_existing: true }];
+  writeFileSync(join(folder, 'studio-state.json'), JSON.stringify({ projects }));
+  const { child, address } = await startService([], { KEST_DATA_DIR: folder });
+  for (let count = 0; count < 2; count += 1) {
+    fetch(`${address}api/projects/build-deploy`, { method: 'POST', body: '{"id": "app"}' }).catch(() => {});
+  }
+  const client = connect({ port: Number(new URL(address).port), host: '127.0.0.1', allowHalfOpen: true });
+  client.write('GET / HTTP/1.1\r\nHost: localhost\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n');
+  await once(client, 'data');
+  while (!existsSync(started)) await wait(20);
+
+  child.kill('SIGTERM');
+  expect(await once(child, 'exit')).toEqual([0, null]);
+  client.destroy();
 });
 
 test('a port that is taken ends the program with 1', async () => {

@@ -1,4 +1,4 @@
-import { killRunningGroups } from '../process/childGroup';
+import { endAllGroups } from '../process/childGroup';
 import { type BackendServer, startStudioBackendServer } from '../server/httpServer';
 import type { RouteTable } from '../server/router';
 import { type RunningPrograms, shutdownRoutes } from '../server/routes/shutdown';
@@ -35,7 +35,7 @@ export async function serve(
 
 async function shutDown(server: BackendServer, programs: RunningPrograms): Promise<void> {
   await programs.stop();
-  killRunningGroups();
+  endAllGroups();
   await server.close();
 }
 

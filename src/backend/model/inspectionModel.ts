@@ -4,7 +4,7 @@ import { _iter_project_source_files } from './discovery/sourceWalk';
 import { inspect_existing_project } from './inspection/inspectProject';
 import { pick_directory_native } from './inspection/pickDirectory';
 import { _read_existing_deploy_targets } from './manifest/readManifest';
-import { isValidTargetCwd, normalizeTargetCwd } from './manifest/targetCwd';
+import { isValidTargetCwd } from './manifest/targetCwd';
 import { catalog } from './stacks/stackCatalog';
 import { module_selection_error, validate } from './stacks/validate';
 
@@ -14,7 +14,6 @@ export function createInspectionModel(catalogs: Catalogs): Omit<ProjectModel, 'i
     inspect: (folder, options) => inspect_existing_project(folder, options, catalogs),
     pickFolder: () => pick_directory_native(),
     readTargets: (folder) => _read_existing_deploy_targets(folder)[0],
-    normalizeTargetCwd,
     isValidTargetCwd,
     sourceFiles: _iter_project_source_files,
     isOwnSourceTree: _is_kest_repo_root,

@@ -2,9 +2,11 @@ import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process'
 import { endWindowsTree } from '../../node/processes';
 
 const running = new Set<ChildProcess>();
+let mayStart = true;
 
 /** Starts a program as the head of its own process group, so that all that it starts can be ended with it. */
 export function spawnGroup(program: string, args: readonly string[], options: SpawnOptions): ChildProcess {
+  if (!mayStart) throw new Error('No command is started any more: the backend is ending.');
   const child = spawn(program, args, {
     ...options,
     detached: process.platform !== 'win32',
@@ -32,7 +34,8 @@ export function killGroup(child: ChildProcess): void {
   }
 }
 
-/** Ends every command that still runs; the last thing a backend does before it stops. */
-export function killRunningGroups(): void {
+/** Ends every command that still runs and starts no new ones: what waits for its turn would outlive the backend. */
+export function endAllGroups(): void {
+  mayStart = false;
   for (const child of running) killGroup(child);
 }

@@ -2,21 +2,16 @@ import { stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import type { ProjectArtifactInfo } from '../../shared/projects/records';
 import { isPlainObject } from '../../shared/settings/plainObjects';
+import { normalizeTargetCwd } from '../model/manifest/targetCwd';
 import { resolveContainedPath } from '../paths/containment';
 import { sha256File } from '../paths/digest';
 import { rememberPerFile } from '../paths/fileMemory';
 import { isFile, isFolder } from '../paths/fileTests';
 import { manifestEntries } from './manifestEntries';
 
-type NormalizeCwd = (cwd: unknown) => string;
-
 /** The built program of a project, as its manifest names it or where the stacks put it. */
-export async function _inspect_project_artifact(
-  folder: string,
-  lang: string,
-  normalizeCwd: NormalizeCwd,
-): Promise<ProjectArtifactInfo> {
-  const file = declaredArtifact(folder, normalizeCwd) ?? usualArtifacts(folder, lang).find(isFile);
+export async function _inspect_project_artifact(folder: string, lang: string): Promise<ProjectArtifactInfo> {
+  const file = declaredArtifact(folder) ?? usualArtifacts(folder, lang).find(isFile);
   const content = file && (await contentOf(file)?.catch(() => undefined));
   return file && content
     ? {
@@ -33,10 +28,10 @@ const contentOf = rememberPerFile(async (file) => {
   return { size, sha256: await sha256File(file) };
 });
 
-function declaredArtifact(folder: string, normalizeCwd: NormalizeCwd): string | undefined {
+function declaredArtifact(folder: string): string | undefined {
   for (const target of manifestEntries(folder)) {
     if (!isPlainObject(target) || typeof target.host_artifact !== 'string' || !target.host_artifact) continue;
-    const base = join(folder, normalizeCwd(target.cwd));
+    const base = join(folder, normalizeTargetCwd(target.cwd));
     const names = [target.host_artifact];
     if (process.platform === 'win32' && !target.host_artifact.endsWith('.exe')) {
       names.push(`${target.host_artifact}.exe`);

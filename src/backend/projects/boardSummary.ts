@@ -1,3 +1,4 @@
+import type { UiText } from '../../shared/language/authoredText';
 import { REFERENCE_BOARD_PROFILE } from '../../shared/projects/defaults';
 
 export interface BoardConnection {
@@ -6,7 +7,7 @@ export interface BoardConnection {
   ssh_target: string | null;
   silicon_gp_sr1_verified?: boolean;
   model?: string;
-  error?: string;
+  error?: UiText;
 }
 
 export interface UsbProbeResult {
@@ -33,6 +34,9 @@ export interface ConnectedBoardSummary {
   peripherals: readonly string[];
   usb: UsbProbeResult;
 }
+
+/** Sums up what is known of the board: the given findings, or the last ones. */
+export type SummarizeBoard = (connection?: BoardConnection, usb?: UsbProbeResult) => ConnectedBoardSummary;
 
 export interface BoardState {
   connection: BoardConnection;

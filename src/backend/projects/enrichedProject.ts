@@ -44,9 +44,7 @@ export async function enrichProject(project: StudioProject, context: EnrichmentC
     skill_update_available: skillVersion !== latestSkillVersion,
     agents_md_ready: exists && hasInstructions(path),
     doc_manifest: (exists && parsedJson(join(path, '.agents', 'doc-manifest.json'))) || null,
-    artifact: exists
-      ? await _inspect_project_artifact(path, lang, model.normalizeTargetCwd)
-      : { ready: false },
+    artifact: exists ? await _inspect_project_artifact(path, lang) : { ready: false },
     targets,
     deployment_settings: deploymentSettings(targets[0]),
     protected: project.builtin === true || (exists && isProtectedFolder(path, model)),

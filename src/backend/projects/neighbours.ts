@@ -203,7 +203,6 @@ export interface ProjectModel {
   ): Promise<ScaffoldResult>;
   /** The targets that a folder's deploy manifest declares. */
   readTargets(folder: string): ProjectTargetSpec[];
-  normalizeTargetCwd(cwd: unknown): string;
   isValidTargetCwd(cwd: unknown): boolean;
   /** The first source files of a folder, in a settled order. */
   sourceFiles(folder: string, limit: number): Promise<string[]>;
@@ -268,5 +267,5 @@ export interface BoardDeploy {
     app_id?: string;
     target_bin_path?: string;
     mode: string;
-  }): Promise<{ ok: boolean; error?: string; deployed_applications?: DeployedApplication[] }>;
+  }): Promise<{ ok: boolean; error?: UiText; deployed_applications?: DeployedApplication[] }>;
 }

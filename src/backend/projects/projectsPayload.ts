@@ -5,6 +5,7 @@ import {
   _offline_board_summary,
   type BoardWatch,
   type ConnectedBoardSummary,
+  type SummarizeBoard,
   summarizeBoard,
 } from './boardSummary';
 import { catalogPayload } from './catalogPayload';
@@ -57,7 +58,7 @@ export class ProjectsPayload {
   /** The board's live state, which windows of board work ask for all the time. */
   async liveConnection() {
     const { connection, usb } = this.board.state();
-    const board = this.connectedBoard();
+    const board = this.connectedBoard(connection, usb);
     const { state } = await readableState();
     return {
       ok: true,
@@ -81,9 +82,15 @@ export class ProjectsPayload {
     return _offline_board_summary(this.catalogs.profilePeripherals());
   }
 
-  connectedBoard(): ConnectedBoardSummary {
-    return summarizeBoard(this.board.state(), this.catalogs.profilePeripherals());
+  connectedBoard(...found: Parameters<SummarizeBoard>): ConnectedBoardSummary {
+    return (backendState.getConnectedBoardSummaryOverride ?? this._get_connected_board_summary)(...found);
   }
+
+  readonly _get_connected_board_summary: SummarizeBoard = (connection, usb) => {
+    const last = this.board.state();
+    const state = { connection: connection ?? last.connection, usb: usb ?? last.usb };
+    return summarizeBoard(state, this.catalogs.profilePeripherals());
+  };
 
   private compatibility(project: StudioProject, board: ConnectedBoardSummary): BoardCompatibility {
     return _evaluate_board_compatibility(project, board, {

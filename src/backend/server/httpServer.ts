@@ -59,7 +59,8 @@ function createStudioHttpServer(router: Router): Server {
   });
   server.on('upgrade', (_request, socket) => {
     socket.on('error', () => socket.destroy());
-    socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
+    // A client may keep its side open, which would hold up the end of the server.
+    socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n', () => socket.destroy());
   });
   return server;
 }

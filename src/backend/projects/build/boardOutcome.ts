@@ -76,7 +76,7 @@ async function deployService(product: Product, sshTarget: string, { board }: Nee
     exit_code: deploy.ok ? 0 : 1,
     ssh_target: sshTarget,
     stdout: `Service deployed and running (PID ${application.pid ?? 'active'})`,
-    stderr: deploy.error ?? '',
+    stderr: String(deploy.error ?? ''),
     hardware_verification: { service_pid: application.pid, oracle_passed: application.ok },
   };
 }

@@ -30,7 +30,7 @@ export async function build_and_deploy_studio_project(body: JsonObject, services
     if (!job.builtin) await renewHarness(job, services);
     const started = Date.now();
     await mkdir(join(job.folder, 'target'), { recursive: true });
-    const target = findManifestTarget(job, trimmed(body.target_id) || trimmed(body.app_id), services.model);
+    const target = findManifestTarget(job, trimmed(body.target_id) || trimmed(body.app_id));
     if (target && !target.buildCommand) refuse(uiMessage('ui.c6d8c6f41856'));
 
     const build = await runBuild(job, target, services);

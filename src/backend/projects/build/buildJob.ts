@@ -4,10 +4,10 @@ import type { StudioProject } from '../../../shared/projects/records';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
 import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
+import { normalizeTargetCwd } from '../../model/manifest/targetCwd';
 import { Refusal } from '../../refusal';
 import { trimmed, word } from '../../requestValues';
 import { manifestEntries } from '../manifestEntries';
-import type { ProjectModel } from '../neighbours';
 import { findProject, presentFolder } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
 import { changeStudioState, load_studio_state } from '../projectStore';
@@ -73,7 +73,6 @@ export async function findBuildJob(body: JsonObject, { rules }: ProjectServices)
 export function findManifestTarget(
   { folder, builtin, imported, desktop }: BuildJob,
   wantedId: string,
-  model: Pick<ProjectModel, 'normalizeTargetCwd'>,
 ): ManifestTarget | undefined {
   if (builtin && !imported && !desktop) return undefined;
   const entries = manifestEntries(folder);
@@ -85,7 +84,7 @@ export function findManifestTarget(
     id: text(entry.id) || undefined,
     buildCommand: text(entry.build_cmd),
     hostArtifact: text(entry.host_artifact),
-    cwd: model.normalizeTargetCwd(entry.cwd),
+    cwd: normalizeTargetCwd(entry.cwd),
     mode: text(entry.mode),
     boardPath: text(entry.target_bin_path),
   };

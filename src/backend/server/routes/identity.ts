@@ -1,5 +1,5 @@
 import { realpath } from 'node:fs/promises';
-import { uiMessage } from '../../../shared/language/authoredText';
+import { notAvailable } from '../../absentParts';
 import { backendState } from '../../context';
 import { json } from '../answers';
 import type { RouteTable } from '../router';
@@ -9,5 +9,5 @@ export const identityRoutes: RouteTable = {
   'GET /api/apps/gui-preview-meta': async ({ search }) =>
     search === ''
       ? json({ ok: true, project_dir: await realpath(backendState.ROOT) })
-      : json({ ok: false, error_code: 'not_available', error: uiMessage('ui.d61ada897301') }),
+      : json(notAvailable('preview')),
 };
