@@ -9,6 +9,8 @@ import { claimInstance } from './desktop/singleInstance';
 
 // Work that nobody waits for may fail; it must not take the terminals with it.
 process.on('unhandledRejection', (error) => console.error('[Core]', error));
+// The terminal of the start may be closed: then nobody reads what is told, and the pages still have to save.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
 
 export const launch = readLaunch(dirname(fileURLToPath(import.meta.url)));
 export const userData = openUserDataFolder(launch.profile, launch.env);

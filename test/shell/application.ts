@@ -37,8 +37,9 @@ export class Application {
         WAYLAND_DISPLAY: '',
         ...this.environment,
       },
-      stdio: ['ignore', 'ignore', 'pipe'],
+      stdio: ['ignore', 'pipe', 'pipe'],
     });
+    core.stdout.resume();
     core.stderr.on('data', (part) => {
       this.complaints += part;
     });

@@ -1,3 +1,4 @@
+import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -21,24 +22,33 @@ afterEach(async () => {
 /** The page must be at rest: the browser gives a busy one half a second for its last words. */
 const saveAtTheEnd = (page: Page) =>
   page.evaluate(`new Promise((idle) => {
-    addEventListener('pagehide', () => codingArea.markTourSeen('the last save'));
+    addEventListener('pagehide', () => {
+      console.log('That is all.');
+      codingArea.markTourSeen('the last save');
+    });
     requestIdleCallback(idle);
   })`);
 
-it.each(['the window is closed', 'the application is told to end'])(
-  'saves once more when %s',
-  async (how) => {
-    const core = await application.launch();
-    const page = await application.page('kest-arm');
-    await saveAtTheEnd(page);
-    const exited = once(core, 'exit');
-    if (how.includes('window')) await page.close();
-    else core.kill('SIGTERM');
-    expect(await exited).toEqual([0, null]);
-    const saved = readFileSync(join(application.userData, 'coding-area-workspace.json'), 'utf8');
-    expect(saved).toContain('the last save');
-  },
-);
+it.each<[string, (core: ChildProcess, page: Page) => unknown]>([
+  ['the window is closed', (_core, page) => page.close()],
+  ['the application is told to end', (core) => core.kill('SIGTERM')],
+  [
+    'the terminal that it was started in is closed',
+    (core) => {
+      core.stdout?.destroy();
+      core.kill('SIGHUP');
+    },
+  ],
+])('saves once more when %s', async (_, end) => {
+  const core = await application.launch();
+  const page = await application.page('kest-arm');
+  await saveAtTheEnd(page);
+  const exited = once(core, 'exit');
+  await end(core, page);
+  expect(await exited).toEqual([0, null]);
+  const saved = readFileSync(join(application.userData, 'coding-area-workspace.json'), 'utf8');
+  expect(saved).toContain('the last save');
+});
 
 it('starts anew for a launch that comes while it ends', async () => {
   const core = await application.launch();
