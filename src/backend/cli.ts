@@ -1,7 +1,9 @@
-import { realpathSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { runSetupCli } from './commandLine/runSetupCli';
 import { readEnvironment } from './context';
+import { resolveRealPath } from './model/discovery/realPath';
+
+export { createSetupProjectFacade } from './facade/createSetupProjectFacade';
 
 if (isStartedAsProgram() && !readEnvironment('KEST_SKIP_CLI_AUTORUN')) {
   runSetupCli(process.argv.slice(2)).then(
@@ -18,5 +20,5 @@ if (isStartedAsProgram() && !readEnvironment('KEST_SKIP_CLI_AUTORUN')) {
 /** False when a script loads this file as a library. */
 function isStartedAsProgram(): boolean {
   const script = process.argv[1];
-  return script !== undefined && realpathSync(script) === realpathSync(fileURLToPath(import.meta.url));
+  return script !== undefined && resolveRealPath(script) === resolveRealPath(fileURLToPath(import.meta.url));
 }

@@ -7,6 +7,7 @@ import type { OneShotServices } from './commandLine/oneShot';
 import type { SetupStatus } from './commandLine/setupReport';
 import { debugRuntime } from './debug/debugRuntime';
 import { detachedPrograms } from './host/detachedProcesses';
+import type { HarnessCatalogs } from './model/injection/harnessCatalogs';
 import { createInjectionModel } from './model/injectionModel';
 import { createInspectionModel } from './model/inspectionModel';
 import { projectRules } from './model/rules/projectRules';
@@ -25,6 +26,7 @@ import type { RunningPrograms } from './server/routes/shutdown';
 import { unavailableRoutes } from './server/routes/unavailable';
 
 export interface BackendServices extends OneShotServices {
+  catalogs: HarnessCatalogs;
   rules: ProjectRules;
   payload: ProjectsPayload;
   programs: OneShotServices['programs'] & RunningPrograms;
@@ -50,6 +52,7 @@ export function createServices(): BackendServices {
     boards: new Turns(),
   });
   return {
+    catalogs,
     rules,
     model,
     payload,

@@ -9,7 +9,7 @@ import { rememberPerFile } from '../paths/fileMemory';
 import { isFile, isFolder } from '../paths/fileTests';
 import { _inspect_project_artifact } from './artifact';
 import type { ProjectModel, ProjectRules, StackGroups } from './neighbours';
-import { readRunRecord } from './runRecord';
+import { _parse_run_record } from './runRecord';
 import { _detect_project_lang } from './stackGuess';
 import { CURRENT_SKILL_VERSION } from './studioState';
 
@@ -48,7 +48,7 @@ export async function enrichProject(project: StudioProject, context: EnrichmentC
     targets,
     deployment_settings: deploymentSettings(targets[0]),
     protected: project.builtin === true || (exists && isProtectedFolder(path, model)),
-    run_report: await readRunRecord(project.latest_run_record),
+    run_report: await _parse_run_record(project.latest_run_record),
   };
 }
 

@@ -1,7 +1,7 @@
 import type { JsonObject } from '../../shared/settings/records';
 import { answerRefusals } from '../refusal';
 import { type BuildServices, build_and_deploy_studio_project } from './build/buildDeploy';
-import { download_catalog_item_async } from './downloads/downloadItem';
+import { download_catalog_item, download_catalog_item_async } from './downloads/downloadItem';
 import { type DownloadServices, sync_studio_remote_catalog } from './downloads/syncCatalog';
 import { add_studio_project } from './operations/addProject';
 import { change_studio_project_lang } from './operations/changeStack';
@@ -22,6 +22,7 @@ const OPERATIONS = {
   update_studio_settings,
   build_and_deploy_studio_project,
   sync_studio_remote_catalog,
+  download_catalog_item,
   download_catalog_item_async,
 };
 

@@ -9,7 +9,7 @@ import { _offline_board_summary, BoardWatch, summarizeBoard } from './boardSumma
 import { _evaluate_board_compatibility } from './compatibility';
 import { createProjectsWorld, type ProjectsWorld } from './projectServices.fixture';
 import { changeStudioState } from './projectStore';
-import { _parse_run_record } from './runRecord';
+import { summarizeRunRecord } from './runRecord';
 import { _detect_project_lang } from './stackGuess';
 
 let world: ProjectsWorld;
@@ -138,7 +138,7 @@ test.each([
   ['fail, 2 of 3 passed', 'fail, 2 of 3 passed'],
   ['`fail`', '`fail`'],
 ])('a run record whose result says %j has the verdict %j', (result, verdict) => {
-  const record = _parse_run_record(
+  const record = summarizeRunRecord(
     'r.md',
     `# Hardware run record: LED\r\n\r\nBlinks.\nMore.\n\n| Field | Value |\n| --- | --- |\n| Date, time, timezone | \`2026-11-02 – noon\` |\n| Result: pass, fail, unknown | ${result} |\n`,
   );

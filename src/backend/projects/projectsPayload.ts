@@ -92,7 +92,7 @@ export class ProjectsPayload {
     return summarizeBoard(state, this.catalogs.profilePeripherals());
   };
 
-  private compatibility(project: StudioProject, board: ConnectedBoardSummary): BoardCompatibility {
+  compatibility(project: StudioProject, board: ConnectedBoardSummary): BoardCompatibility {
     return _evaluate_board_compatibility(project, board, {
       isDesktopTarget: this.rules.isDesktopTarget,
       profilePeripherals: (id) => this.catalogs.profilePeripherals(id),

@@ -4,15 +4,15 @@ import type { RunRecordSummary } from '../../shared/projects/records';
 import { backendState } from '../context';
 
 /** What a hardware run record under the resources root says; nothing when there is no such record. */
-export async function readRunRecord(relPath: string | undefined): Promise<RunRecordSummary | null> {
+export async function _parse_run_record(relPath: string | undefined): Promise<RunRecordSummary | null> {
   if (!relPath) return null;
   const path = resolve(backendState.ROOT, relPath);
   if (relative(backendState.ROOT, path).startsWith('..')) return null;
   const text = await readFile(path, 'utf8').catch(() => undefined);
-  return text === undefined ? null : _parse_run_record(relPath, text);
+  return text === undefined ? null : summarizeRunRecord(relPath, text);
 }
 
-export function _parse_run_record(relPath: string, markdown: string): RunRecordSummary {
+export function summarizeRunRecord(relPath: string, markdown: string): RunRecordSummary {
   const record: RunRecordSummary = {
     rel_path: relPath,
     title: 'Hardware Run Record',

@@ -96,7 +96,7 @@ function tokenMatches(request: Pick<GateRequest, 'headers'>, name: string, expec
   return expected.length > 0 && provided.length === expected.length && timingSafeEqual(provided, expected);
 }
 
-function isPreviewAssetGetRequest(request: GateRequest): boolean {
+export function isPreviewAssetGetRequest(request: GateRequest): boolean {
   return isRead(request) && getRequestPath(request).startsWith(PREVIEW_ASSETS);
 }
 

@@ -15,6 +15,7 @@ import { Router, type RouteTable } from './router';
 const JSON_TYPE = 'application/json; charset=utf-8';
 
 export interface BackendServer {
+  server: Server;
   port: number;
   /** Without a final slash. */
   url: string;
@@ -40,6 +41,7 @@ export async function startStudioBackendServer(
   const address = server.address();
   const boundPort = address !== null && typeof address === 'object' ? address.port : port;
   return {
+    server,
     port: boundPort,
     url: `http://${host}:${boundPort}`,
     close: () =>
@@ -50,9 +52,10 @@ export async function startStudioBackendServer(
   };
 }
 
-function createStudioHttpServer(router: Router): Server {
+/** A server that does not listen yet. */
+export function createStudioHttpServer(router: Router): Server {
   const server = createServer({ requireHostHeader: false }, (request, response) => {
-    handle(router, request, response).catch((error) => {
+    handleStudioHttpRequest(router, request, response).catch((error) => {
       if (!(error instanceof RequestAborted)) console.error(error);
       response.destroy();
     });
@@ -65,7 +68,11 @@ function createStudioHttpServer(router: Router): Server {
   return server;
 }
 
-async function handle(router: Router, request: IncomingMessage, response: ServerResponse): Promise<void> {
+export async function handleStudioHttpRequest(
+  router: Router,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
   if (!isAllowedStudioHttpRequest(request)) {
     const refusal = { ok: false, error: 'Forbidden cross-origin or non-loopback request' };
     response.writeHead(403, { 'Content-Type': JSON_TYPE }).end(JSON.stringify(refusal));

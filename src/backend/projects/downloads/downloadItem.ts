@@ -17,12 +17,11 @@ export async function download_catalog_item_async(
 ): Promise<object> {
   const { resources, catalogs } = services;
   const id = trimmed(body.id);
-  const type = trimmed(body.type) || trimmed(body.category);
   const { settings } = await load_studio_state();
   const server = resources.serverOf(trimmed(body.server_url) || settings.download_server_url);
-  if (!server) return _download_catalog_item(id, type, services);
+  if (!server) return download_catalog_item(body, services);
 
-  const category = await categoryOf(type, id, catalogs);
+  const category = await categoryOf(typeOf(body), id, catalogs);
   const isOwnSkill = id === '' || id === 'all' || id.startsWith('tool.');
   if (category === 'skills' && isOwnSkill) return syncAllProjects(services);
 
@@ -37,6 +36,13 @@ export async function download_catalog_item_async(
   if (category === 'docs') return installDocument(id, fetched.data, services);
   return installSkill(id, fetched.data, services);
 }
+
+/** Installs one item from what the catalogs already hold. */
+export function download_catalog_item(body: JsonObject, services: DownloadServices): Promise<object> {
+  return _download_catalog_item(trimmed(body.id), typeOf(body), services);
+}
+
+const typeOf = (body: JsonObject) => trimmed(body.type) || trimmed(body.category);
 
 async function installSkill(itemId: string, bundle: JsonObject, services: DownloadServices) {
   const stored = await services.resources.saveSkill(bundle);

@@ -32,7 +32,6 @@ export const hubPageRoutes: RouteTable = {
 
 /** The page with the names and run modes of the stacks, which its scripts need at once. */
 export function renderSetupHtmlPage(): Answer {
-  const page = readFileSync(join(PAGE_FOLDER, 'index.html'), 'utf8');
   const tables = {
     __STACK_LABELS__: withLanguageMetadata(LABELS),
     __STACK_EXEC_MODES_JSON__: STACK_EXEC_MODES,
@@ -41,9 +40,14 @@ export function renderSetupHtmlPage(): Answer {
     Object.entries(tables).reduce(
       // A function, because a "$" in a text would mean something otherwise.
       (text, [placeholder, table]) => text.replace(placeholder, () => JSON.stringify(table)),
-      page,
+      readPageMarkup(),
     ),
   );
+}
+
+/** The page as it was built, with places for what only the backend knows. */
+export function readPageMarkup(): string {
+  return readFileSync(join(PAGE_FOLDER, 'index.html'), 'utf8');
 }
 
 const file = (path: string, type: string, headers?: Answer['headers']): Answer => ({

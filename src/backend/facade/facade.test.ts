@@ -1,0 +1,42 @@
+import { existsSync, mkdtempSync, realpathSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { backendState } from '../context';
+import { createSetupProjectFacade } from './createSetupProjectFacade';
+
+const folder = realpathSync(mkdtempSync(join(tmpdir(), 'facade-')));
+const { ROOT } = backendState;
+const facade = createSetupProjectFacade();
+afterAll(() => {
+  facade.ROOT = ROOT;
+  rmSync(folder, { recursive: true });
+});
+
+test('a script works in the places that it names, with the board that it knows', async () => {
+  facade.ROOT = folder;
+  facade.DEFAULT_PROJECTS_DIR = join(folder, 'mine');
+  expect(facade.STUDIO_STATE_FILE).toBe(join(folder, 'artifacts/studio-state.json'));
+  await facade.add_studio_project({ name: 'A', lang: 'c', target_profile: facade.DESKTOP_PROFILE_ID });
+  expect(existsSync(join(folder, 'mine/a/src/main.c'))).toBe(true);
+
+  const own = facade._get_connected_board_summary;
+  facade._get_connected_board_summary = () => ({ ...own(), connected: true, model: 'Mine' });
+  expect(await facade.get_live_connection_payload()).toMatchObject({ connected_board: { model: 'Mine' } });
+  facade._get_connected_board_summary = own;
+  expect(backendState.getConnectedBoardSummaryOverride).toBeUndefined();
+});
+
+test('a script serves the routes; the end of the backend is its own business', async () => {
+  process.env.KEST_SHUTDOWN_TOKEN = 'end';
+  const { server, url } = await facade.startStudioBackendServer(0);
+  const ended = new Promise<void>((resolve) => {
+    facade.registerBackendShutdownHandler(() => server.close(() => resolve()));
+  });
+  await fetch(`${url}/api/shutdown`, {
+    method: 'POST',
+    headers: { 'X-Kest-Shutdown-Token': 'end', Connection: 'close' },
+  });
+  delete process.env.KEST_SHUTDOWN_TOKEN;
+  await ended;
+});

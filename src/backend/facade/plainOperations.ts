@@ -1,0 +1,103 @@
+// What scripts can call or read as it is: it needs nothing but its arguments.
+
+export { DESKTOP_PROFILE_ID } from '../../shared/projects/defaults';
+// Catalog data
+export { SERVER_DOWNLOAD_CATALOG } from '../catalog/builtin/builtinCatalog';
+export { FEATURE_MODULES } from '../catalog/builtin/featureModules';
+// Catalog
+export { resolveContainedDocDestination } from '../catalog/documents/documentPlace';
+export { selected_documents } from '../catalog/documents/selectDocuments';
+export { _compare_doc_versions } from '../catalog/documents/versions';
+export { readDownloadedBoardProfilesFromDisk } from '../catalog/downloads/downloadedProfiles';
+export { readDownloadedSkillsMetaFromDisk } from '../catalog/downloads/downloadedSkills';
+export { saveDownloadedSkillBundleToDisk } from '../catalog/downloads/saveSkillBundle';
+export { _get_profile_peripherals, get_merged_hardware_profiles } from '../catalog/merged/hardwareProfiles';
+export { get_merged_skills_catalog } from '../catalog/merged/skills';
+export { _resolve_hardware_profile_snapshot } from '../catalog/profileSnapshot';
+export { isSafeCatalogId, isSafeDocRelPath } from '../catalog/safeNames';
+export { loadRemoteCatalogCache, saveRemoteCatalogCache } from '../catalog/source/catalogCache';
+export {
+  isLocalPackageSource,
+  readLocalPackageCatalog,
+  readLocalPackageResource,
+} from '../catalog/source/packageFolder';
+export { fetchServerCatalogRemote, fetchServerResourceRemote } from '../catalog/source/resourceServer';
+export { LOCAL_PACKAGE_SOURCE_URL, normalizeServerBaseUrl } from '../catalog/source/serverAddress';
+// Debug runtime
+export { _strip_ansi_and_redact } from '../debug/cleanOutput';
+export { clean_debug_runtime } from '../debug/context/cleanContext';
+export { read_or_collect_debug_context } from '../debug/context/readContext';
+export { write_debug_context } from '../debug/context/writeContext';
+// Templates
+export { NATIVE_CRASH_SHIM_C } from '../debug/crashShim/crashShim';
+export { _describe_exit_signal, _exit_code_from_spawn } from '../debug/exitCodes';
+export { _read_bounded_file_tail } from '../debug/runtime/logTail';
+export { detectProjectLangLocal, lookupProjectMetaSafe } from '../debug/runtime/projectFacts';
+export { _ensure_debug_runtime_dir, debug_runtime_rel } from '../debug/runtime/runtimeFolder';
+export { _reap_detached_procs, _spawn_bounded_log_process } from '../host/detachedProcesses';
+// Studio store
+export { formatNowHms, formatNowYmd, formatNowYmdHms } from '../localTime';
+
+// Project inspector
+export { discoverTargetsInDirectory } from '../model/discovery/discoverTargets';
+export { _is_kest_repo_root } from '../model/discovery/ownSourceTree';
+export { resolveRealPath } from '../model/discovery/realPath';
+export { _iter_project_source_files } from '../model/discovery/sourceWalk';
+export { DESKTOP_STARTER_AGENTS_MD, STARTER_AGENTS_MD } from '../model/harness/agentsTemplate';
+export {
+  _merge_marker_block,
+  _merge_marker_block_file,
+  HARNESS_MARKER_BEGIN,
+  HARNESS_MARKER_END,
+} from '../model/harness/markerBlock';
+export { STARTER_CARGO_CONFIG } from '../model/injection/cargoConfig';
+// Project injector
+export { _generate_cmake_toolchain_content } from '../model/injection/cmakeToolchain';
+export { pick_directory_native } from '../model/inspection/pickDirectory';
+export { inferDefaultRunCmd } from '../model/manifest/defaultRunCommand';
+export { normalizeProjectTargetSpec } from '../model/manifest/normalizeTarget';
+export { _read_existing_deploy_apps, _read_existing_deploy_targets } from '../model/manifest/readManifest';
+export { isValidTargetCwd, normalizeTargetCwd } from '../model/manifest/targetCwd';
+export { serializeTargetEntry } from '../model/manifest/targetEntry';
+export { isValidTargetId } from '../model/manifest/targetIds';
+export { writeDeployManifest } from '../model/manifest/writeManifest';
+export {
+  _allowed_exec_modes,
+  _normalize_exec_mode,
+  BOARD_EXEC_MODES,
+  DESKTOP_EXEC_MODES,
+} from '../model/rules/execModes';
+export {
+  _infer_project_type,
+  _is_desktop_target,
+  DESKTOP_ABIS,
+  DESKTOP_TEMPLATE_ID,
+  PROJECT_TYPES,
+} from '../model/rules/projectTypes';
+export {
+  ALL_SUPPORTED_LANGS,
+  BACKEND_STACK_LANGS,
+  BSP_STACK_LANGS,
+  DESKTOP_STACK_LANGS,
+  STACK_EXEC_MODES,
+} from '../model/rules/stacks';
+export { buildGoApiStarterMain } from '../model/scaffold/goApiStarter';
+export * from '../model/starters/sources';
+export { _inspect_project_artifact } from '../projects/artifact';
+export { _slugify } from '../projects/projectIds';
+export { load_studio_state } from '../projects/projectStore';
+export { _parse_run_record } from '../projects/runRecord';
+export { _detect_project_lang, hasDtsFiles } from '../projects/stackGuess';
+export { _default_studio_state } from '../projects/studioState';
+export { _unknown_stack_warning } from '../projects/unknownStack';
+
+// HTTP server
+export {
+  getRequestPath,
+  hasValidLocalClientToken,
+  isAllowedStudioHttpRequest,
+  isPreviewAssetGetRequest,
+  isTrustedBackendOrigin,
+  parseStrictLoopbackHostHeader,
+} from '../server/gate';
+export { MAX_STUDIO_JSON_BODY_BYTES, readBodyJson } from '../server/requestBody';
