@@ -52,7 +52,7 @@ export function ServerCatalog({ sync }: { sync: CatalogSync }) {
         <h4>{t('ui.d1413500df9f')}</h4>
         <ul id="dlProfilesBox">
           {catalog?.hardware_profiles.map((row) => (
-            <ItemRow key={row.id} row={row} state={installedText(row, t('ui.f8b32f4e92bd'))}>
+            <ItemRow key={row.id} row={row} state={<InstalledTag row={row} />}>
               <DownloadButton type="hardware_profiles" row={row} sync={sync} />
             </ItemRow>
           ))}
@@ -65,7 +65,7 @@ export function ServerCatalog({ sync }: { sync: CatalogSync }) {
         )}
         <ul id="dlDocsBox">
           {catalog?.documentation_library.map((row) => (
-            <ItemRow key={idOf(row)} row={row} state={installedText(row, t('ui.f8b32f4e92bd'))}>
+            <ItemRow key={idOf(row)} row={row} state={<InstalledTag row={row} />}>
               <DownloadButton type="documentation_library" row={row} sync={sync} />
             </ItemRow>
           ))}
@@ -75,7 +75,7 @@ export function ServerCatalog({ sync }: { sync: CatalogSync }) {
         <h4>{t('ui.47fa1ac7c9c1')}</h4>
         <ul id="dlSkillsToolsBox">
           {catalog?.skills_and_tools.map((row) => (
-            <ItemRow key={idOf(row)} row={row} state={skillState(row)}>
+            <ItemRow key={idOf(row)} row={row} state={<SkillState row={row} />}>
               <DownloadButton type="skills_and_tools" row={row} sync={sync} />
             </ItemRow>
           ))}
@@ -106,14 +106,14 @@ function ItemRow({ row, state, children }: ItemRowProps) {
 const idOf = (row: CatalogRow) => row.id ?? row.doc_id ?? '';
 const versionOf = (row: CatalogRow) => row.latest_version ?? row.version ?? '1.0.0';
 
-function installedText({ installed }: CatalogRow, text: string): ReactNode {
-  return installed ? <Tag tone="ok">{text}</Tag> : <Tag>{t('ui.5569a4e0a4ce')}</Tag>;
+function InstalledTag({ row }: { row: CatalogRow }) {
+  return row.installed ? <Tag tone="ok">{t('ui.f8b32f4e92bd')}</Tag> : <Tag>{t('ui.5569a4e0a4ce')}</Tag>;
 }
 
-function skillState(row: CatalogRow): ReactNode {
+function SkillState({ row }: { row: CatalogRow }) {
   const { installed, installed_version: local = '' } = row;
   const latest = versionOf(row);
-  if (!installed) return installedText(row, '');
+  if (!installed) return <InstalledTag row={row} />;
   if (local === latest) return <Tag tone="ok">{t('ui.71de989dd897', { p0: latest })}</Tag>;
   return (
     <>

@@ -42,6 +42,11 @@ export function useCatalogSync(): CatalogSync {
         setResult({ ok: false, text: t('ui.674939215982', { error: answer.error }) });
         return;
       }
+      if (answer.failed_projects) {
+        const projects = answer.failed_projects.map(({ id, error }) => `${id} (${error})`).join(', ');
+        setResult({ ok: false, text: t('ui.207c601bcd32', { projects }) });
+        return;
+      }
       const { version = '', sha256 = '' } = answer.downloaded_doc ?? answer.downloaded_skill ?? {};
       setResult({ ok: true, text: success(version, sha256.slice(0, 12)) });
     },

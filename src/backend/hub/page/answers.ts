@@ -27,7 +27,11 @@ export interface Answers extends BoardAnswers, LibraryAnswers {
   };
   'POST /api/settings': ProjectsPayload;
   'POST /api/license/sync-catalog': ProjectsPayload;
-  'POST /api/downloads': ProjectsPayload & Partial<Record<'downloaded_doc' | 'downloaded_skill', Download>>;
+  'POST /api/downloads': ProjectsPayload &
+    Partial<Record<'downloaded_doc' | 'downloaded_skill', Download>> & {
+      /** What has been installed did not reach these. */
+      failed_projects?: { id: string; error: string }[];
+    };
 }
 
 export interface ProjectsPayload extends Omit<EnrichedProjectsPayload, 'ok' | 'catalog'> {
