@@ -102,8 +102,9 @@ export async function verifyStagingTreeNoEscapingSymlinks(
 }
 
 function runTar(args: string[], timeout: number): Promise<CommandResult> {
-  // Under the C locale tar escapes names that are not ASCII, and the names would no longer match.
-  return runCommand(['tar', ...args], { timeout, env: { ...process.env, LC_ALL: 'C.UTF-8' } });
+  // Under the C locale tar escapes names that are not ASCII, and the names would no longer match. Macs have no C.UTF-8.
+  const LC_ALL = process.platform === 'darwin' ? 'en_US.UTF-8' : 'C.UTF-8';
+  return runCommand(['tar', ...args], { timeout, env: { ...process.env, LC_ALL } });
 }
 
 function checkMembers(members: string[], topDir?: string): string | undefined {
