@@ -2,15 +2,9 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it } from 'vitest';
 import { type BackendOptions, BackendProcess } from './backendProcess';
 import { pickFreeTcpPort } from './loopbackPorts';
-
-// On a loaded machine a child may need longer for its first step than users are kept waiting.
-vi.mock('node:timers/promises', async (importOriginal) => {
-  const { setTimeout: wait } = await importOriginal<typeof import('node:timers/promises')>();
-  return { setTimeout: (milliseconds: number) => wait(5 * milliseconds) };
-});
 
 let root: string;
 let started: BackendProcess[];
@@ -108,7 +102,7 @@ it('goes on with another port when the child loses its own', async () => {
 it('gives the windows no token for a stranger’s port when no child stays', async () => {
   const backend = backendWith({ failing: 3 });
   await backend.ensureSetupBackendRunning();
-  expect([starts().length, backend.clientToken, backend.needsShutdown()]).toEqual([3, '', false]);
+  expect([starts().length, backend.clientToken]).toEqual([3, '']);
 });
 
 it('uses a backend that runs already, when it lets the windows in', async () => {

@@ -80,10 +80,6 @@ export class BackendProcess {
     return this.#starting;
   }
 
-  needsShutdown(): boolean {
-    return this.#own !== undefined || this.#adopted || this.#starting !== undefined;
-  }
-
   /** Ends the own child; a backend that others use only ends what it runs for this workbench. */
   shutdownSetupBackendGracefully(): Promise<void> {
     this.#shutdown ??= this.#shutDown();
@@ -118,7 +114,7 @@ export class BackendProcess {
       }
       if (await isTcpPortFree(port)) yield port;
     }
-    yield (await pickFreeTcpPort()) ?? this.#port;
+    for (;;) yield (await pickFreeTcpPort()) ?? this.#port;
   }
 
   async #answers(port: number): Promise<boolean> {

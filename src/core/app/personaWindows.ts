@@ -125,6 +125,7 @@ export class PersonaWindows implements WindowEventsOut {
     this.#becomeMain(opened);
     this.#follow(opened);
     this.parts.serve(opened);
+    console.log(`[Window ${persona}] Opened "${window.title}" at ${JSON.stringify(bounds)}`);
     return opened;
   }
 
