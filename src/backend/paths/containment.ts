@@ -1,5 +1,6 @@
 import { lstatSync, realpathSync } from 'node:fs';
 import { basename, dirname, isAbsolute, join, relative, resolve } from 'node:path';
+import { isMissing } from '../../node/readIfThere';
 import { isFile } from './fileTests';
 
 export interface ContainmentOptions {
@@ -82,8 +83,4 @@ function isLinkOrUnreadable(path: string): boolean {
 /** File systems that do not tell ".ENV" from ".env" open the same file for both. */
 function isSensitiveName(name: string): boolean {
   return /^(\.git|\.env|\.env\..*)$/i.test(name);
-}
-
-function isMissing(error: unknown): boolean {
-  return error instanceof Error && 'code' in error && error.code === 'ENOENT';
 }
