@@ -15,8 +15,11 @@ export class BoundedLogProcess {
     private readonly pump: ChildProcess,
     readonly statusFile: string,
   ) {
-    // Its last report may come after everybody has stopped waiting for it.
-    pump.once('exit', () => this.exitCode !== null && this.cleanupStatusFiles());
+    // Its last report is read, also when nobody asks any more, and not left behind.
+    pump.once('exit', () => {
+      this.poll();
+      this.cleanupStatusFiles();
+    });
   }
 
   /** The program's process id; the pump's until the program's is known. */
@@ -62,7 +65,8 @@ export class BoundedLogProcess {
     }
     const group = this.pumpPid;
     if (pids.length === 0 || group === null || send(-group, signal)) return;
-    for (const pid of pids) send(pid, signal);
+    // Without the pump the id of a program that has left the group may be another's by now.
+    if (this.isPumpRunning()) for (const pid of pids) send(pid, signal);
   }
 
   cleanupStatusFiles(): void {

@@ -14,8 +14,21 @@ export async function keepOutOfGit(root: string, folder: string): Promise<void> 
   if (hasIgnoreFile && (await readText(ignoreFile)).includes(folder)) return;
   const git = await resolveEffectiveGitDir(root);
   const privateList = git && resolveContainedPath(git, 'info/exclude');
-  if (privateList && (await addEntry(privateList, folder))) return;
-  if (hasIgnoreFile) await addEntry(ignoreFile, folder);
+  const add = (file: string) =>
+    addIgnoreEntry(file, folder).then(
+      () => true,
+      () => false,
+    );
+  if (privateList && (await add(privateList))) return;
+  if (hasIgnoreFile) await add(ignoreFile);
+}
+
+/** Adds a folder to a list of what git ignores, unless the list speaks of it. */
+export async function addIgnoreEntry(file: string, folder: string): Promise<void> {
+  const text = isFile(file) ? await readFile(file, 'utf8') : '';
+  if (text.includes(folder)) return;
+  const gap = text === '' || text.endsWith('\n') ? '' : '\n';
+  await replaceFile(file, `${text}${gap}${folder}/\n`);
 }
 
 /** The folder with the private list of a project's repository, which working trees of one repository share. */
@@ -33,15 +46,5 @@ export async function resolveEffectiveGitDir(root: string): Promise<string | und
   return isFile(join(candidate, 'HEAD')) && isFolder(candidate) ? candidate : undefined;
 }
 
-async function addEntry(file: string, folder: string): Promise<boolean> {
-  const text = await readText(file);
-  if (text.includes(folder)) return true;
-  const gap = text === '' || text.endsWith('\n') ? '' : '\n';
-  return replaceFile(file, `${text}${gap}${folder}/\n`).then(
-    () => true,
-    () => false,
-  );
-}
-
-/** The text of a file; empty when there is none. */
+/** The text of a file; empty when it cannot be read. */
 const readText = (file: string) => readFile(file, 'utf8').catch(() => '');

@@ -70,9 +70,10 @@ export class CappedLog {
     this.size = latest.length;
     this.cuts += 1;
     const header = `[...app-run.log rotated #${this.cuts}: capped at ${this.cap} bytes, keeping latest ${this.size} bytes...]\n`;
-    ftruncateSync(descriptor);
     this.position = 0;
     this.write(descriptor, Buffer.concat([Buffer.from(header), latest]));
+    // Only now: whoever reads the log meanwhile does not find it empty.
+    ftruncateSync(descriptor, this.position);
   }
 
   /** Written by position: after a cut the next output follows the shorter content. */

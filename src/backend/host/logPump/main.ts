@@ -19,8 +19,13 @@ function pump({ log: path, cap, status, folder, program, args }: PumpJob): void 
     windowsVerbatimArguments: /^cmd(\.exe)?$/i.test(basename(program)),
   });
   const pid = child.pid ?? null;
-  const tell = (exited: boolean, exitCode: number | null, signal: string | null) =>
-    writeStatus(status, { pid, pumpPid: process.pid, exited, exitCode, signal });
+  const tell = (exited: boolean, exitCode: number | null, signal: string | null) => {
+    try {
+      writeStatus(status, { pid, pumpPid: process.pid, exited, exitCode, signal });
+    } catch {
+      // On a full disk, for example: nobody can be told, but the program goes on.
+    }
+  };
 
   // Signals go to the whole group, so the program has its own; the pump stays to tell how it ended.
   for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, () => {});

@@ -15,6 +15,8 @@ const temporaryFile = (path: string) => `${path}.tmp`;
 
 /** Replaces the status in one step. The name cannot be guessed, and a file that is there already is not written to. */
 export function writeStatus(path: string, status: LogPumpStatus): void {
+  // What a failed attempt has left.
+  rmSync(temporaryFile(path), { force: true });
   writeFileSync(temporaryFile(path), JSON.stringify(status), { mode: 0o600, flag: 'wx' });
   renameSync(temporaryFile(path), path);
 }

@@ -35,15 +35,15 @@ function desktopBuild({ lang, isExisting }: Facts, abi: string): TargetRecord {
     // What an existing project is started with follows from its own files.
     return { id, build_cmd, host_artifact, ...(!isExisting && { run_cmd }), target_bin_path: LOCAL_DESKTOP };
   }
-  const id = DESKTOP_PROGRAMS[lang] ?? 'desktop-app';
+  const id = DESKTOP_PROGRAMS.get(lang) ?? 'desktop-app';
   const platform = DESKTOP_PLATFORMS[abi] ?? { suffix: hostSystem.programSuffix };
   return { id, ...nativeBuild(lang, id, { cFlags: '-g -O2', ...platform }), target_bin_path: LOCAL_DESKTOP };
 }
 
-const DESKTOP_PROGRAMS: Readonly<Record<string, string>> = {
-  'rust-tauri': 'desktop-tauri-app',
-  'rust-egui': 'desktop-egui-app',
-};
+const DESKTOP_PROGRAMS = new Map([
+  ['rust-tauri', 'desktop-tauri-app'],
+  ['rust-egui', 'desktop-egui-app'],
+]);
 
 const DESKTOP_PLATFORMS: Readonly<Record<string, Partial<NativePlatform>>> = {
   'macos-arm64': {

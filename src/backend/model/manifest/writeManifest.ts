@@ -26,13 +26,13 @@ export async function writeDeployManifest(
   folder: string,
   request: ManifestRequest,
 ): Promise<[action: string, targets: readonly TargetRecord[]]> {
-  const { targets, computed, context } = request;
+  const { targets = [], computed, context } = request;
   const file = projectFile(folder, MANIFEST_FILE);
-  if (!file) return [LINK_LEAVES_PROJECT, targets ?? computed];
+  if (!file) return [LINK_LEAVES_PROJECT, targets.length > 0 ? targets : computed];
 
   const exists = isFile(file);
   const existing = exists ? readDeployManifest(folder) : undefined;
-  if (targets && targets.length > 0) {
+  if (targets.length > 0) {
     if (exists && !existing) await copyToInactive(folder, MANIFEST_FILE);
     const former = existing ? targetList(existing).filter(isJsonObject) : [];
     const entries = entriesForTargets(targets, former, context);
