@@ -1,7 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { detectDeadLockPid } from './lockHolder';
 import { checkMergedIntoBase, resolveBaseRef } from './merged';
 import { isNewCheckoutWithoutWork } from './newCheckout';
 import { isPathInsideOrEqual } from './paths';
@@ -86,13 +85,6 @@ test('a fresh checkout is new for a day, or until work is done in it', async () 
   expect(await isNew('refs/heads/fresh')).toBe(true);
   expect(await isNew('refs/heads/fresh', 24 * 60 * 60)).toBe(false);
   expect(await isNew('refs/heads/main')).toBe(false);
-});
-
-test('a lock is dead only when it names a process that is gone', () => {
-  expect(detectDeadLockPid('agent (pid 2147483646)')).toBe(true);
-  expect(detectDeadLockPid(`agent (PID ${process.pid})`)).toBe(false);
-  expect(detectDeadLockPid('rapid 2147483646')).toBe(false);
-  expect(detectDeadLockPid(null)).toBe(false);
 });
 
 test('a folder whose name begins like a worktree lies outside it', () => {

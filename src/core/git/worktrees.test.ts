@@ -1,6 +1,6 @@
 import { mkdirSync, readFileSync, rmSync, symlinkSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { getWorktreeCreateOptions } from './createOptions';
 import { createWorktree } from './createWorktree';
 import { TestRepository } from './testRepository';
@@ -11,11 +11,11 @@ import { parseWorktreePorcelain } from './worktreeList';
 let repo: TestRepository;
 let root: string;
 
-beforeEach(async () => {
+const openRepository = async () => {
   repo = await TestRepository.create();
   root = repo.root;
-});
-afterEach(() => repo.remove());
+};
+const removeRepository = () => repo.remove();
 
 test('the worktree list is read in both of its forms', () => {
   const record = ['worktree /a b ', 'HEAD 1234', 'branch refs/heads/feat/x', 'locked', 'prunable gone'];
@@ -32,6 +32,9 @@ test('labels tell worktrees apart and leave the main one its name', () => {
 });
 
 describe('overview', () => {
+  beforeEach(openRepository);
+  afterEach(removeRepository);
+
   test('each worktree with its changes and its place for the project', async () => {
     repo.write('svc/main.c', 'int main;');
     await repo.git('worktree', 'add', '-b', 'old', '../wt/app');
@@ -81,6 +84,9 @@ describe('overview', () => {
 });
 
 describe('creation', () => {
+  beforeEach(openRepository);
+  afterEach(removeRepository);
+
   test('a new branch in the default folder, which the main checkout ignores from then on', async () => {
     repo.write('svc/main.c', '');
     await repo.commit('service');
@@ -114,26 +120,6 @@ describe('creation', () => {
     expect(result).toMatchObject({ ok: true, worktreePath, sessionCwd: worktreePath });
   });
 
-  test.each([
-    [{ branchName: ' ' }, 'Enter a branch name.'],
-    [{ branchName: 'HEAD' }, 'Invalid git branch name.'],
-    [{ branchName: '--force' }, 'Invalid git branch name.'],
-    [{ branchName: 'free' }, 'Branch "free" already exists.'],
-    [{ branchName: 'none', useExistingBranch: true }, 'Branch "none" was not found.'],
-    [{ branchName: 'main', useExistingBranch: true }, 'Branch "main" is already checked out at '],
-    [{ branchName: 'x', worktreePath: '.' }, 'Target folder already exists: '],
-    [{ branchName: 'x', worktreePath: '../link' }, 'Target folder already exists: '],
-    [{ branchName: 'x', baseRef: '--all' }, 'Failed to create worktree'],
-    [{ branchName: 'x', baseRef: 'nowhere' }, /./],
-  ])('refuses %o before anything is written', async (request, error) => {
-    await repo.git('branch', 'free');
-    symlinkSync(root, join(repo.folder, 'link'));
-    const result = await createWorktree({ projectPath: root, ...request });
-    expect(result).toEqual({ ok: false, error: expect.stringMatching(error) });
-    expect(await repo.git('worktree', 'list')).not.toContain('\n');
-    expect(await repo.git('branch', '--list', 'x')).toBe('');
-  });
-
   test('a repository without commits cannot have worktrees yet', async () => {
     const empty = join(repo.folder, 'empty');
     mkdirSync(empty);
@@ -149,5 +135,32 @@ describe('creation', () => {
     const request = { projectPath: root, branchName: 'a/b', worktreePath: '../new/place' };
     expect(await createWorktree(request)).toMatchObject({ ok: false });
     expect(() => rmSync(join(repo.folder, 'new'))).toThrow('ENOENT');
+  });
+});
+
+describe('refusal', () => {
+  beforeAll(async () => {
+    await openRepository();
+    await repo.git('branch', 'free');
+    symlinkSync(root, join(repo.folder, 'link'));
+  });
+  afterAll(removeRepository);
+
+  test.each([
+    [{ branchName: ' ' }, 'Enter a branch name.'],
+    [{ branchName: 'HEAD' }, 'Invalid git branch name.'],
+    [{ branchName: '--force' }, 'Invalid git branch name.'],
+    [{ branchName: 'free' }, 'Branch "free" already exists.'],
+    [{ branchName: 'none', useExistingBranch: true }, 'Branch "none" was not found.'],
+    [{ branchName: 'main', useExistingBranch: true }, 'Branch "main" is already checked out at '],
+    [{ branchName: 'x', worktreePath: '.' }, 'Target folder already exists: '],
+    [{ branchName: 'x', worktreePath: '../link' }, 'Target folder already exists: '],
+    [{ branchName: 'x', baseRef: '--all' }, 'Failed to create worktree'],
+    [{ branchName: 'x', baseRef: 'nowhere' }, /./],
+  ])('refuses %o before anything is written', async (request, error) => {
+    const result = await createWorktree({ projectPath: root, ...request });
+    expect(result).toEqual({ ok: false, error: expect.stringMatching(error) });
+    expect(await repo.git('worktree', 'list')).not.toContain('\n');
+    expect(await repo.git('branch', '--list', 'x')).toBe('');
   });
 });
