@@ -102,10 +102,6 @@ export class TermWrap {
     this.callbacks.onResize(cols, rows);
   }
 
-  refreshAll(): void {
-    this.terminal.refresh(0, this.terminal.rows - 1);
-  }
-
   findNext(query: string): void {
     if (query) this.search.findNext(query);
   }
@@ -124,13 +120,14 @@ export class TermWrap {
     this.fitAndSync();
   }
 
-  /** The screen and the last lines before it, with their colours. */
+  /** The screen and the last lines before it, with their colours; empty when they cannot be read. */
   serializeState(): string {
-    return this.serializer.serialize({
-      scrollback: SAVED_SCROLLBACK,
-      excludeModes: true,
-      excludeAltBuffer: true,
-    });
+    const scope = { scrollback: SAVED_SCROLLBACK, excludeModes: true, excludeAltBuffer: true };
+    try {
+      return this.serializer.serialize(scope);
+    } catch {
+      return '';
+    }
   }
 
   /** Shows the text of an earlier life of the session; the new program begins on a line of its own. */
