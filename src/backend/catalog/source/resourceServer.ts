@@ -1,10 +1,10 @@
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
-import type { Fetched, ResourceCategory } from '../../projects/downloads/resources';
+import type { ResourceCategory, ServerFetchResult } from '../../projects/downloads/resources';
 import { isJsonObject, trimmed } from '../../requestValues';
 import { normalizeServerBaseUrl } from './serverAddress';
 
 /** Asks a resource server for all that it offers. */
-export function fetchServerCatalogRemote(server: string): Promise<Fetched> {
+export function fetchServerCatalogRemote(server: string): Promise<ServerFetchResult> {
   return ask(server, '/api/v1/catalog');
 }
 
@@ -13,11 +13,11 @@ export function fetchServerResourceRemote(
   server: string,
   category: ResourceCategory,
   id: string,
-): Promise<Fetched> {
+): Promise<ServerFetchResult> {
   return ask(server, `/api/v1/resources/${category}/${encodeURIComponent(id)}`);
 }
 
-async function ask(address: string, path: string): Promise<Fetched> {
+async function ask(address: string, path: string): Promise<ServerFetchResult> {
   const server = normalizeServerBaseUrl(address);
   return server
     ? fetchJsonWithTimeout(server + path)
@@ -34,7 +34,7 @@ export async function fetchJsonWithTimeout(
   url: string,
   options: RequestInit = {},
   timeoutMs = 10_000,
-): Promise<Fetched> {
+): Promise<ServerFetchResult> {
   try {
     const response = await fetch(url, { ...options, signal: AbortSignal.timeout(timeoutMs) });
     const data = readBody(await response.text());

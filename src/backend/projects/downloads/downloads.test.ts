@@ -7,12 +7,12 @@ import { addFiles } from '../../model/projectTree.fixture';
 import { sha256Text } from '../../paths/digest';
 import { createProjectsWorld, type ProjectsWorld } from '../projectServices.fixture';
 import { changeStudioState, load_studio_state } from '../projectStore';
-import type { Fetched } from './resources';
+import type { ServerFetchResult } from './resources';
 
 let world: ProjectsWorld;
 /** What the server answers, by category and id. */
 let served: Record<string, JsonObject>;
-let catalog: Fetched;
+let catalog: ServerFetchResult;
 let savedCatalog: JsonObject | undefined;
 const savedDocuments: JsonObject[] = [];
 
@@ -24,7 +24,7 @@ beforeEach(() => {
   Object.assign(world.services.resources, {
     serverOf: (address: string) => (address.includes('example') ? '' : address),
     fetchCatalog: async () => catalog,
-    fetchBundle: async (_: string, category: string, id: string): Promise<Fetched> => {
+    fetchBundle: async (_: string, category: string, id: string): Promise<ServerFetchResult> => {
       const data = served[`${category}/${id}`];
       return data ? { ok: true, status: 200, data } : { ok: false, status: 404, error_code: 'not_found' };
     },

@@ -2,7 +2,7 @@ import type { JsonObject } from '../../../shared/settings/records';
 
 export type ResourceCategory = 'boards' | 'docs' | 'skills';
 
-export type Fetched =
+export type ServerFetchResult =
   | { ok: true; status: number; data: JsonObject }
   | { ok: false; status: number; error_code?: string; error?: string };
 
@@ -16,8 +16,8 @@ export type StoredDocument =
 export interface Resources {
   /** The server that an address names; empty when it names none. */
   serverOf(address: string): string;
-  fetchCatalog(server: string): Promise<Fetched>;
-  fetchBundle(server: string, category: ResourceCategory, id: string): Promise<Fetched>;
+  fetchCatalog(server: string): Promise<ServerFetchResult>;
+  fetchBundle(server: string, category: ResourceCategory, id: string): Promise<ServerFetchResult>;
   saveCatalog(catalog: JsonObject): Promise<void>;
   /** What the last catalog sync brought. */
   savedCatalog(): JsonObject | undefined;
