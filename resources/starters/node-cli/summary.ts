@@ -1,7 +1,7 @@
 #!/usr/bin/env node
-import fs = require('node:fs');
+import { readFileSync } from 'node:fs';
 
 const file = process.argv[2] ?? 'sample.json';
-const content: unknown = JSON.parse(fs.readFileSync(file, 'utf8'));
+const content: unknown = JSON.parse(readFileSync(file, 'utf8'));
 if (!Array.isArray(content)) throw new Error('Expected a JSON array');
 console.log(JSON.stringify({ records: content.length }));
