@@ -272,6 +272,7 @@ describe('the manifest file', () => {
     const folder = projectTree({ 'deploy/real.json': '{"targets": []}' });
     symlinkSync(join(outside, 'other.json'), join(folder, 'ipc-deploy.json'));
     expect(await write(folder, { targets: [{ id: 'a' }] })).toMatchObject([/skipped/, [{ id: 'a' }]]);
+    expect(await write(folder, { targets: [] })).toMatchObject([/skipped/, [{ id: 'found' }]]);
     expect(readFileSync(join(outside, 'other.json'), 'utf8')).toBe('{"targets": []}');
 
     const linked = projectTree({ 'deploy/real.json': '{"targets": []}' });
