@@ -2,12 +2,12 @@ import { stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import type { ProjectArtifactInfo } from '../../shared/projects/records';
 import { isPlainObject } from '../../shared/settings/plainObjects';
+import { declaredTargets } from '../model/manifest/readManifest';
 import { normalizeTargetCwd } from '../model/manifest/targetCwd';
 import { resolveContainedPath } from '../paths/containment';
 import { sha256File } from '../paths/digest';
 import { rememberPerFile } from '../paths/fileMemory';
 import { isFile, isFolder } from '../paths/fileTests';
-import { manifestEntries } from './manifestEntries';
 
 /** The built program of a project, as its manifest names it or where the stacks put it. */
 export async function _inspect_project_artifact(folder: string, lang: string): Promise<ProjectArtifactInfo> {
@@ -29,7 +29,7 @@ const contentOf = rememberPerFile(async (file) => {
 });
 
 function declaredArtifact(folder: string): string | undefined {
-  for (const target of manifestEntries(folder)) {
+  for (const target of declaredTargets(folder)) {
     if (!isPlainObject(target) || typeof target.host_artifact !== 'string' || !target.host_artifact) continue;
     const base = join(folder, normalizeTargetCwd(target.cwd));
     const names = [target.host_artifact];

@@ -36,6 +36,11 @@ export function readDeployManifest(folder: string): JsonObject | undefined {
   return structuredClone(recordIn(join(folder, MANIFEST_FILE)));
 }
 
+/** The targets of a folder's deploy manifest as they are written there, to be read only. */
+export function declaredTargets(folder: string): readonly JsonValue[] {
+  return targetList(recordIn(join(folder, MANIFEST_FILE)) ?? {});
+}
+
 /** Windows ask for the targets of all projects every few seconds. */
 const recordIn = rememberPerFile((file): JsonObject | undefined => {
   try {

@@ -4,10 +4,10 @@ import type { StudioProject } from '../../../shared/projects/records';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
 import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
+import { declaredTargets } from '../../model/manifest/readManifest';
 import { normalizeTargetCwd } from '../../model/manifest/targetCwd';
 import { Refusal } from '../../refusal';
 import { trimmed, word } from '../../requestValues';
-import { manifestEntries } from '../manifestEntries';
 import { findProject, presentFolder } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
 import { changeStudioState, load_studio_state } from '../projectStore';
@@ -75,7 +75,7 @@ export function findManifestTarget(
   wantedId: string,
 ): ManifestTarget | undefined {
   if (builtin && !imported && !desktop) return undefined;
-  const entries = manifestEntries(folder);
+  const entries = declaredTargets(folder);
   const entry = wantedId
     ? entries.find((target) => isPlainObject(target) && target.id === wantedId)
     : entries[0];
