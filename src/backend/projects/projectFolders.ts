@@ -1,6 +1,7 @@
 import { resolve } from 'node:path';
 import { uiMessage } from '../../shared/language/authoredText';
 import type { StudioProject } from '../../shared/projects/records';
+import type { Turns } from '../../shared/turns';
 import { expandHome } from '../paths/expandHome';
 import { isFolder } from '../paths/fileTests';
 import { refuse } from '../refusal';
@@ -11,8 +12,21 @@ export function projectFolder({ path }: Pick<StudioProject, 'path'>): string | u
   return path ? resolve(expandHome(path)) : undefined;
 }
 
-/** The folder of a record, which must be there: a moved project or an unmounted drive is not to be made anew. */
-export function presentFolder(project: StudioProject): string {
+/**
+ * Works in the folder of a record, in the folder's turn. It must be there, also when the turn comes: a moved project, an
+ * unmounted drive or one that was deleted meanwhile is not to be made anew.
+ */
+export async function inProjectFolder<T>(
+  project: ProjectPlace,
+  folders: Turns,
+  work: (folder: string) => Promise<T>,
+): Promise<T> {
+  return folders.take(presentFolder(project), () => work(presentFolder(project)));
+}
+
+type ProjectPlace = Pick<StudioProject, 'id' | 'path'>;
+
+export function presentFolder(project: ProjectPlace): string {
   const folder = projectFolder(project);
   return folder && isFolder(folder) ? folder : refuse(`Project directory not found for '${project.id}'.`);
 }

@@ -185,6 +185,17 @@ test('a project whose folder is away is not made anew', async () => {
   expect(world.injections).toEqual([]);
 });
 
+test('nor is one that is deleted while other work on it waits', async () => {
+  const path = folderWith('a');
+  await register({ id: 'a', path });
+  const [, synced] = await Promise.all([
+    run('delete_studio_project', { id: 'a', delete_files: true }),
+    run('sync_studio_project_skill', { id: 'a' }),
+  ]);
+  expect(synced).toMatchObject({ ok: false });
+  expect(existsSync(path)).toBe(false);
+});
+
 test('settings take texts that are not blank, and any value as a switch', async () => {
   await run('update_studio_settings', {
     ssh_user: '  ',

@@ -9,6 +9,7 @@ import { trimmed } from '../../requestValues';
 import type { BoardProbes } from '../boardSummary';
 import type { BoardDeploy, DebugRuntime } from '../neighbours';
 import { harnessOptions } from '../operations/harnessOptions';
+import { inProjectFolder } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
 import { finishBoardBuild } from './boardOutcome';
 import { type BuildJob, findBuildJob, findManifestTarget, type ManifestTarget } from './buildJob';
@@ -26,7 +27,7 @@ export interface BuildServices extends ProjectServices {
 /** Builds a project and, unless told not to, runs what came out: here, or on the board that is connected. */
 export async function build_and_deploy_studio_project(body: JsonObject, services: BuildServices) {
   const job = await findBuildJob(body, services);
-  return services.folders.take(job.folder, async () => {
+  return inProjectFolder(job.project, services.folders, async () => {
     if (!job.builtin) await renewHarness(job, services);
     const started = Date.now();
     await mkdir(join(job.folder, 'target'), { recursive: true });

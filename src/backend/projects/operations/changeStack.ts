@@ -7,7 +7,7 @@ import { backendState } from '../../context';
 import { normalizeStackId } from '../../model/rules/stacks';
 import { refuse } from '../../refusal';
 import { trimmed } from '../../requestValues';
-import { findProject, presentFolder, projectFolder } from '../projectFolders';
+import { findProject, inProjectFolder, projectFolder } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
 import { changeStudioState, load_studio_state } from '../projectStore';
 import { profile_stack_catalog } from '../stackChoices';
@@ -32,8 +32,7 @@ export async function change_studio_project_lang(body: JsonObject, services: Pro
     modules: (project.modules ?? []).filter((name) => !model.moduleError([name], profile)),
   };
   const changed = { ...project, ...changes };
-  const folder = presentFolder(project);
-  const injected = await folders.take(folder, () =>
+  const injected = await inProjectFolder(project, folders, (folder) =>
     model.inject(folder, {
       ...harnessOptions(changed),
       is_existing: project.imported_existing ?? true,

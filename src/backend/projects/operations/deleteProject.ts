@@ -1,7 +1,7 @@
 import { lstatSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { isAbsolute, join } from 'node:path';
+import { isAbsolute, join, resolve } from 'node:path';
 import { uiMessage } from '../../../shared/language/authoredText';
 import type { StudioProject } from '../../../shared/projects/records';
 import type { JsonObject } from '../../../shared/settings/records';
@@ -42,8 +42,9 @@ async function deleteFolder(
   }
   if (holdsMore(folder, project, state)) refuse(uiMessage('ui.47e2b04bf12b'));
   if (!isFolder(folder)) return false;
-  await folders.take(folder, () =>
-    rm(folder, { recursive: true }).catch((error: Error) => refuse(error.message)),
+  // The turn of the folder as the record names it, for which a build of the project may wait.
+  await folders.take(resolve(path), () =>
+    rm(folder, { recursive: true, force: true }).catch((error: Error) => refuse(error.message)),
   );
   return true;
 }

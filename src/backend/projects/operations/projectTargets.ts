@@ -6,7 +6,7 @@ import { expandHome } from '../../paths/expandHome';
 import { isFolder } from '../../paths/fileTests';
 import { Refusal, refuse } from '../../refusal';
 import { isJsonObject, trimmed } from '../../requestValues';
-import { projectFolder } from '../projectFolders';
+import { inProjectFolder, projectFolder } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
 import { load_studio_state } from '../projectStore';
 
@@ -50,7 +50,7 @@ export async function rescan_studio_project_targets(
   const targets = inspection.discovered_targets;
   const [first] = targets;
   if (first && body.persist !== false) {
-    await folders.take(folder, () =>
+    await inProjectFolder(project ?? { id: folder, path: folder }, folders, () =>
       model.inject(folder, {
         is_existing: true,
         preserve_sources: true,

@@ -4,7 +4,7 @@ import type { JsonObject } from '../../../shared/settings/records';
 import { isFolder } from '../../paths/fileTests';
 import { refuse } from '../../refusal';
 import { textList, trimmed } from '../../requestValues';
-import { findProject, presentFolder, projectFolder } from '../projectFolders';
+import { findProject, inProjectFolder, projectFolder } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
 import { changeStudioState, load_studio_state } from '../projectStore';
 import { CURRENT_SKILL_VERSION } from '../studioState';
@@ -24,11 +24,11 @@ export async function syncAllProjects({ model, payload, folders }: ProjectServic
   for (const project of projects) {
     const folder = projectFolder(project);
     if (!folder || !isFolder(folder)) continue;
-    await folders
-      .take(folder, () => model.inject(folder, harnessOptions(project)))
-      .catch((error: Error) => {
+    await inProjectFolder(project, folders, () => model.inject(folder, harnessOptions(project))).catch(
+      (error: Error) => {
         failures.push({ id: project.id, error: error.message });
-      });
+      },
+    );
   }
   const failed = new Set(failures.map(({ id }) => id));
   await changeStudioState((state) => {
@@ -52,8 +52,7 @@ async function syncOneProject(id: string, body: JsonObject, { model, payload, fo
 
   const modules = [...new Set([...(project.modules ?? []), ...addedModules])];
   const changes = { ...optOuts, modules, skill_version: CURRENT_SKILL_VERSION };
-  const folder = presentFolder(project);
-  const synced = await folders.take(folder, () =>
+  const synced = await inProjectFolder(project, folders, (folder) =>
     model.inject(folder, harnessOptions({ ...project, ...changes })),
   );
   await changeStudioState((state) => Object.assign(findProject(state, id), changes));
