@@ -1,12 +1,11 @@
-import { readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { REFERENCE_BOARD_PROFILE } from '../../shared/projects/defaults';
 import type { ProjectTargetSpec, StudioProject } from '../../shared/projects/records';
 import { BOARD_SKILL_DIR, backendState } from '../context';
 import { isInside } from '../paths/containment';
 import { expandHome } from '../paths/expandHome';
-import { rememberPerFile } from '../paths/fileMemory';
 import { isFile, isFolder } from '../paths/fileTests';
+import { readJsonRecord } from '../paths/jsonRecords';
 import { _inspect_project_artifact } from './artifact';
 import type { ProjectModel, ProjectRules, StackGroups } from './neighbours';
 import { _parse_run_record } from './runRecord';
@@ -43,7 +42,7 @@ export async function enrichProject(project: StudioProject, context: EnrichmentC
     skill_version: skillVersion,
     skill_update_available: skillVersion !== latestSkillVersion,
     agents_md_ready: exists && hasInstructions(path),
-    doc_manifest: (exists && parsedJson(join(path, '.agents', 'doc-manifest.json'))) || null,
+    doc_manifest: (exists && readJsonRecord(join(path, '.agents', 'doc-manifest.json'))) || null,
     artifact: exists ? await _inspect_project_artifact(path, lang) : { ready: false },
     targets,
     deployment_settings: deploymentSettings(targets[0]),
@@ -86,14 +85,6 @@ function isProtectedFolder(path: string, model: ProjectModel): boolean {
   const { ROOT } = backendState;
   return folder === ROOT || folder === join(ROOT, 'examples', 'dual-ui') || model.isOwnSourceTree(path);
 }
-
-const parsedJson = rememberPerFile((path): unknown => {
-  try {
-    return JSON.parse(readFileSync(path, 'utf8'));
-  } catch {
-    return null;
-  }
-});
 
 const DEPLOYMENT_MEMBERS = [
   'build_cmd',

@@ -1,8 +1,7 @@
-import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { isPlainObject } from '../../shared/settings/plainObjects';
 import { BOARD_SKILL_DIR, backendState } from '../context';
-import { rememberPerFile } from '../paths/fileMemory';
+import { readJsonRecord } from '../paths/jsonRecords';
+import { isJsonObject } from '../requestValues';
 import type { HardwareProfile, ProjectModel, StackCatalog } from './neighbours';
 
 /** The stacks that a hardware profile offers, given the toolchains of the reference board's skill. */
@@ -11,15 +10,6 @@ export function profile_stack_catalog(
   model: Pick<ProjectModel, 'stackCatalog'>,
 ): StackCatalog {
   const facts = join(backendState.ROOT, BOARD_SKILL_DIR, 'resources', 'ipc-profile.json');
-  return model.stackCatalog(profile, toolchainsOf(facts) ?? []);
+  const capabilities = readJsonRecord(facts)?.capabilities;
+  return model.stackCatalog(profile, (isJsonObject(capabilities) && capabilities.toolchains) || []);
 }
-
-const toolchainsOf = rememberPerFile((path): unknown => {
-  try {
-    const profile: unknown = JSON.parse(readFileSync(path, 'utf8'));
-    const capabilities = isPlainObject(profile) ? profile.capabilities : undefined;
-    return isPlainObject(capabilities) ? capabilities.toolchains : undefined;
-  } catch {
-    return undefined;
-  }
-});
