@@ -1,11 +1,13 @@
 import type { OutgoingHttpHeaders } from 'node:http';
 
-/** What a route answers. The server writes it and adds the headers that every answer carries. */
+/** What a route answers. The server writes it and adds the headers that answers have in common. */
 export type Answer = {
   status?: number;
   headers?: OutgoingHttpHeaders;
   /** Runs once the answer has been handed over. */
   afterwards?: () => void;
+  /** For a page that only browsers open: without the headers that other programs look for. */
+  isPlainPage?: true;
 } & ({ json: unknown } | { body: string | Uint8Array } | { file: string; type: string });
 
 const NOT_STORED = 'no-store, no-cache, must-revalidate';

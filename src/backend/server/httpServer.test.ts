@@ -1,7 +1,7 @@
 import { connect } from 'node:net';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { uiMessage } from '../../shared/language/authoredText';
-import { json, jsonWithStatus } from './answers';
+import { html, json, jsonWithStatus } from './answers';
 import { type BackendServer, startStudioBackendServer } from './httpServer';
 import { rawRequest } from './rawRequest.fixture';
 import { MAX_STUDIO_JSON_BODY_BYTES } from './requestBody';
@@ -23,6 +23,7 @@ beforeAll(async () => {
         },
         'GET /missing': () => json({ ok: false, error: uiMessage('ui.a8aa6d203157', { p0: 'x' }) }),
         'GET /under/*': ({ rest, query }) => json({ rest, a: query('a'), none: query('none') }),
+        'GET /page': () => ({ ...html('<p>'), isPlainPage: true }),
         'GET /file': () => ({ file: '/no/such/file', type: 'text/plain' }),
       },
     ],
@@ -99,6 +100,12 @@ test.each([
     body,
     headers: { 'x-kest-backend': '1' },
   });
+});
+
+test('a page for browsers goes without the headers for other programs', async () => {
+  const { status, headers } = await rawRequest(server.port, 'GET /page');
+  const names = Object.keys(headers).filter((name) => /^(x-|access-control)/.test(name));
+  expect([status, names]).toEqual([200, []]);
 });
 
 test('keyed texts are sent in English, with their keys', async () => {

@@ -78,7 +78,6 @@ export async function handleStudioHttpRequest(
     response.writeHead(403, { 'Content-Type': JSON_TYPE }).end(JSON.stringify(refusal));
     return;
   }
-  applyCorsHeaders(request, response);
   let content: Content;
   try {
     content = await render(await dispatch(router, request));
@@ -86,6 +85,7 @@ export async function handleStudioHttpRequest(
     if (error instanceof RequestAborted) throw error;
     content = await render(answerToError(error));
   }
+  if (!content.isPlainPage) applyCorsHeaders(request, response);
   await send(request, response, content);
 }
 
@@ -125,14 +125,14 @@ function applyCorsHeaders(request: IncomingMessage, response: ServerResponse): v
   );
 }
 
-interface Content extends Pick<Answer, 'afterwards'> {
+interface Content extends Pick<Answer, 'afterwards' | 'isPlainPage'> {
   status: number;
   headers: OutgoingHttpHeaders;
   body: Buffer;
 }
 
 async function render(answer: Answer): Promise<Content> {
-  const { status = 200, headers, afterwards } = answer;
+  const { status = 200, headers, afterwards, isPlainPage } = answer;
   if ('json' in answer) {
     const type = { 'Content-Type': JSON_TYPE, 'Cache-Control': 'no-store, no-cache, must-revalidate' };
     const body = Buffer.from(JSON.stringify(withLanguageMetadata(answer.json)));
@@ -143,7 +143,7 @@ async function render(answer: Answer): Promise<Content> {
     if (!body) return render(notFound());
     return { status, headers: { 'Content-Type': answer.type, ...headers }, body };
   }
-  return { status, headers: { ...headers }, body: Buffer.from(answer.body), afterwards };
+  return { status, headers: { ...headers }, body: Buffer.from(answer.body), afterwards, isPlainPage };
 }
 
 async function send(

@@ -36,13 +36,12 @@ export function renderSetupHtmlPage(): Answer {
     __STACK_LABELS__: withLanguageMetadata(LABELS),
     __STACK_EXEC_MODES_JSON__: STACK_EXEC_MODES,
   };
-  return html(
-    Object.entries(tables).reduce(
-      // A function, because a "$" in a text would mean something otherwise.
-      (text, [placeholder, table]) => text.replace(placeholder, () => JSON.stringify(table)),
-      readPageMarkup(),
-    ),
+  const text = Object.entries(tables).reduce(
+    // A function, because a "$" in a text would mean something otherwise.
+    (markup, [placeholder, table]) => markup.replace(placeholder, () => JSON.stringify(table)),
+    readPageMarkup(),
   );
+  return { ...html(text), isPlainPage: true };
 }
 
 /** The page as it was built, with places for what only the backend knows. */
