@@ -51,7 +51,7 @@ function watchPointer(show: (shown: Shown | null) => void): () => void {
     if (!next) return;
     timer = setTimeout(() => {
       const { tooltip: text, tooltipKey: shortcut } = next.dataset;
-      if (text && next.isConnected) show({ anchor: next, text, shortcut });
+      if (text && next.checkVisibility()) show({ anchor: next, text, shortcut });
     }, REST_MS);
   };
   const over = (event: Event) => {
