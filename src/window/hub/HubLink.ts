@@ -44,10 +44,13 @@ export class HubLink implements ProjectHub {
 
   pageReady(href: string): void {
     this.loadedAddress = href || (this.frame?.src ?? '');
-    if (!this.pendingDialog || !this.shows('projects-hub')) return;
-    const projectId = this.window.store.get(activeProjectIdAtom);
-    this.post({ type: 'torvane:switch-view', view: 'projects', projectId, openModal: this.pendingDialog });
-    this.pendingDialog = undefined;
+    // A page that has just loaded does not know which project is active here.
+    if (this.shows('projects-hub')) {
+      this.showInPage('projects-hub', this.pendingDialog);
+      this.pendingDialog = undefined;
+    } else if (this.shows('board-doctor')) {
+      this.showInPage('board-doctor');
+    }
   }
 
   open(dialog?: HubDialog): void {
@@ -64,17 +67,9 @@ export class HubLink implements ProjectHub {
     if (projectId) store.set(activeProjectIdAtom, projectId);
     store.set(hubSettingsProjectIdAtom, null);
     store.set(workbenchViewAtom, view);
-    this.pendingDialog = undefined;
-    if (this.shows(view)) {
-      this.post({
-        type: 'torvane:switch-view',
-        view: view === 'board-doctor' ? 'setup' : 'projects',
-        projectId: store.get(activeProjectIdAtom),
-        ...(dialog && { openModal: dialog }),
-      });
-    } else {
-      this.pendingDialog = dialog;
-    }
+    const isReady = this.shows(view);
+    this.pendingDialog = isReady ? undefined : dialog;
+    if (isReady) this.showInPage(view, dialog);
   }
 
   openSettings(projectId: string): void {
@@ -107,6 +102,15 @@ export class HubLink implements ProjectHub {
     const page = this.frame?.contentWindow;
     if (!page || source !== page || origin !== this.origin()) return undefined;
     return isNotice(data) ? data : undefined;
+  }
+
+  private showInPage(view: HubView, dialog?: HubDialog): void {
+    this.post({
+      type: 'torvane:switch-view',
+      view: view === 'board-doctor' ? 'setup' : 'projects',
+      projectId: this.window.store.get(activeProjectIdAtom),
+      ...(dialog && { openModal: dialog }),
+    });
   }
 
   private shows(view: HubView): boolean {
