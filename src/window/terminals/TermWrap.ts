@@ -54,6 +54,8 @@ export class TermWrap {
     }
     this.terminal.unicode.activeVersion = '11';
     this.terminal.open(container);
+    // The cursor stays unseen until the first focus, or until a program has been on the other screen.
+    this.terminal.write('\x1b[?47h\x1b[?47l');
     followLinks(this.terminal, container);
     this.clipboard = new TerminalClipboard(this.terminal, container, agentType);
     this.terminal.onData(callbacks.onData);

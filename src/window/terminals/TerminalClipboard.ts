@@ -67,7 +67,12 @@ export class TerminalClipboard {
     event.preventDefault();
     event.stopPropagation();
     if (this.terminal.hasSelection()) void this.copySelection();
-    else void this.pasteText().then(() => this.terminal.focus());
+    else if (!this.isForProgram(event)) void this.pasteText().then(() => this.terminal.focus());
+  }
+
+  /** A program that follows the mouse answers with a menu, where pasted text would press keys. */
+  private isForProgram({ shiftKey }: MouseEvent): boolean {
+    return this.terminal.modes.mouseTrackingMode !== 'none' && !shiftKey;
   }
 
   /** An agent that reads pictures from the clipboard itself is asked to do so when there is no text. */

@@ -63,7 +63,7 @@ export const TerminalPane: TerminalPaneSlot = ({ session, isActive, isVisible, i
         ref={viewport}
         className="pane-viewport"
         data-appearance={appearance}
-        style={{ background: palette.background, colorScheme: appearance }}
+        style={{ '--terminal-ground': palette.background, colorScheme: appearance }}
       />
     </section>
   );

@@ -14,7 +14,7 @@ const RULES: Record<string, Rule> = {
   line_height: (value) => isAtLeast(value, 1) && { lineHeight: value },
   cursor_style: (value) => isCursorStyle(value) && { cursorStyle: value },
   cursor_blink: (value) => typeof value === 'boolean' && { cursorBlink: value },
-  scrollback: (value) => isAtLeast(value, 100) && { scrollback: value },
+  scrollback: (value) => isAtLeast(value, 100) && { scrollback: Math.round(value) },
   mac_option_is_meta: (value) => typeof value === 'boolean' && { macOptionIsMeta: value },
 };
 
