@@ -14,7 +14,8 @@ export async function getWorktreeCreateOptions(projectPath: string): Promise<Wor
   const [repoRoot, head, refs] = await Promise.all([
     resolveMainRepoRoot(projectPath, worktrees),
     runGit(projectPath, ['rev-parse', '--short', 'HEAD']),
-    runGit(projectPath, ['for-each-ref', '--sort=refname', '--format=%(refname:short)', 'refs/heads']),
+    // Short names would begin with "heads/" where a tag has the same name.
+    runGit(projectPath, ['for-each-ref', '--sort=refname', '--format=%(refname:lstrip=2)', 'refs/heads']),
   ]);
   const shortHead = head.ok ? head.stdout.trim() : '';
   const home = findWorktreeForPath(projectPath, worktrees) ?? worktrees.find(({ bare }) => !bare);

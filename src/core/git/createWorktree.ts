@@ -97,7 +97,11 @@ async function checkBranchUse(
 async function startCommit(projectPath: string, baseRef: string | undefined): Promise<string> {
   const base = baseRef?.trim() || 'HEAD';
   if (base.startsWith('-')) refuse('failed');
-  const found = await runGit(projectPath, ['rev-parse', '--verify', '--quiet', `${base}^{commit}`]);
+  const commitOf = (name: string) =>
+    runGit(projectPath, ['rev-parse', '--verify', '--quiet', `${name}^{commit}`]);
+  // Git itself would prefer a tag of the same name.
+  const branch = await commitOf(`refs/heads/${base}`);
+  const found = branch.ok ? branch : await commitOf(base);
   if (!found.ok) throw new Error(found.stderr.trim());
   return found.stdout.trim() || refuse('failed');
 }

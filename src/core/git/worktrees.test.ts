@@ -120,6 +120,20 @@ describe('creation', () => {
     expect(result).toMatchObject({ ok: true, worktreePath, sessionCwd: worktreePath });
   });
 
+  test('a branch is meant where a tag has the same name', async () => {
+    await repo.git('tag', 'v1');
+    await repo.git('checkout', '-b', 'v1');
+    repo.write('fix', '');
+    await repo.commit('fix');
+    await repo.git('checkout', 'main');
+    const { branches } = await getWorktreeCreateOptions(root);
+    expect(branches.map(({ name }) => name)).toEqual(['main', 'v1']);
+    expect(await createWorktree({ projectPath: root, branchName: 'x', baseRef: 'v1' })).toMatchObject({
+      ok: true,
+    });
+    expect(await repo.git('log', '-1', '--format=%s', 'x')).toBe('fix');
+  });
+
   test('a repository without commits cannot have worktrees yet', async () => {
     const empty = join(repo.folder, 'empty');
     mkdirSync(empty);
