@@ -3,16 +3,27 @@ import { FolderGit2, Plus, SquareTerminal } from 'lucide-react';
 import { useState } from 'react';
 import { AGENT_PROFILES } from '../../shared/agents/profiles';
 import type { CodingArea } from '../../shared/contract/codingArea';
+import { normalizeFsPath } from '../../shared/git/worktreePaths';
 import { t } from '../../shared/language';
 import type { AgentType } from '../../shared/terminals/records';
-import { Button, Choice, Dialog, EmptyNote, Message, TextField, TickBox, Working } from '../../ui';
+import {
+  Button,
+  Choice,
+  classNames,
+  Dialog,
+  EmptyNote,
+  Message,
+  TextField,
+  TickBox,
+  Working,
+} from '../../ui';
 import { sessionsAtom } from '../state/cells';
 import type { ProjectHub } from '../state/context';
 import type { NewSessionPreset } from '../state/newSession';
 import { activeProjectAtom, projectsAtom } from '../state/projects';
 import { nextProjectDefaultTitle } from '../state/sessionNames';
 import type { Sessions } from '../state/sessions';
-import type { WorktreeWatch } from '../worktrees/WorktreeWatch';
+import { type WorktreeWatch, worktreeOverviewsAtom } from '../worktrees/WorktreeWatch';
 import { AgentChoice } from './AgentChoice';
 import './NewSessionDialog.css';
 import { canLaunch, makesWorktree, type PlacementCore, PlacementError, prepareFolder } from './placement';
@@ -44,6 +55,9 @@ export function NewSessionDialog(props: NewSessionDialogProps) {
   const project = projects.find(({ id }) => id === projectId) ?? active;
   const place = usePlacement(core, project?.path ?? '');
   const { placement, choice } = place;
+  const isRepository = useAtomValue(worktreeOverviewsAtom).get(
+    normalizeFsPath(project?.path ?? ''),
+  )?.isGitRepo;
   const isNewWorktree = makesWorktree(placement, choice);
   const { command } = AGENT_PROFILES[agentType];
   const forAgents = agentType === 'shell' ? 'new-session-unused' : undefined;
@@ -157,7 +171,11 @@ export function NewSessionDialog(props: NewSessionDialogProps) {
           <code>{project.path}</code>
         </div>
         {!project.path && <Message tone="err">{t('worktree.launch.folderRequired')}</Message>}
-        {project.path && !placement && <Working>{t('worktree.launch.inspecting')}</Working>}
+        {project.path && !placement && (
+          <div className={classNames(isRepository && 'new-session-inspecting')}>
+            <Working>{t('worktree.launch.inspecting')}</Working>
+          </div>
+        )}
         {placement?.kind === 'error' && <Message tone="err">{placement.error}</Message>}
         {placement?.kind === 'folder' && placement.isGitSilent && (
           <div data-testid="new-session-worktree-unavailable">
