@@ -1,8 +1,9 @@
-import { mkdir, realpath } from 'node:fs/promises';
+import { realpath } from 'node:fs/promises';
 import { join } from 'node:path';
 import { DESKTOP_PROFILE_ID, REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
 import { backendState } from '../../context';
 import { isFile } from '../../paths/fileTests';
+import { makeFolder } from '../../paths/makeFolder';
 import type { InjectOptions, ProjectInspection } from '../../projects/neighbours';
 import { _is_kest_repo_root } from '../discovery/ownSourceTree';
 import { resolveRealPath } from '../discovery/realPath';
@@ -64,7 +65,7 @@ async function settleFolder(targetDir: string, options: InjectOptions): Promise<
   const isPlainRoot = wanted === root && !options.is_existing && !options.regenerate_deploy_json;
   const folder = isSample ? root : wanted;
   const isOwnSourceTree = _is_kest_repo_root(folder);
-  await mkdir(folder, { recursive: true });
+  await makeFolder(folder);
   return { folder: await realpath(folder), isSelfBootstrap: isSample || isPlainRoot, isOwnSourceTree };
 }
 

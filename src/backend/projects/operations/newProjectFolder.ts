@@ -2,6 +2,7 @@ import { mkdir, rmdir } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { backendState } from '../../context';
 import { expandHome } from '../../paths/expandHome';
+import { makeFolder } from '../../paths/makeFolder';
 import { findByFolder } from '../projectFolders';
 import { _slugify } from '../projectIds';
 import type { StudioState } from '../studioState';
@@ -18,7 +19,7 @@ export async function inNewProjectFolder<T>(
   const parent = resolve(
     expandHome(state.settings.default_projects_dir || backendState.DEFAULT_PROJECTS_DIR),
   );
-  await mkdir(parent, { recursive: true });
+  await makeFolder(parent);
   const slug = _slugify(name);
   let folder = join(parent, slug);
   for (let number = 2; findByFolder(state, folder) || !(await make(folder)); number += 1) {
