@@ -3,6 +3,7 @@ import { Download, RefreshCw } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { t } from '../../../shared/language';
 import { Button, Message, Tag } from '../../../ui';
+import { RichText } from '../frame/RichText';
 import type { CatalogRow } from '../page/answers';
 import { useHub } from '../page/HubPage';
 import { payloadAtom } from '../page/state';
@@ -18,9 +19,13 @@ export function ServerCatalog({ sync }: { sync: CatalogSync }) {
       <header>
         <h3>{t('ui.700f5ccaf543')}</h3>
         <p className="hub-note">
-          {t('ui.f7f2495aa50e')} <code id="dlServerUrlText">{catalog?.server_url}</code> ·{' '}
-          {t('ui.5f33f770d929')}{' '}
-          <span id="dlLastCheckedText">{catalog?.last_checked ?? t('ui.66f53417d3b7')}</span>
+          <RichText
+            text={t('ui.f9f6ac3412db')}
+            parts={{
+              server: <code id="dlServerUrlText">{catalog?.server_url}</code>,
+              time: <span id="dlLastCheckedText">{catalog?.last_checked ?? t('ui.66f53417d3b7')}</span>,
+            }}
+          />
         </p>
         <div className="button-row">
           <Button

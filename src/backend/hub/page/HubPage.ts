@@ -6,7 +6,6 @@ import { ProjectWork } from '../projects/ProjectWork';
 import { BoardSetup } from '../setup/BoardSetup';
 import { FolderPicker } from './FolderPicker';
 import { Page } from './Page';
-import { rememberActiveProject } from './rememberActiveProject';
 import { activeProjectIdAtom, dialogAtom, languageAtom, payloadAtom, viewAtom } from './state';
 
 /** The service looks for the board behind its answers, so the first one may come too early. */
@@ -22,7 +21,6 @@ export class HubPage extends Page {
     this.window.listen((request) => this.answerWindow(request));
     window.addEventListener('scroll', () => this.window.tell({ type: 'torvane:hub-scroll' }), true);
     this.tellOfProjectDialog();
-    rememberActiveProject(this.store);
     await this.loadProjects();
     this.openRequestedSettings();
     this.window.tell({ type: 'torvane:hub-ready', href: location.href });
@@ -38,6 +36,8 @@ export class HubPage extends Page {
         if (request.openModal) {
           this.openDialog({ kind: 'project', mode: request.openModal === 'add-project' ? 'new' : 'import' });
         }
+        // Agents and people have worked on the projects while the page was out of sight.
+        void this.loadProjects();
         break;
       case 'torvane:refresh-projects':
         void this.loadProjects();
@@ -60,18 +60,27 @@ export class HubPage extends Page {
     }
   }
 
+  /** Settings that the window asked for lead back to it, once the last dialog has closed. */
   private openRequestedSettings(): void {
     const { settingsProjectId: id } = this.parameters;
     if (!id) return;
     const project = this.store.get(payloadAtom)?.projects.find((known) => known.id === id);
-    if (project) this.openDialog({ kind: 'project', mode: 'edit', project });
-    else this.say('err', t('ui.6a67c98f3407'));
+    if (!project) {
+      this.say('err', t('ui.6a67c98f3407'));
+      return;
+    }
+    this.openDialog({ kind: 'project', mode: 'edit', project });
+    const stop = this.store.sub(dialogAtom, () => {
+      if (this.store.get(dialogAtom)) return;
+      stop();
+      const projects = this.store.get(payloadAtom)?.projects;
+      this.window.tell({ type: 'torvane:project-settings-closed', projects });
+    });
   }
 
-  /** The window's guide follows the project dialog; settings that the window asked for lead back to it. */
+  /** The window's guide follows the project dialog. */
   private tellOfProjectDialog(): void {
     let shown: ProjectDialogMode | undefined;
-    let isRequested = this.parameters.settingsProjectId !== undefined;
     this.store.sub(dialogAtom, () => {
       const dialog = this.store.get(dialogAtom);
       const mode = dialog?.kind === 'project' ? dialog.mode : undefined;
@@ -79,10 +88,6 @@ export class HubPage extends Page {
       const state = { open: mode !== undefined, mode: mode ?? shown ?? 'new' };
       this.window.tell({ type: 'torvane:project-dialog-state', ...state });
       shown = mode;
-      if (mode || !isRequested) return;
-      isRequested = false;
-      const projects = this.store.get(payloadAtom)?.projects;
-      this.window.tell({ type: 'torvane:project-settings-closed', projects });
     });
   }
 }

@@ -27,21 +27,26 @@ export function TargetManager({ form, profiles, projectId, onChange, onScanAgain
   const [activeKey, setActiveKey] = useState<string>();
   const [isAdding, setAdding] = useState(false);
   const { isBusy, error, submit } = useSubmit();
-  const [found, setFound] = useState<number>();
+  const [hasRescanned, setRescanned] = useState(false);
   const active = targets.find(({ key }) => key === activeKey) ?? targets[0];
 
   const replace = (target: DraftTarget, changes: Partial<DraftTarget>) =>
     onChange(targets.map((other) => (other === target ? { ...target, ...changes } : other)));
   const rescan = () =>
     submit(async () => {
-      if (!projectId) return onScanAgain();
+      setRescanned(false);
+      if (!projectId) {
+        const refusal = await onScanAgain();
+        setRescanned(!refusal);
+        return refusal;
+      }
       const answer = await backend('POST /api/projects/targets/rescan', {
         project_id: projectId,
         persist: false,
       });
       if (!answer.ok) return answer.error;
       onChange(draftTargets(answer.targets));
-      setFound(answer.targets.length);
+      setRescanned(true);
       return undefined;
     });
   const add = (specs: ProjectTargetSpec[], added: ProjectTargetSpec) => {
@@ -78,9 +83,9 @@ export function TargetManager({ form, profiles, projectId, onChange, onScanAgain
         </Button>
       </header>
       {error && <Message tone="err">{error}</Message>}
-      {found !== undefined && (
-        <Message tone="ok" onDismiss={() => setFound(undefined)}>
-          {t('ui.794421eee235', { count: found })}
+      {hasRescanned && (
+        <Message tone="ok" onDismiss={() => setRescanned(false)}>
+          {t('ui.794421eee235', { count: targets.length })}
         </Message>
       )}
       {isAdding && (
@@ -106,12 +111,14 @@ export function TargetManager({ form, profiles, projectId, onChange, onScanAgain
               <strong>{target.spec.name}</strong> <code>{target.spec.cwd}</code>
             </button>
             {target === active && <Tag tone="accent">{t('ui.195d61c562aa')}</Tag>}
-            <IconButton
-              size="row"
-              label={t('ui.efdbbceb8034')}
-              icon={<X />}
-              onClick={() => onChange(targets.filter((other) => other !== target))}
-            />
+            {targets.length > 1 && (
+              <IconButton
+                size="row"
+                label={t('ui.efdbbceb8034')}
+                icon={<X />}
+                onClick={() => onChange(targets.filter((other) => other !== target))}
+              />
+            )}
           </li>
         ))}
       </ul>

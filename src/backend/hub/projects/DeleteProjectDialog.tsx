@@ -42,7 +42,10 @@ export function DeleteProjectDialog({ project }: { project: EnrichedProject }) {
           />
         </p>
         <p className="hub-note">
-          {t('ui.27b21345f6d4')} <code id="delProjPath">{project.path}</code>
+          <RichText
+            text={t('ui.0c924130f699')}
+            parts={{ path: <code id="delProjPath">{project.path}</code> }}
+          />
         </p>
         <TickBox
           id="chkDeleteFiles"
@@ -55,7 +58,9 @@ export function DeleteProjectDialog({ project }: { project: EnrichedProject }) {
         <p id="delProtectedHint" className="hub-note">
           {project.protected ? t('ui.701017831346') : t('ui.295506f5ee24')}
         </p>
-        <div id="deleteProjectError">{error && <Message tone="err">{error}</Message>}</div>
+        <div id="deleteProjectError" hidden={!error}>
+          {error && <Message tone="err">{error}</Message>}
+        </div>
       </div>
     </Dialog>
   );

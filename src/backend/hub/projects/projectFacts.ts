@@ -53,9 +53,12 @@ export function projectTypeName(type: string | undefined): string {
   }
 }
 
-/** The home folder is written as people say it. */
-const shortPath = (path: string) =>
-  path.replace(/^(\/home\/[^/]+|\/Users\/[^/]+|\/root|[A-Z]:\\Users\\[^\\]+)(?=[/\\]|$)/, '~');
+/** The home folder is written as people say it; of a long path the last parts count. */
+function shortPath(path: string): string {
+  const short = path.replace(/^(\/home\/[^/]+|\/Users\/[^/]+|\/root|[A-Z]:\\Users\\[^\\]+)(?=[/\\]|$)/, '~');
+  const names = short.split(/[/\\]/);
+  return names.length > 4 ? `…/${names.slice(-2).join('/')}` : short;
+}
 
 /** "phytec.phyboard-am64x-alpha.linux" without its maker and system. */
 const shortProfile = (id: string) => id.split('.').slice(1, -1).join('.') || id;

@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react';
 import { t } from '../../../shared/language';
 import { Button, Message } from '../../../ui';
 import { PanelGuideButton } from '../frame/PanelGuideButton';
+import { RichText } from '../frame/RichText';
 import { useHub } from '../page/HubPage';
 import { activeProjectAtom, viewAtom } from '../page/state';
 import { BoardButton } from './BoardButton';
@@ -101,9 +102,13 @@ function SetupHead({ lang }: { lang: string }) {
         </div>
       </div>
       <p className="hero-text">
-        {t('ui.c7fb1f027fa1')}{' '}
-        <strong id="activeProjectLabel">{project?.name ?? t('ui.cf150aab6b92')}</strong> (
-        <code id="activeProjectPathLabel">{project?.path ?? '.'}</code>)
+        <RichText
+          text={t('ui.6840a41618cf')}
+          parts={{
+            name: <strong id="activeProjectLabel">{project?.name ?? t('ui.cf150aab6b92')}</strong>,
+            path: <code id="activeProjectPathLabel">{project?.path ?? '.'}</code>,
+          }}
+        />
       </p>
       {line}
     </header>

@@ -14,13 +14,11 @@ export function WiringCard() {
     <Card>
       <CardPart className="setup-heading">
         <h2>{t('ui.1d8b1636239c')}</h2>
-        <span className="hub-note">
-          {t('ui.fd220cafa52c')} {t('ui.ba4d67f80815')}
-        </span>
+        <span className="hub-note">{t('ui.5fb8a6c446b0')}</span>
       </CardPart>
       <CardPart className="wiring">
         <div className="wiring-picture">
-          <img src="/assets/pb-07225_quickstart_bootup.png" alt={t('ui.e408fa1d9d71')} />
+          <img loading="lazy" src="/assets/pb-07225_quickstart_bootup.png" alt={t('ui.e408fa1d9d71')} />
           {wiringMarkers(connection).map(({ id, top, left, state, text, tooltip: hint }) => (
             <span
               key={id}
@@ -74,7 +72,7 @@ function Checklist({ connection }: { connection: Connection }) {
             }}
           />
         </p>
-        <img src="/assets/pb-07225_boot-sd.png" alt={t('ui.16d6d785ead4')} />
+        <img loading="lazy" src="/assets/pb-07225_boot-sd.png" alt={t('ui.16d6d785ead4')} />
       </Check>
       <Check
         id="itemEth"
