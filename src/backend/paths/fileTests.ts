@@ -1,4 +1,4 @@
-import { statSync } from 'node:fs';
+import { type Stats, statSync } from 'node:fs';
 
 /** Whether a path names a regular file, directly or through a link. Never fails. */
 export function isFile(path: string): boolean {
@@ -10,7 +10,8 @@ export function isFolder(path: string): boolean {
   return statOf(path)?.isDirectory() ?? false;
 }
 
-function statOf(path: string) {
+/** What the system says about the file or folder that a path names; nothing when there is none. Never fails. */
+export function statOf(path: string): Stats | undefined {
   try {
     return statSync(path, { throwIfNoEntry: false });
   } catch {

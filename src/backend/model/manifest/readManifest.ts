@@ -8,11 +8,14 @@ import { normalizeProjectTargetSpec } from './normalizeTarget';
 
 export const MANIFEST_FILE = 'ipc-deploy.json';
 
-/** The targets of a folder's deploy manifest, and the manifest as it stands there; none when it cannot be read. */
+/**
+ * The targets of a folder's deploy manifest, and the manifest as it stands there, to be read only; none when it cannot be
+ * read.
+ */
 export function _read_existing_deploy_targets(
   folder: string,
-): [targets: ProjectTargetSpec[], manifest: JsonObject | null] {
-  const manifest = readDeployManifest(folder);
+): [targets: ProjectTargetSpec[], manifest: Readonly<JsonObject> | null] {
+  const manifest = recordIn(join(folder, MANIFEST_FILE));
   if (!manifest) return [[], null];
   const defaults = {
     project_type: typeof manifest.project_type === 'string' ? manifest.project_type : undefined,
