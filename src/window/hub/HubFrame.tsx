@@ -1,4 +1,5 @@
 import { useAtomValue } from 'jotai';
+import { useLayoutEffect } from 'react';
 import { t } from '../../shared/language';
 import { backendReadyAtom, backendUrlAtom } from '../state/backendClient';
 import { workbenchViewAtom } from '../state/cells';
@@ -9,6 +10,8 @@ import { type HubLink, hubSettingsProjectIdAtom } from './HubLink';
 export function HubFrame({ hub }: { hub: HubLink }) {
   const backendUrl = useAtomValue(backendUrlAtom);
   const address = hub.address(useAtomValue(workbenchViewAtom), useAtomValue(hubSettingsProjectIdAtom));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each address brings another page
+  useLayoutEffect(() => hub.leavePage(), [hub, address]);
   if (!useAtomValue(backendReadyAtom)) return null;
   return (
     <iframe

@@ -16,7 +16,7 @@ export const hubSettingsProjectIdAtom = atom<string | null>(null);
 /** The window's end of the wire to the hub page: its frame, what it shows, and what it is told. */
 export class HubLink implements ProjectHub {
   private frame: HTMLIFrameElement | null = null;
-  /** The address of the page that has reported ready; while the frame loads another one it no longer fits. */
+  /** The address of the page that has reported ready; empty while the frame loads. */
   private loadedAddress = '';
   private pendingDialog: HubDialog | undefined;
   /** The frame shows something, if only that the page could not be had. */
@@ -27,9 +27,14 @@ export class HubLink implements ProjectHub {
   /** A reference callback: React hands the frame in, and null when it goes. */
   readonly attach = (frame: HTMLIFrameElement | null): void => {
     this.frame = frame;
+    this.leavePage();
+  };
+
+  /** The frame goes to another address; the page there cannot hear yet. */
+  leavePage(): void {
     this.loadedAddress = '';
     this.hasLoaded = false;
-  };
+  }
 
   /** The address that belongs to what the window shows now. */
   address(view = this.window.store.get(workbenchViewAtom), settingsProjectId?: string | null): string {

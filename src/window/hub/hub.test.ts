@@ -51,6 +51,12 @@ test('a dialog that is asked for early opens once the page of its view is ready'
   ]);
   hub.open();
   expect(heard.at(-1)).toEqual({ type: 'torvane:switch-view', view: 'projects', projectId: 'a' });
+  // The frame goes to another view and comes back before that one is there.
+  hub.leavePage();
+  hub.open('import-project');
+  expect(heard).toHaveLength(2);
+  says({ type: 'torvane:hub-ready', href: frame.src });
+  expect(heard.at(-1)).toMatchObject({ openModal: 'import-project' });
 });
 
 test('only the hub page itself is heard', () => {
