@@ -59,6 +59,12 @@ test('a dialog that is asked for early opens once the page of its view is ready'
   expect(heard.at(-1)).toMatchObject({ openModal: 'import-project' });
 });
 
+test('a page that has loaded learns which project is active', () => {
+  const { hub, heard, says } = bench();
+  says({ type: 'torvane:hub-ready', href: hub.address('board-doctor') });
+  expect(heard).toEqual([{ type: 'torvane:switch-view', view: 'setup', projectId: 'a' }]);
+});
+
 test('only the hub page itself is heard', () => {
   const { says, store } = bench();
   const notice = { type: 'torvane:select-project', project: project('b') } as const;

@@ -1,8 +1,11 @@
+import { useAtomValue } from 'jotai';
 import { BookOpen, FileUp, RefreshCw, Sprout } from 'lucide-react';
 import { useState } from 'react';
 import { t } from '../../../shared/language';
 import { Button, Dialog, Tag } from '../../../ui';
+import type { Catalog } from '../page/answers';
 import { useHub } from '../page/HubPage';
+import { payloadAtom } from '../page/state';
 import type { LibraryDocument } from './answers';
 import './CatalogDialog.css';
 import { DeleteDocumentDialog } from './DeleteDocumentDialog';
@@ -25,10 +28,11 @@ export function CatalogDialog() {
   const [opened, setOpened] = useState<'import' | LibraryDocument>();
   const [note, setNote] = useState<string>();
   const sync = useCatalogSync();
+  const catalog = useAtomValue(payloadAtom)?.catalog;
 
   const persona = allPersonas ? undefined : hub.parameters.persona;
   const library = useDocuments({ place: chosenPlace ?? 'active', filter, persona });
-  const { answer, documents, refresh } = library;
+  const { answer, everything, refresh } = library;
   // Without a library the dialog opens on what can be had from the server.
   const hasLibrary = answer?.ok !== false || answer.error_code !== 'not_available';
   const place = chosenPlace ?? (hasLibrary ? 'active' : 'server');
@@ -86,7 +90,7 @@ export function CatalogDialog() {
         }
         footerStart={
           <span id="docLibSummaryText" className="hub-note">
-            {note ?? (answer?.ok && !isServer && summaryText(documents))}
+            {note ?? (everything.length > 0 && summaryText(everything))}
           </span>
         }
         footer={
@@ -102,7 +106,7 @@ export function CatalogDialog() {
       >
         <LibraryRail
           place={place}
-          count={answer?.ok ? documents.length : undefined}
+          counts={{ ...library.counts, server: catalog && offeredCount(catalog, hub.parameters.persona) }}
           allPersonas={allPersonas}
           onSelect={(next) => {
             setPlace(next);
@@ -141,6 +145,12 @@ function scopeName(persona: string | undefined): string {
   if (!persona) return t('ui.doclib.scope.all');
   return persona === 'kest-desktop' ? t('ui.doclib.scope.desktop') : t('ui.doclib.scope.arm');
 }
+
+/** Boards are none of a desktop window's business. */
+const offeredCount = (catalog: Catalog, persona: string | undefined) =>
+  catalog.documentation_library.length +
+  catalog.skills_and_tools.length +
+  (persona === 'kest-desktop' ? 0 : catalog.hardware_profiles.length);
 
 const summaryText = (documents: LibraryDocument[]) =>
   t('ui.doclib.summary', {

@@ -5,8 +5,8 @@ import { CATEGORY_PLACES, FOCUS_PLACES, type Place, placeName } from './places';
 
 interface LibraryRailProps {
   place: Place;
-  /** How many documents the current section shows. */
-  count: number | undefined;
+  /** How many documents a section holds, as far as that is known. */
+  counts: Partial<Record<Place, number>>;
   allPersonas: boolean;
   onSelect: (place: Place) => void;
   onAllPersonasChange: (all: boolean) => void;
@@ -21,7 +21,7 @@ const ELEMENT_IDS: Partial<Record<Place, [button: string, count: string]>> = {
 };
 
 export function LibraryRail(props: LibraryRailProps) {
-  const { place, count, allPersonas, onSelect, onAllPersonasChange, onRefresh } = props;
+  const { place, counts, allPersonas, onSelect, onAllPersonasChange, onRefresh } = props;
   const entry = (id: Place) => (
     <button
       key={id}
@@ -32,9 +32,7 @@ export function LibraryRail(props: LibraryRailProps) {
       onClick={() => onSelect(id)}
     >
       {placeName(id)}
-      {id === place && id !== 'server' && count !== undefined && (
-        <Count id={ELEMENT_IDS[id]?.[1]}>{count}</Count>
-      )}
+      {counts[id] !== undefined && <Count id={ELEMENT_IDS[id]?.[1]}>{counts[id]}</Count>}
     </button>
   );
   return (

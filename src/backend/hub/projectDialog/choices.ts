@@ -1,5 +1,6 @@
 import type { ProjectDialogMode } from '../../../shared/hubMessages';
 import type { Catalog, ProfileRow } from '../page/answers';
+import { modulesOf } from '../projects/modulesOf';
 
 /** What the user has picked so far; it may not fit what is offered. */
 export interface StackWishes {
@@ -49,7 +50,7 @@ export function settleChoices(
     surface,
     stacks,
     lang: stacks.includes(form.lang) ? form.lang : (stacks[0] ?? ''),
-    modules: modulesFor(profile, catalog.modules),
+    modules: modulesOf(catalog, profile?.id),
     pending: profile?.stack_catalog?.pending ?? [],
   };
 }
@@ -64,13 +65,4 @@ export function profilesFor(projectType: string, profiles: readonly ProfileRow[]
 function surfaceOf(lang: string, groups: Record<string, string[]>): string {
   const fitting = Object.entries(groups).find(([, stacks]) => stacks.includes(lang));
   return fitting?.[0] ?? Object.keys(groups)[0] ?? '';
-}
-
-function modulesFor(profile: ProfileRow | undefined, modules: Catalog['modules']): Catalog['modules'] {
-  const peripherals = profile?.peripherals ?? [];
-  return Object.fromEntries(
-    Object.entries(modules).filter(
-      ([, { peripheral }]) => peripheral === '' || peripherals.includes(peripheral),
-    ),
-  );
 }

@@ -8,11 +8,13 @@ import { useHub } from '../page/HubPage';
 import { payloadAtom } from '../page/state';
 import { useSubmit } from '../page/useSubmit';
 import { ModuleChoices } from './ModuleChoices';
+import { modulesOf } from './modulesOf';
 
 /** Adds feature modules to a project that is there already. */
 export function LoadModulesDialog({ project }: { project: EnrichedProject }) {
   const hub = useHub();
-  const modules = useAtomValue(payloadAtom)?.catalog.modules ?? {};
+  const catalog = useAtomValue(payloadAtom)?.catalog;
+  const modules = catalog ? modulesOf(catalog, project.target_profile) : {};
   const [chosen, setChosen] = useState(project.modules ?? []);
   const [withDocuments, setWithDocuments] = useState(!project.skip_docs);
   const [withSkills, setWithSkills] = useState(!project.skip_skill);

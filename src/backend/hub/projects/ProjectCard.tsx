@@ -17,6 +17,7 @@ import { useHub } from '../page/HubPage';
 import { stackLabel } from '../page/stacks';
 import { activeProjectIdAtom, activitiesAtom, connectionAtom, payloadAtom } from '../page/state';
 import { CardActivity } from './CardActivity';
+import { modulesOf } from './modulesOf';
 import './ProjectCard.css';
 import { isDesktopProject, projectSubline } from './projectFacts';
 
@@ -35,7 +36,7 @@ export function ProjectCard({ project }: { project: EnrichedProject }) {
       <CardPart className="project-facts">
         <div className="project-line">
           <h2 {...tooltip(project.name)}>{project.name}</h2>
-          <StackChoice project={project} disabled={isBusy} />
+          <StackChoice project={project} disabled={isBusy || !project.exists} />
           <SettingsButton project={project} />
         </div>
         <p className="project-description" {...tooltip(project.description)}>
@@ -121,7 +122,8 @@ function RunReportLink({ project }: { project: EnrichedProject }) {
 
 function CardActions({ project, isBusy }: { project: EnrichedProject; isBusy: boolean }) {
   const hub = useHub();
-  const hasModules = Object.keys(useAtomValue(payloadAtom)?.catalog.modules ?? {}).length > 0;
+  const catalog = useAtomValue(payloadAtom)?.catalog;
+  const hasModules = catalog && Object.keys(modulesOf(catalog, project.target_profile)).length > 0;
   const isDesktop = isDesktopProject(project);
   const stack = { p0: stackLabel(project.lang ?? '') };
   const cannotWork = isBusy || !project.exists;

@@ -66,10 +66,12 @@ export class ProjectWork {
       return;
     }
     const error = (answer.ok ? report?.stderr : answer.error) || t('ui.f37db2348769');
+    const reason = headline(error);
+    const output = outputOf(report ?? answer) || error;
     this.show(id, {
       state: 'failed',
-      text: t('ui.1fa92568c715', { error: headline(error) }),
-      output: outputOf(report ?? answer) || error,
+      text: t('ui.1fa92568c715', { error: reason }),
+      output: output.trim() === reason ? undefined : output,
     });
   }
 
@@ -77,7 +79,10 @@ export class ProjectWork {
   async create(form: JsonObject, success: (project: EnrichedProject) => string): Promise<string | undefined> {
     const answer = await this.page.backend('POST /api/projects', form);
     this.page.adopt(answer);
-    if (!answer.ok) return answer.error;
+    if (!answer.ok) {
+      const { error } = answer;
+      return form.mode === 'import' ? t('ui.62f01ed31650', { error }) : t('ui.32fa25ed6e04', { error });
+    }
     const project = answer.projects.find(({ id }) => id === answer.created.id);
     if (!project) return undefined;
     this.page.store.set(activeProjectIdAtom, project.id);
@@ -91,7 +96,7 @@ export class ProjectWork {
   async configure(id: string, form: JsonObject): Promise<string | undefined> {
     const answer = await this.page.backend('POST /api/projects', { ...form, mode: 'configure', id });
     this.page.adopt(answer);
-    if (!answer.ok) return answer.error;
+    if (!answer.ok) return t('ui.889f37af350d', { error: answer.error });
     this.changed(answer.projects, id);
     this.page.say('ok', t('ui.1070be4af48d'));
     this.page.closeDialog();
