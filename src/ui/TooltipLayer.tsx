@@ -39,6 +39,10 @@ export function TooltipLayer() {
   );
 }
 
+/** What an element shows in full needs no tooltip that repeats it. */
+const saysMore = (element: HTMLElement, text: string) =>
+  text !== element.textContent || element.scrollWidth > element.clientWidth;
+
 function watchPointer(show: (shown: Shown | null) => void): () => void {
   let anchor: HTMLElement | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -51,7 +55,7 @@ function watchPointer(show: (shown: Shown | null) => void): () => void {
     if (!next) return;
     timer = setTimeout(() => {
       const { tooltip: text, tooltipKey: shortcut } = next.dataset;
-      if (text && next.checkVisibility()) show({ anchor: next, text, shortcut });
+      if (text && next.checkVisibility() && saysMore(next, text)) show({ anchor: next, text, shortcut });
     }, REST_MS);
   };
   const over = (event: Event) => {
