@@ -1,6 +1,6 @@
 import type { MouseEvent } from 'react';
 
-const PRESSED_IN_PASSING = 'button, .session-card, .sash, .status-bar';
+const PRESSED_IN_PASSING = 'button, .session-card, .pane-header, .sash, .status-bar';
 
 /** A button pressed with the pointer leaves the keyboard with the terminal that has it. */
 export function keepTerminalFocus(event: MouseEvent): void {
