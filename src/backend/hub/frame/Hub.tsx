@@ -1,7 +1,7 @@
 import { useAtom, useAtomValue } from 'jotai';
 import { t } from '../../../shared/language';
 import { Message, Toast, TooltipLayer } from '../../../ui';
-import { languageAtom, messageAtom, payloadAtom } from '../page/state';
+import { languageAtom, loadErrorAtom, messageAtom, payloadAtom } from '../page/state';
 import { ProjectsView } from '../projects/ProjectsView';
 import { SetupView } from '../setup/SetupView';
 import { HardwareDock } from './HardwareDock';
@@ -21,7 +21,7 @@ export function Hub() {
         <main className="hub-main">
           <ViewTabs />
           <div className="hub-canvas">
-            <StoreWarning />
+            <ServiceWarning />
             <ProjectsView />
             <SetupView />
           </div>
@@ -34,12 +34,15 @@ export function Hub() {
   );
 }
 
-function StoreWarning() {
-  if (!useAtomValue(payloadAtom)?.store_unreadable) return null;
+function ServiceWarning() {
+  const isStoreUnreadable = useAtomValue(payloadAtom)?.store_unreadable;
+  const text = useAtomValue(loadErrorAtom) ?? (isStoreUnreadable && t('ui.28cd33a78a8d'));
   return (
-    <Message tone="err" className="hub-warning">
-      {t('ui.28cd33a78a8d')}
-    </Message>
+    text && (
+      <Message tone="err" className="hub-warning">
+        {text}
+      </Message>
+    )
   );
 }
 

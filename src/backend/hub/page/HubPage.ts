@@ -6,10 +6,11 @@ import { ProjectWork } from '../projects/ProjectWork';
 import { BoardSetup } from '../setup/BoardSetup';
 import { FolderPicker } from './FolderPicker';
 import { Page } from './Page';
-import { activeProjectIdAtom, dialogAtom, languageAtom, payloadAtom, viewAtom } from './state';
+import { activeProjectIdAtom, dialogAtom, languageAtom, loadErrorAtom, payloadAtom, viewAtom } from './state';
 
 /** The service looks for the board behind its answers, so the first one may come too early. */
-const CONNECTION_MS = 5000;
+const PAUSE_MS = 5000;
+const pause = () => new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
 
 /** The whole page without its drawing. Components draw from the store and call what stands here. */
 export class HubPage extends Page {
@@ -22,10 +23,22 @@ export class HubPage extends Page {
     window.addEventListener('scroll', () => this.window.tell({ type: 'torvane:hub-scroll' }), true);
     this.tellOfProjectDialog();
     await this.loadProjects();
+    while (!this.store.get(payloadAtom)) {
+      await pause();
+      await this.loadProjects();
+    }
     this.openRequestedSettings();
     this.window.tell({ type: 'torvane:hub-ready', href: location.href });
-    await this.readConnection();
-    setInterval(() => void this.readConnection(), CONNECTION_MS);
+    for (;;) {
+      await this.follow();
+      await pause();
+    }
+  }
+
+  /** Keeps up with the board, and with a service that was away. */
+  private async follow(): Promise<void> {
+    const isThere = await this.readConnection();
+    if (!isThere || this.store.get(loadErrorAtom)) await this.loadProjects();
   }
 
   private answerWindow(request: HubRequest): void {

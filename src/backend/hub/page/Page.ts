@@ -9,6 +9,7 @@ import {
   activeProjectIdAtom,
   connectionAtom,
   dialogAtom,
+  loadErrorAtom,
   messageAtom,
   type OpenDialog,
   payloadAtom,
@@ -30,8 +31,8 @@ export class Page {
 
   async loadProjects(): Promise<void> {
     const answer = await this.backend('GET /api/projects');
-    if (answer.ok) this.adopt(answer);
-    else this.say('err', answer.error);
+    this.store.set(loadErrorAtom, answer.ok ? null : answer.error);
+    this.adopt(answer);
   }
 
   /** Takes over the projects that an answer brings, whether or not it tells of a success. */
@@ -39,14 +40,16 @@ export class Page {
     if (hasProjects(answer)) this.store.set(payloadAtom, answer);
   }
 
-  async readConnection(): Promise<void> {
+  /** Answers whether the service could say anything. */
+  async readConnection(): Promise<boolean> {
     const answer = await this.backend('GET /api/setup/live-connection');
-    if (!answer.ok) return;
+    if (!answer.ok) return false;
     const { ethernet_ssh, usb, project_compatibilities } = answer;
     const connection = { ethernet_ssh, usb, project_compatibilities };
     this.store.set(connectionAtom, (known) =>
       JSON.stringify(known) === JSON.stringify(connection) ? known : connection,
     );
+    return true;
   }
 
   say(tone: 'ok' | 'err', text: string): void {

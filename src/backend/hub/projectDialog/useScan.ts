@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { t } from '../../../shared/language';
 import type { Inspection } from '../page/answers';
 import { useHub } from '../page/HubPage';
@@ -16,16 +16,33 @@ export function useScan(form: ProjectForm, fill: (change: (form: ProjectForm) =>
   const { backend } = useHub();
   const [isScanning, setScanning] = useState(false);
   const [found, setFound] = useState<Inspection>();
+  const { profile, skipDocs, skipSkill } = form;
+  const inspect = (path: string, rescanTargets: boolean) =>
+    backend('POST /api/projects/inspect', {
+      path,
+      target_profile: profile,
+      rescan_targets: rescanTargets,
+      skip_docs: skipDocs,
+      skip_skill: skipSkill,
+    });
+
+  // What is left out changes the list of files to be written, and nothing that the user has typed since.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only these two ask anew
+  useEffect(() => {
+    if (!found) return;
+    let isCurrent = true;
+    void inspect(found.path, false).then((answer) => {
+      if (isCurrent && answer.ok) setFound(answer);
+    });
+    return () => {
+      isCurrent = false;
+    };
+  }, [skipDocs, skipSkill]);
+
   const run = async (path: string, rescanTargets = false) => {
     if (!path.trim()) return t('ui.0a7b0c1e8b14');
     setScanning(true);
-    const answer = await backend('POST /api/projects/inspect', {
-      path: path.trim(),
-      target_profile: form.profile,
-      rescan_targets: rescanTargets,
-      skip_docs: form.skipDocs,
-      skip_skill: form.skipSkill,
-    });
+    const answer = await inspect(path.trim(), rescanTargets);
     setScanning(false);
     setFound(answer.ok ? answer : undefined);
     if (!answer.ok) return answer.error;

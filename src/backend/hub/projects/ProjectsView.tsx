@@ -6,7 +6,7 @@ import { Button, Card, classNames, EmptyStage, SearchField, Working } from '../.
 import { PanelGuideButton } from '../frame/PanelGuideButton';
 import { RichText } from '../frame/RichText';
 import { useHub } from '../page/HubPage';
-import { payloadAtom, viewAtom } from '../page/state';
+import { loadErrorAtom, payloadAtom, viewAtom } from '../page/state';
 import { ProjectCard } from './ProjectCard';
 import './ProjectsView.css';
 import { filterProjects, LANGUAGE_FILTERS, type LanguageFilter, projectsOf } from './projectFacts';
@@ -105,11 +105,12 @@ function Hero() {
 function ProjectsGrid({ language, search }: { language: LanguageFilter; search: string }) {
   const { parameters } = useHub();
   const payload = useAtomValue(payloadAtom);
+  const hasFailed = useAtomValue(loadErrorAtom) !== null;
   const own = projectsOf(payload?.projects ?? [], parameters.persona);
   const shown = filterProjects(own, language, search);
   return (
     <section id="projectsGrid" className="projects-grid" aria-label={t('ui.4a8ad19a76fe')} aria-live="polite">
-      {!payload && <Working>{t('ui.9920b6a87b66')}</Working>}
+      {!payload && !hasFailed && <Working>{t('ui.9920b6a87b66')}</Working>}
       {payload && own.length === 0 && <NoProjects />}
       {own.length > 0 && shown.length === 0 && <Card className="no-match">{t('ui.76125d30fd2e')}</Card>}
       {shown.map((project) => (
