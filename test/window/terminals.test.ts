@@ -181,6 +181,17 @@ test('search goes from match to match and gives the keyboard back', async () => 
   expect(await run('one', 'echo back')).toBe('back');
 });
 
+test('after a new name the keys go to the terminal again', async () => {
+  await run('one', 'true');
+  await pane('one').locator('.pane-name').dblclick();
+  await page.keyboard.type('first');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('still here');
+  expect(await pane('one').locator('.pane-name').innerText()).toBe('first');
+  await expect.poll(() => text(screen('one'))).toContain('> still here');
+  await page.keyboard.press('Control+c');
+});
+
 test('a restarted shell begins afresh at the size of its pane', async () => {
   await page.setViewportSize({ width: 1024, height: 640 });
   const shell = await run('one', 'echo $$');
