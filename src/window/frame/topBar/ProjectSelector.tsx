@@ -1,4 +1,5 @@
 import { ChevronDown } from 'lucide-react';
+import { useRef } from 'react';
 import { t } from '../../../shared/language';
 import { tooltip } from '../../../ui';
 import './ProjectSelector.css';
@@ -19,6 +20,7 @@ interface ProjectSelectorProps {
 
 /** The project, and of several targets the one, that the window works on. */
 export function ProjectSelector({ projects, activeProject, activeTargetId, onSelect }: ProjectSelectorProps) {
+  const isPressed = useRef(false);
   const value = activeProject
     ? projectContextValue(activeProject.id, hasTargets(activeProject) ? activeTargetId : undefined)
     : '';
@@ -29,10 +31,16 @@ export function ProjectSelector({ projects, activeProject, activeTargetId, onSel
         data-tour-target="project-target-selector"
         disabled={projects.length === 0}
         value={value}
+        onPointerDown={() => {
+          isPressed.current = true;
+        }}
+        onKeyDown={() => {
+          isPressed.current = false;
+        }}
         onChange={(event) => {
           const { projectId, targetId } = event.target.selectedOptions[0]?.dataset ?? {};
           // After a choice with the pointer the next letters are meant for a terminal.
-          if (!event.target.matches(':focus-visible')) event.target.blur();
+          if (isPressed.current) event.target.blur();
           if (projectId) onSelect(projectId, targetId);
         }}
       >
