@@ -25,7 +25,12 @@ export function Working({ seconds, children }: { seconds?: number; children: Rea
     <div role="status" className="ui-working">
       <Spinner size={14} />
       <span className="ui-working-text">{children}</span>
-      {seconds !== undefined && <span className="ui-working-time">{seconds.toFixed(1)}s</span>}
+      {seconds !== undefined && (
+        // A screen reader would read out every change.
+        <span aria-hidden="true" className="ui-working-time">
+          {seconds.toFixed(1)}s
+        </span>
+      )}
     </div>
   );
 }

@@ -23,7 +23,7 @@ export function ServerCatalog({ sync }: { sync: CatalogSync }) {
             text={t('ui.f9f6ac3412db')}
             parts={{
               server: <code id="dlServerUrlText">{catalog?.server_url}</code>,
-              time: <span id="dlLastCheckedText">{catalog?.last_checked ?? t('ui.66f53417d3b7')}</span>,
+              time: <span id="dlLastCheckedText">{sync.syncedAt ?? t('ui.881d23f6ba57')}</span>,
             }}
           />
         </p>

@@ -6,6 +6,8 @@ import { useHub } from '../page/HubPage';
 
 export interface CatalogSync {
   isBusy: boolean;
+  /** When the server was last asked from here. */
+  syncedAt: string | undefined;
   /** How the last request ended. */
   result: { ok: boolean; text: string } | undefined;
   /** Asks the resource server what it offers now. */
@@ -16,6 +18,7 @@ export interface CatalogSync {
 export function useCatalogSync(): CatalogSync {
   const hub = useHub();
   const [isBusy, setBusy] = useState(false);
+  const [syncedAt, setSyncedAt] = useState<string>();
   const [result, setResult] = useState<CatalogSync['result']>();
   const ask = async <R extends Extract<Route, 'POST /api/license/sync-catalog' | 'POST /api/downloads'>>(
     route: R,
@@ -30,11 +33,13 @@ export function useCatalogSync(): CatalogSync {
   };
   return {
     isBusy,
+    syncedAt,
     result,
     async run() {
       const answer = await ask('POST /api/license/sync-catalog', {});
       const text = t('ui.3bacbcf8c85a');
       setResult(answer.ok ? { ok: true, text } : { ok: false, text: answer.error });
+      if (answer.ok) setSyncedAt(answer.catalog.last_checked);
     },
     async download(type, id, success) {
       const answer = await ask('POST /api/downloads', { type, id });
