@@ -10,6 +10,7 @@ import type { LibraryDocument } from './answers';
 import './CatalogDialog.css';
 import { DeleteDocumentDialog } from './DeleteDocumentDialog';
 import { DocumentInspector } from './DocumentInspector';
+import { isCertified } from './DocumentRow';
 import { ImportDocumentDialog } from './ImportDocumentDialog';
 import { LibraryList } from './LibraryList';
 import { LibraryRail } from './LibraryRail';
@@ -155,7 +156,6 @@ const offeredCount = (catalog: Catalog, persona: string | undefined) =>
 const summaryText = (documents: LibraryDocument[]) =>
   t('ui.doclib.summary', {
     total: documents.length,
-    certified: documents.filter(({ badges = [] }) => badges.some((badge) => /certified$/i.test(badge)))
-      .length,
+    certified: documents.filter(isCertified).length,
     custom: documents.filter(isCustom).length,
   });

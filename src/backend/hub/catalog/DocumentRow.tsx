@@ -46,7 +46,10 @@ export function sourceName(source: string | undefined): string {
 const CERTIFICATIONS = ['vendorCertified', 'adminCertified', 'kestVerified'];
 
 /** The strongest word that somebody has given for the document. */
-export function certificationName({ badges = [] }: LibraryDocument): string {
-  const best = CERTIFICATIONS.find((name) => badges.includes(name)) ?? 'uncertified';
-  return t(`ui.doclib.badge.${best}`);
-}
+const certificationOf = ({ badges = [] }: LibraryDocument) =>
+  CERTIFICATIONS.find((name) => badges.includes(name));
+
+export const isCertified = (document: LibraryDocument): boolean => certificationOf(document) !== undefined;
+
+export const certificationName = (document: LibraryDocument): string =>
+  t(`ui.doclib.badge.${certificationOf(document) ?? 'uncertified'}`);
