@@ -36,37 +36,48 @@ const bare = {
     ...asRoot,
     `--app=${pathToFileURL(empty)}`,
   ],
-  shown: 'window.shown',
+  shown: 'window.shown && [window.shown]',
 };
 const application = {
   command: [process.execPath, fileURLToPath(new URL('../dist/core/main.js', import.meta.url))],
-  shown: `(() => {
-    const [paint] = performance.getEntriesByName('first-contentful-paint');
-    return paint && performance.timeOrigin + paint.startTime;
-  })()`,
+  // The frame comes first, without any text; the workbench's own drawing follows.
+  shown: `new Promise((resolve) => {
+    const [frame] = performance.getEntriesByName('first-contentful-paint');
+    const tell = ([text]) =>
+      resolve([frame, text].map(({ startTime }) => performance.timeOrigin + startTime));
+    if (!frame) return resolve();
+    new PerformanceObserver((list) => tell(list.getEntries()))
+      .observe({ type: 'largest-contentful-paint', buffered: true });
+  })`,
 };
 
 // The first start of each fills its folders and is not counted.
 const rounds = Number(process.argv[2] ?? 7);
-const times = { bare: [], application: [] };
+const times = { browser: [], content: [], text: [] };
 for (let round = 0; round <= rounds; round += 1) {
-  const pair = { bare: await measure(bare), application: await measure(application) };
+  const [browser] = await measure(bare);
+  const [content, text] = await measure(application);
   if (round === 0) continue;
-  times.bare.push(pair.bare);
-  times.application.push(pair.application);
+  times.browser.push(browser);
+  times.content.push(content);
+  times.text.push(text);
 }
 rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 
-const [browser, window] = [median(times.bare), median(times.application)];
-const ratio = window / browser;
-console.log(
-  `bare browser, empty window  ${browser.toFixed(0)} ms, at best ${Math.min(...times.bare).toFixed(0)}`,
-);
-console.log(
-  `workbench, first content    ${window.toFixed(0)} ms, at best ${Math.min(...times.application).toFixed(0)}`,
-);
-console.log(`ratio ${ratio.toFixed(2)}, at most ${ALLOWED_RATIO} wanted`);
+report('bare browser, empty window', times.browser);
+const ratio = report('workbench, first content', times.content);
+report('workbench, first text', times.text);
+console.log(`At most ${ALLOWED_RATIO} times the bare browser is wanted for the first content.`);
 process.exitCode = ratio > ALLOWED_RATIO ? 1 : 0;
+
+function report(what, values) {
+  const ratio = median(values) / median(times.browser);
+  const best = Math.min(...values).toFixed(0);
+  console.log(
+    `${what.padEnd(27)} ${median(values).toFixed(0)} ms, at best ${best}, ratio ${ratio.toFixed(2)}`,
+  );
+  return ratio;
+}
 
 async function measure({ command: [program, ...args], shown }) {
   const port = await freePort();
@@ -77,11 +88,11 @@ async function measure({ command: [program, ...args], shown }) {
   });
   const exited = once(child, 'exit');
   const inspector = await connect(port);
-  const moment = await shownAt(inspector, shown);
+  const moments = await shownAt(inspector, shown);
   await inspector.close();
   child.kill();
   await exited;
-  return moment - started;
+  return moments.map((moment) => moment - started);
 }
 
 async function connect(port) {

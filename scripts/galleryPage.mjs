@@ -6,14 +6,14 @@ import { pathToFileURL } from 'node:url';
 import { build } from 'esbuild';
 
 const DOCUMENT =
-  '<!doctype html><meta charset="utf-8"><link rel="stylesheet" href="page.css"><div id="root"></div><script src="page.js"></script>';
+  '<!doctype html><meta charset="utf-8"><link rel="stylesheet" href="chineseFont.css"><link rel="stylesheet" href="page.css"><div id="root"></div><script src="page.js"></script>';
 
 /** The page's address, and what removes it again. */
 export async function buildGalleryPage(entry) {
   const folder = mkdtempSync(join(tmpdir(), 'gallery-'));
   await build({
-    entryPoints: [entry],
-    outfile: join(folder, 'page.js'),
+    entryPoints: { page: entry, chineseFont: 'src/ui/chineseFont.css' },
+    outdir: folder,
     bundle: true,
     format: 'iife',
     jsx: 'automatic',

@@ -3,8 +3,8 @@ import { FrameActionsProvider } from './frame/actions';
 import { WindowFrame } from './frame/WindowFrame';
 import { frameActions } from './frameActions';
 import { HubFrame } from './hub/HubFrame';
+import { LaterTerminalPane } from './terminals/LaterTerminalPane';
 import { TerminalServicesProvider } from './terminals/services';
-import { TerminalPane } from './terminals/TerminalPane';
 import { WindowDialogs } from './WindowDialogs';
 import type { Workbench } from './workbench';
 import { SessionPlace } from './worktrees/SessionPlace';
@@ -16,7 +16,7 @@ export function App({ workbench }: { workbench: Workbench }) {
       <FrameActionsProvider value={frameActions(workbench)}>
         <TerminalServicesProvider value={workbench}>
           <WindowFrame
-            TerminalPane={TerminalPane}
+            TerminalPane={LaterTerminalPane}
             SessionPlace={SessionPlace}
             hub={<HubFrame hub={workbench.hub} />}
           >

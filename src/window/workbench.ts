@@ -94,7 +94,9 @@ export class Workbench {
     this.keymap.start();
     globalThis.addEventListener('message', this.hubNotices.receive);
     globalThis.addEventListener('focus', () => void refreshSettings(window));
-    void window.core.setAppMenuLanguage(languages.active).catch(() => {});
+    // All texts of the program: they can wait for the first drawing.
+    const tellLanguage = () => window.core.setAppMenuLanguage(languages.active).catch(() => {});
+    void scheduler.postTask(tellLanguage, { priority: 'background' });
     void window.core.getAppAboutInfo().then(
       (info) => store.set(aboutInfoAtom, info),
       () => {},

@@ -56,7 +56,7 @@ export class Application {
       const pages = this.#inspector?.contexts().flatMap((context) => context.pages()) ?? [];
       return pages.find((page) => page.url().includes(`persona=${persona}`));
     }, LIMIT);
-    await found.waitForSelector('#root > *');
+    await found.waitForSelector('[data-testid="topbar-persona-menu-btn"]');
     return found;
   }
 

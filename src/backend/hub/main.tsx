@@ -1,5 +1,6 @@
 import { createRoot } from 'react-dom/client';
 import { t } from '../../shared/language';
+import '../../ui/chineseFont.css';
 import { HubApp } from './frame/HubApp';
 import { askBackend } from './page/backend';
 import { HubPage } from './page/HubPage';

@@ -1,14 +1,14 @@
-import { FitAddon } from '@xterm/addon-fit';
-import { SearchAddon } from '@xterm/addon-search';
-import { SerializeAddon } from '@xterm/addon-serialize';
-import { Unicode11Addon } from '@xterm/addon-unicode11';
-import { Terminal } from '@xterm/xterm';
+import type { FitAddon } from '@xterm/addon-fit';
+import type { SearchAddon } from '@xterm/addon-search';
+import type { SerializeAddon } from '@xterm/addon-serialize';
+import type { Terminal } from '@xterm/xterm';
 import '@xterm/xterm/css/xterm.css';
 import { DEFAULT_SETTINGS_JSON } from '../../shared/settings/defaults';
 import type { JsonObject } from '../../shared/settings/records';
 import type { AgentType } from '../../shared/terminals/records';
 import { loadTerminalFont, widgetLineHeight } from './fontMetrics';
 import { followLinks } from './links';
+import { loadedWidget } from './loadWidget';
 import { handleProgramRequests } from './programRequests';
 import { harmlessText, modesOff } from './savedText';
 import { TerminalClipboard } from './TerminalClipboard';
@@ -31,9 +31,9 @@ const SAVED_SCROLLBACK = 1500;
 /** One session's terminal widget, with the workbench's ways of typing, copying, fitting and saving. */
 export class TermWrap {
   readonly terminal: Terminal;
-  private readonly fitting = new FitAddon();
-  private readonly serializer = new SerializeAddon();
-  private readonly search = new SearchAddon();
+  private readonly fitting: FitAddon;
+  private readonly serializer: SerializeAddon;
+  private readonly search: SearchAddon;
   private readonly clipboard: TerminalClipboard;
   private readonly sizeWatcher = new ResizeObserver(() => this.fitAndSync());
   /** Font and lines as set by the user; a narrow pane shows them smaller. */
@@ -48,8 +48,12 @@ export class TermWrap {
     settings: JsonObject,
     agentType: AgentType,
   ) {
-    this.terminal = new Terminal(FIRST_OPTIONS);
-    for (const addon of [this.fitting, this.serializer, this.search, new Unicode11Addon()]) {
+    const widget = loadedWidget();
+    this.terminal = new widget.Terminal(FIRST_OPTIONS);
+    this.fitting = new widget.FitAddon();
+    this.serializer = new widget.SerializeAddon();
+    this.search = new widget.SearchAddon();
+    for (const addon of [this.fitting, this.serializer, this.search, new widget.Unicode11Addon()]) {
       this.terminal.loadAddon(addon);
     }
     this.terminal.unicode.activeVersion = '11';

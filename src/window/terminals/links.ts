@@ -1,10 +1,10 @@
-import { WebLinksAddon } from '@xterm/addon-web-links';
 import type { Terminal } from '@xterm/xterm';
+import { loadedWidget } from './loadWidget';
 
 /** Addresses in the output, and words that programs have tied to one, open with a click. */
 export function followLinks(terminal: Terminal, container: HTMLElement): void {
   const open = (_event: MouseEvent, address: string) => void window.open(address, '_blank', 'noopener');
-  terminal.loadAddon(new WebLinksAddon(open));
+  terminal.loadAddon(new (loadedWidget().WebLinksAddon)(open));
   terminal.options.linkHandler = {
     activate: open,
     // Such a word can say anything.

@@ -14,6 +14,7 @@ import { worktreeOverviewsAtom } from '../../worktrees/WorktreeWatch';
 import { type TerminalServices, TerminalServicesProvider } from '../services';
 import { TerminalPane } from '../TerminalPane';
 import { createTerminalWidgets } from '../Terminals';
+import '../widget';
 
 const OUTPUT = [
   '\x1b[32m•\x1b[0m \x1b[1mRead\x1b[0m(crates/gateway/src/bridge.rs)',
