@@ -67,6 +67,7 @@ test('records of earlier versions are completed, and what is not known is carrie
       sample,
       { ...sample, builtin: false },
       { id: 'a', modules: ['gpio', 'gui'], peripherals: [] },
+      { id: 'mistyped', name: 7, path: null, modules: 'gui', stack_config: [] },
       null,
     ],
   });
@@ -75,10 +76,11 @@ test('records of earlier versions are completed, and what is not known is carrie
   expect(projects).toMatchObject([
     { id: sample.id, builtin: false, peripherals: ['leds', 'i2c', 'remoteproc'] },
     { id: 'a', modules: ['gpio'], peripherals: [], skill_version: '1.2.0', requires_display: false },
+    { id: 'mistyped', name: '', path: '' },
   ]);
   expect(JSON.parse(stored())).toMatchObject({
     later: { version: 9 },
-    projects: [{ builtin: false }, { id: 'a' }],
+    projects: [{ builtin: false }, { id: 'a' }, { id: 'mistyped' }],
   });
 });
 

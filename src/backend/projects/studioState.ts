@@ -63,6 +63,7 @@ export function repairStudioState(file: Record<string, unknown>): {
 }
 
 function repairProject(project: StudioProject): void {
+  dropWrongTypes(project);
   project.id ??= '';
   project.name ??= '';
   project.path ??= '';
@@ -74,6 +75,31 @@ function repairProject(project: StudioProject): void {
   if (project.id === FORMER_SAMPLE_ID) {
     project.latest_run_record ||= 'docs/runs/2026-10-30-am64x-dual-ui.md';
   }
+}
+
+const TEXTS: readonly (keyof StudioProject)[] = [
+  ...([
+    'id',
+    'name',
+    'path',
+    'project_type',
+    'lang',
+    'abi',
+    'exec_mode',
+    'build_system',
+    'template',
+  ] as const),
+  ...(['target_profile', 'skill_version', 'latest_run_record', 'description', 'created_at'] as const),
+];
+
+/** One record that somebody mistyped must not keep all the others from being shown. */
+function dropWrongTypes(project: StudioProject): void {
+  const wrong = [
+    ...TEXTS.filter((name) => typeof project[name] !== 'string'),
+    ...(['modules', 'peripherals'] as const).filter((name) => !isTextList(project[name])),
+    ...(['stack_config'] as const).filter((name) => !isPlainObject(project[name])),
+  ];
+  for (const name of wrong) Reflect.deleteProperty(project, name);
 }
 
 /** Earlier versions listed a sample of the application's own sources among the user's projects. */
