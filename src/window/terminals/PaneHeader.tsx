@@ -68,7 +68,7 @@ export function PaneHeader({ session, status, isAsking, goal, onFocus, onSearch 
         )}
         <State status={status} />
         {status === 'waiting_permission' && <Answers session={session} onAnswered={onFocus} />}
-        <PaneTools session={session} isAsking={isAsking} onSearch={onSearch} />
+        <PaneTools session={session} onSearch={onSearch} />
       </div>
     </header>
   );

@@ -9,7 +9,6 @@ import { useTerminalServices } from './services';
 
 interface PaneToolsProps {
   session: WorkspaceSession;
-  isAsking: boolean;
   onSearch: () => void;
 }
 
@@ -19,8 +18,8 @@ interface Tool {
   run: () => void;
 }
 
-/** What can be done with the terminal. A narrow pane that asks folds it all into one menu. */
-export function PaneTools({ session, isAsking, onSearch }: PaneToolsProps) {
+/** What can be done with the terminal. A pane without room for it all folds it into one menu. */
+export function PaneTools({ session, onSearch }: PaneToolsProps) {
   const { id, agentType } = session;
   const { closeSession } = useFrameActions();
   const { sessions } = useTerminalServices();
@@ -47,15 +46,13 @@ export function PaneTools({ session, isAsking, onSearch }: PaneToolsProps) {
       {tools.map(({ label, icon, run }) => (
         <IconButton key={label} label={label} icon={icon} onClick={run} />
       ))}
-      {isAsking && (
-        <MenuButton className="pane-more" label={t('handover.actions')} icon={<Ellipsis />} align="end">
-          {tools.map(({ label, icon, run }) => (
-            <MenuItem key={label} icon={icon} onSelect={run}>
-              {label}
-            </MenuItem>
-          ))}
-        </MenuButton>
-      )}
+      <MenuButton className="pane-more" label={t('handover.actions')} icon={<Ellipsis />} align="end">
+        {tools.map(({ label, icon, run }) => (
+          <MenuItem key={label} icon={icon} onSelect={run}>
+            {label}
+          </MenuItem>
+        ))}
+      </MenuButton>
     </div>
   );
 }

@@ -47,4 +47,6 @@ test('settings that cannot be used change nothing', () => {
   expect(optionsOfSettings({ ...unusable, cursor_blink: 'no' })).toEqual({});
   expect(optionsOfSettings({ minimum_contrast_ratio: 30 })).toEqual({ minimumContrastRatio: 21 });
   expect(optionsOfSettings({ minimum_contrast_ratio: 0.5 })).toEqual({ minimumContrastRatio: 4.5 });
+  // The widget breaks on a fraction of a line.
+  expect(optionsOfSettings({ scrollback: 1000.5 })).toEqual({ scrollback: 1001 });
 });
