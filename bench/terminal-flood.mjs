@@ -37,9 +37,10 @@ const page = {
     arrivals.emit(id, text);
   },
 };
+const load = { parts: 0 };
 let stream;
 window.stream = (name, id) => {
-  const opened = new TextStream(name, id, async () => page);
+  const opened = new TextStream(name, id, async () => page, load);
   if (id === 'flood') stream = opened;
   return opened;
 };

@@ -3,31 +3,31 @@ import { OutputTurns } from './OutputTurns';
 
 vi.stubGlobal('scheduler', { postTask: () => new Promise((resolve) => setTimeout(resolve)) });
 
-test('busy terminals share the time, and the one in use goes first', async () => {
+test('busy terminals take turns, and the one in use goes first', async () => {
   const written: string[] = [];
   const target = (name: string, hasFocus = false) => ({
     hasFocus,
-    write: async (text: string) => void written.push(`${name}${text[0]}`),
+    write: async (text: string) => void written.push(name + text.slice(0, 3)),
   });
-  const [a, b, used] = [target('a'), target('b'), target('used ', true)];
+  const [a, b, used] = [target('a '), target('b '), target('used ', true)];
   const turns = new OutputTurns<typeof a>();
-  const long = (...letters: string[]) => letters.map((letter) => letter.repeat(8192)).join('');
+  const long = (name: string) => name.padEnd(10_000);
 
-  const shown = [turns.show(a, long('1', '2')), turns.show(a, '3'), turns.show(b, long('1', '2', '3'))];
-  await new Promise((resolve) => setTimeout(resolve));
+  const shown = [turns.show(a, '1'), turns.show(b, '1'), turns.show(a, '2'), turns.show(b, '2')];
   await turns.show(used, 'key');
-  expect(written).toEqual(['a1', 'used k']);
-  shown.push(turns.show(used, long('1', '2')));
+  expect(written).toEqual(['a 1', 'used key']);
+  shown.push(turns.show(used, long('one')), turns.show(used, 'two'));
   await Promise.all(shown);
-  expect(written.slice(2)).toEqual(['used 1', 'used 2', 'a2', 'b1', 'b2', 'b3', 'a3']);
+  expect(written.slice(2)).toEqual(['used one', 'used two', 'b 1', 'b 2', 'a 2']);
 });
 
-test('nothing more is written into a terminal that was closed', async () => {
+test('nothing more is written into a terminal that was closed, and nobody waits for it', async () => {
   const write = vi.fn(async () => {});
   const turns = new OutputTurns<{ hasFocus: boolean; write: typeof write }>();
   const target = { hasFocus: false, write };
-  void turns.show(target, 'x'.repeat(20_000));
+  const shown = [turns.show(target, 'a'), turns.show(target, 'b')];
   turns.forget(target);
+  await Promise.all(shown);
   await new Promise((resolve) => setTimeout(resolve, 20));
   expect(write).toHaveBeenCalledTimes(1);
 });

@@ -11,8 +11,7 @@ interface Part {
   shown: () => void;
 }
 
-/** Taken in within a few milliseconds, so that keys and pictures never wait long. */
-const SLICE_LENGTH = 8 * 1024;
+const KEY_ECHO_LENGTH = 8 * 1024;
 
 /** Lets busy terminals take turns, and the one in use go first. */
 export class OutputTurns<T extends OutputTarget> {
@@ -23,7 +22,7 @@ export class OutputTurns<T extends OutputTarget> {
   /** Settles once the text has been taken in. */
   show(target: T, text: string): Promise<void> {
     const parts = this.waiting.get(target);
-    if (!parts && target.hasFocus && text.length <= SLICE_LENGTH) return target.write(text);
+    if (!parts && target.hasFocus && text.length <= KEY_ECHO_LENGTH) return target.write(text);
     return new Promise((shown) => {
       if (parts) parts.push({ text, shown });
       else this.waiting.set(target, [{ text, shown }]);
@@ -33,17 +32,17 @@ export class OutputTurns<T extends OutputTarget> {
 
   /** Nothing more is written into a target that is gone. */
   forget(target: T): void {
+    for (const part of this.waiting.get(target) ?? []) part.shown();
     this.waiting.delete(target);
   }
 
   private async run(): Promise<void> {
     this.isRunning = true;
     for (let turn = this.next(); turn; turn = this.next()) {
-      const [target, [part]] = turn;
-      if (!part) continue;
-      await target.write(part.text.slice(0, SLICE_LENGTH));
-      part.text = part.text.slice(SLICE_LENGTH);
-      if (!part.text) this.endTurn(target, part);
+      const [target, parts] = turn;
+      this.waiting.delete(target);
+      // All at once: a terminal takes a pause after each that it has to wait for.
+      await Promise.all(parts.map(({ text, shown }) => target.write(text).then(shown)));
       await otherWorkDone();
     }
     this.isRunning = false;
@@ -52,14 +51,6 @@ export class OutputTurns<T extends OutputTarget> {
   private next(): [T, Part[]] | undefined {
     const all = [...this.waiting];
     return all.find(([target]) => target.hasFocus) ?? all[0];
-  }
-
-  /** A part is one turn: terminals that change one after the other are cheaper to draw than all at once. */
-  private endTurn(target: T, part: Part): void {
-    part.shown();
-    const rest = this.waiting.get(target)?.slice(1) ?? [];
-    this.waiting.delete(target);
-    if (rest.length > 0) this.waiting.set(target, rest);
   }
 }
 

@@ -4,7 +4,7 @@ import type { World } from './frameSessions';
 import { Outbox } from './outbox';
 import { RECEIVER } from './pageScripts';
 import { type Receiver, takeReceiver } from './receiver';
-import { TextStream } from './textStream';
+import { type StreamLoad, TextStream } from './textStream';
 
 type Handler = (args: unknown[], from: FrameRef) => unknown;
 
@@ -13,6 +13,7 @@ export class PageMessages {
   #handlers = new Map<string, Handler>();
   #listeners = new Map<string, Handler>();
   #document = new LoadedDocument();
+  #streamLoad: StreamLoad = { parts: 0 };
 
   handle(name: string, handler: Handler): void {
     this.#handlers.set(name, handler);
@@ -27,7 +28,7 @@ export class PageMessages {
   }
 
   stream(name: string, id: string): PageStream {
-    return new TextStream(name, id, () => this.#document.receiver);
+    return new TextStream(name, id, () => this.#document.receiver, this.#streamLoad);
   }
 
   receive(message: PageMessage, from: FrameRef): void {

@@ -17,8 +17,8 @@ export async function takeReceiver({ session, contextId }: World, name: string):
     async call(method, args) {
       const { exceptionDetails } = await session.send('Runtime.callFunctionOn', {
         objectId: result.objectId,
-        functionDeclaration: `function (...args) { return this.${method}(...args); }`,
-        arguments: args.map((value) => ({ value })),
+        // The browser takes several times as long for arguments of their own.
+        functionDeclaration: `function () { return this.${method}(...${JSON.stringify(args)}); }`,
         awaitPromise: true,
       });
       if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);

@@ -3,16 +3,25 @@ import type { PageStream } from '../types';
 import { cutText } from './cutText';
 import type { Receiver } from './receiver';
 
-const PARTS_UNDER_WAY = 4;
+/** A page with less at hand would run dry between two pictures. */
+const PARTS_UNDER_WAY = 16;
 /** The browser compiles each part in the page's own thread: a longer one would make keys and pictures wait. */
 const PART_LENGTH = 16 * 1024;
 /** A listener that went away without an answer must not hold up the source for good. */
 const TAKE_LIMIT_MS = 15_000;
 
-/** Text for one listener in the page. Each part waits until the page has taken one of those before it. */
+/** What the streams to one page have under way together. */
+export interface StreamLoad {
+  parts: number;
+}
+
+/**
+ * Text for one listener in the page, which has to take a part before the next one follows. A stream that is alone
+ * goes ahead with more; many at a time leave the page room for everything else.
+ */
 export class TextStream implements PageStream {
   waiting = 0;
-  #text = '';
+  #parts: string[] = [];
   #underWay = 0;
   #closed = false;
   #drained: (() => void)[] = [];
@@ -21,11 +30,12 @@ export class TextStream implements PageStream {
     private readonly name: string,
     private readonly id: string,
     private readonly receiver: () => Promise<Receiver>,
+    private readonly load: StreamLoad,
   ) {}
 
   write(text: string): void {
     if (this.#closed) return;
-    this.#text += text;
+    for (const part of cutText(text, PART_LENGTH)) this.#append(part);
     this.waiting += text.length;
     this.#send();
   }
@@ -36,15 +46,23 @@ export class TextStream implements PageStream {
 
   close(): void {
     this.#closed = true;
-    this.#text = '';
+    this.#parts = [];
     this.waiting = 0;
   }
 
+  /** Terminals print in small pieces, each of which would cost the page as much as a whole part. */
+  #append(text: string): void {
+    const last = this.#parts.at(-1);
+    if (last === undefined || last.length + text.length > PART_LENGTH) this.#parts.push(text);
+    else this.#parts[this.#parts.length - 1] = last + text;
+  }
+
   #send(): void {
-    while (this.#text && this.#underWay < PARTS_UNDER_WAY) {
-      const part: string = cutText(this.#text, PART_LENGTH).next().value ?? '';
-      this.#text = this.#text.slice(part.length);
+    while (this.#underWay === 0 || this.load.parts < PARTS_UNDER_WAY) {
+      const part = this.#parts.shift();
+      if (part === undefined) return;
       this.#underWay += 1;
+      this.load.parts += 1;
       void this.#deliver(part);
     }
   }
@@ -58,6 +76,7 @@ export class TextStream implements PageStream {
       // A page that is gone or that failed on this part gets no second try: a new page asks for the whole text.
     }
     this.#underWay -= 1;
+    this.load.parts -= 1;
     if (this.#closed) return;
     this.waiting -= part.length;
     this.#send();
