@@ -15,7 +15,8 @@ beforeAll(async () => {
       taker.onkeydown = (event) => {
         if (event.ctrlKey && 'nt'.includes(event.key)) { event.preventDefault(); event.stopPropagation(); }
       };
-      onkeydown = ({ key }) => bridge.tell('note', [key]);
+      let shifts = 0;
+      onkeydown = ({ key }) => (key === 'Shift' ? shifts++ : bridge.tell('note', [key]));
     </script>`,
     { bounds: { x: 100, y: 100, width: 900, height: 600 } },
   );
@@ -40,6 +41,14 @@ beforeEach(async () => {
   chosen = [];
   page.notes.length = 0;
   await page.window.show();
+  // The window manager hands the keyboard over in its own time.
+  const before = Number(await page.run('shifts'));
+  await expect
+    .poll(async () => {
+      await press('Shift_L');
+      return page.run('shifts');
+    }, LIMIT)
+    .toBeGreaterThan(before);
 });
 
 const press = (...keys: string[]) => desktop.display.input('key', '--delay', '30', ...keys);
@@ -47,7 +56,7 @@ const press = (...keys: string[]) => desktop.display.input('key', '--delay', '30
 test('a key belongs to the page first, then to the menu, and never to the browser', async () => {
   await page.run('taker.focus()');
   await press('ctrl+n', 'ctrl+t', 'a');
-  await expect.poll(() => page.run('taker.value')).toBe('a');
+  await expect.poll(() => page.run('taker.value'), LIMIT).toBe('a');
   expect(chosen).toEqual([]);
   await page.run('other.focus()');
   await press('ctrl+n', 'ctrl+t', 'F1', 'ctrl+shift+n', 'b');
