@@ -124,12 +124,18 @@ test('output goes to the window of the session only, and to all windows when nob
 describe('no process is left behind', () => {
   // Each marks its process by an odd number of seconds.
   const started = (id: string, seconds: number) => {
-    const jobs = [`sleep ${seconds}`, `nohup sleep ${seconds}.1`, `sh -c 'trap "" HUP; sleep ${seconds}.2'`];
+    const jobs = [
+      `sleep ${seconds}`,
+      `nohup sleep ${seconds}.1`,
+      `sh -c 'trap "" HUP; sleep ${seconds}.2'`,
+      // As agents run commands.
+      `sh -c 'setsid --wait sleep ${seconds}.4; :'`,
+    ];
     workbench.manager.write(
       id,
       `${jobs.map((job) => `${job} >/dev/null 2>&1 &`).join(' ')} sleep ${seconds}.3\r`,
     );
-    return eventually(() => sleepers(seconds) >= 4);
+    return eventually(() => sleepers(seconds) >= 5);
   };
   const sleepers = (seconds: number) =>
     execFileSync('ps', ['-eo', 'args='], { encoding: 'utf8' })

@@ -376,7 +376,6 @@ export class PtyManager {
     this.results.forget(session.id);
     this.autopilot.forget(session);
     session.monitor.dispose();
-    session.ptyProcess.kill();
     this.sessions.remove(session);
     this.output.forget(session.id);
     this.sessionsChanged();

@@ -10,11 +10,11 @@ const CHECK_MS = 40;
  * save their state, then without asking. Background jobs count too. Resolves when nothing is left.
  */
 export async function endTerminalProcesses(shells: ReadonlySet<number>): Promise<void> {
-  // On Windows the pseudo-terminal itself ends all programs of its console.
-  if (shells.size === 0 || process.platform === 'win32') return;
+  if (shells.size === 0) return;
   const deadline = Date.now() + GRACE_MS;
+  const family = new Set(shells);
   const told = new Set<number>();
-  for (let left = await processesOf(shells); left.length > 0; left = await processesOf(shells)) {
+  for (let left = await membersOf(family); left.length > 0; left = await membersOf(family)) {
     if (Date.now() > deadline) {
       for (const pid of left) signal(pid, 'SIGKILL');
       return;
@@ -36,32 +36,45 @@ function signal(pid: number, name: NodeJS.Signals): void {
   }
 }
 
-const processesOf = process.platform === 'linux' ? processesOfSessions : descendants;
-
-/** A terminal's shell leads a session, to which all that is started in the terminal belongs. */
-async function processesOfSessions(leaders: ReadonlySet<number>): Promise<number[]> {
-  const pids = (await readdir('/proc').catch(() => [])).filter((name) => /^\d+$/.test(name));
-  const members = await Promise.all(
-    pids.map(async (pid) => {
-      const stat = await readFile(`/proc/${pid}/stat`, 'latin1').catch(() => '');
-      const [state, , , session] = stat.slice(stat.lastIndexOf(')') + 2).split(' ');
-      return state !== 'Z' && leaders.has(Number(session)) ? [Number(pid)] : [];
-    }),
-  );
-  return members.flat();
+interface RunningProcess {
+  pid: number;
+  parent: number;
+  /** The process that leads the session; in a terminal that is the shell. */
+  session?: number;
 }
 
-async function descendants(ancestors: ReadonlySet<number>): Promise<number[]> {
+/**
+ * The members of the family that run. Agents start their commands in sessions of their own, so children join too,
+ * and stay when their parents have gone.
+ */
+async function membersOf(family: Set<number>): Promise<number[]> {
+  const running = await (process.platform === 'linux' ? readProcesses() : askPs());
+  for (let size = -1; size < family.size; ) {
+    size = family.size;
+    for (const { pid, parent, session = parent } of running) {
+      if (family.has(parent) || family.has(session)) family.add(pid);
+    }
+  }
+  return running.map(({ pid }) => pid).filter((pid) => family.has(pid));
+}
+
+async function readProcesses(): Promise<RunningProcess[]> {
+  const pids = (await readdir('/proc').catch(() => [])).filter((name) => /^\d+$/.test(name));
+  const read = async (pid: string) => {
+    const stat = await readFile(`/proc/${pid}/stat`, 'latin1').catch(() => '');
+    const [state, parent, , session] = stat.slice(stat.lastIndexOf(')') + 2).split(' ');
+    const hasEnded = !state || state === 'Z';
+    return hasEnded ? [] : [{ pid: Number(pid), parent: Number(parent), session: Number(session) }];
+  };
+  return (await Promise.all(pids.map(read))).flat();
+}
+
+async function askPs(): Promise<RunningProcess[]> {
   const listing = await new Promise<string>((resolve) => {
     execFile('ps', ['-A', '-o', 'pid=,ppid='], (_error, stdout) => resolve(stdout));
   });
-  const rows = listing.split('\n').map((line) => line.trim().split(/\s+/).map(Number));
-  const found = new Set<number>();
-  for (let size = -1; size < found.size; ) {
-    size = found.size;
-    for (const [pid = 0, parent = 0] of rows) {
-      if (ancestors.has(pid) || ancestors.has(parent) || found.has(parent)) found.add(pid);
-    }
-  }
-  return [...found];
+  return listing.split('\n').flatMap((line) => {
+    const [pid, parent] = line.trim().split(/\s+/).map(Number);
+    return pid && parent ? [{ pid, parent }] : [];
+  });
 }
