@@ -177,25 +177,21 @@ export class PtyManager {
     const running = this.sessions.get(request.id);
     if (running && !request.forceRestart) return this.reattach(running, request, size);
     if (running) this.killSession(running.id);
+    let session: PtySession;
     try {
       const earlierText = running?.scrollback.text ?? findPersistedText(this.parts.store, request);
-      const session = this.starter.start(request, size, earlierText);
-      const { pid } = session.ptyProcess;
-      console.log(
-        `[PtyManager] Spawned PTY session ${session.id} (${request.agentType}) pid=${pid} cwd=${session.cwd}`,
-      );
-      this.sessionsChanged();
-      // A prompt that no agent was given is no instruction.
-      this.autopilot.sessionStarted(session, session.agentType === 'shell' ? '' : request.initialPrompt);
-      return { ok: true, pid, reused: false };
+      session = this.starter.start(request, size, earlierText);
     } catch (error) {
-      const message = errorText(error);
-      this.hooks.unregisterSession(request.id);
-      console.error(`[PtyManager] Failed to spawn PTY session ${request.id}: ${message}`);
-      const failure = { status: 'exited', reason: message, snippet: message, exitCode: 1 } as const;
-      this.status.emitStatus(request.id, request.title, failure, true);
-      return { ok: false, error: message };
+      return this.startFailed(request, errorText(error));
     }
+    const { pid } = session.ptyProcess;
+    console.log(
+      `[PtyManager] Spawned PTY session ${session.id} (${request.agentType}) pid=${pid} cwd=${session.cwd}`,
+    );
+    this.sessionsChanged();
+    // A prompt that no agent was given is no instruction.
+    this.autopilot.sessionStarted(session, session.agentType === 'shell' ? '' : request.initialPrompt);
+    return { ok: true, pid, reused: false };
   }
 
   /** Keys of the user; false for an unknown terminal. */
@@ -344,6 +340,14 @@ export class PtyManager {
 
   resolveSessionPersona(sessionId: string): WorkbenchPersona | undefined {
     return this.sessions.get(sessionId)?.persona ?? this.parts.store.findSessionPersona(sessionId);
+  }
+
+  private startFailed({ id, title }: PtyCreateRequest, error: string): PtyCreateResult {
+    this.hooks.unregisterSession(id);
+    console.error(`[PtyManager] Failed to spawn PTY session ${id}: ${error}`);
+    const failure = { status: 'exited', reason: error, snippet: error, exitCode: 1 } as const;
+    this.status.emitStatus(id, title, failure, true);
+    return { ok: false, error };
   }
 
   private reattach(session: PtySession, request: PtyCreateRequest, size: TerminalSize): PtyCreateResult {

@@ -33,8 +33,9 @@ export function terminalPath(folders: ToolFolders, companionDir: string, base: s
 
 function ownFolders({ userDataDir, appRoots }: ToolFolders): string[] {
   const tools = join(userDataDir, 'tools');
-  const packages = [...appRoots, tools].map((root) => join(root, 'node_modules', '.bin'));
-  return [...packages.slice(0, -1), join(tools, 'bin'), ...packages.slice(-1)];
+  return [...appRoots.map(programsOf), join(tools, 'bin'), programsOf(tools)];
 }
 
+/** The programs of the packages that npm has installed in a folder. */
+const programsOf = (folder: string) => join(folder, 'node_modules', '.bin');
 const joined = (folders: string[]) => [...new Set(folders)].join(delimiter);

@@ -40,8 +40,11 @@ export class ContentHistory {
   noteOutput(length: number, now: number): void {
     this.lastOutputAt = now;
     const last = this.buckets.at(-1);
-    if (last && now - last.at < BUCKET_MS) last.bytes += length;
-    else this.buckets.push({ at: now, bytes: length });
+    if (last && now - last.at < BUCKET_MS) {
+      last.bytes += length;
+      return;
+    }
+    this.buckets.push({ at: now, bytes: length });
     this.prune(now);
   }
 
