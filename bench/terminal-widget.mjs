@@ -1,86 +1,31 @@
 // How long does a key take to show in one terminal while twelve others print as fast as they can? Three of them
 // stand beside it: node bench/terminal-widget.mjs [keys]
-import { spawn, spawnSync } from 'node:child_process';
-import { once } from 'node:events';
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { fileURLToPath } from 'node:url';
-import { chromium } from 'playwright-core';
-import { build } from '../scripts/build.mjs';
+import { ensureDisplay, startApplication } from './application.mjs';
 
 const LIMIT_MS = 50;
 const BUSY = 12;
 
-if (!process.env.DISPLAY) {
-  const args = [
-    '-a',
-    '--server-args=-screen 0 1600x1000x24',
-    process.execPath,
-    fileURLToPath(import.meta.url),
-    ...process.argv.slice(2),
-  ];
-  process.exit(spawnSync('xvfb-run', args, { stdio: 'inherit' }).status ?? 1);
-}
-await build();
-
-const home = mkdtempSync(join(tmpdir(), 'terminal-widget-'));
-const port = 20_000 + (process.pid % 20_000);
-writeWorkspace();
-const application = spawn(
-  process.execPath,
-  [fileURLToPath(new URL('../dist/core/main.js', import.meta.url)), `--remote-debugging-port=${port}`],
-  { stdio: 'ignore', env: { ...process.env, HOME: home, KEST_TEST_USER_DATA: join(home, 'data') } },
-);
-const exited = once(application, 'exit');
+ensureDisplay();
+const others = Array.from({ length: BUSY }, (_, number) => `busy-${number}`);
+const { page, folder, stop } = await startApplication(['quiet', ...others]);
 try {
-  const page = await firstPage();
-  await page.locator('.terminal-sheet [data-session-id="quiet"] .xterm-rows').getByText('$').waitFor();
+  writeOutput();
   await sleep(3000);
   const idle = report('alone', await typeKeys(page));
   await page.evaluate(startOutput, { busy: BUSY, command: 'while :; do cat lines; done\r' });
   const busy = report(`beside ${BUSY} busy terminals`, await typeKeys(page));
   process.exitCode = Math.max(idle, busy) < LIMIT_MS ? 0 : 1;
 } finally {
-  application.kill();
-  await exited;
-  rmSync(home, { recursive: true, force: true, maxRetries: 5 });
+  await stop();
 }
 
-function writeWorkspace() {
-  const path = join(home, 'project');
-  for (const folder of [path, join(home, 'data', 'backend')]) mkdirSync(folder, { recursive: true });
-  writeFileSync(join(home, '.bashrc'), "PS1='$ '\n");
+function writeOutput() {
   const line = (number) =>
     `\x1b[3${number % 8}m${number}\x1b[0m crates/gateway/src/bridge.rs: ${'text '.repeat(9)}`;
-  writeFileSync(join(path, 'lines'), Array.from({ length: 5000 }, (_, number) => line(number)).join('\n'));
-  const ids = ['quiet', ...Array.from({ length: BUSY }, (_, number) => `busy-${number}`)];
-  const workspace = {
-    version: 1,
-    layoutMode: 'grid-4',
-    activeSessionId: 'quiet',
-    visiblePaneIds: ids.slice(0, 4),
-    sessions: ids.map((id) => ({
-      ...{ id, title: id, agentType: 'shell', cwd: path, projectFolder: path, projectId: 'project' },
-      createdAt: 0,
-    })),
-  };
-  const workspaces = { lastActivePersona: 'kest-arm', workspaceByPersona: { 'kest-arm': workspace } };
-  writeFileSync(join(home, 'data', 'coding-area-workspace.json'), JSON.stringify(workspaces));
-  const project = { id: 'project', name: 'project', path, project_type: 'arm-embedded-app' };
-  writeFileSync(join(home, 'data', 'backend', 'studio-state.json'), JSON.stringify({ projects: [project] }));
-}
-
-async function firstPage() {
-  for (;;) {
-    const inspector = await chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined);
-    const pages = inspector?.contexts().flatMap((context) => context.pages()) ?? [];
-    const page = pages.find((candidate) => candidate.url().includes('persona='));
-    if (page) return page;
-    await inspector?.close();
-    await sleep(200);
-  }
+  writeFileSync(join(folder, 'lines'), Array.from({ length: 5000 }, (_, number) => line(number)).join('\n'));
 }
 
 /** A shell that is still starting forgets what was typed, so each is told until it prints. */

@@ -1,3 +1,4 @@
+import type { AnimationEvent } from 'react';
 import type { PtyStatus } from '../shared/terminals/records';
 import './StatusGlyph.css';
 
@@ -14,10 +15,19 @@ export function StatusGlyph({ status, size = 16 }: { status: GlyphStatus; size?:
       height={size}
       viewBox="0 0 16 16"
       aria-hidden="true"
+      onAnimationStart={stepWithOthers}
     >
       {glyphBody(status)}
     </svg>
   );
+}
+
+/** Glyphs that move without end do so in step, so that the window is drawn once for all of them. */
+function stepWithOthers({ target }: AnimationEvent): void {
+  if (!(target instanceof Element)) return;
+  for (const animation of target.getAnimations()) {
+    if (animation.effect?.getTiming().iterations === Infinity) animation.startTime = 0;
+  }
 }
 
 /** The ring of dots, the only sign for work under way. */

@@ -6,8 +6,15 @@ import { STATUS_META, STATUS_NEEDS_USER } from './statusMeta';
 import './TerminalStatus.css';
 import { tooltip } from './tooltip';
 
+interface TerminalStatusProps {
+  status: PtyStatus;
+  /** A quiet shell counts as running or as waiting for input: nothing moves for that. */
+  isShell?: boolean;
+  compact?: boolean;
+}
+
 /** The state of a terminal: glyph and word on its tint, or the glyph alone where many stand together. */
-export function TerminalStatus({ status, compact = false }: { status: PtyStatus; compact?: boolean }) {
+export function TerminalStatus({ status, isShell = false, compact = false }: TerminalStatusProps) {
   const { labelKey, tone } = STATUS_META[status];
   const label = t(labelKey);
   return (
@@ -20,6 +27,7 @@ export function TerminalStatus({ status, compact = false }: { status: PtyStatus;
         'ui-status',
         compact ? 'ui-status--compact' : `ui-status--${tone}`,
         compact && STATUS_NEEDS_USER.has(status) && 'ui-status--needs-user',
+        isShell && 'ui-status--shell',
       )}
     >
       <StatusGlyph status={status} size={compact ? 16 : 14} />

@@ -54,6 +54,8 @@ const screen = (name: string) => pane(name).locator('.xterm-rows');
 const layout = (name: string) => page.getByRole('button', { name }).click();
 const text = async (rows: Locator) => (await rows.innerText()).trimEnd();
 
+const groundOf = (element: Element) => getComputedStyle(element).backgroundColor;
+
 /** Runs a command in a terminal on an empty screen; answers what it printed. */
 async function run(name: string, command: string): Promise<string> {
   await pane(name).locator('.pane-viewport').click();
@@ -93,6 +95,15 @@ test.each([
     expect(shown?.bottom).toBeGreaterThanOrEqual(0);
     expect(shown?.bottom).toBeLessThan(18);
   }
+});
+
+test('the cursor blinks where the keyboard is, and nothing else moves in a quiet window', async () => {
+  await pane('one').locator('.pane-viewport').click();
+  const ground = () => pane('one').locator('.xterm-cursor').evaluate(groundOf);
+  const shown = await ground();
+  await expect.poll(ground, PATIENCE).not.toBe(shown);
+  await expect.poll(ground, PATIENCE).toBe(shown);
+  await expect.poll(() => page.evaluate(() => document.getAnimations().length), PATIENCE).toBe(0);
 });
 
 test('a terminal out of sight keeps its program and the place that was read', async () => {

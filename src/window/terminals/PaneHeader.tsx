@@ -66,7 +66,7 @@ export function PaneHeader({ session, status, isAsking, goal, onFocus, onSearch 
             testId={`pane-autopilot-goal-${session.id}`}
           />
         )}
-        <State status={status} />
+        <State status={status} isShell={session.agentType === 'shell'} />
         {status === 'waiting_permission' && <Answers session={session} onAnswered={onFocus} />}
         <PaneTools session={session} onSearch={onSearch} />
       </div>
@@ -89,10 +89,10 @@ function Places({ session }: { session: WorkspaceSession }) {
 }
 
 /** The word lies over its glyph, so that the glyph is left where there is no room for the word. */
-function State({ status }: { status: PtyStatus }) {
+function State({ status, isShell }: { status: PtyStatus; isShell: boolean }) {
   return (
     <div className="pane-state">
-      <TerminalStatus status={status} />
+      <TerminalStatus status={status} isShell={isShell} />
       <span
         className={`ui-status ui-status--${STATUS_META[status].tone} pane-state-glyph`}
         aria-hidden="true"

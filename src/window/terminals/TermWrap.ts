@@ -6,6 +6,7 @@ import '@xterm/xterm/css/xterm.css';
 import { DEFAULT_SETTINGS_JSON } from '../../shared/settings/defaults';
 import type { JsonObject } from '../../shared/settings/records';
 import type { AgentType } from '../../shared/terminals/records';
+import { CursorBlink } from './cursorBlink';
 import { loadTerminalFont, widgetLineHeight } from './fontMetrics';
 import { followLinks } from './links';
 import { loadedWidget } from './loadWidget';
@@ -61,6 +62,7 @@ export class TermWrap {
     // The cursor stays unseen until the first focus, or until a program has been on the other screen.
     this.terminal.write('\x1b[?47h\x1b[?47l');
     followLinks(this.terminal, container);
+    this.terminal.loadAddon(new CursorBlink(container));
     this.clipboard = new TerminalClipboard(this.terminal, container, agentType);
     this.terminal.onData(callbacks.onData);
     this.terminal.onBinary(callbacks.onData);

@@ -100,7 +100,7 @@ export const SessionCard = memo(function SessionCard({ session, project, Session
         />
       </div>
       <div className="session-card-facts">
-        <TerminalStatus status={status} compact />
+        <TerminalStatus status={status} isShell={session.agentType === 'shell'} compact />
         {items.includes('status_text') && <span>{t(STATUS_META[status].labelKey)}</span>}
         {goal && (
           <AutopilotGoalBadge

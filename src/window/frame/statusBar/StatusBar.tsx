@@ -229,7 +229,11 @@ function ActiveTerminal() {
             className="status-bar-roomy"
             onClick={openWorkspace}
           >
-            <TerminalStatus status={focused.lastStatus ?? 'starting'} compact />
+            <TerminalStatus
+              status={focused.lastStatus ?? 'starting'}
+              isShell={focused.agentType === 'shell'}
+              compact
+            />
             {AGENT_PROFILES[focused.agentType]?.badgeText ?? 'TERM'} · {formatCompactPath(focused.cwd)}
           </Item>
         )

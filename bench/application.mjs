@@ -1,0 +1,70 @@
+// A workbench with terminals of one project, in a folder of its own, for measurements.
+import { spawn, spawnSync } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
+import { chromium } from 'playwright-core';
+import { build } from '../scripts/build.mjs';
+
+/** Runs the script again on a screen of its own where there is none. */
+export function ensureDisplay() {
+  if (process.env.DISPLAY) return;
+  const args = ['-a', '--server-args=-screen 0 1600x1000x24', process.execPath, ...process.argv.slice(1)];
+  process.exit(spawnSync('xvfb-run', args, { stdio: 'inherit' }).status ?? 1);
+}
+
+/** One shell for each of these ids; the first four are shown, and the first has the keyboard. */
+export async function startApplication(ids) {
+  await build();
+  const home = mkdtempSync(join(tmpdir(), 'workbench-'));
+  const folder = join(home, 'project');
+  writeWorkspace(home, folder, ids);
+  const port = 20_000 + (process.pid % 20_000);
+  const core = spawn(
+    process.execPath,
+    [fileURLToPath(new URL('../dist/core/main.js', import.meta.url)), `--remote-debugging-port=${port}`],
+    { stdio: 'ignore', env: { ...process.env, HOME: home, KEST_TEST_USER_DATA: join(home, 'data') } },
+  );
+  const exited = once(core, 'exit');
+  const page = await firstPage(port);
+  await page.locator(`.terminal-sheet [data-session-id="${ids[0]}"] .xterm-rows`).getByText('$').waitFor();
+  const stop = async () => {
+    core.kill();
+    await exited;
+    rmSync(home, { recursive: true, force: true, maxRetries: 5 });
+  };
+  return { core, page, folder, stop };
+}
+
+function writeWorkspace(home, path, ids) {
+  for (const folder of [path, join(home, 'data', 'backend')]) mkdirSync(folder, { recursive: true });
+  writeFileSync(join(home, '.bashrc'), "PS1='$ '\n");
+  const workspace = {
+    version: 1,
+    layoutMode: 'grid-4',
+    activeSessionId: ids[0],
+    visiblePaneIds: ids.slice(0, 4),
+    sessions: ids.map((id) => ({
+      ...{ id, title: id, agentType: 'shell', cwd: path, projectFolder: path, projectId: 'project' },
+      createdAt: 0,
+    })),
+  };
+  const workspaces = { lastActivePersona: 'kest-arm', workspaceByPersona: { 'kest-arm': workspace } };
+  writeFileSync(join(home, 'data', 'coding-area-workspace.json'), JSON.stringify(workspaces));
+  const project = { id: 'project', name: 'project', path, project_type: 'arm-embedded-app' };
+  writeFileSync(join(home, 'data', 'backend', 'studio-state.json'), JSON.stringify({ projects: [project] }));
+}
+
+async function firstPage(port) {
+  for (;;) {
+    const inspector = await chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined);
+    const pages = inspector?.contexts().flatMap((context) => context.pages()) ?? [];
+    const page = pages.find((candidate) => candidate.url().includes('persona='));
+    if (page) return page;
+    await inspector?.close();
+    await sleep(200);
+  }
+}
