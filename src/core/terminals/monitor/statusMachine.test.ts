@@ -77,6 +77,12 @@ const CASES: [string, AgentType, Step[], string[]][] = [
   ],
   ['an exit with an error', 'claude', [prints(`\x1b]633;${EXIT}:2\x07`), 9], ['agent_exited 2!']],
   [
+    'a last turn whose end is told after the exit',
+    'codex',
+    [reports('idle'), 9, prints(`\x1b]633;${EXIT}:0\x07`), 9, posts('Stop'), 2000],
+    [],
+  ],
+  [
     'an agent that comes back',
     'claude',
     [prints(`\x1b]633;${EXIT}:\x07`), 9, reports('idle'), 9],

@@ -181,6 +181,8 @@ export class StatusMachine implements ProgramStatus {
 
   takeHookEvent(event: AgentHookEvent): void {
     if (!this.isAlive) return;
+    // The end of the last turn may be told only after the agent itself has ended.
+    if (this.status === 'agent_exited' && event.event === 'Stop') return;
     this.lifecycle.hookActive = true;
     if (event.event !== 'SessionEnd') {
       this.sessionEnd.stop();
