@@ -1,5 +1,7 @@
 /** A prompt that vanishes for a moment while the screen is drawn anew is still there. */
 const PROMPT_GONE_GRACE_MS = 700;
+/** A busy tool leaves a prompt on the screen for a while after it was answered. */
+const ANSWER_TAKEN_MS = 500;
 
 /** Which permission prompt was announced last, and whether it still waits for an answer. */
 export class PromptWatch {
@@ -7,8 +9,8 @@ export class PromptWatch {
   private question = '';
   private content = '';
   private answered = true;
-  /** A slow tool still shows a prompt that was answered: what comes next may look much like it. */
-  private wasTypedInto = false;
+  /** What comes after an answer may look much like the prompt that was answered. */
+  private typedIntoAt: number | undefined;
   private missingSince: number | undefined;
 
   /** Number of the last announced prompt. */
@@ -16,16 +18,22 @@ export class PromptWatch {
     return this.number;
   }
 
+  /** Whether the tool has yet to take the answer. */
+  get isAnswered(): boolean {
+    return this.answered;
+  }
+
   isOpen(promptId: number): boolean {
     return promptId === this.number && !this.answered;
   }
 
   /** Takes what the screen shows; true for a prompt that was not announced yet, or counts as new again. */
-  noteShown(question: string, content: string): boolean {
+  noteShown(question: string, content: string, now: number): boolean {
     this.missingSince = undefined;
-    const isOther = question !== this.question || (this.wasTypedInto && content !== this.content);
-    if (!this.answered && !isOther) return false;
-    if (isOther) this.wasTypedInto = false;
+    const { typedIntoAt = 0 } = this;
+    const isOther = question !== this.question || (typedIntoAt > 0 && content !== this.content);
+    if (!isOther && (!this.answered || now - typedIntoAt < ANSWER_TAKEN_MS)) return false;
+    if (isOther) this.typedIntoAt = undefined;
     this.number++;
     this.question = question;
     this.content = content;
@@ -36,20 +44,21 @@ export class PromptWatch {
   /** The screen shows no prompt; true once that counts. */
   noteMissing(now: number): boolean {
     this.missingSince ??= now;
-    const isGone = this.answered || this.wasTypedInto || now - this.missingSince >= PROMPT_GONE_GRACE_MS;
+    const mayGo = this.answered || this.typedIntoAt !== undefined;
+    const isGone = mayGo || now - this.missingSince >= PROMPT_GONE_GRACE_MS;
     if (isGone) this.markAnswered();
     return isGone;
   }
 
   /** The user typed into the prompt: it may go at once, and what shows next is new. */
-  markTypedInto(): void {
+  markTypedInto(now: number): void {
     this.answered = true;
-    this.wasTypedInto = true;
+    this.typedIntoAt = now;
   }
 
   markAnswered(): void {
     this.answered = true;
-    this.wasTypedInto = false;
+    this.typedIntoAt = undefined;
     this.missingSince = undefined;
   }
 }

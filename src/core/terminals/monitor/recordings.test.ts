@@ -1,8 +1,8 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { FIXTURES, readRecording } from './testing/recording';
-import { findDeviations, replay } from './testing/replay';
+import { FIXTURES, type Recording, readRecording } from './testing/recording';
+import { findDeviations, replay, type SeenStatus } from './testing/replay';
 
 /** Another folder with recordings can be tried, too. */
 const FOLDER = process.env.PELM_RECORDINGS ?? FIXTURES;
@@ -18,12 +18,19 @@ test.each(NAMES)('%s: the true states in time, every question announced once', a
   const isLate = ({ from, until }: { from: number; until: number }) => until - from > TOOL_MS + MONITOR_MS;
   expect(findDeviations(recording, seen).filter(isLate)).toEqual([]);
 
-  const questions = recording.events.filter(
-    (event) => event.kind === 'truth' && event.state === 'waiting_permission',
-  );
+  expectOneAlertEach(recording, seen);
+});
+
+test.each(NAMES)('%s: a tool that is slow to take an answer does not ask again', async (name) => {
+  const recording = readRecording(join(FOLDER, name));
+  expectOneAlertEach(recording, await replay(recording, { keysEarlierMs: 300 }));
+});
+
+function expectOneAlertEach({ events }: Recording, seen: readonly SeenStatus[]): void {
+  const questions = events.filter((event) => event.kind === 'truth' && event.state === 'waiting_permission');
   const announced = seen.filter(({ status, notify }) => status === 'waiting_permission' && notify);
   expect(announced.length).toBeLessThanOrEqual(questions.length);
-});
+}
 
 /** Turns that begin, end or ask without any event. */
 const SILENT = ['claude-queue', 'claude-command', 'claude-command-escape', 'claude-auto-mode', 'claude-plan'];

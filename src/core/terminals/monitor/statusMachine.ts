@@ -331,7 +331,7 @@ export class StatusMachine implements ProgramStatus {
     if (typed === '') return;
     if (this.isOneOf('waiting_permission', 'needs_attention')) this.schedule.noteSignal();
     if (this.status === 'waiting_permission') {
-      this.prompts.markTypedInto();
+      this.prompts.markTypedInto(Date.now());
       this.schedule.evaluateAfterPause();
     } else if (this.isPlain) {
       this.plainProgram.noteTyped(typed);
@@ -357,8 +357,9 @@ export class StatusMachine implements ProgramStatus {
   }
 
   private showPrompt({ question }: PermissionPrompt, rows: string[]): void {
-    const isNew = this.prompts.noteShown(question, withoutCursor(tailSignature(rows)));
+    const isNew = this.prompts.noteShown(question, withoutMarks(tailSignature(rows)), Date.now());
     this.plainProgram.stop();
+    if (this.prompts.isAnswered) this.schedule.evaluateAfterPause();
     if (this.status === 'waiting_permission' && !isNew) return;
     const promptId = this.prompts.id;
     const reason = 'Agent is asking for permission';
@@ -447,8 +448,9 @@ export class StatusMachine implements ProgramStatus {
   }
 }
 
-function withoutCursor(text: string): string {
-  return text.replace(/^[❯›>▶→]\s*/gmu, '');
+/** The cursor moves, and the bullets of what is under way blink. */
+function withoutMarks(text: string): string {
+  return text.replace(/^[^\p{L}\p{N}\n]+/gmu, '');
 }
 
 function isIdle(status: PtyStatus): boolean {

@@ -18,6 +18,8 @@ export interface ReplayOptions {
   onMoment?: (monitor: AgentOutputMonitor, at: number) => void;
   /** As if the tool had not learnt that its reports are understood. */
   withoutReports?: boolean;
+  /** As if a busy machine had made the tool react so much later to every key. */
+  keysEarlierMs?: number;
 }
 
 /** Replays a recording through a monitor with its real timing, in fake time. */
@@ -25,7 +27,8 @@ export async function replay(recording: Recording, options: ReplayOptions = {}):
   vi.useFakeTimers();
   const start = Date.now();
   const seen: SeenStatus[] = [{ at: 0, status: 'starting', reason: '', snippet: '', notify: false }];
-  const { agentType, cols, rows, events } = recording;
+  const { agentType, cols, rows } = recording;
+  const events = withEarlierKeys(recording.events, options.keysEarlierMs);
   const monitor = new AgentOutputMonitor({
     agentType,
     cols,
@@ -43,6 +46,11 @@ export async function replay(recording: Recording, options: ReplayOptions = {}):
   monitor.dispose();
   vi.useRealTimers();
   return seen;
+}
+
+function withEarlierKeys(events: readonly RecordedEvent[], byMs = 0): RecordedEvent[] {
+  const moved = events.map((event) => (event.kind === 'input' ? { ...event, at: event.at - byMs } : event));
+  return moved.sort((a, b) => a.at - b.at);
 }
 
 const REPORTS = /\x1b\]7501;[^\x07\x1b]*(?:\x07|\x1b\\)/g;
