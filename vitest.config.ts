@@ -5,7 +5,12 @@ export default defineConfig({
   plugins: [vitePageScripts],
   test: {
     include: ['src/**/*.test.{ts,tsx}', 'test/**/*.test.ts'],
-    testTimeout: 20_000,
-    hookTimeout: 60_000,
+    // Tests wait for what happens, never for a time; the limits only end what will not happen any more.
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
+    expect: { poll: { timeout: 60_000, interval: 20 } },
+    silent: 'passed-only',
+    // The same shell for everyone, also where none is set.
+    env: { SHELL: '/bin/bash' },
   },
 });

@@ -7,8 +7,17 @@ import { build } from './build.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
-/** Programs that the tests of real windows need, and the packages that bring them. */
-const TEST_PROGRAMS = { Xvfb: 'xvfb', openbox: 'openbox', xdotool: 'xdotool', zenity: 'zenity' };
+/** Programs that the tests need, and the packages that bring them. */
+const TEST_PROGRAMS = {
+  Xvfb: ['xvfb'],
+  openbox: ['openbox'],
+  xdotool: ['xdotool'],
+  zenity: ['zenity'],
+  cc: ['gcc', 'libc6-dev'],
+  ps: ['procps'],
+  python3: ['python3'],
+  tmux: ['tmux'],
+};
 
 export async function setUp({ forTests = false } = {}) {
   if (Number.parseInt(process.versions.node, 10) < 20) fail('Node.js 20 or newer is needed.');
@@ -17,11 +26,8 @@ export async function setUp({ forTests = false } = {}) {
   const { findBrowser } = await import(pathToFileURL(join(root, 'dist/core/machine.js')).href);
   const missing = findBrowser() ? [] : ['chromium'];
   if (forTests && process.platform === 'linux') {
-    missing.push(
-      ...Object.keys(TEST_PROGRAMS)
-        .filter((name) => !isInstalled(name))
-        .map((name) => TEST_PROGRAMS[name]),
-    );
+    const programs = Object.entries(TEST_PROGRAMS).filter(([name]) => !isInstalled(name));
+    missing.push(...programs.flatMap(([, packages]) => packages));
   }
   if (missing.length > 0) installPrograms(missing);
 }

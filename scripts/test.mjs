@@ -34,6 +34,7 @@ async function runTests(args) {
     '--reporter=dot',
     '--reporter=json',
     `--outputFile.json=${file}`,
+    ...(process.stdout.isTTY ? [] : ['--no-color']),
     ...args,
   ]);
   try {

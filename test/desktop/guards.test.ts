@@ -11,7 +11,6 @@ const REPORT = `<script>
   top.postMessage([typeof bridge, names.length], '*');
 </script>`;
 const LISTEN = `<script>onmessage = ({ data }) => bridge.tell('note', [data])</script>`;
-const LIMIT = { timeout: 10_000, interval: 20 };
 
 beforeAll(async () => {
   desktop = await startDesktop();
@@ -42,7 +41,7 @@ test('no embedded frame finds the bridge', async () => {
     foreign.src = '${server.address}/outer';
     document.body.append(own, foreign);`);
   const nothing = ['undefined', 0];
-  await expect.poll(() => page.notes, LIMIT).toEqual([nothing, nothing, nothing]);
+  await expect.poll(() => page.notes).toEqual([nothing, nothing, nothing]);
   await page.window.close();
 });
 
@@ -59,7 +58,7 @@ test('headers are set on every loopback request, preflights and redirects includ
   await page.run(`const frame = document.createElement('iframe');
     frame.src = '${server.address}/inner';
     document.body.append(frame)`);
-  await expect.poll(() => page.notes.length, LIMIT).toBe(1);
+  await expect.poll(() => page.notes.length).toBe(1);
   const asked = server.requests.map(({ method, url, headers }) => [method, url, headers['x-secret']]);
   expect(asked).toEqual([
     ['OPTIONS', '/json', 'real'],
@@ -103,7 +102,7 @@ test('the page stays where it is, and no second window opens', async () => {
   await page.run(`open('https://example.com/script')`);
   await page.run(`location = 'https://example.com/location'`);
   await expect
-    .poll(() => refused, LIMIT)
+    .poll(() => refused)
     .toEqual([
       'window https://example.com/blank',
       'page https://example.com/plain',

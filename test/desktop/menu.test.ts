@@ -1,8 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { startDesktop, type TestDesktop, type TestPage } from '../support/desktopPages';
 
-const LIMIT = { timeout: 10_000, interval: 20 };
-
 let desktop: TestDesktop;
 let page: TestPage;
 let chosen: string[];
@@ -47,7 +45,7 @@ beforeEach(async () => {
     .poll(async () => {
       await press('Shift_L');
       return page.run('shifts');
-    }, LIMIT)
+    })
     .toBeGreaterThan(before);
 });
 
@@ -56,17 +54,17 @@ const press = (...keys: string[]) => desktop.display.input('key', '--delay', '30
 test('a key belongs to the page first, then to the menu, and never to the browser', async () => {
   await page.run('taker.focus()');
   await press('ctrl+n', 'ctrl+t', 'a');
-  await expect.poll(() => page.run('taker.value'), LIMIT).toBe('a');
+  await expect.poll(() => page.run('taker.value')).toBe('a');
   expect(chosen).toEqual([]);
   await page.run('other.focus()');
   await press('ctrl+n', 'ctrl+t', 'F1', 'ctrl+shift+n', 'b');
-  await expect.poll(() => page.run('other.value'), LIMIT).toContain('b');
+  await expect.poll(() => page.run('other.value')).toContain('b');
   expect(chosen).toEqual(['New']);
   expect(desktop.desktop.windows()).toHaveLength(1);
 
   page.window.suppressAccelerators(true);
   await press('ctrl+n', 'c');
-  await expect.poll(() => page.run('other.value'), LIMIT).toContain('c');
+  await expect.poll(() => page.run('other.value')).toContain('c');
   expect(chosen).toEqual(['New']);
   page.window.suppressAccelerators(false);
 });
@@ -74,9 +72,9 @@ test('a key belongs to the page first, then to the menu, and never to the browse
 test('Alt shows the menu; the keys in it are hidden from the page, which keeps its focus', async () => {
   await page.run('other.focus()');
   await press('Alt_L');
-  await expect.poll(() => page.run(`document.querySelector('[popover]') !== null`), LIMIT).toBe(true);
+  await expect.poll(() => page.run(`document.querySelector('[popover]') !== null`)).toBe(true);
   await press('Down', 'Down', 'Return');
-  await expect.poll(() => chosen, LIMIT).toEqual(['Old']);
+  await expect.poll(() => chosen).toEqual(['Old']);
   expect(page.notes).toEqual(['Alt']);
   expect(await page.run('document.activeElement.id')).toBe('other');
 });
@@ -85,22 +83,22 @@ test('editing roles act on what had the focus', async () => {
   await page.run(`other.value = 'some words'; other.focus()`);
   const role = async (...keys: string[]) => {
     await press('Alt_L');
-    await expect.poll(() => page.run(`document.querySelector('[popover]') !== null`), LIMIT).toBe(true);
+    await expect.poll(() => page.run(`document.querySelector('[popover]') !== null`)).toBe(true);
     await press(...keys);
   };
   await role('Right', 'Down', 'Return');
-  await expect.poll(() => page.run('other.selectionEnd - other.selectionStart'), LIMIT).toBe(10);
+  await expect.poll(() => page.run('other.selectionEnd - other.selectionStart')).toBe(10);
   await role('Right', 'Down', 'Down', 'Return');
-  await expect.poll(() => page.run('navigator.clipboard.readText()'), LIMIT).toBe('some words');
+  await expect.poll(() => page.run('navigator.clipboard.readText()')).toBe('some words');
 });
 
 test('zoom is the browser’s own', async () => {
   const before = Number(await page.run('devicePixelRatio'));
   await page.window.zoom(1);
-  await expect.poll(() => page.run('devicePixelRatio'), LIMIT).toBeGreaterThan(before);
+  await expect.poll(() => page.run('devicePixelRatio')).toBeGreaterThan(before);
   const { width, height } = await page.window.capture({ x: 0, y: 0, width: 200, height: 100 }, 150);
   expect([width, height]).toEqual([150, 75]);
   await page.window.zoom(0);
-  await expect.poll(() => page.run('devicePixelRatio'), LIMIT).toBe(before);
+  await expect.poll(() => page.run('devicePixelRatio')).toBe(before);
   expect(page.notes).toEqual([]);
 });

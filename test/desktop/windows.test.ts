@@ -1,7 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openRecordingServer, startDesktop, type TestDesktop } from '../support/desktopPages';
 
-const LIMIT = { timeout: 10_000, interval: 20 };
 const PLACE = { x: 120, y: 90, width: 800, height: 500 };
 
 let desktop: TestDesktop;
@@ -19,7 +18,7 @@ test('a window stands where it was put, grows back to its smallest size and show
   expect(await window.bounds()).toEqual(PLACE);
   const id = await desktop.display.input('search', '--sync', '--onlyvisible', '--name', '^Bänk$');
   await desktop.display.input('windowsize', id, '300', '200');
-  await expect.poll(() => window.bounds(), LIMIT).toMatchObject({ width: 640, height: 400 });
+  await expect.poll(() => window.bounds()).toMatchObject({ width: 640, height: 400 });
   await window.close();
 });
 
@@ -29,16 +28,16 @@ test('states: minimised shows nothing, show brings back and focuses, full screen
   expect(await second.window.state()).toBe('minimized');
   await expect(second.window.capture(PLACE)).rejects.toThrow('minimised');
   await second.window.show();
-  await expect.poll(() => desktop.desktop.focused(), LIMIT).toBe(second.window);
+  await expect.poll(() => desktop.desktop.focused()).toBe(second.window);
   await first.window.show();
-  await expect.poll(() => desktop.desktop.focused(), LIMIT).toBe(first.window);
+  await expect.poll(() => desktop.desktop.focused()).toBe(first.window);
   expect(second.window.focused).toBe(false);
 
   const [screen] = await desktop.desktop.screens();
   await first.window.setFullscreen(true);
-  await expect.poll(() => first.window.bounds(), LIMIT).toEqual(screen?.bounds);
+  await expect.poll(() => first.window.bounds()).toEqual(screen?.bounds);
   await first.window.setFullscreen(false);
-  await expect.poll(() => first.window.bounds(), LIMIT).toEqual(PLACE);
+  await expect.poll(() => first.window.bounds()).toEqual(PLACE);
   await Promise.all([first.window.close(), second.window.close()]);
 });
 
@@ -56,7 +55,7 @@ test('the focus stays with a window while one of its frames has it', async () =>
   await desktop.display.input('key', 'a');
   await page.run('own.focus()');
   await desktop.display.input('key', 'b');
-  await expect.poll(() => page.run('own.value'), LIMIT).toBe('b');
+  await expect.poll(() => page.run('own.value')).toBe('b');
   expect([page.window.focused, changes]).toEqual([true, []]);
   await page.window.close();
   server.close();
@@ -71,7 +70,7 @@ test('a folder is chosen in the dialog of the system', async () => {
   const dialog = await desktop.display.input('search', '--sync', '--onlyvisible', '--name', '^Where$');
   // It takes keys only when it has read the folder.
   const confirm = () => desktop.display.input('windowfocus', dialog, 'key', 'Return').catch(() => '');
-  await expect.poll(() => confirm().then(() => chosen), { timeout: 10_000, interval: 300 }).toBe('/usr/lib');
+  await expect.poll(() => confirm().then(() => chosen), { interval: 300 }).toBe('/usr/lib');
   await answered;
   await page.window.close();
 });
@@ -82,7 +81,7 @@ test('a folder is chosen in the page where the system has no dialog', async () =
   const { PATH } = process.env;
   process.env.PATH = '';
   const chosen = desktop.desktop.chooseFolder({ title: 'Folder', start: '/usr', parent: page.window });
-  await expect.poll(() => page.run(`document.querySelector('[popover]') !== null`), LIMIT).toBe(true);
+  await expect.poll(() => page.run(`document.querySelector('[popover]') !== null`)).toBe(true);
   process.env.PATH = PATH;
   await desktop.display.input('type', '/bin\n');
   expect(await chosen).toBe('/usr/bin');
@@ -118,6 +117,6 @@ test('a click on a notification reaches the application', async () => {
   );
   // The browser draws it in the lower right corner where the system shows none.
   const click = () => desktop.display.input('mousemove', '1300', '955', 'click', '1');
-  await expect.poll(() => click().then(() => clicked), { timeout: 10_000, interval: 200 }).toEqual(['Done']);
+  await expect.poll(() => click().then(() => clicked), { interval: 200 }).toEqual(['Done']);
   await page.window.close();
 });

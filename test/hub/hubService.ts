@@ -56,4 +56,4 @@ export function projectCard(page: Page, name: string): Locator {
 }
 
 /** What a page shows comes later on a busy machine. */
-export const eventually = <T>(read: () => T) => expect.poll(read, { timeout: 15_000 });
+export const eventually = <T>(read: () => T) => expect.poll(read);

@@ -8,9 +8,7 @@ import { expect, vi } from 'vitest';
 import { pickFreeTcpPort } from '../../src/core/app/loopbackPorts';
 
 export const repoRoot = fileURLToPath(new URL('../..', import.meta.url));
-// A loaded machine takes its time over a browser.
-const LIMIT = { timeout: 30_000, interval: 50 };
-vi.setConfig({ testTimeout: 60_000 });
+const PATIENCE = { timeout: 60_000, interval: 50 };
 
 /** The built application as users run it, with a user-data folder and a home of its own. Its windows open unseen. */
 export class Application {
@@ -55,7 +53,7 @@ export class Application {
         .catch(() => undefined);
       const pages = this.#inspector?.contexts().flatMap((context) => context.pages()) ?? [];
       return pages.find((page) => page.url().includes(`persona=${persona}`));
-    }, LIMIT);
+    }, PATIENCE);
     await found.waitForSelector('[data-testid="topbar-persona-menu-btn"]');
     return found;
   }
@@ -79,7 +77,7 @@ export class Application {
   }
 
   async ended(): Promise<void> {
-    await vi.waitFor(() => expect(this.processes()).toEqual([]), LIMIT);
+    await vi.waitFor(() => expect(this.processes()).toEqual([]), PATIENCE);
     this.#inspector = undefined;
   }
 

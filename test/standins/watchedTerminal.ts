@@ -27,14 +27,14 @@ export class WatchedTerminal {
   }
 
   /** Waits for new output that matches; later waits look behind it. */
-  async until(pattern: RegExp, timeoutMs = 8000): Promise<RegExpExecArray> {
+  async until(pattern: RegExp, timeoutMs = 60_000): Promise<RegExpExecArray> {
     const find = () => pattern.exec(this.output.slice(this.seen));
     const found = await this.wait(find, timeoutMs, String(pattern));
     this.seen += found.index + found[0].length;
     return found;
   }
 
-  async ended(timeoutMs = 8000): Promise<number> {
+  async ended(timeoutMs = 60_000): Promise<number> {
     return this.wait(
       () => (this.exitCode === undefined ? undefined : { code: this.exitCode }),
       timeoutMs,

@@ -2,12 +2,15 @@ import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { promisify } from 'node:util';
 
+// Without auto-repeat: on a busy machine a key can stay down for long.
+const SERVER = ['-displayfd', '1', '-nolisten', 'tcp', '-r'];
+
 /**
  * A screen of its own for the tests of one file, with a window manager. Programs that this process starts from now
  * on show their windows there.
  */
 export async function openTestDisplay(size = '1600x1000'): Promise<TestDisplay> {
-  const server = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', `${size}x24`, '-nolisten', 'tcp'], {
+  const server = spawn('Xvfb', [...SERVER, '-screen', '0', `${size}x24`], {
     stdio: ['ignore', 'pipe', 'ignore'],
   });
   const [number] = await once(server.stdout, 'data');

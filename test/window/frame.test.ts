@@ -42,6 +42,7 @@ test('a status push draws the marks of its session, and nothing else of the wind
     }).observe(document.body, { subtree: true, childList: true, attributes: true, characterData: true });
     page.log.drawn.length = 0;
     page.pushStatus('boot-layout-offsets', 'completed');
+    while (cards.size === 0) await new Promise(requestAnimationFrame);
     await new Promise((resolve) => setTimeout(resolve, 100));
     return { drawn: [...new Set(page.log.drawn)], cards: [...cards].filter(Boolean) };
   });
@@ -82,7 +83,7 @@ test('a question is answered once, however often the button is pressed', async (
   await button('Approve').dblclick();
   expect(await asked()).toEqual(['answer gateway-telemetry approve']);
   expect(await button('Deny').isDisabled()).toBe(true);
-  await expect.poll(() => button('Deny').isEnabled(), { timeout: 4000 }).toBe(true);
+  await expect.poll(() => button('Deny').isEnabled()).toBe(true);
 });
 
 test('a name is typed in its card; Escape and the old name change nothing', async () => {

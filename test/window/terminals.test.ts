@@ -6,7 +6,6 @@ import { Application } from '../shell/application';
 
 // Three real shells in the real application. Each test leaves them at their prompt.
 
-const PATIENCE = { timeout: 20_000 };
 const NAMES = ['one', 'two', 'three'];
 
 let application: Application;
@@ -61,7 +60,7 @@ async function run(name: string, command: string): Promise<string> {
   await pane(name).locator('.pane-viewport').click();
   await page.keyboard.type(`clear; ${command}; echo "<end>"`);
   await page.keyboard.press('Enter');
-  await expect.poll(() => text(screen(name)), PATIENCE).toMatch(/^<end>\n> ?$/m);
+  await expect.poll(() => text(screen(name))).toMatch(/^<end>\n> ?$/m);
   return (await text(screen(name))).replace(/\n?<end>\n> ?$/, '');
 }
 
@@ -101,9 +100,9 @@ test('the cursor blinks where the keyboard is, and nothing else moves in a quiet
   await pane('one').locator('.pane-viewport').click();
   const ground = () => pane('one').locator('.xterm-cursor').evaluate(groundOf);
   const shown = await ground();
-  await expect.poll(ground, PATIENCE).not.toBe(shown);
-  await expect.poll(ground, PATIENCE).toBe(shown);
-  await expect.poll(() => page.evaluate(() => document.getAnimations().length), PATIENCE).toBe(0);
+  await expect.poll(ground).not.toBe(shown);
+  await expect.poll(ground).toBe(shown);
+  await expect.poll(() => page.evaluate(() => document.getAnimations().length)).toBe(0);
 });
 
 test('a terminal out of sight keeps its program and the place that was read', async () => {
@@ -210,7 +209,7 @@ test('a restarted shell begins afresh at the size of its pane', async () => {
   await page.keyboard.type("printf '\\e[?1049h\\e[?1000h'; cat");
   await page.keyboard.press('Enter');
   await pane('one').getByRole('button', { name: 'Restart terminal & agent' }).click();
-  await expect.poll(() => text(screen('one')), PATIENCE).toMatch(/> ?$/);
+  await expect.poll(() => text(screen('one'))).toMatch(/> ?$/);
   expect(await run('one', 'echo $$')).not.toBe(shell);
   expect(await run('one', 'stty size')).toBe(size);
 });
@@ -223,5 +222,5 @@ test('closing a busy terminal leaves the others their output', async () => {
   await run('two', '(sleep 2; echo later) & true');
   await pane('three').getByRole('button', { name: 'Close terminal session' }).click();
   expect(await run('one', 'echo here')).toBe('here');
-  await expect.poll(() => text(screen('two')), PATIENCE).toContain('later');
+  await expect.poll(() => text(screen('two'))).toContain('later');
 });

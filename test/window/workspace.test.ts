@@ -5,7 +5,6 @@ import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { Application } from '../shell/application';
 
-const PATIENCE = { timeout: 20_000 };
 const BOARD = { project_type: 'arm-embedded-app', lang: 'rust' };
 const DESKTOP = { project_type: 'desktop-app', lang: 'ts-react-web' };
 
@@ -28,6 +27,7 @@ async function openShell(page: Page, title: string): Promise<void> {
   const dialog = page.getByRole('dialog');
   await dialog.getByText('System Shell').click();
   await dialog.getByLabel('Title').fill(title);
+  await dialog.locator('[type="submit"]:enabled').waitFor();
   await page.keyboard.press('Enter');
   await page.locator('.terminal-pane.active', { hasText: title }).waitFor();
 }
@@ -38,9 +38,9 @@ const screenOf = (page: Page, title: string) =>
 /** Types into the terminal that has the keyboard, and waits for what the shell answers. */
 async function run(page: Page, title: string, command: string, answer: RegExp): Promise<string> {
   const rows = screenOf(page, title);
-  await expect.poll(() => rows.innerText(), PATIENCE).toMatch(/[$#%>]\s*$/);
+  await expect.poll(() => rows.innerText()).toMatch(/[$#%>]\s*$/);
   await page.keyboard.type(`${command}\n`);
-  await expect.poll(() => rows.innerText(), PATIENCE).toMatch(answer);
+  await expect.poll(() => rows.innerText()).toMatch(answer);
   return answer.exec(await rows.innerText())?.[1] ?? '';
 }
 
@@ -50,13 +50,13 @@ test('a first start leads from the hub through a new project to a running termin
   await application.launch();
   const page = await application.page('kest-arm');
   // The page of the hub may still be on its way: the dialog waits for it.
-  await page.getByRole('complementary').getByRole('button', { name: 'New / Import Project' }).click(PATIENCE);
+  await page.getByRole('complementary').getByRole('button', { name: 'New / Import Project' }).click();
   const hub = page.frameLocator('.studio-iframe');
-  await hub.getByLabel('Project Name').fill('first', PATIENCE);
+  await hub.getByLabel('Project Name').fill('first');
   await hub.getByLabel('Tech Stack').selectOption({ label: 'Other / Describe…' });
   await hub.getByLabel('Describe languages').fill('shell scripts');
   await hub.getByRole('button', { name: 'Create & Inject' }).click();
-  await page.getByRole('main').getByRole('button', { name: 'New Terminal' }).waitFor(PATIENCE);
+  await page.getByRole('main').getByRole('button', { name: 'New Terminal' }).waitFor();
   await openShell(page, 'hello');
   expect(await run(page, 'hello', 'basename "$PWD"; echo "rows=$(stty size);"', /rows=(\d+ \d+);/)).toMatch(
     /\d/,
@@ -83,12 +83,12 @@ test('terminals survive a reload with their programs, and a new start with their
   await application.ended();
   await application.launch();
   const next = await application.page('kest-arm');
-  await expect.poll(() => panes(next), PATIENCE).toEqual(['notes', 'builds']);
-  await expect.poll(() => screenOf(next, 'notes').innerText(), PATIENCE).toContain(`again=${shell};`);
+  await expect.poll(() => panes(next)).toEqual(['notes', 'builds']);
+  await expect.poll(() => screenOf(next, 'notes').innerText()).toContain(`again=${shell};`);
   expect(await run(next, 'notes', 'echo "new=$$;"', /new=(\d+);/)).not.toBe(shell);
   await next.reload();
   const both = new RegExp(`again=${shell};[\\s\\S]*new=`);
-  await expect.poll(() => screenOf(next, 'notes').innerText(), PATIENCE).toMatch(both);
+  await expect.poll(() => screenOf(next, 'notes').innerText()).toMatch(both);
 });
 
 test('a project that becomes the other persona’s takes its terminals to that window', async () => {
@@ -101,7 +101,7 @@ test('a project that becomes the other persona’s takes its terminals to that w
   const desktop = await application.page('kest-desktop');
 
   storeProject(DESKTOP);
-  await desktop.getByRole('complementary').getByText('monitor').click(PATIENCE);
+  await desktop.getByRole('complementary').getByText('monitor').click();
   expect(await run(desktop, 'monitor', 'echo "still=$$;"', /still=(\d+);/)).toBe(shell);
   expect(await panes(arm)).toEqual([]);
 });

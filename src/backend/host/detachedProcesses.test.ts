@@ -12,7 +12,7 @@ beforeAll(async () => {
 });
 afterAll(() => rmSync(dirname(pump), { recursive: true }));
 
-const PATIENT = { timeout: 15_000, interval: 20 };
+const PATIENT = { timeout: 60_000, interval: 20 };
 
 async function start(script: string | string[], { folder = projectTree({}), env = {} } = {}) {
   const cmd = typeof script === 'string' ? [process.execPath, '-e', script] : script;

@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { statSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { isPidAlive } from '../../node/processes';
 import {
   addressOf,
@@ -54,5 +54,5 @@ test('a desktop program is built and started, keeps a small log, and ends with t
 
   backend.kill('SIGTERM');
   await once(backend, 'exit');
-  await vi.waitFor(() => expect(isPidAlive(run.launched_pid)).toBe(false), { timeout: 10_000 });
+  await expect.poll(() => isPidAlive(run.launched_pid)).toBe(false);
 });

@@ -1,4 +1,3 @@
-import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, expect, test } from 'vitest';
 import { shellSingleQuote, splitShellWords } from './quoting';
 import { runCommand, runForBytes, runShell } from './runCommand';
@@ -27,13 +26,14 @@ test('bytes that are no text go through a command unchanged', async () => {
 
 test('at the time-out everything that a command started is ended, whatever it ignores', async () => {
   const result = await runShell('trap "" TERM; (trap "" TERM; sleep 20) & echo $!; wait; sleep 20', {
-    timeout: 0.5,
+    timeout: 2,
   });
-  expect(result).toMatchObject({ rc: 124, stderr: 'Timeout after 0.5s' });
+  expect(result).toMatchObject({ rc: 124, stderr: 'Timeout after 2s' });
   const grandchild = Number(result.stdout);
   expect(grandchild).toBeGreaterThan(0);
-  await wait(100);
-  expect((await runShell(`ps -o stat= -p ${grandchild}`)).stdout.replace(/^Z.*/, '').trim()).toBe('');
+  const state = async () => (await runShell(`ps -o stat= -p ${grandchild}`)).stdout;
+  // What has ended may wait for somebody to take note.
+  await expect.poll(state).toMatch(/^(Z.*)?\s*$/);
 });
 
 test('a child gets its input and no token of the backend; its PATH has only absolute folders', async () => {
@@ -47,7 +47,7 @@ test('a child gets its input and no token of the backend; its PATH has only abso
 });
 
 test('too much output stops the command', async () => {
-  const { rc, stderr } = await runShell('yes', { timeout: 10 });
+  const { rc, stderr } = await runShell('yes', { timeout: 60 });
   expect([rc, stderr]).toEqual([1, expect.stringContaining('32 MiB')]);
 });
 

@@ -83,8 +83,7 @@ test('what the last probe found is answered at once, and renewed behind it', asy
     probeUsb: () => world.services.board.probeUsb(),
   });
   expect(board.state().connection.connected).toBe(false);
-  await new Promise((resolve) => setTimeout(resolve, 20));
-  expect(board.state().connection.connected).toBe(true);
+  await expect.poll(() => board.state().connection.connected).toBe(true);
   expect(probes).toBe(1);
 });
 

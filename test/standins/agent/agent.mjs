@@ -10,7 +10,7 @@ import { Screen } from './screen.mjs';
 
 const [tool, ...args] = process.argv.slice(2);
 const screen = new Screen(tool);
-const tell = await lifecycleOf(tool, args);
+const tell = inOrder(await lifecycleOf(tool, args));
 
 const REPORT = Array.from({ length: 60 }, (_, line) => `Finding ${line + 1}.`).join('\n');
 
@@ -90,6 +90,15 @@ async function end(status) {
   await tell('SessionEnd');
   screen.close();
   process.exit(status);
+}
+
+/** An event goes out when the one before has been taken: a late one would tell of an agent that has ended. */
+function inOrder(send) {
+  let last = Promise.resolve();
+  return (...event) => {
+    last = last.then(() => send(...event));
+    return last;
+  };
 }
 
 /** The last word, unless it belongs to an option. */

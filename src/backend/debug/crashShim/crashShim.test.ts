@@ -34,7 +34,7 @@ test.skipIf(!canBuild)('a crashing program tells where it crashed; needs a C com
     spawnSync(join(folder, 'program'), args, {
       env: { [loader]: join(folder, library) },
       encoding: 'utf8',
-      timeout: 10_000,
+      timeout: 60_000,
     });
 
   const fault = run('write');

@@ -2,7 +2,7 @@ import { execFileSync, spawnSync } from 'node:child_process';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, expect, test, vi } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { HeadlessTerminal } from './headlessTerminal';
 import { FIXTURES, readRecording } from './testing/recording';
 
@@ -52,7 +52,7 @@ async function expectSameRows(output: string, cols: number, rows: number): Promi
     const lines = tmux('capture-pane', '-p', '-t', 'shown').split('\n');
     return Array.from({ length: rows }, (_, row) => (lines[row] ?? '').trimEnd());
   };
-  await vi.waitFor(() => expect(terminal.readScreen()).toEqual(readTmux()), { timeout: 5000, interval: 100 });
+  await expect.poll(readTmux, { interval: 100 }).toEqual(terminal.readScreen());
   tmux('kill-session', '-t', 'shown');
   terminal.dispose();
 }

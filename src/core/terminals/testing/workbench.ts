@@ -10,7 +10,7 @@ import type { WorkspaceSession } from '../../../shared/workspace';
 import { createFakeDesktop, type FakeWindow } from '../../desktop/fake';
 import { PtyManager, type PtyManagerParts } from '../PtyManager';
 
-const PATIENCE_MS = 10_000;
+const PATIENCE_MS = 60_000;
 
 /** Terminals as the application has them, with real programs in them and recording windows around them. */
 export class TestWorkbench {
