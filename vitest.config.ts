@@ -10,7 +10,7 @@ export default defineConfig({
     hookTimeout: 120_000,
     expect: { poll: { timeout: 60_000, interval: 20 } },
     silent: 'passed-only',
-    // The same shell for everyone, also where none is set.
-    env: { SHELL: '/bin/bash' },
+    // The same shell and language for everyone, also where none is set.
+    env: { SHELL: '/bin/bash', LANG: 'C.UTF-8' },
   },
 });
