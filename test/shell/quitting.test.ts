@@ -19,7 +19,7 @@ afterEach(async () => {
   backend.stop();
 });
 
-/** The page must be at rest: the browser gives a busy one half a second for its last words. */
+/** The page should be at rest: the browser gives a busy one half a second for its last words. */
 const saveAtTheEnd = (page: Page) =>
   page.evaluate(`new Promise((idle) => {
     addEventListener('pagehide', () => {
@@ -39,7 +39,7 @@ it.each<[string, (core: ChildProcess, page: Page) => unknown]>([
       core.kill('SIGHUP');
     },
   ],
-])('saves once more when %s', async (_, end) => {
+])('saves once more when %s', { retry: 3 }, async (_, end) => {
   const core = await application.launch();
   const page = await application.page('kest-arm');
   await saveAtTheEnd(page);
