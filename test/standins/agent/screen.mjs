@@ -8,6 +8,8 @@ const LOOKS = {
 /** What the stand-in shows, and the reports of its state that go with it. */
 export class Screen {
   #body = [];
+  /** A question stands in place of the input box. */
+  #isAsking = false;
   #look;
 
   constructor(tool) {
@@ -47,7 +49,7 @@ export class Screen {
       ' ❯ 1. Yes',
       '   2. No (esc)',
     ];
-    this.#paint(this.#body);
+    this.draw('');
   }
 
   done(text) {
@@ -57,6 +59,7 @@ export class Screen {
   }
 
   draw(draft) {
+    if (this.#isAsking) return this.#paint(this.#body);
     const rule = '─'.repeat(process.stdout.columns ?? 80);
     const input = `${this.#look.glyph} ${draft}`.trim();
     this.#paint([...this.#body, '', rule, input, rule, this.#look.footer]);
@@ -67,6 +70,7 @@ export class Screen {
   }
 
   #report(state) {
+    this.#isAsking = state.startsWith('blocked');
     process.stdout.write(`\x1b]7501;state=${state}:app=${this.#look.app}\x07`);
   }
 }
