@@ -32,7 +32,7 @@ function shellTails({ store, widgets }: WindowContext): string {
   const sessions = store.get(store.get(activeProjectAtom) ? activeProjectSessionsAtom : sessionsAtom);
   return sessions
     .filter((session) => session.agentType === 'shell')
-    .map(({ id, title }) => ({ title, text: widgets.recentText(id, TAIL_LINES) }))
+    .map(({ id, title }) => ({ title, text: widgets.getRecentPlainTextTail(id, TAIL_LINES) }))
     .filter(({ text }) => text)
     .map(({ title, text }) => `--- [${title}] ---\n${text}`)
     .join('\n\n');

@@ -46,7 +46,7 @@ export class Companions {
     for (const { id } of sorting.orphans) core.killPty(id).catch(() => {});
     for (const id of gone) {
       this.graceUntil.delete(id);
-      widgets.dispose(id);
+      widgets.disposePersistentTermSession(id);
     }
     const active = store.get(activeSessionIdAtom);
     if (active === null || gone.has(active)) store.set(activeSessionIdAtom, sorting.kept[0]?.id ?? null);

@@ -8,16 +8,16 @@ import type { BackendClient } from './backendClient';
 /** The live terminal widgets of the window; they outlive every change of layout. */
 export interface TerminalWidgets {
   /** The text of every live terminal, by session id; empty ones are left out. */
-  serializeAll(): Record<string, string>;
-  applySettings(settings: JsonObject): void;
+  serializeAllTermWraps(): Record<string, string>;
+  applyTerminalSettingsToAllTermWraps(settings: JsonObject): void;
   focus(sessionId: string): void;
   /** Empties the terminal, the lines that have scrolled out of sight included. */
   clear(sessionId: string): void;
   /** Its last lines that are not blank, as plain text; empty without a live terminal. */
-  recentText(sessionId: string, lines: number): string;
-  dispose(sessionId: string): void;
+  getRecentPlainTextTail(sessionId: string, lines: number): string;
+  disposePersistentTermSession(sessionId: string): void;
   /** Disposes every terminal whose session is not in the set. */
-  prune(sessionIds: ReadonlySet<string>): void;
+  prunePersistentTermSessions(sessionIds: ReadonlySet<string>): void;
   size(sessionId: string): { cols: number; rows: number } | undefined;
   /** Switches off what the program that ran there had switched on: alternate screen, mouse reports and the like. */
   resetModes(sessionId: string): void;

@@ -14,7 +14,8 @@ export function followSessions({ store, core, widgets }: WindowContext, sessions
     if (store.get(isWorkspaceLoadedAtom)) sessions.repair();
   });
   afterChange(store, [isWorkspaceLoadedAtom, idsAtom], () => {
-    if (store.get(isWorkspaceLoadedAtom)) widgets.prune(new Set(store.get(sessionsAtom).map(({ id }) => id)));
+    if (store.get(isWorkspaceLoadedAtom))
+      widgets.prunePersistentTermSessions(new Set(store.get(sessionsAtom).map(({ id }) => id)));
   });
   afterChange(store, [titlesAtom], () => {
     void core.syncSessionTitles(JSON.parse(store.get(titlesAtom))).catch(() => {});

@@ -250,7 +250,7 @@ export class Sessions {
     const projectId = this.projectIdOf(sessionId);
     store.set(closedSessionIdsAtom, (closed) => new Set([...closed, sessionId]));
     await core.killPty(sessionId).catch(() => false);
-    widgets.dispose(sessionId);
+    widgets.disposePersistentTermSession(sessionId);
     store.set(sessionsAtom, (sessions) => sessions.filter((session) => session.id !== sessionId));
     const remaining = this.idsOfProject(projectId);
     if (store.get(activeSessionIdAtom) === sessionId) {

@@ -28,7 +28,8 @@ export function adoptSettings({ store, widgets }: WindowContext, snapshot: Setti
   // Every focus of the window reads them again, mostly as they were.
   if (JSON.stringify(store.get(settingsSnapshotAtom)) === JSON.stringify(snapshot)) return;
   store.set(settingsSnapshotAtom, snapshot);
-  if (isObject(snapshot.settings.terminal)) widgets.applySettings(snapshot.settings.terminal);
+  if (isObject(snapshot.settings.terminal))
+    widgets.applyTerminalSettingsToAllTermWraps(snapshot.settings.terminal);
   const notifications = snapshot.settings.notifications;
   if (!isObject(notifications)) return;
   store.set(soundEnabledAtom, notifications.sound_enabled !== false);

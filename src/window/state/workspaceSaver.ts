@@ -99,7 +99,7 @@ export class WorkspaceSaver {
   private state(): WorkspaceState {
     const { store, widgets } = this.window;
     // Reading all terminals takes a while, and the core knows the text of those that live. The last save has it all.
-    const texts = this.isLeaving ? widgets.serializeAll() : {};
+    const texts = this.isLeaving ? widgets.serializeAllTermWraps() : {};
     const goal = store.get(globalGoalAtom);
     return {
       version: 1,

@@ -15,11 +15,11 @@ export class PersistentTermSession {
   readonly hostEl = document.createElement('div');
   readonly wrap: TermWrap;
   /** The pane that shows the terminal now takes note of its folder. */
-  onFolderChange: (folder: string) => void = () => {};
-  private isRequested = false;
+  onOscCwdChange: (folder: string) => void = () => {};
+  private ptyCreated = false;
   private settle = () => {};
   /** The program runs, or it is known that it does not. Output waits for this, behind the restored text. */
-  private readonly settled = new Promise<void>((resolve) => {
+  private readonly ptyAttachSettled = new Promise<void>((resolve) => {
     this.settle = resolve;
   });
 
@@ -38,7 +38,7 @@ export class PersistentTermSession {
       {
         onData: (data) => core.writePty(id, data),
         onResize: (cols, rows) => core.resizePty(id, cols, rows),
-        onFolderChange: (folder) => this.onFolderChange(folder),
+        onOscCwdChange: (folder) => this.onOscCwdChange(folder),
       },
       settings,
       agentType,
@@ -47,14 +47,14 @@ export class PersistentTermSession {
 
   /** Settles once the output is on the screen; more comes only then. */
   async take(output: string): Promise<void> {
-    await this.settled;
+    await this.ptyAttachSettled;
     await this.parts.output.show(this.wrap, output);
   }
 
   /** Starts the session's program, or comes back to the one that still runs. Only the first call does. */
   async start(session: WorkspaceSession): Promise<boolean> {
-    if (this.isRequested) return false;
-    this.isRequested = true;
+    if (this.ptyCreated) return false;
+    this.ptyCreated = true;
     let failure: string | undefined;
     let answer: PtyCreateResult | undefined;
     try {

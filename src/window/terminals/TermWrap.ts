@@ -19,7 +19,7 @@ export interface TermWrapCallbacks {
   /** Text that goes to the session as if it had been typed. */
   onData(data: string): void;
   onResize(cols: number, rows: number): void;
-  onFolderChange(folder: string): void;
+  onOscCwdChange(folder: string): void;
 }
 
 /** Programs draw nothing useful on a smaller screen, so the core refuses one. */
@@ -32,11 +32,11 @@ const SAVED_SCROLLBACK = 1500;
 /** One session's terminal widget, with the workbench's ways of typing, copying, fitting and saving. */
 export class TermWrap {
   readonly terminal: Terminal;
-  private readonly fitting: FitAddon;
-  private readonly serializer: SerializeAddon;
-  private readonly search: SearchAddon;
+  private readonly fitAddon: FitAddon;
+  private readonly serializeAddon: SerializeAddon;
+  private readonly searchAddon: SearchAddon;
   private readonly clipboard: TerminalClipboard;
-  private readonly sizeWatcher = new ResizeObserver(() => this.fitAndSync());
+  private readonly resizeObserver = new ResizeObserver(() => this.fitAndSync());
   /** Font and lines as set by the user; a narrow pane shows them smaller. */
   private font = { fontFamily: 'monospace', fontSize: LEAST_FONT_SIZE, lineHeight: 1 };
   /** Ends the writes under way. */
@@ -51,10 +51,10 @@ export class TermWrap {
   ) {
     const widget = loadedWidget();
     this.terminal = new widget.Terminal(FIRST_OPTIONS);
-    this.fitting = new widget.FitAddon();
-    this.serializer = new widget.SerializeAddon();
-    this.search = new widget.SearchAddon();
-    for (const addon of [this.fitting, this.serializer, this.search, new widget.Unicode11Addon()]) {
+    this.fitAddon = new widget.FitAddon();
+    this.serializeAddon = new widget.SerializeAddon();
+    this.searchAddon = new widget.SearchAddon();
+    for (const addon of [this.fitAddon, this.serializeAddon, this.searchAddon, new widget.Unicode11Addon()]) {
       this.terminal.loadAddon(addon);
     }
     this.terminal.unicode.activeVersion = '11';
@@ -68,7 +68,7 @@ export class TermWrap {
     this.terminal.onBinary(callbacks.onData);
     handleProgramRequests(this.terminal, { ...callbacks, answer: callbacks.onData });
     this.applyTerminalSettings({ ...DEFAULT_SETTINGS_JSON.terminal, ...settings });
-    this.sizeWatcher.observe(container);
+    this.resizeObserver.observe(container);
   }
 
   /** Settles once the text is on the screen, so that no more arrives than can be shown. */
@@ -97,12 +97,12 @@ export class TermWrap {
     const { clientWidth: width, clientHeight: height } = this.container;
     if (this.disposed || width < LEAST_ROOM.width || height < LEAST_ROOM.height) return;
     this.showFont(this.font.fontSize);
-    let size = this.fitting.proposeDimensions();
+    let size = this.fitAddon.proposeDimensions();
     if (!size) return;
     const scale = Math.min(size.cols / LEAST_SIZE.cols, size.rows / LEAST_SIZE.rows);
     if (scale < 1) {
       this.showFont(Math.max(LEAST_FONT_SIZE, this.font.fontSize * scale));
-      size = this.fitting.proposeDimensions() ?? size;
+      size = this.fitAddon.proposeDimensions() ?? size;
     }
     const cols = Math.max(size.cols, LEAST_SIZE.cols);
     const rows = Math.max(size.rows, LEAST_SIZE.rows);
@@ -111,7 +111,7 @@ export class TermWrap {
   }
 
   findNext(query: string): void {
-    if (query) this.search.findNext(query);
+    if (query) this.searchAddon.findNext(query);
   }
 
   setAgentType(agentType: AgentType): void {
@@ -132,7 +132,7 @@ export class TermWrap {
   serializeState(): string {
     const scope = { scrollback: SAVED_SCROLLBACK, excludeModes: true, excludeAltBuffer: true };
     try {
-      return this.serializer.serialize(scope);
+      return this.serializeAddon.serialize(scope);
     } catch {
       return '';
     }
@@ -155,7 +155,7 @@ export class TermWrap {
 
   dispose(): void {
     this.disposed = true;
-    this.sizeWatcher.disconnect();
+    this.resizeObserver.disconnect();
     this.terminal.dispose();
     for (const done of this.writing) done();
   }

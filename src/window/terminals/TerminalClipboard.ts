@@ -11,7 +11,7 @@ const CONTROL_CHARACTERS = /[\x00-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f]/g;
 /** How keys, the right mouse button and the clipboard work together in a terminal. */
 export class TerminalClipboard {
   private readonly isMac = /mac/i.test(navigator.userAgent);
-  private readonly switches = {
+  private readonly keyOptions = {
     shift_enter_newline: true,
     windows_clipboard_shortcuts: true,
     right_click_copy_paste: true,
@@ -28,9 +28,9 @@ export class TerminalClipboard {
   }
 
   applyKeyOptions(settings: JsonObject): void {
-    for (const name of Object.keys(this.switches) as (keyof typeof this.switches)[]) {
+    for (const name of Object.keys(this.keyOptions) as (keyof typeof this.keyOptions)[]) {
       const value = settings[name];
-      if (typeof value === 'boolean') this.switches[name] = value;
+      if (typeof value === 'boolean') this.keyOptions[name] = value;
     }
   }
 
@@ -44,10 +44,10 @@ export class TerminalClipboard {
     };
     const hasOther = event.altKey || event.metaKey;
     if (event.key === 'Enter' && event.shiftKey && !event.ctrlKey && !hasOther) {
-      if (!this.switches.shift_enter_newline) return true;
+      if (!this.keyOptions.shift_enter_newline) return true;
       return act(() => this.terminal.input(shiftEnterSequence(this.agentType)));
     }
-    if (this.isMac || !this.switches.windows_clipboard_shortcuts || !event.ctrlKey || hasOther) return true;
+    if (this.isMac || !this.keyOptions.windows_clipboard_shortcuts || !event.ctrlKey || hasOther) return true;
     const letter = letterOf(event);
     // With Shift the browser pastes by itself.
     if (letter === 'v') return !event.shiftKey && act(() => void this.pasteTextOrForwardKey());
@@ -63,7 +63,7 @@ export class TerminalClipboard {
   }
 
   private onContextMenu(event: MouseEvent): void {
-    if (!this.switches.right_click_copy_paste) return;
+    if (!this.keyOptions.right_click_copy_paste) return;
     event.preventDefault();
     event.stopPropagation();
     if (this.terminal.hasSelection()) void this.copySelection();

@@ -3,13 +3,13 @@ import type { Terminal } from '@xterm/xterm';
 interface ProgramRequestHandlers {
   /** Answers go the way of typed text. */
   answer(text: string): void;
-  onFolderChange(folder: string): void;
+  onOscCwdChange(folder: string): void;
 }
 
 /** What programs in the terminal tell and ask by escape sequences, beyond what the terminal widget answers itself. */
 export function handleProgramRequests(
   terminal: Terminal,
-  { answer, onFolderChange }: ProgramRequestHandlers,
+  { answer, onOscCwdChange }: ProgramRequestHandlers,
 ): void {
   const take = (code: number, handle: (payload: string) => void) =>
     terminal.parser.registerOscHandler(code, (payload) => {
@@ -22,7 +22,7 @@ export function handleProgramRequests(
     });
   take(7, (payload) => {
     const folder = reportedFolder(payload);
-    if (folder) onFolderChange(folder);
+    if (folder) onOscCwdChange(folder);
   });
   answerColor(10, () => terminal.options.theme?.foreground);
   answerColor(11, () => terminal.options.theme?.background);

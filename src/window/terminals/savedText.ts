@@ -27,11 +27,11 @@ const ANSI_STRIP_REGEX =
   /\x1b\[[\d;?]*[\x20-\x2f]*[\x40-\x7e]|\x1b\][^\x07\x1b]*(?:\x07|\x1b\\)|\x1b[\x40-\x5a\x5c-\x5f]/g;
 
 /** The last lines that say something, without colours. */
-export function plainTextTail(text: string, mostLines: number): string {
+export function plainTextTail(text: string, maxLines: number): string {
   const lines = text.replace(ANSI_STRIP_REGEX, '').split(/\r\n|\r|\n/);
   return lines
     .map((line) => line.trimEnd())
     .filter(Boolean)
-    .slice(-mostLines)
+    .slice(-maxLines)
     .join('\n');
 }

@@ -29,7 +29,7 @@ export function useTerminal(
     if (!element) return;
     const own = terminals.showIn(element, latest.current.session);
     terminal.current = own;
-    own.onFolderChange = (folder) => sessions.changeFolder(id, folder);
+    own.onOscCwdChange = (folder) => sessions.changeFolder(id, folder);
     // A pane that goes away before it is drawn leaves the start to the next one.
     const cancelStart = onNextFrame(async () => {
       own.wrap.fitAndSync();

@@ -8,7 +8,7 @@ type Rule = (value: JsonValue) => ITerminalOptions | false;
 /** What each setting does to the terminal. A value that cannot be used changes nothing. */
 const RULES: Record<string, Rule> = {
   theme: (value) => ({ theme: resolveTerminalTheme(value).palette }),
-  minimum_contrast_ratio: (value) => ({ minimumContrastRatio: contrastRatio(value) }),
+  minimum_contrast_ratio: (value) => ({ minimumContrastRatio: resolveMinimumContrastRatio(value) }),
   font_family: (value) => typeof value === 'string' && value.trim() !== '' && { fontFamily: value },
   font_size: (value) => isAtLeast(value, 10) && { fontSize: value },
   line_height: (value) => isAtLeast(value, 1) && { lineHeight: value },
@@ -37,10 +37,10 @@ export const FIRST_OPTIONS: ITerminalOptions = {
   overviewRuler: { width: 8 },
 };
 
-const LEAST_CONTRAST = DEFAULT_SETTINGS_JSON.terminal.minimum_contrast_ratio;
+const DEFAULT_TERMINAL_MINIMUM_CONTRAST_RATIO = DEFAULT_SETTINGS_JSON.terminal.minimum_contrast_ratio;
 
-function contrastRatio(value: JsonValue): number {
-  return isAtLeast(value, 1) ? Math.min(value, 21) : LEAST_CONTRAST;
+function resolveMinimumContrastRatio(value: JsonValue): number {
+  return isAtLeast(value, 1) ? Math.min(value, 21) : DEFAULT_TERMINAL_MINIMUM_CONTRAST_RATIO;
 }
 
 function isAtLeast(value: JsonValue, least: number): value is number {

@@ -44,7 +44,7 @@ const terminals = createTerminalWidgets({
 
 const theme = new URLSearchParams(location.search).get('theme') ?? 'Ayu Light';
 const terminal = { theme };
-terminals.applySettings(terminal);
+terminals.applyTerminalSettingsToAllTermWraps(terminal);
 
 const store = createStore();
 store.set(settingsSnapshotAtom, { path: '', rawText: '', settings: { terminal } });
