@@ -1,4 +1,5 @@
 import { EVENT_NAMES, MENU_READY, MESSAGE_NAMES, REQUEST_NAMES } from '../shared/contract/members';
+import { packArguments } from './packedMembers';
 
 /** The page's end of the wire to the core. */
 export interface CorePort {
@@ -13,11 +14,17 @@ type Subscribe = (callback: Callback) => () => void;
 
 /**
  * Builds the object through which a window page reaches the core. The page knows it as `CodingArea`; here
- * every member is made from the contract's lists and hands its arguments on as they came.
+ * every member is made from the contract's lists.
  */
 export function buildCodingArea(port: CorePort): Record<string, (...args: never[]) => unknown> {
-  const requests = REQUEST_NAMES.map((name) => [name, (...args: unknown[]) => port.request(name, args)]);
-  const messages = MESSAGE_NAMES.map((name) => [name, (...args: unknown[]) => port.tell(name, args)]);
+  const requests = REQUEST_NAMES.map((name) => [
+    name,
+    (...args: unknown[]) => port.request(name, packArguments(name, args)),
+  ]);
+  const messages = MESSAGE_NAMES.map((name) => [
+    name,
+    (...args: unknown[]) => port.tell(name, packArguments(name, args)),
+  ]);
   const events = EVENT_NAMES.map((name) => [
     name,
     (callback: Callback) => port.subscribe(name, (...payload) => void callback(...payload)),

@@ -7,6 +7,7 @@ import type {
   RequestName,
 } from '../../shared/contract/codingArea';
 import type { CodingAreaEvents } from '../../shared/contract/events';
+import type { PackedMembers } from '../../shared/contract/packedMembers';
 import type { WorkbenchPersona } from '../../shared/persona';
 import type { AppWindow } from '../desktop/types';
 
@@ -23,12 +24,15 @@ export interface Caller {
 export type RequestHandlers = {
   [K in RequestName]?: (
     caller: Caller,
-    ...args: RequestArgs<K>
+    ...args: K extends keyof PackedMembers ? PackedMembers[K] : RequestArgs<K>
   ) => RequestAnswer<K> | Promise<RequestAnswer<K>>;
 };
 
 export type MessageHandlers = {
-  [K in MessageName]?: (caller: Caller, ...args: MessageArgs<K>) => void;
+  [K in MessageName]?: (
+    caller: Caller,
+    ...args: K extends keyof PackedMembers ? PackedMembers[K] : MessageArgs<K>
+  ) => void;
 };
 
 /** What an event's subscribers are called with. */

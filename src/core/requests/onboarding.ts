@@ -15,7 +15,7 @@ export function onboardingRequests({ store, windows }: OnboardingServices): Requ
   return {
     getOnboardingState: () => store.getOnboardingState(),
     updateOnboardingState: (caller, patch) => publish(caller, store.updateOnboardingState(patch)),
-    markTourSeen: (caller, tourKey) => publish(caller, store.markTourSeen(tourKey)),
-    resetOnboardingState: (caller, scope) => publish(caller, store.resetOnboardingState(scope)),
+    markTourSeen: (caller, { tourKey }) => publish(caller, store.markTourSeen(tourKey)),
+    resetOnboardingState: (caller, { scope }) => publish(caller, store.resetOnboardingState(scope)),
   };
 }

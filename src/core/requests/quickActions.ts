@@ -17,7 +17,7 @@ export function quickActionRequests({ store, windows, desktop }: QuickActionServ
   };
   return {
     getQuickActions: () => store.getQuickActionsSnapshot(),
-    saveQuickActions: (caller, rawText) => publish(caller, store.saveRawQuickActionsJson(rawText)),
+    saveQuickActions: (caller, { rawText }) => publish(caller, store.saveRawQuickActionsJson(rawText)),
     resetQuickActions: (caller) => publish(caller, store.resetQuickActionsJson()),
     openQuickActionsFile: () =>
       openJsonFile(store.getQuickActionsPath(), store.getSettings(), (path) => desktop.openExternal(path)),

@@ -24,7 +24,10 @@ beforeEach(async () => {
 afterEach(() => workbench.dispose());
 
 it('lets a change take effect and tells the other window of it', async () => {
-  const answer = await arm.request('updateSettingPath', ['notifications', 'desktop_enabled'], false);
+  const answer = await arm.request('updateSettingPath', {
+    path: ['notifications', 'desktop_enabled'],
+    value: false,
+  });
   expect(answer).toMatchObject({
     ok: true,
     snapshot: { settings: { notifications: { desktop_enabled: false } } },
@@ -38,8 +41,8 @@ it('lets a change take effect and tells the other window of it', async () => {
 
 it('brings the settings that still hold with a refusal', async () => {
   for (const [name, sent, error] of [
-    ['updateSettingPath', [], 'Key path must be non-empty.'],
-    ['saveRawSettings', '{ /* ', 'Unterminated JSON comment.'],
+    ['updateSettingPath', { path: [], value: 1 }, 'Key path must be non-empty.'],
+    ['saveRawSettings', { rawText: '{ /* ' }, 'Unterminated JSON comment.'],
   ]) {
     expect(await arm.request(String(name), sent)).toMatchObject({
       ok: false,

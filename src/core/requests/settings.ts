@@ -48,7 +48,7 @@ export function settingsRequests(services: SettingsServices): RequestHandlers {
       }
       return snapshot;
     },
-    updateSettingPath: (caller, path, value = null) => {
+    updateSettingPath: (caller, { path, value = null }) => {
       const preview = store.previewUpdateSettingByPath(path, value);
       if (!preview.ok) return { ...preview, snapshot: store.getSettingsSnapshot() };
       const result = store.updateSettingByPath(path, value);
@@ -62,8 +62,8 @@ export function settingsRequests(services: SettingsServices): RequestHandlers {
       });
       return settle(caller, result);
     },
-    resetSettingPath: (caller, path) => settle(caller, store.resetSettingByPath(path)),
-    saveRawSettings: (caller, rawText) => settle(caller, store.saveRawSettingsJson(rawText)),
+    resetSettingPath: (caller, { path }) => settle(caller, store.resetSettingByPath(path)),
+    saveRawSettings: (caller, { rawText }) => settle(caller, store.saveRawSettingsJson(rawText)),
     openSettingsFile: () =>
       openJsonFile(store.getSettingsPath(), store.getSettings(), (path) => desktop.openExternal(path)),
     chooseExternalEditor: async ({ window }) => {

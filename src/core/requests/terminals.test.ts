@@ -25,7 +25,7 @@ it('records how an operation ended, not that it was asked for', async () => {
   const page = await workbench.open('kest-desktop');
   await page.request('createPty', { id: 'good', agentType: 'pi', title: 'Build', cwd: '/work/app' });
   await page.request('createPty', { id: 'bad', agentType: 'pi', title: 'Build' });
-  await page.request('respondPermission', 'good', 'approve');
+  await page.request('respondPermission', { sessionId: 'good', decision: 'approve' });
   await page.request('killPty', 'good');
 
   const told = audit.query().entries.map(({ action, status, detail }) => [action, status, detail]);

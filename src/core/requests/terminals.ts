@@ -33,7 +33,7 @@ export function terminalRequests({ terminals, store, audit }: TerminalServices):
       });
       return result;
     },
-    respondPermission: ({ persona }, sessionId, decision, promptId) => {
+    respondPermission: ({ persona }, { sessionId, decision, promptId }) => {
       if (decision !== 'approve' && decision !== 'deny') return false;
       const typed = terminals.respondToPermission(sessionId, decision, promptId);
       const status = typed ? 'ok' : 'error';
@@ -53,7 +53,7 @@ export function terminalRequests({ terminals, store, audit }: TerminalServices):
       audit.record({ persona, category: 'terminal', action, targetId: sessionId, status: 'info' });
       return terminals.killSession(sessionId);
     },
-    launchAgent: (_caller, sessionId, agentType, customArgs) =>
+    launchAgent: (_caller, { sessionId, agentType, customArgs }) =>
       terminals.launchAgentCommand(sessionId, agentType, customArgs),
     syncSessionTitles: (_caller, sessions) => terminals.syncSessionTitles(sessions),
   };
@@ -61,10 +61,10 @@ export function terminalRequests({ terminals, store, audit }: TerminalServices):
 
 export function terminalMessages(terminals: Pick<PtyManager, 'write' | 'resize'>): MessageHandlers {
   return {
-    writePty: (_caller, sessionId, data) => {
+    writePty: (_caller, { sessionId, data }) => {
       if (typeof data === 'string') terminals.write(sessionId, data);
     },
-    resizePty: (_caller, sessionId, cols, rows) => void terminals.resize(sessionId, cols, rows),
+    resizePty: (_caller, { sessionId, cols, rows }) => void terminals.resize(sessionId, cols, rows),
   };
 }
 

@@ -42,8 +42,8 @@ afterEach(async () => {
 });
 
 it('opens the other persona’s window on a project, with something to do there', async () => {
-  const options = { projectId: 'p1', menuAction: 'settings' };
-  expect(await arm.request('openPersonaWindow', 'Host', options)).toEqual({
+  const asked = { persona: 'Host', projectId: 'p1', menuAction: 'settings' };
+  expect(await arm.request('openPersonaWindow', asked)).toEqual({
     ok: true,
     persona: 'kest-desktop',
   });

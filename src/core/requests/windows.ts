@@ -24,10 +24,10 @@ export function windowRequests(services: WindowServices): RequestHandlers {
   const { windows, menu, desktop, backend } = services;
   return {
     getWindowPersona: ({ persona }) => persona,
-    openPersonaWindow: async (_caller, name, options) => {
-      const persona = normalizeWorkbenchPersona(name);
-      const opened = await windows.createWindow(persona, textOf(options?.projectId));
-      const menuAction = textOf(options?.menuAction);
+    openPersonaWindow: async (_caller, asked) => {
+      const persona = normalizeWorkbenchPersona(asked.persona);
+      const opened = await windows.createWindow(persona, textOf(asked.projectId));
+      const menuAction = textOf(asked.menuAction);
       if (menuAction) opened.actions.queueOrSendMenuAction(menuAction);
       return { ok: true, persona };
     },

@@ -12,11 +12,11 @@ export interface WorktreeServices {
 
 export function worktreeRequests({ overviews, companions }: WorktreeServices): RequestHandlers {
   return {
-    getWorktreeOverview: async ({ persona }, projectPath, force) => ({
+    getWorktreeOverview: async ({ persona }, { projectPath, force }) => ({
       ...(await overviews.getWorktreeOverview(textOf(projectPath), force === true)),
       companionSessions: companions.collectCompanionSessionsFor(persona),
     }),
-    getWorktreeCreateOptions: (_caller, projectPath) => getWorktreeCreateOptions(textOf(projectPath)),
+    getWorktreeCreateOptions: (_caller, { projectPath }) => getWorktreeCreateOptions(textOf(projectPath)),
     createWorktree: async (_caller, request) => {
       const result = await createWorktree({
         projectPath: textOf(request?.projectPath),

@@ -1,0 +1,58 @@
+import { expect, it } from 'vitest';
+import { MENU_READY } from '../shared/contract/members';
+import { buildCodingArea } from './buildCodingArea';
+
+/** The page's end of a wire that keeps what goes to the core. */
+function openTestPort() {
+  const sent: unknown[][] = [];
+  const listeners = new Set<(...payload: unknown[]) => void>();
+  const area = buildCodingArea({
+    request: async (name, args) => void sent.push([name, ...args]),
+    tell: (name, args) => void sent.push([name, ...args]),
+    subscribe: (_name, listener) => {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+    stream: () => () => {},
+  });
+  const call = (name: string, ...args: unknown[]) =>
+    Reflect.apply(area[name] ?? expect.fail(name), area, args);
+  return {
+    sent,
+    call,
+    emit: (payload: unknown) => {
+      for (const listener of listeners) listener(payload);
+    },
+  };
+}
+
+it.each([
+  ['writePty', ['a', 'ls\r'], [{ sessionId: 'a', data: 'ls\r' }]],
+  ['openPersonaWindow', ['kest-arm'], [{ persona: 'kest-arm' }]],
+  [
+    'openPersonaWindow',
+    ['kest-arm', { menuAction: 'about' }],
+    [{ persona: 'kest-arm', menuAction: 'about' }],
+  ],
+  ['resetSettingPath', [], [{}]],
+  ['getWorktreeOverview', ['/app'], [{ projectPath: '/app', force: false }]],
+  ['notifyProjectsChanged', ['an event'], []],
+  ['getAgentResult', ['a', 'reply'], ['a', 'reply']],
+])('%s called with %j sends %j', (member, args, expected) => {
+  const { sent, call } = openTestPort();
+  call(member, ...args);
+  expect(sent).toEqual([[member, ...expected]]);
+});
+
+it('tells each subscriber to menu actions, and the core that there is one', () => {
+  const { sent, call, emit } = openTestPort();
+  const heard: unknown[] = [];
+  const unsubscribe = call('onAppMenuAction', (action: unknown) => heard.push(`first ${action}`));
+  call('onAppMenuAction', (action: unknown) => heard.push(`second ${action}`));
+  emit('about');
+  unsubscribe();
+  unsubscribe();
+  emit('settings');
+  expect(sent).toEqual([[MENU_READY], [MENU_READY]]);
+  expect(heard).toEqual(['first about', 'second about', 'second settings']);
+});

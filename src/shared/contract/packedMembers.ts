@@ -1,0 +1,23 @@
+import type { JsonValue, OnboardingResetScope } from '../settings/records';
+import type { AgentType, PermissionDecision } from '../terminals/records';
+
+/**
+ * What reaches the core of those members of the bridge object that do not hand their parameters on one by one: by
+ * member, the arguments that travel.
+ */
+export interface PackedMembers {
+  writePty: [{ sessionId: string; data: string }];
+  resizePty: [{ sessionId: string; cols: number; rows: number }];
+  respondPermission: [{ sessionId: string; decision: PermissionDecision; promptId?: number }];
+  launchAgent: [{ sessionId: string; agentType: AgentType; customArgs?: string }];
+  openPersonaWindow: [{ persona: string; projectId?: string; menuAction?: string }];
+  updateSettingPath: [{ path: string[]; value: JsonValue }];
+  resetSettingPath: [{ path?: string[] }];
+  saveRawSettings: [{ rawText: string }];
+  saveQuickActions: [{ rawText: string }];
+  markTourSeen: [{ tourKey: string }];
+  resetOnboardingState: [{ scope?: OnboardingResetScope }];
+  getWorktreeOverview: [{ projectPath: string; force: boolean }];
+  getWorktreeCreateOptions: [{ projectPath: string }];
+  notifyProjectsChanged: [];
+}
