@@ -104,7 +104,7 @@ const DIALOG_FOOTER_RE = /\besc to cancel$/i;
 
 function isClaudeQuestion(lines: readonly string[]): boolean {
   return (
-    lines.some((line) => /^❯\s*\d\.\s+\S/u.test(line)) &&
+    lines.some((line) => /^❯\s*\d+\.\s+\S/u.test(line)) &&
     lines.some((line) => /enter to select/i.test(line) && /↑\/↓\s+(?:to\s+)?navigate/iu.test(line))
   );
 }
