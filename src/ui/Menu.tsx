@@ -26,7 +26,10 @@ export interface MenuProps extends PopoverProps {
 /** A list of entries beside the button that opened it. Mounted is open. */
 export function Menu({ label, anchor, onClose, className, children, ...rest }: MenuProps) {
   const list = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => list.current?.focus(), []);
+  useLayoutEffect(() => {
+    const first = list.current?.querySelector<HTMLElement>('[role^="menuitem"]:enabled');
+    (first ?? list.current)?.focus();
+  }, []);
   return (
     <Popover anchor={anchor} onClose={onClose} {...rest} className={classNames('ui-menu', className)}>
       <div

@@ -52,7 +52,6 @@ test('a status push draws the marks of its session, and nothing else of the wind
 test('a menu is walked with the arrow keys and gives the focus back', async () => {
   await button('Application menu').click();
   await page.keyboard.press('ArrowDown');
-  await page.keyboard.press('ArrowDown');
   expect(await focusedName()).toContain('Settings');
   await page.keyboard.press('End');
   expect(await focusedName()).toContain('Open pelm-desktop Window');

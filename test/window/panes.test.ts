@@ -45,7 +45,7 @@ test('each agent has the tools that it understands', async () => {
 test('a narrow pane that asks keeps the answers and folds its tools', async () => {
   expect(await toolsOf(3)).toEqual(['Actions']);
   await pane(3).getByRole('button', { name: 'Actions' }).click();
-  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowDown', 'Enter']) await page.keyboard.press(key);
+  for (const key of ['ArrowDown', 'ArrowDown', 'Enter']) await page.keyboard.press(key);
   await pane(3).getByRole('button', { name: 'Deny' }).click();
   expect(await asked()).toEqual(['restart pane-3 false', 'answerPermission pane-3 deny']);
   expect(await focusedPane()).toBe('pane-3');
