@@ -6,7 +6,7 @@ import {
 } from '../../shared/git/worktreePaths';
 import type { WorktreeOverview, WorktreeOverviewEntry } from '../../shared/git/worktrees';
 import { mapLimited } from './mapLimited';
-import { isDirectory } from './paths';
+import { asProjectNamesIt, isDirectory, safeRealpath } from './paths';
 import { NO_ACTIVITY, readActivity } from './worktreeActivity';
 import { labelWorktrees } from './worktreeLabels';
 import { type ListedWorktree, worktreesOfProject } from './worktreeList';
@@ -59,8 +59,10 @@ function describeWorktrees(
   worktrees: ListedWorktree[],
 ): Promise<WorktreeOverviewEntry[]> {
   const names = labelWorktrees(worktrees.map(({ path }) => path));
-  const home = findWorktreeForPath(projectPath, worktrees);
-  const subfolder = home ? relativeSubfolderInWorktree(projectPath, home.path) : '';
+  const project = safeRealpath(projectPath);
+  const home = findWorktreeForPath(project, worktrees);
+  const subfolder = home ? relativeSubfolderInWorktree(project, home.path) : '';
+  const shown = asProjectNamesIt(projectPath);
   return mapLimited(worktrees, WORKTREES_AT_ONCE, async (worktree, index) => {
     const { path, branch, detached, head, prunable } = worktree;
     const existsOnDisk = !prunable && (await isDirectory(path));
@@ -68,7 +70,7 @@ function describeWorktrees(
       ? await Promise.all([readActivity(path), subfolder ? isDirectory(join(path, subfolder)) : true])
       : [NO_ACTIVITY, false];
     return {
-      path,
+      path: shown(path),
       name: names[index] ?? path,
       branch,
       detached,

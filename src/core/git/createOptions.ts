@@ -1,6 +1,7 @@
 import { resolve } from 'node:path';
 import { findWorktreeForPath } from '../../shared/git/worktreePaths';
 import type { WorktreeCreateOptions } from '../../shared/git/worktrees';
+import { asProjectNamesIt, safeRealpath } from './paths';
 import { runGit } from './runGit';
 import { type ListedWorktree, worktreesOfProject } from './worktreeList';
 
@@ -18,19 +19,21 @@ export async function getWorktreeCreateOptions(projectPath: string): Promise<Wor
     runGit(projectPath, ['for-each-ref', '--sort=refname', '--format=%(refname:lstrip=2)', 'refs/heads']),
   ]);
   const shortHead = head.ok ? head.stdout.trim() : '';
-  const home = findWorktreeForPath(projectPath, worktrees) ?? worktrees.find(({ bare }) => !bare);
+  const shown = asProjectNamesIt(projectPath);
+  const home =
+    findWorktreeForPath(safeRealpath(projectPath), worktrees) ?? worktrees.find(({ bare }) => !bare);
   const names = refs.ok ? refs.stdout.split('\n').filter(Boolean) : [];
   return {
     ok,
     isGitRepo,
     hasCommits: shortHead !== '',
-    repoRoot,
+    repoRoot: shown(repoRoot),
     currentBranch: home?.branch ?? null,
     shortHead,
-    branches: names.map((name) => ({
-      name,
-      checkedOutIn: worktrees.find(({ branch }) => branch === name)?.path ?? null,
-    })),
+    branches: names.map((name) => {
+      const user = worktrees.find(({ branch }) => branch === name);
+      return { name, checkedOutIn: user ? shown(user.path) : null };
+    }),
   };
 }
 

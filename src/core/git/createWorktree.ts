@@ -12,7 +12,7 @@ import type { WorktreeCreateRequest, WorktreeCreateResult } from '../../shared/g
 import { t } from '../../shared/language';
 import { resolveMainRepoRoot } from './createOptions';
 import { excludeWorktree } from './excludeWorktree';
-import { isDirectory, safeRealpath } from './paths';
+import { asProjectNamesIt, isDirectory, safeRealpath } from './paths';
 import { runGit } from './runGit';
 import { type ListedWorktree, listWorktrees, worktreesOfProject } from './worktreeList';
 
@@ -44,7 +44,8 @@ async function create(request: WorktreeCreateRequest): Promise<WorktreeCreateRes
   await addWorktree(repoRoot, target, source);
   const worktreePath = await listedPath(repoRoot, target);
   const sessionCwd = await folderOfProject(projectPath, worktrees, worktreePath);
-  return { ok: true, worktreePath, sessionCwd, branch };
+  const shown = asProjectNamesIt(projectPath);
+  return { ok: true, worktreePath: shown(worktreePath), sessionCwd: shown(sessionCwd), branch };
 }
 
 async function worktreesOf(projectPath: string): Promise<ListedWorktree[]> {

@@ -1,6 +1,7 @@
 import { realpathSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { isAbsolute, relative, resolve, sep } from 'node:path';
+import { basename, dirname, isAbsolute, relative, resolve, sep } from 'node:path';
+import { isInsideOrEqual, normalizeFsPath } from '../../shared/git/worktreePaths';
 
 /** The path with all links resolved, or made absolute when nothing lies there. */
 export function safeRealpath(path: string): string {
@@ -9,6 +10,23 @@ export function safeRealpath(path: string): string {
   } catch {
     return resolve(path);
   }
+}
+
+/**
+ * Git names every folder without links. A project whose own path goes through one, and the folders around it, are
+ * known to people by that path: the answer gives it back to them.
+ */
+export function asProjectNamesIt(projectPath: string): (path: string) => string {
+  let known = resolve(projectPath);
+  let real = safeRealpath(projectPath);
+  if (normalizeFsPath(known) === normalizeFsPath(real)) return (path) => path;
+  while (basename(known) === basename(real) && safeRealpath(dirname(known)) === dirname(real)) {
+    known = dirname(known);
+    real = dirname(real);
+  }
+  const [shown, inner] = [known.replaceAll('\\', '/'), normalizeFsPath(real)];
+  return (path) =>
+    isInsideOrEqual(normalizeFsPath(path), inner) ? `${shown}${path.slice(inner.length)}` : path;
 }
 
 export function isPathInsideOrEqual(child: string, parent: string): boolean {

@@ -59,6 +59,30 @@ describe('overview', () => {
     expect(overview.worktrees[2]?.lastGitActivityMs).toBeGreaterThan(0);
   });
 
+  test('a project behind a link finds its worktrees where it looks for them', async () => {
+    repo.write('svc/main.c', '');
+    await repo.commit('service');
+    const link = join(repo.folder, 'link');
+    symlinkSync(root, link);
+    const projectPath = join(link, 'svc');
+
+    const created = await createWorktree({ projectPath, branchName: 'x' });
+
+    const folder = join(link, '.worktrees/x');
+    expect(created).toMatchObject({ worktreePath: folder, sessionCwd: join(folder, 'svc') });
+    const { worktrees } = await new WorktreeOverviews().getWorktreeOverview(projectPath);
+    expect(worktrees).toMatchObject([
+      { path: link, name: 'app', hasProjectSubfolder: true },
+      { path: folder, name: 'x', hasProjectSubfolder: true },
+    ]);
+    const { repoRoot, currentBranch, branches } = await getWorktreeCreateOptions(projectPath);
+    expect([repoRoot, currentBranch, branches[1]]).toEqual([
+      link,
+      'main',
+      { name: 'x', checkedOutIn: folder },
+    ]);
+  });
+
   test('a plain folder is no failure, a missing one is', async () => {
     const overviews = new WorktreeOverviews();
     expect(await overviews.getWorktreeOverview(repo.folder)).toMatchObject({ ok: true, isGitRepo: false });
