@@ -2,7 +2,7 @@ import { useAtom } from 'jotai';
 import { ProjectSettingsDialog } from './frame/ProjectSettingsDialog';
 import { QuestionDialog } from './frame/QuestionDialog';
 import { QuickActionsDialog } from './quickActions/QuickActionsDialog';
-import { NewSessionDialog } from './sessions/NewSessionDialog';
+import { NewSessionModal } from './sessions/NewSessionModal';
 import { newSessionAtom } from './state/newSession';
 import { localSettingsProjectAtom } from './state/projectChanges';
 import { questionAtom } from './state/question';
@@ -17,7 +17,7 @@ export function WindowDialogs({ workbench }: { workbench: Workbench }) {
   return (
     <>
       {newSession && (
-        <NewSessionDialog
+        <NewSessionModal
           preset={newSession}
           core={window.core}
           hub={hub}

@@ -8,17 +8,17 @@ import { mergeWorktreeSessions, summarizeWorktreeSessions } from '../worktrees/s
 import { WorktreeFactsLine } from '../worktrees/WorktreeFactsLine';
 import { companionSessionsAtom } from '../worktrees/WorktreeWatch';
 import {
-  branchOf,
-  chosenWorktree,
+  branchName,
   freeBranches,
   makesWorktree,
-  type Placement,
+  type SessionPlacement,
+  selectedWorktree,
   type WorktreeChoice,
 } from './placement';
 import './WorktreeFields.css';
 
 interface WorktreeFieldsProps {
-  placement: Extract<Placement, { kind: 'repository' }>;
+  placement: Extract<SessionPlacement, { kind: 'repository' }>;
   projectPath: string;
   choice: WorktreeChoice;
   onChange: (change: Partial<WorktreeChoice>) => void;
@@ -80,15 +80,15 @@ export function WorktreeFields(props: WorktreeFieldsProps) {
 }
 
 function NewWorktree({ placement: { options }, choice, onChange }: WorktreeFieldsProps) {
-  const branch = branchOf(choice);
+  const branch = branchName(choice);
   const defaultFolder = branch && defaultWorktreePathForBranch(options.repoRoot, branch);
   return (
     <div className="worktree-panel" data-testid="new-worktree-panel">
       {choice.useExistingBranch ? (
         <Choice
           label={t('worktree.create.existingBranchLabel')}
-          value={choice.existingBranch}
-          onChange={(existingBranch) => onChange({ existingBranch })}
+          value={choice.existingBranchName}
+          onChange={(existingBranchName) => onChange({ existingBranchName })}
           data-testid="new-worktree-existing-branch-select"
         >
           {freeBranches(options).map((name) => (
@@ -103,8 +103,8 @@ function NewWorktree({ placement: { options }, choice, onChange }: WorktreeField
             placeholder={t('worktree.create.branchPlaceholder')}
             spellCheck={false}
             autoCapitalize="off"
-            value={choice.newBranch}
-            onChange={(newBranch) => onChange({ newBranch })}
+            value={choice.newBranchName}
+            onChange={(newBranchName) => onChange({ newBranchName })}
             data-testid="new-worktree-branch-input"
           />
           <Choice
@@ -127,8 +127,8 @@ function NewWorktree({ placement: { options }, choice, onChange }: WorktreeField
         title={defaultFolder}
         spellCheck={false}
         autoCapitalize="off"
-        value={choice.folder ?? defaultFolder}
-        onChange={(folder) => onChange({ folder })}
+        value={choice.customWorktreePath ?? defaultFolder}
+        onChange={(customWorktreePath) => onChange({ customWorktreePath })}
         data-testid="new-worktree-path-input"
       />
     </div>
@@ -139,17 +139,17 @@ function ExistingWorktree({ placement, projectPath, choice, onChange, onPick }: 
   const { worktrees, companionSessions = [], scannedAtMs } = placement.overview;
   const here = useAtomValue(sessionsAtom);
   const there = useAtomValue(companionSessionsAtom);
-  const chosen = chosenWorktree(placement, choice);
+  const chosen = selectedWorktree(placement, choice);
   const sessions = mergeWorktreeSessions(mergeWorktreeSessions(here, there), companionSessions);
   const summary = chosen && summarizeWorktreeSessions(chosen.path, worktrees, sessions);
   return (
     <div className="worktree-panel">
       <Choice
         aria-label={t('worktree.launch.existing')}
-        value={choice.worktreePath}
-        onChange={(worktreePath) => {
-          onChange({ worktreePath });
-          const picked = worktrees.find(({ path }) => path === worktreePath);
+        value={choice.selectedWorktreePath}
+        onChange={(selectedWorktreePath) => {
+          onChange({ selectedWorktreePath });
+          const picked = worktrees.find(({ path }) => path === selectedWorktreePath);
           if (picked) onPick(worktreeBranchLabel(picked), picked.name);
         }}
         data-testid="new-session-worktree-select"

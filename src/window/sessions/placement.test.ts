@@ -5,7 +5,7 @@ import type {
   WorktreeOverviewEntry,
 } from '../../shared/git/worktrees';
 import {
-  canLaunch,
+  canSubmit,
   firstChoice,
   inspectProject,
   makesWorktree,
@@ -59,7 +59,7 @@ test.each([
 ])('%s', async (_what, answer, placement) => {
   const core = coreWith({ getWorktreeOverview: async () => ({ ...OVERVIEW, ...answer }) });
   expect(await inspectProject(core, '/app/web')).toEqual(placement);
-  expect(canLaunch(await inspectProject(core, '/app/web'), firstChoice(undefined, ''))).toBe(
+  expect(canSubmit(await inspectProject(core, '/app/web'), firstChoice(undefined, ''))).toBe(
     placement.kind === 'folder',
   );
 });
@@ -67,15 +67,19 @@ test.each([
 test('a new worktree takes what was typed, and leaves the rest to the core', async () => {
   const core = coreWith({});
   const placement = await inspectProject(core, '/app/web');
-  const choice = { ...firstChoice(placement, '/app/web'), newBranch: ' feat/x ', folder: ' ' };
+  const choice = {
+    ...firstChoice(placement, '/app/web'),
+    newBranchName: ' feat/x ',
+    customWorktreePath: ' ',
+  };
   expect(makesWorktree(placement, choice)).toBe(true);
   expect(await prepareFolder(core, '/app/web', placement, choice)).toBe('/n/web');
   expect(core.createWorktree).toHaveBeenCalledWith({
     ...{ projectPath: '/app/web', branchName: 'feat/x', useExistingBranch: false },
     ...{ baseRef: undefined, worktreePath: undefined },
   });
-  expect(canLaunch(placement, { ...choice, newBranch: ' ' })).toBe(false);
-  expect(choice.existingBranch).toBe('free');
+  expect(canSubmit(placement, { ...choice, newBranchName: ' ' })).toBe(false);
+  expect(choice.existingBranchName).toBe('free');
 });
 
 test('a repository without commits offers the worktree that holds the project', async () => {
@@ -83,7 +87,7 @@ test('a repository without commits offers the worktree that holds the project', 
   const core = coreWith({ getWorktreeCreateOptions: async () => options });
   const placement = await inspectProject(core, '/app/web');
   const choice = firstChoice(placement, '/app/web');
-  expect(choice).toMatchObject({ useExistingWorktree: true, worktreePath: '/app' });
+  expect(choice).toMatchObject({ useExistingWorktree: true, selectedWorktreePath: '/app' });
   expect(await prepareFolder(core, '/app/web', placement, choice)).toBe('/app/web');
 });
 
@@ -94,10 +98,16 @@ test.each([
   let worktrees = OVERVIEW.worktrees;
   const core = coreWith({ getWorktreeOverview: async () => ({ ...OVERVIEW, worktrees }) });
   const placement = await inspectProject(core, '/app/web');
-  const choice = { ...firstChoice(placement, '/app/web'), useExistingWorktree: true, worktreePath: '/wt' };
+  const choice = {
+    ...firstChoice(placement, '/app/web'),
+    useExistingWorktree: true,
+    selectedWorktreePath: '/wt',
+  };
   expect(await prepareFolder(core, '/app/web', placement, choice)).toBe('/wt/web');
   worktrees = now;
   const refused = await prepareFolder(core, '/app/web', placement, choice).catch((error: unknown) => error);
   expect(refused).toBeInstanceOf(PlacementError);
-  expect(refused).toMatchObject({ now: { worktreePath: path, placement: { overview: { worktrees: now } } } });
+  expect(refused).toMatchObject({
+    now: { selectedWorktreePath: path, placement: { overview: { worktrees: now } } },
+  });
 });

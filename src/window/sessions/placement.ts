@@ -19,28 +19,28 @@ export type PlacementCore = Pick<
 >;
 
 /** What was found in a project's folder. */
-export type Placement =
+export type SessionPlacement =
   | { kind: 'error'; error: string }
   /** Without a repository, or with one that git cannot read now, the session starts in the project's folder. */
   | { kind: 'folder'; isGitSilent: boolean }
   | { kind: 'repository'; overview: WorktreeOverview; options: WorktreeCreateOptions };
 
-type Repository = Extract<Placement, { kind: 'repository' }>;
+type Repository = Extract<SessionPlacement, { kind: 'repository' }>;
 
 /** What the user chose for a project in a repository. */
 export interface WorktreeChoice {
   useExistingWorktree: boolean;
-  worktreePath: string;
+  selectedWorktreePath: string;
   useExistingBranch: boolean;
-  newBranch: string;
-  existingBranch: string;
+  newBranchName: string;
+  existingBranchName: string;
   /** Empty for the commit that is checked out. */
   baseRef: string;
   /** Undefined for the default folder. */
-  folder?: string;
+  customWorktreePath?: string;
 }
 
-export async function inspectProject(core: PlacementCore, projectPath: string): Promise<Placement> {
+export async function inspectProject(core: PlacementCore, projectPath: string): Promise<SessionPlacement> {
   try {
     const overview = await core.getWorktreeOverview(projectPath, true);
     if (overview && !overview.ok) {
@@ -54,7 +54,7 @@ export async function inspectProject(core: PlacementCore, projectPath: string): 
   }
 }
 
-const failure = (error: string | undefined): Placement => ({
+const failure = (error: string | undefined): SessionPlacement => ({
   kind: 'error',
   error: error || t('worktree.launch.inspectFailed'),
 });
@@ -64,16 +64,16 @@ function repository(overview: WorktreeOverview, options: WorktreeCreateOptions):
   return { kind: 'repository', overview: { ...overview, worktrees }, options };
 }
 
-export function firstChoice(placement: Placement | undefined, projectPath: string): WorktreeChoice {
+export function firstChoice(placement: SessionPlacement | undefined, projectPath: string): WorktreeChoice {
   const { overview, options } = placement?.kind === 'repository' ? placement : {};
   const worktrees = overview?.worktrees ?? [];
   const home = findWorktreeForPath(projectPath, worktrees) ?? worktrees[0];
   return {
     useExistingWorktree: options?.hasCommits === false,
-    worktreePath: home?.path ?? '',
+    selectedWorktreePath: home?.path ?? '',
     useExistingBranch: false,
-    newBranch: `work/terminal-${crypto.randomUUID().slice(0, 8)}`,
-    existingBranch: freeBranches(options)[0] ?? '',
+    newBranchName: `work/terminal-${crypto.randomUUID().slice(0, 8)}`,
+    existingBranchName: freeBranches(options)[0] ?? '',
     baseRef: '',
   };
 }
@@ -83,27 +83,27 @@ export function freeBranches(options: WorktreeCreateOptions | undefined): string
   return (options?.branches ?? []).filter((branch) => !branch.checkedOutIn).map(({ name }) => name);
 }
 
-export const branchOf = (choice: WorktreeChoice) =>
-  choice.useExistingBranch ? choice.existingBranch : choice.newBranch.trim();
+export const branchName = (choice: WorktreeChoice) =>
+  choice.useExistingBranch ? choice.existingBranchName : choice.newBranchName.trim();
 
-export const chosenWorktree = ({ overview }: Repository, choice: WorktreeChoice) =>
-  overview.worktrees.find(({ path }) => path === choice.worktreePath);
+export const selectedWorktree = ({ overview }: Repository, choice: WorktreeChoice) =>
+  overview.worktrees.find(({ path }) => path === choice.selectedWorktreePath);
 
-export function makesWorktree(placement: Placement | undefined, choice: WorktreeChoice): boolean {
+export function makesWorktree(placement: SessionPlacement | undefined, choice: WorktreeChoice): boolean {
   return placement?.kind === 'repository' && placement.options.hasCommits && !choice.useExistingWorktree;
 }
 
-export function canLaunch(placement: Placement | undefined, choice: WorktreeChoice): boolean {
+export function canSubmit(placement: SessionPlacement | undefined, choice: WorktreeChoice): boolean {
   if (!placement || placement.kind === 'error') return false;
   if (placement.kind === 'folder') return true;
-  return makesWorktree(placement, choice) ? branchOf(choice) !== '' : !!chosenWorktree(placement, choice);
+  return makesWorktree(placement, choice) ? branchName(choice) !== '' : !!selectedWorktree(placement, choice);
 }
 
 /** Says why a session cannot start now, with what is true instead when something has changed. */
 export class PlacementError extends Error {
   constructor(
     message: string,
-    readonly now?: { placement: Placement; worktreePath: string },
+    readonly now?: { placement: SessionPlacement; selectedWorktreePath: string },
   ) {
     super(message);
   }
@@ -113,20 +113,20 @@ export class PlacementError extends Error {
 export async function prepareFolder(
   core: PlacementCore,
   projectPath: string,
-  placement: Placement,
+  placement: SessionPlacement,
   choice: WorktreeChoice,
 ): Promise<string> {
   if (placement.kind !== 'repository') return projectPath;
   if (makesWorktree(placement, choice)) return createWorktree(core, projectPath, choice);
-  const shown = chosenWorktree(placement, choice);
+  const shown = selectedWorktree(placement, choice);
   const overview = await core.getWorktreeOverview(projectPath, true);
   if (!overview?.ok) throw new PlacementError(overview?.error || t('worktree.launch.inspectFailed'));
   const now = repository(overview, placement.options);
   const { worktrees } = now.overview;
   const found = shown && worktrees.find(({ path }) => normalizeFsPath(path) === normalizeFsPath(shown.path));
   if (!found || !isSameCheckout(found, shown)) {
-    const worktreePath = found?.path ?? '';
-    throw new PlacementError(t('worktree.launch.selectionChanged'), { placement: now, worktreePath });
+    const selectedWorktreePath = found?.path ?? '';
+    throw new PlacementError(t('worktree.launch.selectionChanged'), { placement: now, selectedWorktreePath });
   }
   return resolveWorktreeSessionCwd(projectPath, worktrees, found);
 }
@@ -136,13 +136,13 @@ async function createWorktree(
   projectPath: string,
   choice: WorktreeChoice,
 ): Promise<string> {
-  const { useExistingBranch, baseRef, folder } = choice;
+  const { useExistingBranch, baseRef, customWorktreePath } = choice;
   const result = await core.createWorktree({
     projectPath,
-    branchName: branchOf(choice),
+    branchName: branchName(choice),
     useExistingBranch,
     baseRef: (!useExistingBranch && baseRef) || undefined,
-    worktreePath: folder?.trim() || undefined,
+    worktreePath: customWorktreePath?.trim() || undefined,
   });
   if (!result?.ok) throw new PlacementError(result?.error || t('worktree.create.failed'));
   return result.sessionCwd;

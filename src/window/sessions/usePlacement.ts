@@ -2,14 +2,14 @@ import { useEffect, useState } from 'react';
 import {
   firstChoice,
   inspectProject,
-  type Placement,
   type PlacementCore,
+  type SessionPlacement,
   type WorktreeChoice,
 } from './placement';
 
 /** Looks into the project's folder each time it changes, and keeps what the user chose for it. */
 export function usePlacement(core: PlacementCore, projectPath: string) {
-  const [placement, setPlacement] = useState<Placement>();
+  const [placement, setPlacement] = useState<SessionPlacement>();
   const [choice, setChoice] = useState<WorktreeChoice>(() => firstChoice(undefined, projectPath));
   const [error, setError] = useState<string | null>(null);
 
@@ -39,9 +39,9 @@ export function usePlacement(core: PlacementCore, projectPath: string) {
       setError(null);
     },
     /** Shows what is true now; everything else that was chosen stays. */
-    correct(now: { placement: Placement; worktreePath: string }) {
+    correct(now: { placement: SessionPlacement; selectedWorktreePath: string }) {
       setPlacement(now.placement);
-      setChoice((current) => ({ ...current, worktreePath: now.worktreePath }));
+      setChoice((current) => ({ ...current, selectedWorktreePath: now.selectedWorktreePath }));
     },
   };
 }

@@ -7,7 +7,7 @@ import type { AgentType } from '../../../shared/terminals/records';
 import { PROJECTS, SESSIONS } from '../../frame/gallery/samples';
 import { sessionsAtom } from '../../state/cells';
 import { projectsAtom } from '../../state/projects';
-import { NewSessionDialog } from '../NewSessionDialog';
+import { NewSessionModal } from '../NewSessionModal';
 
 const query = new URLSearchParams(location.search);
 const store = createStore();
@@ -23,7 +23,7 @@ const worktree = (path: string, branch: string): WorktreeOverviewEntry => ({
 
 createRoot(document.getElementById('root') as HTMLElement).render(
   <Provider store={store}>
-    <NewSessionDialog
+    <NewSessionModal
       preset={{ agentType: (query.get('agent') as AgentType) ?? 'claude' }}
       core={{
         getWorktreeOverview: async (projectPath) => ({

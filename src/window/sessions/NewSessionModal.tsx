@@ -25,12 +25,12 @@ import { nextProjectDefaultTitle } from '../state/sessionNames';
 import type { Sessions } from '../state/sessions';
 import { type WorktreeWatch, worktreeOverviewsAtom } from '../worktrees/WorktreeWatch';
 import { AgentChoice } from './AgentChoice';
-import './NewSessionDialog.css';
-import { canLaunch, makesWorktree, type PlacementCore, PlacementError, prepareFolder } from './placement';
+import './NewSessionModal.css';
+import { canSubmit, makesWorktree, type PlacementCore, PlacementError, prepareFolder } from './placement';
 import { usePlacement } from './usePlacement';
 import { WorktreeFields } from './WorktreeFields';
 
-interface NewSessionDialogProps {
+interface NewSessionModalProps {
   preset: NewSessionPreset;
   core: PlacementCore & Pick<CodingArea, 'recordOperationAudit'>;
   hub: Pick<ProjectHub, 'open'>;
@@ -40,7 +40,7 @@ interface NewSessionDialogProps {
 }
 
 /** Starts a coding agent or a shell for a project. */
-export function NewSessionDialog(props: NewSessionDialogProps) {
+export function NewSessionModal(props: NewSessionModalProps) {
   const { preset, core, hub, sessions, worktrees, onClose } = props;
   const projects = useAtomValue(projectsAtom);
   const active = useAtomValue(activeProjectAtom);
@@ -50,7 +50,7 @@ export function NewSessionDialog(props: NewSessionDialogProps) {
   const [title, setTitle] = useState('');
   const [customArgs, setCustomArgs] = useState('');
   const [autoStartAgent, setAutoStartAgent] = useState(true);
-  const [isLaunching, setLaunching] = useState(false);
+  const [submitting, setSubmitting] = useState(false);
 
   const project = projects.find(({ id }) => id === projectId) ?? active;
   const place = usePlacement(core, project?.path ?? '');
@@ -58,7 +58,7 @@ export function NewSessionDialog(props: NewSessionDialogProps) {
   const isRepository = useAtomValue(worktreeOverviewsAtom).get(
     normalizeFsPath(project?.path ?? ''),
   )?.isGitRepo;
-  const isNewWorktree = makesWorktree(placement, choice);
+  const createNewWorktree = makesWorktree(placement, choice);
   const { command } = AGENT_PROFILES[agentType];
   const forAgents = agentType === 'shell' ? 'new-session-unused' : undefined;
 
@@ -69,12 +69,12 @@ export function NewSessionDialog(props: NewSessionDialogProps) {
     hub.open('add-project');
   };
   const launch = async () => {
-    if (!project || !placement || isLaunching || !canLaunch(placement, choice)) return;
-    setLaunching(true);
+    if (!project || !placement || submitting || !canSubmit(placement, choice)) return;
+    setSubmitting(true);
     place.setError(null);
     try {
       const cwd = await prepareFolder(core, project.path, placement, choice);
-      if (isNewWorktree) worktrees.refresh();
+      if (createNewWorktree) worktrees.refresh();
       sessions.create({
         ...{ title: title.trim(), agentType, cwd, projectId: project.id, customArgs: customArgs.trim() },
         autoStartAgent: autoStartAgent && agentType !== 'shell',
@@ -83,7 +83,7 @@ export function NewSessionDialog(props: NewSessionDialogProps) {
     } catch (error) {
       if (error instanceof PlacementError && error.now) place.correct(error.now);
       place.setError((error instanceof Error && error.message) || t('worktree.create.failed'));
-      setLaunching(false);
+      setSubmitting(false);
     }
   };
 
@@ -94,7 +94,7 @@ export function NewSessionDialog(props: NewSessionDialogProps) {
     onClose,
   };
   const cancel = (
-    <Button onClick={onClose} disabled={isLaunching}>
+    <Button onClick={onClose} disabled={submitting}>
       {t('ui.19766ed6ccb2')}
     </Button>
   );
@@ -118,13 +118,15 @@ export function NewSessionDialog(props: NewSessionDialogProps) {
       </Dialog>
     );
   }
-  const idleLabel = isNewWorktree ? t('worktree.launch.createAndStart') : t('ui.287cb536c829');
-  const busyLabel = isNewWorktree ? t('worktree.create.creating') : t('worktree.launch.checkingSelection');
+  const idleLabel = createNewWorktree ? t('worktree.launch.createAndStart') : t('ui.287cb536c829');
+  const busyLabel = createNewWorktree
+    ? t('worktree.create.creating')
+    : t('worktree.launch.checkingSelection');
   return (
     <Dialog
       {...frame}
       width="form"
-      locked={isLaunching}
+      locked={submitting}
       onSubmit={() => void launch()}
       footerStart={
         place.error && (
@@ -140,16 +142,16 @@ export function NewSessionDialog(props: NewSessionDialogProps) {
             type="submit"
             look="primary"
             icon={<Plus />}
-            busy={isLaunching}
-            disabled={!canLaunch(placement, choice)}
+            busy={submitting}
+            disabled={!canSubmit(placement, choice)}
             data-testid="new-session-submit-btn"
           >
-            {isLaunching ? busyLabel : idleLabel}
+            {submitting ? busyLabel : idleLabel}
           </Button>
         </>
       }
     >
-      <fieldset className="new-session-fields" disabled={isLaunching}>
+      <fieldset className="new-session-fields" disabled={submitting}>
         <div className="new-session-project">
           <Choice
             required
