@@ -44,11 +44,9 @@ function writeScript(text: string): string {
   return script;
 }
 
-function start(shell: string, command?: string): WatchedTerminal {
+function start(shell: string, command?: string, write = writeScript): WatchedTerminal {
   const found = findLoginShell({ SHELL: `/bin/${shell}` });
-  const args = command
-    ? agentStart(found, path, command, marker, writeScript)
-    : plainStart(found, path, writeScript);
+  const args = command ? agentStart(found, path, command, marker, write) : plainStart(found, path, write);
   const env = {
     HOME: home,
     PATH: path.all.join(':'),
@@ -92,6 +90,14 @@ test.concurrent.each(installed.filter(isPosix))(
     await running.until(shell === 'bash' ? /login-interactive\./ : /(?:login-)?\./);
   },
 );
+
+test.concurrent('a full disk keeps no shell from starting', async () => {
+  const running = start('bash', undefined, () => {
+    throw new Error('No space left on device');
+  });
+  running.type('command -v agent\r');
+  await running.until(/own bin\/agent/);
+});
 
 test.concurrent.each(installed)(
   '%s: an agent typed over a half-written line runs alone, with its secret',

@@ -17,7 +17,11 @@ export function plainStart(shell: LoginShell, path: TerminalPath, writeScript: W
   // Start-up files of a login shell may replace PATH; on macOS they keep what they find.
   if (shell.kind === 'other' || process.platform !== 'linux') return ['-l'];
   if (basename(shell.path) === 'bash') {
-    return ['--rcfile', writeScript([BASH_START_UP, pathAssignment(path), ''].join('\n')), '-i'];
+    try {
+      return ['--rcfile', writeScript([BASH_START_UP, pathAssignment(path), ''].join('\n')), '-i'];
+    } catch {
+      // A full disk must not take the shell away too: like others it then reads some files twice.
+    }
   }
   return ['-l', '-c', `${pathAssignment(path)}; exec ${quotePosix(shell.path)} -i`];
 }
