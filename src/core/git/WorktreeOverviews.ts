@@ -9,7 +9,7 @@ import { mapLimited } from './mapLimited';
 import { asProjectNamesIt, isDirectory, safeRealpath } from './paths';
 import { NO_ACTIVITY, readActivity } from './worktreeActivity';
 import { labelWorktrees } from './worktreeLabels';
-import { type ListedWorktree, worktreesOfProject } from './worktreeList';
+import { type WorktreePorcelainEntry, worktreesOfProject } from './worktreeList';
 
 const CACHE_MS = 15_000;
 const WORKTREES_AT_ONCE = 3;
@@ -56,7 +56,7 @@ async function scan(projectPath: string): Promise<WorktreeOverview> {
 
 function describeWorktrees(
   projectPath: string,
-  worktrees: ListedWorktree[],
+  worktrees: WorktreePorcelainEntry[],
 ): Promise<WorktreeOverviewEntry[]> {
   const names = labelWorktrees(worktrees.map(({ path }) => path));
   const project = safeRealpath(projectPath);

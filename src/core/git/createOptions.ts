@@ -3,7 +3,7 @@ import { findWorktreeForPath } from '../../shared/git/worktreePaths';
 import type { WorktreeCreateOptions } from '../../shared/git/worktrees';
 import { asProjectNamesIt, safeRealpath } from './paths';
 import { runGit } from './runGit';
-import { type ListedWorktree, worktreesOfProject } from './worktreeList';
+import { type WorktreePorcelainEntry, worktreesOfProject } from './worktreeList';
 
 /** What can be said about a new worktree before it is made: its repository and the branches that are there. */
 export async function getWorktreeCreateOptions(projectPath: string): Promise<WorktreeCreateOptions> {
@@ -40,7 +40,7 @@ export async function getWorktreeCreateOptions(projectPath: string): Promise<Wor
 /** Where new worktrees are made from; of a bare repository with no worktree, the repository itself. */
 export async function resolveMainRepoRoot(
   projectPath: string,
-  worktrees: readonly ListedWorktree[],
+  worktrees: readonly WorktreePorcelainEntry[],
 ): Promise<string> {
   const main = worktrees.find(({ bare }) => !bare);
   if (main) return main.path;

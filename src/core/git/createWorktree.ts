@@ -14,7 +14,7 @@ import { resolveMainRepoRoot } from './createOptions';
 import { excludeWorktree } from './excludeWorktree';
 import { asProjectNamesIt, isDirectory, safeRealpath } from './paths';
 import { runGit } from './runGit';
-import { type ListedWorktree, listWorktrees, worktreesOfProject } from './worktreeList';
+import { listWorktrees, type WorktreePorcelainEntry, worktreesOfProject } from './worktreeList';
 
 const ADD_TIMEOUT_MS = 60_000;
 
@@ -48,7 +48,7 @@ async function create(request: WorktreeCreateRequest): Promise<WorktreeCreateRes
   return { ok: true, worktreePath: shown(worktreePath), sessionCwd: shown(sessionCwd), branch };
 }
 
-async function worktreesOf(projectPath: string): Promise<ListedWorktree[]> {
+async function worktreesOf(projectPath: string): Promise<WorktreePorcelainEntry[]> {
   const found = await worktreesOfProject(projectPath);
   if (!found.isGitRepo) {
     if (found.ok || !found.projectFolderExists) refuse('notGitRepo');
@@ -71,7 +71,7 @@ function freeTarget(
   asked: string | undefined,
   defaultTarget: string,
   repoRoot: string,
-  worktrees: ListedWorktree[],
+  worktrees: WorktreePorcelainEntry[],
 ): string {
   const target = asked ? (isAbsolute(asked) ? normalize(asked) : resolve(repoRoot, asked)) : defaultTarget;
   const isTaken = worktrees.some(({ path }) => isSamePath(path, target)) || existsSync(target);
@@ -82,7 +82,7 @@ async function checkBranchUse(
   repoRoot: string,
   branch: string,
   useExisting: boolean,
-  worktrees: ListedWorktree[],
+  worktrees: WorktreePorcelainEntry[],
 ): Promise<void> {
   const { ok: exists } = await runGit(repoRoot, ['show-ref', '--verify', '--quiet', `refs/heads/${branch}`]);
   if (!useExisting) {
@@ -126,7 +126,7 @@ async function listedPath(repoRoot: string, target: string): Promise<string> {
 /** The project's place inside the new worktree; a branch from an older commit may lack it. */
 async function folderOfProject(
   projectPath: string,
-  worktrees: ListedWorktree[],
+  worktrees: WorktreePorcelainEntry[],
   worktreePath: string,
 ): Promise<string> {
   const project = safeRealpath(projectPath);

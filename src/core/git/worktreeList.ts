@@ -2,7 +2,7 @@ import { isDirectory } from './paths';
 import { type GitRunResult, runGit } from './runGit';
 
 /** One worktree of a repository, as git lists it; the main worktree comes first. */
-export interface ListedWorktree {
+export interface WorktreePorcelainEntry {
   path: string;
   /** The full commit id; empty when git names none. */
   head: string;
@@ -22,7 +22,7 @@ export interface ProjectWorktrees {
   isGitRepo: boolean;
   projectFolderExists?: true;
   error?: string;
-  worktrees: ListedWorktree[];
+  worktrees: WorktreePorcelainEntry[];
 }
 
 export async function worktreesOfProject(projectPath: string): Promise<ProjectWorktrees> {
@@ -42,13 +42,13 @@ export async function worktreesOfProject(projectPath: string): Promise<ProjectWo
 
 export async function listWorktrees(
   folder: string,
-): Promise<Pick<GitRunResult, 'ok' | 'stderr'> & { worktrees: ListedWorktree[] }> {
+): Promise<Pick<GitRunResult, 'ok' | 'stderr'> & { worktrees: WorktreePorcelainEntry[] }> {
   const { ok, stdout, stderr } = await runGit(folder, ['worktree', 'list', '--porcelain']);
   return { ok, stderr, worktrees: ok ? parseWorktreePorcelain(stdout) : [] };
 }
 
 /** Reads the porcelain list, with or without `-z`; only the former keeps blanks at the end of a path. */
-export function parseWorktreePorcelain(text: string): ListedWorktree[] {
+export function parseWorktreePorcelain(text: string): WorktreePorcelainEntry[] {
   const isExact = text.includes('\0');
   const records = isExact
     ? text.split('\0\0')
@@ -61,7 +61,7 @@ export function parseWorktreePorcelain(text: string): ListedWorktree[] {
     .filter((worktree) => worktree.path);
 }
 
-function readRecord(fields: string[], isExact: boolean): ListedWorktree {
+function readRecord(fields: string[], isExact: boolean): WorktreePorcelainEntry {
   const value = (name: string) =>
     fields.find((field) => field.startsWith(`${name} `))?.slice(name.length + 1);
   const has = (name: string) => fields.some((field) => field === name || field.startsWith(`${name} `));

@@ -3,7 +3,7 @@ import type { CompanionWorktreeSession } from '../git/worktrees';
 import type { OnboardingState, QuickActionsSnapshot, SettingsSnapshot } from '../settings/records';
 import type { PtyDataEvent, PtyExitEvent, PtyStatusEvent } from '../terminals/records';
 import type { CompanionSessionsMigrated } from '../workspace';
-import type { AutopilotReportEntry } from './records';
+import type { AutopilotEntry } from './records';
 
 /** What a window tells the core without waiting for an answer. */
 export interface CodingAreaMessages {
@@ -28,6 +28,6 @@ export interface CodingAreaEvents {
   onSettingsUpdated: { snapshot: SettingsSnapshot };
   onQuickActionsUpdated: QuickActionsSnapshot;
   onOnboardingUpdated: OnboardingState;
-  onAutopilotEntry: AutopilotReportEntry;
+  onAutopilotEntry: AutopilotEntry;
   onAutopilotCleared: undefined;
 }

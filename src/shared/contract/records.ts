@@ -29,7 +29,7 @@ export type CaptureResult =
   | { ok: false; error: string; requiresSelection?: boolean; sources?: CaptureSource[] };
 
 /** One line of the Autopilot report. The log needs only the id; the Autopilot owns the other members. */
-export interface AutopilotReportEntry {
+export interface AutopilotEntry {
   id: string;
   [member: string]: unknown;
 }

@@ -38,7 +38,7 @@ import type {
 } from '../terminals/results';
 import type { WorkspaceSaveOptions, WorkspaceState } from '../workspace';
 import type {
-  AutopilotReportEntry,
+  AutopilotEntry,
   CaptureResult,
   CaptureSourcesResult,
   OpenFileResult,
@@ -121,7 +121,7 @@ export interface CodingAreaRequests {
   ): { ok: true; summary: ResultSummary } | { ok: false; error: string };
 
   // Reports
-  getAutopilotReport(): AutopilotReportEntry[];
+  getAutopilotReport(): AutopilotEntry[];
   clearAutopilotReport(): boolean;
   getOperationAuditLog(query?: OperationAuditQuery): OperationAuditQueryResult;
 

@@ -10,7 +10,7 @@ import {
 } from 'node:fs';
 import { dirname } from 'node:path';
 import { replaceFileSync } from '../../../node/replaceFile';
-import type { AutopilotReportEntry } from '../../../shared/contract/records';
+import type { AutopilotEntry } from '../../../shared/contract/records';
 
 export const AUTOPILOT_REPORT_LIMIT = 500;
 const TRIM_AT = 2 * AUTOPILOT_REPORT_LIMIT;
@@ -18,7 +18,7 @@ const TRIM_AT = 2 * AUTOPILOT_REPORT_LIMIT;
 /** The Autopilot's report: one entry a line in a file, read once and then kept in memory. */
 export class AutopilotLog {
   /** Oldest first. */
-  private entries: AutopilotReportEntry[] | undefined;
+  private entries: AutopilotEntry[] | undefined;
 
   constructor(private readonly path: string) {}
 
@@ -26,12 +26,12 @@ export class AutopilotLog {
     return this.path;
   }
 
-  load(): readonly AutopilotReportEntry[] {
+  load(): readonly AutopilotEntry[] {
     this.entries ??= readEntries(this.path);
     return this.entries;
   }
 
-  append(entry: AutopilotReportEntry): void {
+  append(entry: AutopilotEntry): void {
     const entries = [...this.load(), entry];
     const isTrimmed = entries.length > TRIM_AT;
     this.entries = isTrimmed ? entries.slice(-AUTOPILOT_REPORT_LIMIT) : entries;
@@ -45,7 +45,7 @@ export class AutopilotLog {
   }
 
   /** Newest first. */
-  recent(limit = AUTOPILOT_REPORT_LIMIT): AutopilotReportEntry[] {
+  recent(limit = AUTOPILOT_REPORT_LIMIT): AutopilotEntry[] {
     return limit > 0 ? this.load().slice(-limit).reverse() : [];
   }
 
@@ -59,9 +59,9 @@ export class AutopilotLog {
   }
 }
 
-const lineOf = (entry: AutopilotReportEntry) => `${JSON.stringify(entry)}\n`;
+const lineOf = (entry: AutopilotEntry) => `${JSON.stringify(entry)}\n`;
 
-function readEntries(path: string): AutopilotReportEntry[] {
+function readEntries(path: string): AutopilotEntry[] {
   try {
     return readFileSync(path, 'utf8').split('\n').flatMap(parseLine);
   } catch {
@@ -69,9 +69,9 @@ function readEntries(path: string): AutopilotReportEntry[] {
   }
 }
 
-function parseLine(line: string): AutopilotReportEntry[] {
+function parseLine(line: string): AutopilotEntry[] {
   try {
-    const entry: AutopilotReportEntry | null = JSON.parse(line);
+    const entry: AutopilotEntry | null = JSON.parse(line);
     return typeof entry?.id === 'string' ? [entry] : [];
   } catch {
     return [];

@@ -1,5 +1,5 @@
 import { dirname } from 'node:path';
-import type { AutopilotReportEntry } from '../../../shared/contract/records';
+import type { AutopilotEntry } from '../../../shared/contract/records';
 import { settingAt } from '../../../shared/settings/keyPaths';
 import type { Settings } from '../../../shared/settings/records';
 import type { WindowEventsOut } from '../../app/requests';
@@ -37,7 +37,7 @@ export interface AutopilotServices {
   getConfig(): AutopilotConfig;
   complete(request: TextRequest): Promise<ReviewerReply>;
   runToolLoop(request: ToolLoopRequest): Promise<ToolLoopReply>;
-  record(entry: AutopilotReportEntry): void;
+  record(entry: AutopilotEntry): void;
   /** Where it may keep what has to outlast the application; without a folder nothing does. */
   dataFolder: string | undefined;
   onDecisionCreated(decision: AutopilotDecisionNotice): void;
