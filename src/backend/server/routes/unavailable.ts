@@ -1,11 +1,17 @@
 import { type AbsentPart, notAvailable } from '../../absentParts';
-import { json } from '../answers';
 import type { RouteTable } from '../router';
 
-const ABSENT: [part: AbsentPart, routes: (keyof RouteTable)[]][] = [
-  [
-    'boardLink',
-    [
+interface Absence {
+  part: AbsentPart;
+  /** Whoever wants a page, a picture or a written report looks at the status and not at what comes with it. */
+  status?: number;
+  routes: (keyof RouteTable)[];
+}
+
+const ABSENT: Absence[] = [
+  {
+    part: 'boardLink',
+    routes: [
       'GET /api/setup/status',
       'GET /api/setup/boot-status',
       'GET /api/setup/board-profile',
@@ -18,18 +24,67 @@ const ABSENT: [part: AbsentPart, routes: (keyof RouteTable)[]][] = [
       'POST /api/setup/boot-backup',
       'POST /api/setup/boot-deploy',
       'POST /api/board/actuate',
-      'POST /api/apps/run-report',
     ],
-  ],
-  ['documentLibrary', ['GET /api/doc-library', 'GET /api/doc-library/*', 'POST /api/doc-library/*']],
-  ['inspector', ['GET /api/apps/desktop-inspector/*', 'POST /api/apps/desktop-inspector/*']],
-  ['preview', ['GET /api/apps/gui-preview', 'GET /api/apps/gui-preview-asset/*']],
-  ['hostPrograms', ['GET /api/host/*', 'POST /api/host/*', 'GET /api/targets/*', 'POST /api/targets/*']],
-  ['deploy', ['POST /api/apps/deploy']],
-  ['diagnosis', ['POST /api/apps/diagnose']],
+  },
+  { part: 'boardLink', status: 400, routes: ['POST /api/apps/run-report'] },
+  {
+    part: 'documentLibrary',
+    routes: [
+      'GET /api/doc-library',
+      'GET /api/doc-library/guide',
+      'GET /api/doc-library/validate',
+      'GET /api/doc-library/index-map',
+      'GET /api/doc-library/resources',
+      'GET /api/doc-library/resources/*',
+      'POST /api/doc-library/recommendations',
+      'POST /api/doc-library/verify',
+      'POST /api/doc-library/import',
+      'POST /api/doc-library/delete',
+      'POST /api/doc-library/seed',
+    ],
+  },
+  { part: 'documentLibrary', status: 404, routes: ['GET /api/doc-library/blobs/*'] },
+  {
+    part: 'inspector',
+    routes: [
+      'GET /api/apps/desktop-inspector/state',
+      'POST /api/apps/desktop-inspector/launch',
+      'POST /api/apps/desktop-inspector/stop',
+      'POST /api/apps/desktop-inspector/command',
+      'POST /api/apps/desktop-inspector/screenshot',
+    ],
+  },
+  { part: 'inspector', status: 409, routes: ['GET /api/apps/desktop-inspector/screenshot'] },
+  {
+    part: 'preview',
+    status: 404,
+    routes: ['GET /api/apps/gui-preview', 'GET /api/apps/gui-preview-asset/*'],
+  },
+  {
+    part: 'hostPrograms',
+    routes: [
+      'GET /api/host/state',
+      'GET /api/host/logs',
+      'POST /api/host/start',
+      'POST /api/host/stop',
+      'POST /api/host/restart',
+      'POST /api/host/task',
+      'POST /api/host/diagnose',
+      'POST /api/host/clear-logs',
+      'GET /api/targets/status',
+      'GET /api/targets/logs',
+      'POST /api/targets/build',
+      'POST /api/targets/run',
+      'POST /api/targets/stop',
+    ],
+  },
+  { part: 'deploy', routes: ['POST /api/apps/deploy'] },
+  { part: 'diagnosis', routes: ['POST /api/apps/diagnose'] },
 ];
 
 /** What this version cannot do yet says so. */
 export const unavailableRoutes: RouteTable = Object.fromEntries(
-  ABSENT.flatMap(([part, routes]) => routes.map((route) => [route, () => json(notAvailable(part))])),
+  ABSENT.flatMap(({ part, status, routes }) =>
+    routes.map((route) => [route, () => ({ json: notAvailable(part), status })]),
+  ),
 );
