@@ -18,6 +18,7 @@ import {
   createStudioHttpServer,
   handleStudioHttpRequest,
   startStudioBackendServer,
+  writeAnswer,
 } from '../server/httpServer';
 import { Router } from '../server/router';
 import { readPageMarkup } from '../server/routes/hubPage';
@@ -80,6 +81,10 @@ export function createSetupProjectFacade() {
     createStudioHttpServer: () => createStudioHttpServer(new Router(routes)),
     handleStudioHttpRequest: (request: IncomingMessage, response: ServerResponse) =>
       handleStudioHttpRequest(new Router(routes), request, response),
+    writeJsonResponse: (request: IncomingMessage, response: ServerResponse, json: unknown, status = 200) =>
+      writeAnswer(request, response, { json, status }),
+    writeFileResponse: (request: IncomingMessage, response: ServerResponse, file: string, type: string) =>
+      writeAnswer(request, response, { file, type }),
     /** What an accepted request to end the backend runs. */
     registerBackendShutdownHandler: (handler?: () => void) => {
       endBackend = handler;

@@ -96,8 +96,10 @@ export {
   getRequestPath,
   hasValidLocalClientToken,
   isAllowedStudioHttpRequest,
+  isLoopbackHostHeader,
   isPreviewAssetGetRequest,
   isTrustedBackendOrigin,
   parseStrictLoopbackHostHeader,
 } from '../server/gate';
+export { applyCorsHeaders } from '../server/httpServer';
 export { MAX_STUDIO_JSON_BODY_BYTES, readBodyJson } from '../server/requestBody';

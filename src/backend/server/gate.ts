@@ -21,7 +21,7 @@ const HUB_PAGES = ['/', '/index.html'];
  * token of the application's own windows, or has to come from this server's own pages, or from no page at all.
  */
 export function isAllowedStudioHttpRequest(request: GateRequest): boolean {
-  if (header(request, 'upgrade') || !parseStrictLoopbackHostHeader(header(request, 'host'))) return false;
+  if (header(request, 'upgrade') || !isLoopbackHostHeader(header(request, 'host'))) return false;
   if (hasValidLocalClientToken(request)) return header(request, 'origin') !== '';
 
   const referer = header(request, 'referer');
@@ -34,41 +34,47 @@ export function isAllowedStudioHttpRequest(request: GateRequest): boolean {
 
   const origin = header(request, 'origin');
   if (origin === 'null') return isPreviewAssetGetRequest(request);
-  if (origin !== undefined) return isTrustedBackendOrigin(origin, request);
+  if (origin !== undefined) return isTrusted(origin, request);
 
   if (!['cross-site', 'same-site'].includes(header(request, 'sec-fetch-site') ?? '')) return true;
   if (isPreviewAssetGetRequest(request)) return true;
   if (!isRead(request) || !page) return false;
-  return isTrustedBackendOrigin(page.origin, request) && HUB_PAGES.includes(page.pathname);
+  return isTrusted(page.origin, request) && HUB_PAGES.includes(page.pathname);
 }
 
 /** Whether a page of this origin may also read the answer. */
 export function mayReadAnswers(origin: string, request: GateRequest): boolean {
   if (hasValidLocalClientToken(request)) return true;
-  return origin === 'null' ? isPreviewAssetGetRequest(request) : isTrustedBackendOrigin(origin, request);
+  return origin === 'null' ? isPreviewAssetGetRequest(request) : isTrusted(origin, request);
 }
 
+const isTrusted = (origin: string, request: GateRequest) =>
+  isTrustedBackendOrigin(origin, header(request, 'host'), request.socket.localPort);
+
 /** Whether an origin is this server itself or one of the loopback origins that its starter named. */
-export function isTrustedBackendOrigin(origin: string, request: GateRequest): boolean {
+export function isTrustedBackendOrigin(origin: string, host?: string, localPort?: number): boolean {
   const url = parseUrl(origin);
   if (url?.protocol !== 'http:' || url.username || url.password) return false;
   if (!LOOPBACK_NAMES.includes(url.hostname)) return false;
-  const ownPort =
-    parseStrictLoopbackHostHeader(header(request, 'host'))?.port || request.socket.localPort || 80;
-  return Number(url.port || 80) === ownPort || allowedOrigins().includes(url.origin);
+  const ownPort = parseStrictLoopbackHostHeader(host)?.port ?? String(localPort || 80);
+  return (url.port || '80') === ownPort || allowedOrigins().includes(url.origin);
+}
+
+export function isLoopbackHostHeader(value: string | undefined): boolean {
+  return parseStrictLoopbackHostHeader(value) !== undefined;
 }
 
 /** The host and port of a `Host` header that names this computer and nothing else. */
 export function parseStrictLoopbackHostHeader(
   value: string | undefined,
-): { hostname: string; port?: number } | undefined {
+): { hostname: string; port?: string } | undefined {
   const match = LOOPBACK_HOST_HEADER_RE.exec(value ?? '');
   if (!match?.[1]) return undefined;
   const hostname = match[1].toLowerCase();
   if (match[2] === undefined) return { hostname };
   const port = Number(match[2]);
   if (port < 1 || port > 65_535) return undefined;
-  return port === 80 ? { hostname } : { hostname, port };
+  return port === 80 ? { hostname } : { hostname, port: String(port) };
 }
 
 export function hasValidLocalClientToken(request: GateRequest): boolean {

@@ -78,13 +78,20 @@ export async function handleStudioHttpRequest(
     response.writeHead(403, { 'Content-Type': JSON_TYPE }).end(JSON.stringify(refusal));
     return;
   }
-  let content: Content;
   try {
-    content = await render(await dispatch(router, request));
+    await writeAnswer(request, response, await dispatch(router, request));
   } catch (error) {
-    if (error instanceof RequestAborted) throw error;
-    content = await render(answerToError(error));
+    if (error instanceof RequestAborted || response.headersSent) throw error;
+    await writeAnswer(request, response, answerToError(error));
   }
+}
+
+export async function writeAnswer(
+  request: IncomingMessage,
+  response: ServerResponse,
+  answer: Answer,
+): Promise<void> {
+  const content = await render(answer);
   if (!content.isPlainPage) applyCorsHeaders(request, response);
   await send(request, response, content);
 }
@@ -111,7 +118,7 @@ function answerToError(error: unknown): Answer {
 }
 
 /** The core knows its backend by the first header; pages may read the answer only when they are trusted. */
-function applyCorsHeaders(request: IncomingMessage, response: ServerResponse): void {
+export function applyCorsHeaders(request: IncomingMessage, response: ServerResponse): void {
   response.setHeader('X-Kest-Backend', '1');
   const origin = header(request, 'origin');
   if (origin && mayReadAnswers(origin, request)) {
