@@ -11,8 +11,8 @@ export let languages: LanguageManager = createLanguageManager(english);
  * Takes up the language that was chosen in this storage. A page does this before it loads anything else:
  * tables that look up their texts while they load would stay English otherwise.
  */
-export function openLanguages(storage: LanguageStorage | undefined): LanguageManager {
-  languages = createLanguageManager(english, storage, [traditionalChinese]);
+export function openLanguages(reachStorage: () => LanguageStorage): LanguageManager {
+  languages = createLanguageManager(english, unlessBlocked(reachStorage), [traditionalChinese]);
   return languages;
 }
 
@@ -24,4 +24,13 @@ export function t(key: string, values: MessageValues = {}): string {
 /** Puts the keyed texts of another process's answer into the reader's language, in place. */
 export function localizeApiPayload<T>(payload: T): T {
   return localizePayload(payload, t);
+}
+
+/** A browser may keep its storage from a page: already the mention of it fails then. */
+function unlessBlocked(reachStorage: () => LanguageStorage): LanguageStorage | undefined {
+  try {
+    return reachStorage();
+  } catch {
+    return undefined;
+  }
 }

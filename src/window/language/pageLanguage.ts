@@ -1,12 +1,4 @@
 import { openLanguages } from '../../shared/language';
 
 // The first thing that a page loads: tables look up their texts while they load, and keep them.
-document.documentElement.lang = openLanguages(pageStorage()).active.locale;
-
-function pageStorage(): Storage | undefined {
-  try {
-    return window.localStorage;
-  } catch {
-    return undefined;
-  }
-}
+document.documentElement.lang = openLanguages(() => localStorage).active.locale;

@@ -11,7 +11,7 @@ import { sampleAnswers } from './samples';
 const query = new URLSearchParams(location.search);
 const locale = query.get('lang') ?? 'en';
 localStorage.setItem('kest.language-packs.v1', JSON.stringify({ selected: locale, packs: [] }));
-openLanguages(localStorage);
+openLanguages(() => localStorage);
 document.documentElement.lang = locale;
 
 const amount = query.has('empty') ? 'none' : query.has('crowded') ? 'many' : 'some';

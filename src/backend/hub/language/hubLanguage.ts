@@ -19,7 +19,7 @@ export async function initializeHubLanguage(): Promise<void> {
       setTimeout(resolve, PATIENCE_MS);
     });
   } else {
-    openLanguages(localStorage);
+    openLanguages(() => localStorage);
   }
   document.documentElement.lang = languages.active.locale;
 }

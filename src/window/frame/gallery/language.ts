@@ -3,5 +3,5 @@ import { openLanguages } from '../../../shared/language';
 
 const locale = new URLSearchParams(location.search).get('lang') ?? 'en';
 localStorage.setItem('kest.language-packs.v1', JSON.stringify({ selected: locale, packs: [] }));
-openLanguages(localStorage);
+openLanguages(() => localStorage);
 document.documentElement.lang = locale;
