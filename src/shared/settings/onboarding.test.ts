@@ -51,5 +51,6 @@ test('patches add up, and the tours can begin again', () => {
     'dismissedHints',
     'contextualHintsEnabled',
   ]);
+  expect(patchOnboardingState(state, { seenTours: { a: null } }).seenTours).toEqual({ b: 2 });
   expect(withoutTours(state)).toEqual({ ...DEFAULT_ONBOARDING_STATE, environmentCompletedAt: 7 });
 });

@@ -38,14 +38,14 @@ export function readOnboardingState(stored: unknown): OnboardingState {
   });
 }
 
-/** Lays a patch over the state; tours and hints are added to those already there. */
+/** Lays a patch over the state; tours and hints are added to those already there, or taken back with null. */
 export function patchOnboardingState(current: OnboardingState, patch: unknown): OnboardingState {
   if (!isPlainObject(patch)) return current;
   return readOnboardingState({
     ...current,
     ...deepClone(patch),
-    seenTours: { ...current.seenTours, ...times(patch.seenTours) },
-    dismissedHints: { ...current.dismissedHints, ...times(patch.dismissedHints) },
+    seenTours: { ...current.seenTours, ...membersOf(patch.seenTours) },
+    dismissedHints: { ...current.dismissedHints, ...membersOf(patch.dismissedHints) },
   });
 }
 
@@ -70,10 +70,11 @@ function filledText(value: unknown): string | undefined {
   return typeof value === 'string' && value.trim() !== '' ? value : undefined;
 }
 
+const membersOf = (value: unknown) => (isPlainObject(value) ? value : {});
+
 function times(value: unknown): Record<string, number> {
-  if (!isPlainObject(value)) return {};
   return Object.fromEntries(
-    Object.entries(value).flatMap(([name, at]) => {
+    Object.entries(membersOf(value)).flatMap(([name, at]) => {
       const when = time(at);
       return name.trim() === '' || when === undefined ? [] : [[name.trim(), when]];
     }),
