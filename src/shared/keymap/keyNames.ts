@@ -19,7 +19,8 @@ export type Modifier = 'ctrl' | 'alt' | 'shift' | 'meta';
 /** The order in which modifiers are written. */
 export const MODIFIERS: readonly Modifier[] = ['ctrl', 'alt', 'shift', 'meta'];
 
-const KEY_ALIASES = new Map([
+export const KEY_ALIASES: ReadonlyMap<string, string> = new Map([
+  [' ', 'space'],
   ['spacebar', 'space'],
   ['esc', 'escape'],
   ['return', 'enter'],
@@ -43,9 +44,10 @@ const KEY_ALIASES = new Map([
 ]);
 
 /** The symbols above the keys of a US keyboard, each followed by the key that bears it. */
-const SHIFTED_KEY_BASE = pairs('!1 @2 #3 $4 %5 ^6 &7 *8 (9 )0 _- += {[ }] |\\ :; "\' <, >. ?/ ~`');
+export const SHIFTED_KEY_BASE = pairs('!1 @2 #3 $4 %5 ^6 &7 *8 (9 )0 _- += {[ }] |\\ :; "\' <, >. ?/ ~`');
 
-const PUNCTUATION_CODE_BASE = new Map([
+/** The same keys by their place on the keyboard. */
+export const PUNCTUATION_CODE_BASE: ReadonlyMap<string, string> = new Map([
   ['Minus', '-'],
   ['Equal', '='],
   ['BracketLeft', '['],
@@ -65,8 +67,7 @@ export function isFunctionKey(key: string): boolean {
 
 /** One name for each key, however it is written. */
 export function normalizeKeyName(text: string): string {
-  if (text === ' ') return 'space';
-  const name = text.trim().toLowerCase();
+  const name = text === ' ' ? text : text.trim().toLowerCase();
   return KEY_ALIASES.get(name) ?? name;
 }
 
@@ -87,6 +88,6 @@ function digitOfCode(code: string): string | undefined {
   return /^Digit(\d)$/.exec(code)?.[1];
 }
 
-function pairs(text: string): Map<string, string> {
+function pairs(text: string): ReadonlyMap<string, string> {
   return new Map(text.split(' ').map((pair) => [pair.charAt(0), pair.charAt(1)]));
 }

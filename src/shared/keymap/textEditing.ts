@@ -2,7 +2,7 @@ import { isFunctionKey } from './keyNames';
 import type { KeyStroke } from './strokes';
 
 /** Select all, copy, paste, cut, undo and redo. */
-const STANDARD_TEXT_EDIT_KEYS = ['a', 'c', 'v', 'x', 'z', 'y'];
+export const STANDARD_TEXT_EDIT_KEYS: readonly string[] = ['a', 'c', 'v', 'x', 'z', 'y'];
 
 /** A key that types or moves in a text field. */
 export function isTypedStroke({ ctrl, alt, meta, key }: KeyStroke): boolean {
