@@ -1,4 +1,5 @@
 import './language/pageLanguage';
+import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import type { CodingArea } from '../shared/contract/codingArea';
 import { App } from './App';
@@ -22,4 +23,5 @@ showPersona(parameters.persona);
 const workbench = new Workbench(completeCore(window.codingArea ?? {}), parameters);
 workbench.start();
 const root = document.getElementById('root');
-if (root) createRoot(root).render(<App workbench={workbench} />);
+// At once, so that the stage has its size before the first picture.
+if (root) flushSync(() => createRoot(root).render(<App workbench={workbench} />));

@@ -1,6 +1,7 @@
 import { atom } from 'jotai';
 import { errorText } from '../../shared/errorText';
 import type { EnrichedProject } from '../../shared/projects/records';
+import { isPlainObject } from '../../shared/settings/plainObjects';
 import type { DockLayout, WorkspaceSession, WorkspaceState } from '../../shared/workspace';
 import { backendReadyAtom, backendUrlAtom, DEFAULT_BACKEND_URL } from './backendClient';
 import {
@@ -23,6 +24,7 @@ import { globalGoalAtom } from './goals';
 import { DEFAULT_LAYOUT, maxPanesForMode } from './panes';
 import {
   activeProjectIdAtom,
+  hasProjectListAtom,
   type Projects,
   projectListOf,
   projectsOfPersona,
@@ -30,11 +32,16 @@ import {
 } from './projects';
 import { sortSessions } from './reconcile';
 import { resolveSessionProjectId } from './sessionProject';
-import { adoptSettings, isObject, quickActionsAtom, settingsSnapshotAtom } from './settings';
+import { adoptSettings, quickActionsAtom, settingsSnapshotAtom } from './settings';
 
 export const defaultCwdAtom = atom('');
 /** Why the saved workspace could not be read. The window saves nothing until a new try succeeds. */
 export const workspaceErrorAtom = atom<string | null>(null);
+
+/** Projects or terminals are still being read: what is missing may yet come. */
+export const isStartingAtom = atom(
+  (get) => !get(hasProjectListAtom) || (!get(isWorkspaceLoadedAtom) && get(workspaceErrorAtom) === null),
+);
 
 /** Brings the window to life: settings, projects, the saved workspace. Can be tried again after a failure. */
 export async function bootWindow(
@@ -128,7 +135,7 @@ function correctedRecord(
 
 function restoreLayout({ store }: WindowContext, record: WorkspaceState): void {
   if (record.layoutMode) store.set(layoutModeAtom, record.layoutMode);
-  if (!isObject(store.get(settingsSnapshotAtom)?.settings.notifications)) {
+  if (!isPlainObject(store.get(settingsSnapshotAtom)?.settings.notifications)) {
     store.set(soundEnabledAtom, record.soundEnabled !== false);
     store.set(desktopNotifyEnabledAtom, record.desktopNotifyEnabled !== false);
   }

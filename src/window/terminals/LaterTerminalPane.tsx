@@ -9,9 +9,9 @@ const LoadedPane = lazy(async () => {
   return { default: TerminalPane };
 });
 
-/** A terminal pane that shows once the widget has been loaded. The rest of the window does not wait for that. */
+/** A terminal pane, an empty sheet until the widget has been loaded. The rest of the window does not wait for that. */
 export const LaterTerminalPane: TerminalPaneSlot = (props) => (
-  <Suspense>
+  <Suspense fallback={props.isShown && <section className="terminal-pane" />}>
     <LoadedPane {...props} />
   </Suspense>
 );

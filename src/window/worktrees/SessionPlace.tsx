@@ -1,6 +1,9 @@
 import { useAtomValue } from 'jotai';
+import { tooltip } from '../../ui';
 import type { SessionPlace as SessionPlaceSlot } from '../frame/sidebar/SessionCard';
 import { CwdPath } from './CwdPath';
+import { placeText } from './factTexts';
+import './places.css';
 import { WorktreeChip } from './WorktreeChip';
 import { worktreeOfFolder, worktreeOverviewsAtom } from './WorktreeWatch';
 
@@ -9,9 +12,9 @@ export const SessionPlace: SessionPlaceSlot = ({ session, projectPath, branch, f
   const { cwd } = session;
   const worktree = worktreeOfFolder(useAtomValue(worktreeOverviewsAtom), projectPath, cwd);
   return (
-    <>
+    <span className="session-place" {...tooltip(placeText(worktree?.facts, cwd))}>
       {branch && worktree && <WorktreeChip {...worktree} cwd={cwd} compact />}
       {folder && <CwdPath cwd={cwd} projectPath={projectPath} testId="session-card-cwd" />}
-    </>
+    </span>
   );
 };

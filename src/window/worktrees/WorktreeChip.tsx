@@ -1,8 +1,7 @@
 import { GitBranch } from 'lucide-react';
 import type { WorktreeOverviewEntry } from '../../shared/git/worktrees';
-import { t } from '../../shared/language';
 import { Chip } from '../../ui';
-import { worktreeBranchLabel } from './factTexts';
+import { placeText, worktreeBranchLabel } from './factTexts';
 import './places.css';
 
 interface WorktreeChipProps {
@@ -16,16 +15,10 @@ interface WorktreeChipProps {
 
 /** The branch, and where it helps the worktree, in which a session works. */
 export function WorktreeChip({ facts, showName, cwd, compact = false }: WorktreeChipProps) {
-  const { name } = facts;
-  const branch = worktreeBranchLabel(facts);
   return (
-    <Chip
-      icon={<GitBranch aria-hidden="true" />}
-      data-testid="worktree-chip"
-      tooltip={t('worktree.chipTitle', { name, branch, path: cwd })}
-    >
-      {showName && !compact && <span className="place-worktree">{name}</span>}
-      {branch}
+    <Chip icon={<GitBranch aria-hidden="true" />} data-testid="worktree-chip" tooltip={placeText(facts, cwd)}>
+      {showName && !compact && <span className="place-worktree">{facts.name}</span>}
+      {worktreeBranchLabel(facts)}
     </Chip>
   );
 }

@@ -6,6 +6,12 @@ export function worktreeBranchLabel({ branch, shortHead }: WorktreeOverviewEntry
   return branch || `${t('worktree.detached')}@${shortHead}`;
 }
 
+/** Where a session works, for a place that has no room to say it. */
+export function placeText(facts: WorktreeOverviewEntry | undefined, cwd: string): string {
+  if (!facts) return cwd;
+  return t('worktree.chipTitle', { name: facts.name, branch: worktreeBranchLabel(facts), path: cwd });
+}
+
 export function sessionsText({ total, working, needsUser }: WorktreeSessionSummary): string {
   if (total === 0) return t('worktree.sessions.none');
   return [

@@ -6,7 +6,7 @@ import { type ComponentType, useMemo } from 'react';
 import { t } from '../../../shared/language';
 import type { WorkspaceSession } from '../../../shared/workspace';
 import { Button, EmptyStage, Working } from '../../../ui';
-import { workspaceErrorAtom } from '../../state/boot';
+import { isStartingAtom } from '../../state/boot';
 import {
   activeSessionIdAtom,
   isWorkspaceLoadedAtom,
@@ -14,7 +14,7 @@ import {
   sessionsAtom,
   workbenchViewAtom,
 } from '../../state/cells';
-import { activeProjectAtom, hasProjectListAtom } from '../../state/projects';
+import { activeProjectAtom } from '../../state/projects';
 import { effectiveVisibleIdsAtom, registeredSessionsAtom } from '../../state/sessions';
 import { useFrameActions } from '../actions';
 import './TerminalStage.css';
@@ -107,12 +107,11 @@ function SessionPane({ id, TerminalPane, isVisible, isShown }: SessionPaneProps)
 function NoTerminals() {
   const { openNewSession, openProjectHub } = useFrameActions();
   const project = useAtomValue(activeProjectAtom);
-  const hasProjectList = useAtomValue(hasProjectListAtom);
+  const isStarting = useAtomValue(isStartingAtom);
   const isLoaded = useAtomValue(isWorkspaceLoadedAtom);
-  const hasFailed = useAtomValue(workspaceErrorAtom) !== null;
-  if (!isLoaded || !hasProjectList) {
+  if (isStarting || !isLoaded) {
     return (
-      <div className="terminal-sheet-empty">{!hasFailed && <Working>{t('ui.fb59a8133aef')}</Working>}</div>
+      <div className="terminal-sheet-empty">{isStarting && <Working>{t('ui.fb59a8133aef')}</Working>}</div>
     );
   }
   if (project) {

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
 import { t } from '../../../shared/language';
 
 interface RenameFieldProps {
@@ -26,7 +26,9 @@ export function RenameField({ title, onCommit, onClose }: RenameFieldProps) {
     onClose();
     if (name.trim() && name.trim() !== title) onCommit(name.trim());
   };
-  const finishByKey = (name: string) => {
+  const finishByKey = (event: KeyboardEvent, name: string) => {
+    // The terminal that gets the focus back would get the key too.
+    event.preventDefault();
     finish(name);
     if (focusedBefore.current instanceof HTMLElement) focusedBefore.current.focus();
   };
@@ -41,8 +43,8 @@ export function RenameField({ title, onCommit, onClose }: RenameFieldProps) {
       onBlur={() => finish(draft)}
       onKeyDown={(event) => {
         if (event.nativeEvent.isComposing) return;
-        if (event.key === 'Enter') finishByKey(draft);
-        if (event.key === 'Escape') finishByKey(title);
+        if (event.key === 'Enter') finishByKey(event, draft);
+        if (event.key === 'Escape') finishByKey(event, title);
       }}
     />
   );

@@ -2,8 +2,8 @@ import { useAtomValue } from 'jotai';
 import { FolderGit2, Plus } from 'lucide-react';
 import { t } from '../../../shared/language';
 import { Button, classNames, Working } from '../../../ui';
+import { isStartingAtom } from '../../state/boot';
 import { workbenchViewAtom } from '../../state/cells';
-import { hasProjectListAtom } from '../../state/projects';
 import { projectTerminalGroupsAtom } from '../../state/sessions';
 import { useFrameActions } from '../actions';
 import { ProjectGroup } from './ProjectGroup';
@@ -44,11 +44,16 @@ function HubButton() {
 function ProjectTree({ SessionPlace }: { SessionPlace: SessionPlace }) {
   const { openProjectHub } = useFrameActions();
   const groups = useAtomValue(projectTerminalGroupsAtom);
-  const hasList = useAtomValue(hasProjectListAtom);
+  if (useAtomValue(isStartingAtom)) {
+    return (
+      <div className="sidebar-list" data-tour-target="sidebar-projects-list">
+        <Working>{t('ui.fb59a8133aef')}</Working>
+      </div>
+    );
+  }
   return (
     <div className="sidebar-list" data-tour-target="sidebar-projects-list">
-      {!hasList && <Working>{t('ui.fb59a8133aef')}</Working>}
-      {groups.length === 0 && hasList && (
+      {groups.length === 0 && (
         <div className="sidebar-empty">
           <h3>{t('ui.d30135d3ab1c')}</h3>
           <p>{t('ui.8b5f7fa56c35')}</p>
