@@ -1,24 +1,31 @@
 import type { ChildProcess } from 'node:child_process';
+import { setTimeout as wait } from 'node:timers/promises';
 import { endWindowsTree, isPidAlive } from '../../node/processes';
 import { type LogPumpStatus, readStatus, removeStatus } from './logPump/status';
 
 /** How long the pump may take to tell the end of a program that is gone. */
 const LAST_WORDS_MS = 1500;
+/** How long a program may take to end when it is asked to. */
+const GOODBYE_MS = 2500;
 
 /** A program that runs on its own behind the log pump, which reports through a file. */
 export class BoundedLogProcess {
   private exitCode: number | null = null;
   private last: LogPumpStatus | undefined;
   private goneSince: number | undefined;
+  private readonly pumpEnd: Promise<void>;
 
   constructor(
     private readonly pump: ChildProcess,
     readonly statusFile: string,
   ) {
     // Its last report is read, also when nobody asks any more, and not left behind.
-    pump.once('exit', () => {
-      this.poll();
-      this.cleanupStatusFiles();
+    this.pumpEnd = new Promise((resolve) => {
+      pump.once('exit', () => {
+        this.poll();
+        this.cleanupStatusFiles();
+        resolve();
+      });
     });
   }
 
@@ -54,6 +61,15 @@ export class BoundedLogProcess {
 
   terminate(): Promise<void> {
     return this.kill('SIGTERM');
+  }
+
+  /** Asks the program to end, and ends it when it does not. */
+  async end(): Promise<void> {
+    for (const signal of ['SIGTERM', 'SIGKILL'] as const) {
+      if (this.isOver()) return;
+      await this.kill(signal);
+      await Promise.race([this.pumpEnd, wait(GOODBYE_MS, undefined, { ref: false })]);
+    }
   }
 
   /** Sends a signal to the program and all that it started in its group. On Windows they are always ended at once. */

@@ -2,8 +2,9 @@ import { spawn } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { closeSync } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join, resolve } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { backendState } from '../context';
@@ -46,6 +47,7 @@ export async function _spawn_bounded_log_process(
     program,
     args,
   };
+  await mkdir(dirname(job.log), { recursive: true });
   closeSync(openAnew(job.log));
   const pump = spawn(process.execPath, [pumpProgram, ...toArguments(job)], {
     cwd: tmpdir(),

@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { statSync } from 'node:fs';
+import { existsSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { isPidAlive } from '../../node/processes';
@@ -24,17 +24,19 @@ int main(void) {
   for (;;) { for (int n = 0; n < 10000; n++) puts("a line of the log, which would grow for ever"); usleep(50000); }
 }`;
 
-test('a desktop program is built and started, keeps a small log, and ends with the backend', async () => {
-  const here = { project_type: 'desktop-app', target_profile: 'desktop.host-os.native' };
-  const target = {
-    ...here,
-    id: 'app',
-    lang: 'c',
-    mode: 'service',
-    build_cmd: 'mkdir -p target && cc main.c -o target/app',
-    host_artifact: 'target/app',
-  };
-  const folder = projectTree({ 'main.c': SOURCE, 'ipc-deploy.json': JSON.stringify({ targets: [target] }) });
+const HERE = { project_type: 'desktop-app', target_profile: 'desktop.host-os.native' };
+const TARGET = {
+  ...HERE,
+  id: 'app',
+  lang: 'c',
+  mode: 'service',
+  build_cmd: 'mkdir -p target && cc main.c -o target/app',
+  host_artifact: 'target/app',
+};
+
+/** A backend with one project in it, which one request builds and runs. */
+async function serveProject() {
+  const folder = projectTree({ 'main.c': SOURCE, 'ipc-deploy.json': JSON.stringify({ targets: [TARGET] }) });
   const backend = program.start(['--serve', '--port', String(await freePort())]);
   onTestFinished(() => void backend.kill());
   const address = await addressOf(backend);
@@ -43,16 +45,47 @@ test('a desktop program is built and started, keeps a small log, and ends with t
     const answer = await fetch(address + path, { method: 'POST', headers, body: JSON.stringify(body) });
     return answer.json();
   };
+  const { id } = (await post('api/projects', { ...HERE, mode: 'import', path: folder })).created;
+  const run = async () => (await post('api/projects/build-deploy', { id })).build_deploy;
+  return { backend, folder, id, post, run };
+}
 
-  const imported = await post('api/projects', { ...here, mode: 'import', path: folder });
-  const { build_deploy: run } = await post('api/projects/build-deploy', { id: imported.created.id });
-  expect(run).toMatchObject({ ok: true, exit_code: 0, launched_pid: expect.any(Number) });
-  expect(isPidAlive(run.launched_pid)).toBe(true);
+test('a desktop program is built and started, keeps a small log, and ends with the backend', async () => {
+  const { backend, folder, run } = await serveProject();
+  const { launched_pid, ...result } = await run();
+  expect(result).toMatchObject({ ok: true, exit_code: 0 });
+  expect(isPidAlive(launched_pid)).toBe(true);
   const log = statSync(join(folder, '.agents/runtime/app-run.log'));
   expect(log.size).toBeGreaterThan(0);
   expect(log.size).toBeLessThanOrEqual(262_144);
 
   backend.kill('SIGTERM');
   await once(backend, 'exit');
-  await expect.poll(() => isPidAlive(run.launched_pid)).toBe(false);
+  await expect.poll(() => isPidAlive(launched_pid)).toBe(false);
+});
+
+test('a program takes the place of the one before, and goes with its project', async () => {
+  const { folder, id, post, run } = await serveProject();
+  const first = await run();
+  const second = await run();
+  expect([first, second].map(({ launched_pid }) => isPidAlive(launched_pid))).toEqual([false, true]);
+  expect(await post('api/projects/delete', { id, delete_files: true })).toMatchObject({
+    files_deleted: true,
+  });
+  expect(isPidAlive(second.launched_pid)).toBe(false);
+  expect(existsSync(folder)).toBe(false);
+});
+
+test('a window that asks about the target learns why its build failed, until it runs again', async () => {
+  const { folder, post, run } = await serveProject();
+  const known = () => post('api/host/debug-context', { project_dir: folder, target_id: 'app' });
+  writeFileSync(join(folder, 'main.c'), 'int main(void) { return it; }');
+  await run();
+  expect(await known()).toMatchObject({
+    has_captured_error: true,
+    context: { stage: 'build', target_id: 'app' },
+  });
+  writeFileSync(join(folder, 'main.c'), 'int main(void) { return 0; }');
+  await run();
+  expect(await known()).toMatchObject({ has_captured_error: false, context: null });
 });

@@ -231,6 +231,9 @@ export interface FailureRecord {
   signal?: string;
   target_bin_path?: string;
   ssh_target?: string;
+  /** The target that was built, and its working folder in the project. */
+  target_id?: string;
+  target_cwd?: string;
 }
 
 /** A program that goes on running after the request that started it, its output kept in a log of limited size. */
@@ -240,12 +243,17 @@ export interface LoggedProgram {
   exitCode(): number | null;
 }
 
-/** Where the facts about failures are kept for coding agents. */
+/** Where the facts about failures are kept for coding agents: for a project, and for each of its targets. */
 export interface DebugRuntime {
   writeFailure(folder: string, failure: FailureRecord): Promise<unknown>;
-  clean(folder: string, options: { reason: string; keepAppLog?: boolean }): Promise<unknown>;
+  clean(
+    folder: string,
+    options: { reason: string; keepAppLog?: boolean; target_id?: string },
+  ): Promise<unknown>;
   /** Starts a program whose output goes to the project's application log. */
   startLogged(folder: string, argv: string[], environment: NodeJS.ProcessEnv): Promise<LoggedProgram>;
+  /** Ends the program that was started so in the project, if it still runs. */
+  endProgram(folder: string): Promise<void>;
   /** The end of the project's application log, without escapes and secrets. */
   appLogTail(folder: string): Promise<string>;
   /** The name of the signal behind an exit code, if there is one. */

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { replaceJsonFile } from '../../../node/replaceFile';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
-import { isFolder } from '../../paths/fileTests';
+import { isFile, isFolder } from '../../paths/fileTests';
 import { readJsonRecord } from '../../paths/jsonRecords';
 import { isJsonObject } from '../../requestValues';
 import { _strip_ansi_and_redact } from '../cleanOutput';
@@ -109,7 +109,10 @@ interface Additions {
 }
 
 async function collect(place: RuntimePlace, supplements: DebugSupplements): Promise<Additions> {
-  const log = runtimeFile(place, DEBUG_APP_LOG_FILENAME);
+  // A program that was started for the project as a whole writes the project's log.
+  const log = [place, runtimePlace(place.root)]
+    .map((folder) => runtimeFile(folder, DEBUG_APP_LOG_FILENAME))
+    .find((file) => file !== undefined && isFile(file));
   return {
     app_log_tail: log ? await _read_bounded_file_tail(log) : '',
     terminal_tail: _strip_ansi_and_redact(supplements.terminal_tail),

@@ -1,6 +1,7 @@
 import {
   closeSync,
   constants,
+  existsSync,
   fstatSync,
   ftruncateSync,
   lstatSync,
@@ -83,9 +84,12 @@ export class CappedLog {
   }
 }
 
-/** Opens a log without the output of earlier runs. A link in its place is not followed. */
+/**
+ * Opens a log without the output of earlier runs. A link in its place is not followed. Its folder is made again when it
+ * was cleaned away, but not those above it: they go only with the whole project.
+ */
 export function openAnew(path: string): number {
-  mkdirSync(dirname(path), { recursive: true });
+  if (!existsSync(dirname(path))) mkdirSync(dirname(path));
   const { O_WRONLY, O_CREAT, O_TRUNC, O_NOFOLLOW = 0 } = constants;
   return openSync(path, O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW);
 }

@@ -82,7 +82,7 @@ async function deployService(product: Product, sshTarget: string, { board }: Nee
 }
 
 async function runDirectly(product: Product, sshTarget: string, { debug }: Needs) {
-  const { job, name } = product;
+  const { job, name, target } = product;
   const path = directPath(product);
   const started = Date.now();
   const run = await runDirectlyOnBoard(sshTarget, {
@@ -91,11 +91,12 @@ async function runDirectly(product: Product, sshTarget: string, { debug }: Needs
     path,
     restoresLeds: name === 'am64x-device-service',
   });
-  if (run.exit_code === 0) await debug.clean(job.folder, { reason: 'verified_target_pass' });
+  if (run.exit_code === 0)
+    await debug.clean(job.folder, { reason: 'verified_target_pass', target_id: target?.id });
   else {
     await debug.writeFailure(
       job.folder,
-      failureOf(job, {
+      failureOf(product, {
         stage: 'target_runtime',
         command: run.command,
         target_bin_path: path,

@@ -115,6 +115,7 @@ describe('one-click build', () => {
         writeFailure: async (_, failure) => failures.push(failure),
         clean: async () => {},
         startLogged: async () => ({ pid: 1, exitCode: () => null }),
+        endProgram: async () => {},
         appLogTail: async () => 'ready',
         exitSignal: (code) => (code === -11 ? 'SIGSEGV' : undefined),
       },

@@ -34,8 +34,11 @@ export async function build_and_deploy_studio_project(body: JsonObject, services
     const target = findManifestTarget(job, trimmed(body.target_id) || trimmed(body.app_id));
     if (target && !target.buildCommand) refuse(uiMessage('ui.c6d8c6f41856'));
 
+    const mayRun = body.deploy === undefined || Boolean(body.deploy);
+    // The new program takes its place: its port, its log and often its file.
+    if (mayRun) await services.debug.endProgram(job.folder);
     const build = await runBuild(job, target, services);
-    if (build.rc !== 0 || !isFile(build.artifact)) return answerFailure(job, build, services);
+    if (build.rc !== 0 || !isFile(build.artifact)) return answerFailure({ job, target, build }, services);
     const mode = services.rules.normalizeExecMode(
       target?.mode || job.project.exec_mode || '',
       job.desktop,
@@ -43,7 +46,6 @@ export async function build_and_deploy_studio_project(body: JsonObject, services
       job.project.project_type ?? '',
     );
     const product = await describeProduct({ job, target, mode, build, buildMs: Date.now() - started });
-    const mayRun = body.deploy === undefined || Boolean(body.deploy);
     if (isOnlyVerified(product, services)) return answerVerified(product, services);
     return job.desktop
       ? finishDesktopBuild(product, mayRun, services)
@@ -76,13 +78,16 @@ function runBuild(
     : buildForBoard(folder, lang);
 }
 
-async function answerFailure(job: BuildJob, build: BuildResult, { debug }: BuildServices) {
+async function answerFailure(
+  { job, target, build }: Pick<Product, 'job' | 'target' | 'build'>,
+  { debug }: BuildServices,
+) {
   const { rc, stdout, stderr, command } = build;
   const error =
     stderr || stdout || `Build failed or expected artifact '${build.artifact}' not found (exit ${rc})`;
   await debug.writeFailure(
     job.folder,
-    failureOf(job, { stage: 'build', command, exit_code: rc || 1, error, stdout, stderr }),
+    failureOf({ job, target }, { stage: 'build', command, exit_code: rc || 1, error, stdout, stderr }),
   );
   return {
     ok: false,
@@ -103,7 +108,7 @@ function isOnlyVerified({ job, extension }: Product, { rules }: BuildServices): 
 
 async function answerVerified(product: Product, { debug, payload, rules }: BuildServices) {
   const { job, target, sha256, name } = product;
-  await debug.clean(job.folder, { reason: 'verified_build_pass' });
+  await debug.clean(job.folder, { reason: 'verified_build_pass', target_id: target?.id });
   const result = {
     ...productFacts(product),
     ok: true,

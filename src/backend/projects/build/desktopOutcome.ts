@@ -21,7 +21,7 @@ export async function finishDesktopBuild(product: Product, mayRun: boolean, { pa
     const error = `Desktop build produced unexpected artifact format '${format}'.`;
     await debug.writeFailure(
       job.folder,
-      failureOf(job, { stage: 'artifact_check', command: build.command, exit_code: 1, error }),
+      failureOf(product, { stage: 'artifact_check', command: build.command, exit_code: 1, error }),
     );
     return { ok: false, error, lang: job.lang, build_command: build.command, elf_file_info: format };
   }
@@ -65,17 +65,18 @@ function isKnownProgram({ format, extension }: Product): boolean {
 }
 
 /** Coding agents find the failed run in the debug context; a good one clears what was there. */
-async function noteRun({ job, name, path }: Product, run: RunResult | undefined, debug: DebugRuntime) {
+async function noteRun(product: Product, run: RunResult | undefined, debug: DebugRuntime) {
+  const { job, target, name, path } = product;
   const exitCode = run?.exit_code ?? 0;
   if (exitCode === 0) {
     const keepAppLog = typeof run?.launched_pid === 'number';
-    await debug.clean(job.folder, { reason: 'verified_desktop_pass', keepAppLog });
+    await debug.clean(job.folder, { reason: 'verified_desktop_pass', keepAppLog, target_id: target?.id });
     return;
   }
   const signal = debug.exitSignal(exitCode);
   await debug.writeFailure(
     job.folder,
-    failureOf(job, {
+    failureOf(product, {
       stage: 'runtime',
       command: path,
       target_bin_path: path,

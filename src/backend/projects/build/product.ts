@@ -58,16 +58,24 @@ export function productFacts({ job, mode, build, ...product }: Product) {
   };
 }
 
-type FailureFacts = Omit<FailureRecord, 'source' | 'project_id' | 'project_name' | 'project_type' | 'lang'>;
+type FailureFacts = Omit<
+  FailureRecord,
+  'source' | 'project_id' | 'project_name' | 'project_type' | 'lang' | 'target_id' | 'target_cwd'
+>;
 
 /** A failure as the debug context of the project keeps it. */
-export function failureOf({ project, lang, desktop }: BuildJob, facts: FailureFacts): FailureRecord {
+export function failureOf(
+  { job: { project, lang, desktop }, target }: Pick<Product, 'job' | 'target'>,
+  facts: FailureFacts,
+): FailureRecord {
   return {
     source: 'build_deploy',
     project_id: project.id,
     project_name: project.name,
     project_type: project.project_type || (desktop ? 'desktop-app' : 'arm-embedded-app'),
     lang,
+    target_id: target?.id,
+    target_cwd: target?.cwd,
     ...facts,
   };
 }

@@ -11,13 +11,18 @@ import { expandHome } from '../../paths/expandHome';
 import { isFolder } from '../../paths/fileTests';
 import { refuse } from '../../refusal';
 import { trimmed } from '../../requestValues';
+import type { DebugRuntime } from '../neighbours';
 import { findProject } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
 import { changeStudioState, load_studio_state } from '../projectStore';
 import type { StudioState } from '../studioState';
 
+interface DeleteServices extends ProjectServices {
+  debug: Pick<DebugRuntime, 'endProgram'>;
+}
+
 /** Takes a project off the list and, only when that is asked for in so many words, removes its folder. */
-export async function delete_studio_project(body: JsonObject, services: ProjectServices) {
+export async function delete_studio_project(body: JsonObject, services: DeleteServices) {
   const id = trimmed(body.id);
   const state = await load_studio_state();
   const project = findProject(state, id);
@@ -32,7 +37,7 @@ export async function delete_studio_project(body: JsonObject, services: ProjectS
 async function deleteFolder(
   project: StudioProject,
   state: StudioState,
-  { model, folders }: ProjectServices,
+  { model, folders, debug }: DeleteServices,
 ): Promise<boolean> {
   const path = expandHome(project.path);
   if (!isAbsolute(path) || isLink(path)) refuse(uiMessage('ui.47e2b04bf12b'));
@@ -43,9 +48,10 @@ async function deleteFolder(
   if (holdsMore(folder, project, state)) refuse(uiMessage('ui.47e2b04bf12b'));
   if (!isFolder(folder)) return false;
   // The turn of the folder as the record names it, for which a build of the project may wait.
-  await folders.take(resolve(path), () =>
-    rm(folder, { recursive: true, force: true }).catch((error: Error) => refuse(error.message)),
-  );
+  await folders.take(resolve(path), async () => {
+    await debug.endProgram(folder);
+    await rm(folder, { recursive: true, force: true }).catch((error: Error) => refuse(error.message));
+  });
   return true;
 }
 

@@ -1,0 +1,26 @@
+import { join } from 'node:path';
+import { _ensure_debug_runtime_dir, DEBUG_APP_LOG_FILENAME } from '../debug/runtime/runtimeFolder';
+import { resolveRealPath } from '../model/discovery/realPath';
+import type { BoundedLogProcess } from './boundedLogProcess';
+import { _spawn_bounded_log_process } from './detachedProcesses';
+
+/** The program that each project has running, by the project's real path. */
+const programs = new Map<string, BoundedLogProcess>();
+
+/** Starts a project's program, whose output goes to the project's application log. The one before has to be ended. */
+export async function startProjectProgram(
+  folder: string,
+  argv: readonly string[],
+  env: NodeJS.ProcessEnv,
+): Promise<BoundedLogProcess> {
+  const log_path = join(await _ensure_debug_runtime_dir(folder), DEBUG_APP_LOG_FILENAME);
+  const program = await _spawn_bounded_log_process({ cmd: argv, cwd: folder, env, log_path });
+  programs.set(resolveRealPath(folder), program);
+  return program;
+}
+
+export async function endProjectProgram(folder: string): Promise<void> {
+  const key = resolveRealPath(folder);
+  await programs.get(key)?.end();
+  programs.delete(key);
+}
