@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { AGENT_PROFILES } from '../shared/agents/profiles';
+import { agentProfileOf } from '../shared/agents/profiles';
 import type { AgentType } from '../shared/terminals/records';
 import './AgentMark.css';
 import { classNames } from './classNames';
@@ -13,7 +13,8 @@ export interface AgentMarkProps {
 
 /** Which agent runs in a session, as its own mark. */
 export function AgentMark({ agent, size = 16, needsUser = false }: AgentMarkProps) {
-  const { name } = AGENT_PROFILES[agent];
+  const { name } = agentProfileOf(agent);
+  const mark = Object.hasOwn(MARKS, agent) ? agent : 'shell';
   return (
     <span
       role="img"
@@ -25,10 +26,10 @@ export function AgentMark({ agent, size = 16, needsUser = false }: AgentMarkProp
       <svg
         width={size}
         height={size}
-        viewBox={agent === 'shell' ? '0 0 16 16' : '0 0 24 24'}
+        viewBox={mark === 'shell' ? '0 0 16 16' : '0 0 24 24'}
         aria-hidden="true"
       >
-        {MARKS[agent]}
+        {MARKS[mark]}
       </svg>
     </span>
   );
@@ -36,7 +37,7 @@ export function AgentMark({ agent, size = 16, needsUser = false }: AgentMarkProp
 
 /** The agent's short name on a tint of its colour, such as "CLD". */
 export function AgentPill({ agent }: { agent: AgentType }) {
-  const profile = AGENT_PROFILES[agent];
+  const profile = agentProfileOf(agent);
   return (
     <span
       className="ui-agent-pill"
@@ -51,7 +52,7 @@ export function AgentPill({ agent }: { agent: AgentType }) {
 
 /** The agent's own colour as a style variable. */
 export function agentColorVariable(agent: AgentType): Record<'--agent-color', string> {
-  return { '--agent-color': AGENT_PROFILES[agent].accentColor };
+  return { '--agent-color': agentProfileOf(agent).accentColor };
 }
 
 const RAY_ANGLES = [0, 45, 90, 135, 180, 225, 270, 315];

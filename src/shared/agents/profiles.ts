@@ -73,6 +73,12 @@ export const AGENT_PROFILES: Readonly<Record<AgentType, AgentProfile>> = {
   },
 };
 
+/** The profile of a session's agent. A session that another version saved may have one that nobody knows here. */
+export function agentProfileOf(agentType: AgentType): AgentProfile {
+  if (Object.hasOwn(AGENT_PROFILES, agentType)) return AGENT_PROFILES[agentType];
+  return { ...AGENT_PROFILES.shell, id: agentType, name: agentType, badgeText: 'TERM' };
+}
+
 /** The agents among the agent types, in the order in which they are checked and offered. */
 export const SUPPORTED_CODING_AGENTS = ['pi', 'claude', 'codex', 'agy'] as const;
 

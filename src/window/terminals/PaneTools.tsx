@@ -1,6 +1,6 @@
 import { Ellipsis, Play, RotateCw, Search, Sparkles, Trash2 } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { AGENT_PROFILES } from '../../shared/agents/profiles';
+import { agentProfileOf } from '../../shared/agents/profiles';
 import { t } from '../../shared/language';
 import type { WorkspaceSession } from '../../shared/workspace';
 import { IconButton, MenuButton, MenuItem } from '../../ui';
@@ -23,7 +23,7 @@ export function PaneTools({ session, onSearch }: PaneToolsProps) {
   const { id, agentType } = session;
   const { closeSession } = useFrameActions();
   const { sessions } = useTerminalServices();
-  const profile = AGENT_PROFILES[agentType];
+  const profile = agentProfileOf(agentType);
   const tools: Tool[] = [
     { label: t('ui.1828c6430a3c'), icon: <Search />, run: onSearch },
     {

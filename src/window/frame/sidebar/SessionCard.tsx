@@ -1,7 +1,7 @@
 import { useAtom, useAtomValue } from 'jotai';
 import { Columns2 } from 'lucide-react';
 import { type ComponentType, memo } from 'react';
-import { AGENT_PROFILES } from '../../../shared/agents/profiles';
+import { agentProfileOf } from '../../../shared/agents/profiles';
 import { t } from '../../../shared/language';
 import type { EnrichedProject } from '../../../shared/projects/records';
 import type { WorkspaceSession } from '../../../shared/workspace';
@@ -113,7 +113,7 @@ export const SessionCard = memo(function SessionCard({ session, project, Session
             onClick={actions.openAutopilot && (() => actions.openAutopilot?.(goal.id))}
           />
         )}
-        {items.includes('agent_badge') && <Tag>{AGENT_PROFILES[session.agentType].badgeText}</Tag>}
+        {items.includes('agent_badge') && <Tag>{agentProfileOf(session.agentType).badgeText}</Tag>}
         <SessionPlace
           session={session}
           projectPath={project.path}

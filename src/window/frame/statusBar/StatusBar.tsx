@@ -1,7 +1,7 @@
 import { useAtom, useAtomValue } from 'jotai';
 import { Bot, Cpu, KeyRound, Monitor, Shield, SlidersHorizontal } from 'lucide-react';
 import { type MouseEvent, type ReactNode, useRef } from 'react';
-import { AGENT_PROFILES } from '../../../shared/agents/profiles';
+import { agentProfileOf } from '../../../shared/agents/profiles';
 import { t } from '../../../shared/language';
 import { AutopilotGoalBadge, Count, classNames, TerminalStatus, tooltip } from '../../../ui';
 import { PelmIcon } from '../../identity';
@@ -234,7 +234,7 @@ function ActiveTerminal() {
               isShell={focused.agentType === 'shell'}
               compact
             />
-            {AGENT_PROFILES[focused.agentType]?.badgeText ?? 'TERM'} · {formatCompactPath(focused.cwd)}
+            {agentProfileOf(focused.agentType).badgeText} · {formatCompactPath(focused.cwd)}
           </Item>
         )
       )}
