@@ -1,8 +1,8 @@
 import { atom } from 'jotai';
 import { withSettingAt } from '../../shared/settings/keyPaths';
+import { isPlainObject } from '../../shared/settings/plainObjects';
 import type {
   JsonObject,
-  JsonValue,
   QuickActionsSnapshot,
   Settings,
   SettingsSnapshot,
@@ -17,21 +17,18 @@ export const quickActionsAtom = atom<QuickActionsSnapshot | null>(null);
 /** A section of the settings; a person may have written anything there. */
 export function sectionOf(settings: Settings, name: string): JsonObject {
   const section = settings[name];
-  return isObject(section) ? section : {};
+  return isPlainObject(section) ? section : {};
 }
-
-export const isObject = (value: JsonValue | undefined): value is JsonObject =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** Shows settings that came from the core, wherever they take effect in this window. */
 export function adoptSettings({ store, widgets }: WindowContext, snapshot: SettingsSnapshot): void {
   // Every focus of the window reads them again, mostly as they were.
   if (JSON.stringify(store.get(settingsSnapshotAtom)) === JSON.stringify(snapshot)) return;
   store.set(settingsSnapshotAtom, snapshot);
-  if (isObject(snapshot.settings.terminal))
+  if (isPlainObject(snapshot.settings.terminal))
     widgets.applyTerminalSettingsToAllTermWraps(snapshot.settings.terminal);
   const notifications = snapshot.settings.notifications;
-  if (!isObject(notifications)) return;
+  if (!isPlainObject(notifications)) return;
   store.set(soundEnabledAtom, notifications.sound_enabled !== false);
   store.set(desktopNotifyEnabledAtom, notifications.desktop_enabled !== false);
 }
