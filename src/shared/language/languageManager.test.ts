@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { openLanguages } from '.';
 import { english, traditionalChinese } from './catalogues';
 import { createLanguageManager, MAX_PACK_BYTES } from './languageManager';
 import type { LanguagePack } from './messages';
@@ -38,6 +39,13 @@ describe('texts', () => {
     expect(next.t('bye')).toBe('再見');
     expect(next.t('greet', { name: '{count}' })).toBe('Hello {count}, {count} left');
     expect(() => next.t('toString')).toThrow('Unknown language key: toString');
+  });
+
+  it('are English where the browser keeps its storage from the page', () => {
+    const manager = openLanguages(() => {
+      throw new Error('Access is denied');
+    });
+    expect([manager.selected, manager.warning]).toEqual(['en', '']);
   });
 
   it('follow the window that hosts the page', () => {
