@@ -96,6 +96,17 @@ test.each([
   }
 });
 
+test('the Enter that ends a new name is not typed into the terminal', async () => {
+  await run('one', 'true');
+  await page.keyboard.press('F2');
+  await page.keyboard.type('one');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('typed');
+  await expect.poll(() => text(screen('one'))).toMatch(/typed$/);
+  expect(await text(screen('one'))).toMatch(/^<end>\n> typed$/m);
+  await page.keyboard.press('Control+u');
+});
+
 test('the cursor blinks where the keyboard is, and nothing else moves in a quiet window', async () => {
   await pane('one').locator('.pane-viewport').click();
   const ground = () => pane('one').locator('.xterm-cursor').evaluate(groundOf);
