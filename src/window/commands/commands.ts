@@ -34,6 +34,7 @@ export function windowCommands(window: WindowContext, hub: HubLink, sessions: Se
     'workbench.action.terminal.clear': withFocused((id) => widgets.clear(id)),
     'workbench.action.terminal.rename': withFocused((id) => {
       store.set(isSidebarCollapsedAtom, false);
+      sessions.revealCard(id);
       store.set(renamingSessionIdAtom, id);
     }),
     'workbench.action.terminal.focusNext': () => focusNeighbour(1),

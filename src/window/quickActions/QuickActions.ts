@@ -59,7 +59,7 @@ export class QuickActions {
     if (action.actionType === 'workbench_debug_fix') return debugFixText(this.window, action, facts);
 
     const { shellCommand, agentPrompt } = action;
-    const template = (facts.shell ? (shellCommand ?? agentPrompt) : (agentPrompt ?? shellCommand)) ?? '';
+    const template = (facts.shell ? shellCommand || agentPrompt : agentPrompt || shellCommand) ?? '';
     const isBuild = action.id === 'check-build' && action.actionType === 'terminal_exec';
     if (isBuild || usesVariable(template, 'build_cmd') || usesVariable(template, 'project_path')) {
       if (!(await facts.followTerminal())) {

@@ -205,6 +205,16 @@ export class Sessions {
   /** Makes a project the active one and unfolds its group in the sidebar. */
   activateProject(projectId: string): void {
     this.window.store.set(activeProjectIdAtom, projectId);
+    this.unfoldGroup(projectId);
+  }
+
+  /** Has the sidebar show the session's card. */
+  revealCard(sessionId: string): void {
+    const projectId = this.projectIdOf(sessionId);
+    if (projectId) this.unfoldGroup(projectId);
+  }
+
+  private unfoldGroup(projectId: string): void {
     this.window.store.set(collapsedProjectsAtom, (collapsed) => ({ ...collapsed, [projectId]: false }));
   }
 
