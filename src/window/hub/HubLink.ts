@@ -6,7 +6,7 @@ import { backendUrlAtom } from '../state/backendClient';
 import { type WorkbenchView, workbenchViewAtom } from '../state/cells';
 import type { ProjectHub, WindowContext } from '../state/context';
 import { activeProjectIdAtom } from '../state/projects';
-import { hubAddress } from './hubAddress';
+import { buildStudioIframeSrc } from './buildStudioIframeSrc';
 
 export type HubView = Extract<WorkbenchView, 'projects-hub' | 'board-doctor'>;
 
@@ -39,7 +39,7 @@ export class HubLink implements ProjectHub {
   /** The address that belongs to what the window shows now. */
   address(view = this.window.store.get(workbenchViewAtom), settingsProjectId?: string | null): string {
     const { persona, store } = this.window;
-    return hubAddress({ backendUrl: store.get(backendUrlAtom), persona, view, settingsProjectId });
+    return buildStudioIframeSrc({ backendUrl: store.get(backendUrlAtom), persona, view, settingsProjectId });
   }
 
   readonly frameLoaded = (): void => {

@@ -24,10 +24,10 @@ import { globalGoalAtom } from './goals';
 import { DEFAULT_LAYOUT, maxPanesForMode } from './panes';
 import {
   activeProjectIdAtom,
+  filterProjectsForWindow,
   hasProjectListAtom,
   type Projects,
   projectListOf,
-  projectsOfPersona,
   restoredWithoutProjectsAtom,
 } from './projects';
 import { sortSessions } from './reconcile';
@@ -102,7 +102,7 @@ export async function restoreWorkspace(
   store.set(globalGoalAtom, saved?.autopilotGlobalGoal?.trim() ?? '');
   const record = saved && all ? correctedRecord(window, saved, all) : saved;
   if (record) restoreLayout(window, record);
-  const own = all ? projectsOfPersona(all, persona) : [];
+  const own = all ? filterProjectsForWindow(all, persona) : [];
   showSessions(window, record, own, all !== undefined, initialProjectId);
   store.set(isWorkspaceLoadedAtom, true);
 }

@@ -3,7 +3,7 @@ import type { CompanionSessionsMigrated, WorkspaceSession } from '../../shared/w
 import { notificationsAtom } from './alerts';
 import { activeSessionIdAtom, sessionsAtom, visiblePaneIdsAtom } from './cells';
 import type { WindowContext } from './context';
-import { type Projects, projectsOfPersona } from './projects';
+import { filterProjectsForWindow, type Projects } from './projects';
 import { type SessionSorting, sortSessions } from './reconcile';
 import { closedSessionIdsAtom } from './sessions';
 import type { WorkspaceSaver } from './workspaceSaver';
@@ -29,7 +29,7 @@ export class Companions {
       deletedProjectId,
       isFresh: (id) => (this.graceUntil.get(id) ?? 0) > Date.now(),
     });
-    const own = new Set(projectsOfPersona(all, persona).map((project) => project.id));
+    const own = new Set(filterProjectsForWindow(all, persona).map((project) => project.id));
     for (const { id, projectId } of sorting.kept) {
       if (projectId && own.has(projectId)) this.graceUntil.delete(id);
     }

@@ -37,12 +37,14 @@ export interface HostRunnerState {
 export const hostRunnerByProjectAtom = atom<Record<string, HostRunnerState>>({});
 
 /** The key of everything that is kept per project folder and target. */
-export function targetKey(projectPath: string | undefined, targetId?: string): string {
+export function normalizeDesktopDraftProjectKey(projectPath: string | undefined, targetId?: string): string {
   const path = (projectPath ?? '').trim().replaceAll('\\', '/').replace(/\/+$/, '') || '__unbound__';
   return targetId ? `${path}::${targetId}` : path;
 }
 
-const activeTargetKeyAtom = atom((get) => targetKey(get(activeProjectAtom)?.path, get(activeTargetAtom)?.id));
+const activeTargetKeyAtom = atom((get) =>
+  normalizeDesktopDraftProjectKey(get(activeProjectAtom)?.path, get(activeTargetAtom)?.id),
+);
 
 export const hostRunnerLiveAtom = atom(
   (get): HostRunnerState =>
@@ -164,7 +166,7 @@ export class Polls {
 
   recordHostRunner(projectPath: string, targetId: string | undefined, state: HostRunnerState): void {
     if (!projectPath) return;
-    const key = targetKey(projectPath, targetId);
+    const key = normalizeDesktopDraftProjectKey(projectPath, targetId);
     this.window.store.set(hostRunnerByProjectAtom, (known) => {
       const current = known[key];
       const same = current?.running === state.running && current.pid === state.pid;

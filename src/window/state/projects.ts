@@ -61,7 +61,7 @@ export class Projects {
     this.fingerprint = fingerprint;
     if (changed) hub.reloadProjects();
     // A poll mostly brings what is there already; the screens then have nothing to redraw.
-    const own = projectsOfPersona(all, this.window.persona);
+    const own = filterProjectsForWindow(all, this.window.persona);
     if (!sameProjects(store.get(allProjectsAtom), all)) {
       store.set(allProjectsAtom, all);
       store.set(projectsAtom, own);
@@ -83,7 +83,7 @@ export class Projects {
   }
 }
 
-export const projectsOfPersona = (all: readonly EnrichedProject[], persona: WorkbenchPersona) =>
+export const filterProjectsForWindow = (all: readonly EnrichedProject[], persona: WorkbenchPersona) =>
   all.filter((project) => doesProjectMatchPersona(project, persona));
 
 /**

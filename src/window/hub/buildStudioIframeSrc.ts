@@ -13,7 +13,7 @@ export interface HubPlace {
  * The address of the hub page. Only the board set-up has one of its own, so that the other views can come and go
  * without loading the page again.
  */
-export function hubAddress({ backendUrl, persona, view, settingsProjectId }: HubPlace): string {
+export function buildStudioIframeSrc({ backendUrl, persona, view, settingsProjectId }: HubPlace): string {
   const query = new URLSearchParams({
     embed: '1',
     v: '2',
