@@ -184,10 +184,15 @@ const CONTROL_KEYS = new Map<string, DraftEffect>([
   ['\n', 'submit'],
 ]);
 
+/** Up to the next control character: what is pasted as keys can be long. */
+const PLAIN_TEXT = /[^\x00-\x1f\x7f]+/y;
+
 function readKey(text: string, at: number, line: DraftLine): number {
-  const key = String.fromCodePoint(text.codePointAt(at) ?? 0);
-  line.press(CONTROL_KEYS.get(key) ?? (key < ' ' ? undefined : { append: key }));
-  return at + key.length;
+  PLAIN_TEXT.lastIndex = at;
+  const plain = PLAIN_TEXT.exec(text)?.[0];
+  if (plain) line.press({ append: plain });
+  else line.press(CONTROL_KEYS.get(text.charAt(at)));
+  return at + (plain?.length ?? 1);
 }
 
 /** The end of the text that may be the beginning of the marker. */

@@ -1,6 +1,7 @@
 import { readSync } from 'node:fs';
 import { type IPty, spawn } from '@lydell/node-pty';
 import { isPidAlive } from '../../../node/processes';
+import { TerminalInput } from './terminalInput';
 
 export interface PseudoTerminalOptions {
   file: string;
@@ -52,7 +53,15 @@ export const startPseudoTerminal: StartPseudoTerminal = ({ file, args, cols, row
     for (const listener of listeners) listener(text);
   };
   pty.onData(tell);
-  if (isUnixPty(pty)) pty.on('end', () => tell(readRest(pty.fd)));
+  let input: Pick<IPty, 'write'> = pty;
+  if (isUnixPty(pty)) {
+    // The number of a closed terminal may be another file's.
+    input = new TerminalInput(pty.fd, () => !ended && isPidAlive(pty.pid));
+    pty.on('end', () => {
+      tell(readRest(pty.fd));
+      ended = true;
+    });
+  }
 
   return {
     pid: pty.pid,
@@ -63,7 +72,7 @@ export const startPseudoTerminal: StartPseudoTerminal = ({ file, args, cols, row
       return pty.rows;
     },
     write: (data) => {
-      if (!ended) pty.write(data);
+      if (!ended) input.write(data);
     },
     resize: (newCols, newRows) => {
       if (!ended) pty.resize(newCols, newRows);

@@ -1,0 +1,24 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { WatchedTerminal } from '../../../../test/standins/watchedTerminal';
+
+let folder: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'input-'));
+});
+afterEach(() => rmSync(folder, { recursive: true, force: true }));
+
+// The terminal echoes every line, and stops taking more when nobody reads that.
+test('a long text waits for its program to read it, and nothing else waits', async () => {
+  const args = ['-c', 'echo ready; read first; cat > typed; echo done'];
+  const terminal = new WatchedTerminal({ file: '/bin/sh', args, env: {}, cwd: folder });
+  await terminal.until(/ready/);
+  const text = Array.from({ length: 5000 }, (_, line) => `line ${line} of a 長 text\n`).join('');
+  terminal.type(`first\n${text}`);
+  terminal.type('\x04');
+  await terminal.until(/done/);
+  expect(readFileSync(join(folder, 'typed'), 'utf8')).toBe(text);
+  await terminal.ended();
+});
