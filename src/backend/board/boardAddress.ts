@@ -7,6 +7,8 @@ export const EXPECTED_JTAG_ID = '0x0bb3802f';
 export const EXPECTED_SILICON_REV = 'SR1.0';
 
 const SSH_PROBE_FAILURE_TTL_MS = 10_000;
+/** A board that has taken the call may need a little longer for its greeting. */
+const GREETING_MS = 400;
 const _SSH_PROBE_FAILED_AT = new Map<string, number>();
 
 /** Whether an SSH server answers at an address, within so many seconds. One that did not is left alone for a while. */
@@ -21,13 +23,14 @@ export async function _tcp_ssh_probe(host: string, timeout = 0.55): Promise<bool
 
 function greetsAsSsh(host: string, limit: number): Promise<boolean> {
   return new Promise((resolve) => {
-    const socket = connect({ host, port: 22 });
+    const socket = connect({ host, port: 22, timeout: limit });
     const end = (answers: boolean) => {
       clearTimeout(timer);
       socket.destroy();
       resolve(answers);
     };
-    const timer = setTimeout(() => end(false), limit);
+    const timer = setTimeout(() => end(false), limit + GREETING_MS);
+    socket.once('timeout', () => end(false));
     socket.once('data', (greeting) => end(greeting.includes('SSH-')));
     socket.once('error', () => end(false));
     socket.once('close', () => end(false));

@@ -68,11 +68,12 @@ test('a program takes the place of the one before, and goes with its project', a
   const { folder, id, post, run } = await serveProject();
   const first = await run();
   const second = await run();
-  expect([first, second].map(({ launched_pid }) => isPidAlive(launched_pid))).toEqual([false, true]);
+  await expect.poll(() => isPidAlive(first.launched_pid)).toBe(false);
+  expect(isPidAlive(second.launched_pid)).toBe(true);
   expect(await post('api/projects/delete', { id, delete_files: true })).toMatchObject({
     files_deleted: true,
   });
-  expect(isPidAlive(second.launched_pid)).toBe(false);
+  await expect.poll(() => isPidAlive(second.launched_pid)).toBe(false);
   expect(existsSync(folder)).toBe(false);
 });
 
