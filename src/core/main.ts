@@ -34,7 +34,7 @@ import { windowMessages, windowRequests } from './requests/windows';
 import { workspaceRequests } from './requests/workspace';
 import { worktreeRequests } from './requests/worktrees';
 import { SessionStore } from './settings/sessionStore';
-import { browserStarted, desktop, instance, launch, userData } from './start';
+import { browserStarted, desktop, instance, launch, toldToEnd, userData } from './start';
 import { AutopilotLog } from './terminals/autopilot/AutopilotLog';
 import { PtyManager } from './terminals/PtyManager';
 
@@ -107,14 +107,15 @@ const companions = new CompanionSessions(windows, store, () => terminals.getWork
 
 // The way out.
 const quitting = new Quitting({
+  takeLaunches: (listener) => instance?.onLaunch(({ args }) => listener(args)),
   endTerminals: () => terminals.killAll(),
-  closeWindows: () => desktop.quit(),
+  closeWindows: () => browserStarted.then(() => desktop.quit()),
   saveFiles: () => store.written(),
   shutDownBackend: () => backend.shutdownSetupBackendGracefully(),
   releaseInstance: async () => instance?.release(),
   exit: () => process.exit(),
 });
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => quitting.begin());
+toldToEnd.then(() => quitting.begin());
 for (const event of ['quit-asked', 'browser-gone'] as const) desktop.on(event, () => quitting.begin());
 desktop.on('all-closed', () => {
   // On macOS an application stays without a window until it is started again or told to quit.
@@ -155,16 +156,19 @@ requests.add(
 const autoStart = settingAt(store.getSettings(), 'workbench', 'auto_start_backend') !== false;
 if (autoStart) backend.ensureSetupBackendRunning();
 await Promise.all([browserStarted, terminals.ensureHookBridgeReady()]);
-await windows.createWindow(await resolveInitialStartupPersona());
-instance?.onLaunch(({ args }) => openLaunch(args));
+const firstPersona = await resolveInitialStartupPersona();
+if (!quitting.begun) await windows.createWindow(firstPersona).catch(endWithoutWindow);
+if (!quitting.begun) instance?.onLaunch(({ args }) => openLaunch(args));
 if (store.notice) desktop.notify(store.notice);
+
+/** Nobody could see that it runs, and it would keep later launches from starting. */
+function endWithoutWindow(error: unknown): void {
+  console.error(`[Start] ${error}`);
+  quitting.begin();
+}
 
 /** A later launch opens or raises the window that it names, else the one the user works in. */
 async function openLaunch(args: string[]): Promise<void> {
-  if (quitting.begun) {
-    quitting.launchAfterExit(args);
-    return;
-  }
   const persona = parseExplicitStartupPersona(args, launch.env);
   await (persona ? windows.createWindow(persona) : windows.raisePrimaryWindow());
 }

@@ -21,6 +21,11 @@ export const instance = runsBesideOthers(launch.env)
   : ((await claimInstance(userData, [...launch.args])) ?? process.exit());
 if (!launch.profile.resolvedUserDataPath) await migrateLegacyVarnetUserData(userData);
 
+/** Told to end, perhaps before there is anything that could. */
+export const toldToEnd = new Promise<void>((resolve) => {
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => resolve());
+});
+
 export const desktop = createDesktop();
 export const browserStarted = desktop
   .start({

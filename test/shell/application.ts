@@ -8,7 +8,7 @@ import { expect, vi } from 'vitest';
 import { pickFreeTcpPort } from '../../src/core/app/loopbackPorts';
 
 export const repoRoot = fileURLToPath(new URL('../..', import.meta.url));
-const PATIENCE = { timeout: 60_000, interval: 50 };
+export const PATIENCE = { timeout: 60_000, interval: 50 };
 
 /** The built application as users run it, with a user-data folder and a home of its own. Its windows open unseen. */
 export class Application {

@@ -3,8 +3,9 @@ import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterEach, beforeEach, expect, it } from 'vitest';
-import { Application } from './application';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { claimInstance } from '../../src/core/desktop/singleInstance';
+import { Application, PATIENCE } from './application';
 import { RecordingBackend } from './recordingBackend';
 
 let application: Application;
@@ -46,9 +47,10 @@ it.each<[string, (core: ChildProcess, page: Page) => unknown]>([
   const exited = once(core, 'exit');
   await end(core, page);
   expect(await exited).toEqual([0, null]);
-  const saved = readFileSync(join(application.userData, 'coding-area-workspace.json'), 'utf8');
-  expect(saved).toContain('the last save');
+  expect(savedWorkspaces()).toContain('the last save');
 });
+
+const savedWorkspaces = () => readFileSync(join(application.userData, 'coding-area-workspace.json'), 'utf8');
 
 it('starts anew for a launch that comes while it ends', async () => {
   const core = await application.launch();
@@ -72,4 +74,15 @@ it('starts anew for a launch that comes while it ends', async () => {
   await exited;
   const desktop = await application.page('kest-desktop');
   expect(await desktop.evaluate('codingArea.getWindowPersona()')).toBe('kest-desktop');
+});
+
+it('starts anew for a launch that comes just before it is told to end, while it still starts', async () => {
+  const core = await application.launch();
+  await vi.waitUntil(() => application.browserProcess(), PATIENCE);
+  core.kill('SIGSTOP');
+  const handedOver = claimInstance(application.userData, ['--kest-desktop']);
+  core.kill('SIGTERM');
+  core.kill('SIGCONT');
+  expect(await handedOver).toBeUndefined();
+  await vi.waitFor(() => expect(savedWorkspaces()).toMatch(/"lastActivePersona": *"kest-desktop"/), PATIENCE);
 });

@@ -1,6 +1,8 @@
 import { spawn } from 'node:child_process';
 
 export interface QuitSteps {
+  /** Hands over the arguments of each later launch, also of those that wait for the first window. */
+  takeLaunches(listener: (args: string[]) => void): void;
   /** Ends when no process of a terminal is left. */
   endTerminals(): Promise<void>;
   /** Ends when every page has saved and the browser is gone. */
@@ -23,15 +25,14 @@ export class Quitting {
     return this.#begun;
   }
 
-  /** A launch that came too late to open a window here starts the application anew. */
-  launchAfterExit(args: string[]): void {
-    this.#nextLaunch = args;
-  }
-
   async begin(): Promise<void> {
     if (this.#begun) return;
     this.#begun = true;
     const { endTerminals, closeWindows, saveFiles, shutDownBackend, releaseInstance, exit } = this.steps;
+    // A launch that comes too late to open a window here starts the application anew.
+    this.steps.takeLaunches((args) => {
+      this.#nextLaunch = args;
+    });
     for (const step of [endTerminals, closeWindows, saveFiles, shutDownBackend, releaseInstance]) {
       try {
         await step();
