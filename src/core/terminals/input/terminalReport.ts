@@ -8,7 +8,7 @@ const REPORT = [
   '\\[\\??[\\d;]*\\$y', // modes
   '\\[\\?[\\d;]*u', // keyboard flags
   '\\[[\\d;]*t', // window
-  '\\][\\d;]+[^\\x07\\x1b]*(?:\\x07|\\x1b\\\\)', // colours and the like
+  '\\][\\d;][^\\x07\\x1b]*(?:\\x07|\\x1b\\\\)', // colours and the like
   'P[^\\x1b]*\\x1b\\\\', // settings and capabilities
 ];
 const TERMINAL_REPORT = new RegExp(`^(?:\\x1b(?:${REPORT.join('|')}))+$`);

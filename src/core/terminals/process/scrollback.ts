@@ -45,9 +45,9 @@ const NOT_REPLAYED = [
   /\x1b\[\?u/g, // keyboard flags
   /\x1b\[>[\d;]*q/g, // terminal version
   /\x1b\[(?:1[1-9]|2[01])(?:;[\d;]*)?t/g, // window size, position and title
-  /\x1bP(?:\+q|\$q)[\s\S]*?\x1b\\/g, // capabilities and settings
-  /\x1b\](?:1[0-9]|7501);[^\x07\x1b]*\?[^\x07\x1b]*(?:\x07|\x1b\\)/g, // colours and status reports
-  /\x1b\]4;[^\x07\x1b]*\?[^\x07\x1b]*(?:\x07|\x1b\\)/g, // palette colours
+  /\x1bP[+$]q[^\x1b]*(?:\x1b\\)?/g, // capabilities and settings
+  /\x1b\](?:1[0-9]|7501);[^\x07\x1b?]*\?[^\x07\x1b]*(?:\x07|\x1b\\)/g, // colours and status reports
+  /\x1b\]4;[^\x07\x1b?]*\?[^\x07\x1b]*(?:\x07|\x1b\\)/g, // palette colours
   /\x1b\]52;[^\x07\x1b]*(?:\x07|\x1b\\)/g, // clipboard
   /\x1b\]633;kest-exit-[^\x07\x1b]*(?:\x07|\x1b\\)/g, // exit reports
 ];
