@@ -72,3 +72,11 @@ test('a document is deleted by the button, not by a press beside the question', 
   await page.getByRole('button', { name: 'Delete Document' }).click();
   await eventually(() => requests('delete')).toEqual([{ doc_id: 'board.manual' }]);
 });
+
+test('a desktop window is offered nothing for boards; what only reached the projects is not called a download', async () => {
+  await page.click('#docTabServer');
+  const tools = page.locator('#dlSkillsToolsBox li');
+  expect(await tools.count()).toBe(1);
+  await tools.getByRole('button').click();
+  await page.getByText('Synced the latest skills, tools, and versioned documents to all projects.').waitFor();
+});

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { uiMessage } from '../../../shared/language/authoredText';
 import type { JsonObject } from '../../../shared/settings/records';
+import { notAvailable } from '../../absentParts';
 import { backendState } from '../../context';
 import { rememberPerFile } from '../../paths/fileMemory';
 import { listFolder } from '../../paths/jsonRecords';
@@ -26,7 +26,7 @@ export const bundledLibrary: DocumentLibrary = {
   },
   // The catalog names the files themselves.
   text: async () => undefined,
-  save: async () => ({ ok: false, error_code: 'not_available', error: String(uiMessage('ui.009b7f308259')) }),
+  save: async () => notAvailable('documentLibrary'),
 };
 
 const SOURCES = 'docs/library';

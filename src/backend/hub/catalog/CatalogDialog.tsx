@@ -2,6 +2,7 @@ import { useAtomValue } from 'jotai';
 import { BookOpen, FileUp, RefreshCw, Sprout } from 'lucide-react';
 import { useState } from 'react';
 import { t } from '../../../shared/language';
+import type { WorkbenchPersona } from '../../../shared/persona';
 import { Button, Dialog, Tag } from '../../../ui';
 import type { Catalog } from '../page/answers';
 import { useHub } from '../page/HubPage';
@@ -14,6 +15,7 @@ import { isCertified } from './DocumentRow';
 import { ImportDocumentDialog } from './ImportDocumentDialog';
 import { LibraryList } from './LibraryList';
 import { LibraryRail } from './LibraryRail';
+import { offeredItems } from './offeredItems';
 import type { Place } from './places';
 import { ServerCatalog } from './ServerCatalog';
 import { useCatalogSync } from './useCatalogSync';
@@ -147,11 +149,8 @@ function scopeName(persona: string | undefined): string {
   return persona === 'kest-desktop' ? t('ui.doclib.scope.desktop') : t('ui.doclib.scope.arm');
 }
 
-/** Boards are none of a desktop window's business. */
-const offeredCount = (catalog: Catalog, persona: string | undefined) =>
-  catalog.documentation_library.length +
-  catalog.skills_and_tools.length +
-  (persona === 'kest-desktop' ? 0 : catalog.hardware_profiles.length);
+const offeredCount = (catalog: Catalog, persona: WorkbenchPersona | undefined) =>
+  Object.values(offeredItems(catalog, persona)).flat().length;
 
 const summaryText = (documents: LibraryDocument[]) =>
   t('ui.doclib.summary', {

@@ -7,12 +7,14 @@ import { RichText } from '../frame/RichText';
 import type { CatalogRow } from '../page/answers';
 import { useHub } from '../page/HubPage';
 import { payloadAtom } from '../page/state';
+import { offeredItems } from './offeredItems';
 import type { CatalogSync } from './useCatalogSync';
 
 /** Profiles, documents, skills and tools: what is installed, and what can be had. */
 export function ServerCatalog({ sync }: { sync: CatalogSync }) {
   const { parameters } = useHub();
   const catalog = useAtomValue(payloadAtom)?.catalog;
+  const offered = catalog && offeredItems(catalog, parameters.persona);
   const isDesktop = parameters.persona === 'kest-desktop';
   return (
     <section id="docPanelServer" className="server-catalog" aria-label={t('ui.doclib.tab.server')}>
@@ -41,7 +43,7 @@ export function ServerCatalog({ sync }: { sync: CatalogSync }) {
             id="btnUpdateAllSkills"
             size="small"
             disabled={sync.isBusy}
-            onClick={() => void sync.download('skills_and_tools', 'all', () => t('ui.4c9767810f02'))}
+            onClick={() => void sync.download('skills_and_tools')}
           >
             {t('ui.7f73ae83a645')}
           </Button>
@@ -56,7 +58,7 @@ export function ServerCatalog({ sync }: { sync: CatalogSync }) {
       <section id="dlProfilesSection" hidden={isDesktop}>
         <h4>{t('ui.d1413500df9f')}</h4>
         <ul id="dlProfilesBox">
-          {catalog?.hardware_profiles.map((row) => (
+          {offered?.hardware_profiles.map((row) => (
             <ItemRow key={row.id} row={row} state={<InstalledTag row={row} />}>
               <DownloadButton type="hardware_profiles" row={row} sync={sync} />
             </ItemRow>
@@ -65,11 +67,11 @@ export function ServerCatalog({ sync }: { sync: CatalogSync }) {
       </section>
       <section>
         <h4>{t('ui.5c5b5d005180')}</h4>
-        {catalog?.documentation_library.length === 0 && (
+        {offered?.documentation_library.length === 0 && (
           <p className="hub-note">{t('ui.doclib.server.noDocs')}</p>
         )}
         <ul id="dlDocsBox">
-          {catalog?.documentation_library.map((row) => (
+          {offered?.documentation_library.map((row) => (
             <ItemRow key={idOf(row)} row={row} state={<InstalledTag row={row} />}>
               <DownloadButton type="documentation_library" row={row} sync={sync} />
             </ItemRow>
@@ -79,7 +81,7 @@ export function ServerCatalog({ sync }: { sync: CatalogSync }) {
       <section>
         <h4>{t('ui.47fa1ac7c9c1')}</h4>
         <ul id="dlSkillsToolsBox">
-          {catalog?.skills_and_tools.map((row) => (
+          {offered?.skills_and_tools.map((row) => (
             <ItemRow key={idOf(row)} row={row} state={<SkillState row={row} />}>
               <DownloadButton type="skills_and_tools" row={row} sync={sync} />
             </ItemRow>
@@ -129,21 +131,21 @@ function SkillState({ row }: { row: CatalogRow }) {
 }
 
 function DownloadButton({ type, row, sync }: { type: string; row: CatalogRow; sync: CatalogSync }) {
-  const name = row.name ?? row.title ?? idOf(row);
-  const success = (version: string, digest: string) =>
-    type === 'documentation_library'
-      ? t('ui.aeb8383fa6f6', { p0: name, p1: version, p2: digest })
-      : t('ui.c1ee977a7249', { name, version: version || versionOf(row) });
+  const item = { id: idOf(row), name: row.name ?? row.title ?? idOf(row), version: versionOf(row) };
   return (
     <Button
       size="small"
       icon={<Download />}
       disabled={sync.isBusy}
-      onClick={() => void sync.download(type, idOf(row), success)}
+      onClick={() => void sync.download(type, item)}
     >
-      {row.installed
-        ? t('ui.fb3d1690f323', { p1: versionOf(row) })
-        : t('ui.66df2419ba10', { p1: versionOf(row) })}
+      {downloadLabel(type, row)}
     </Button>
   );
+}
+
+function downloadLabel(type: string, row: CatalogRow): string {
+  const version = versionOf(row);
+  if (type === 'skills_and_tools') return t('ui.a99e28d9c0ad', { version });
+  return row.installed ? t('ui.fb3d1690f323', { p1: version }) : t('ui.66df2419ba10', { p1: version });
 }

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { t } from '../../../shared/language';
 import type { JsonObject } from '../../../shared/settings/records';
+import type { Downloaded } from '../page/answers';
 import type { Route } from '../page/backend';
 import { useHub } from '../page/HubPage';
 
@@ -12,7 +13,14 @@ export interface CatalogSync {
   result: { ok: boolean; text: string } | undefined;
   /** Asks the resource server what it offers now. */
   run(): Promise<void>;
-  download(type: string, id: string, success: (version: string, digest: string) => string): Promise<void>;
+  /** Without an item, all skills and tools are meant. */
+  download(type: string, item?: CatalogItem): Promise<void>;
+}
+
+export interface CatalogItem {
+  id: string;
+  name: string;
+  version: string;
 }
 
 export function useCatalogSync(): CatalogSync {
@@ -41,8 +49,8 @@ export function useCatalogSync(): CatalogSync {
       setResult(answer.ok ? { ok: true, text } : { ok: false, text: answer.error });
       if (answer.ok) setSyncedAt(answer.catalog.last_checked);
     },
-    async download(type, id, success) {
-      const answer = await ask('POST /api/downloads', { type, id });
+    async download(type, item) {
+      const answer = await ask('POST /api/downloads', { type, id: item?.id ?? 'all' });
       if (!answer.ok) {
         setResult({ ok: false, text: t('ui.674939215982', { error: answer.error }) });
         return;
@@ -52,8 +60,24 @@ export function useCatalogSync(): CatalogSync {
         setResult({ ok: false, text: t('ui.207c601bcd32', { projects }) });
         return;
       }
-      const { version = '', sha256 = '' } = answer.downloaded_doc ?? answer.downloaded_skill ?? {};
-      setResult({ ok: true, text: success(version, sha256.slice(0, 12)) });
+      setResult({ ok: true, text: successText(answer, item) });
     },
   };
 }
+
+function successText(answer: Downloaded, item: CatalogItem | undefined): string {
+  const { downloaded_profile: profile, downloaded_doc: document, downloaded_skill: skill } = answer;
+  const name = item?.name ?? '';
+  if (document) {
+    const { version, sha256 } = document;
+    return t('ui.aeb8383fa6f6', { p0: name, p1: version, p2: shortDigest(sha256) });
+  }
+  if (skill?.sha256_verified) {
+    const { id, version, sha256 } = skill;
+    return t('ui.726fe3e0b414', { id, version, sha: shortDigest(sha256) });
+  }
+  if (skill || profile) return t('ui.c1ee977a7249', { name, version: skill?.version ?? item?.version ?? '' });
+  return t('ui.4c9767810f02');
+}
+
+const shortDigest = (sha256: string) => sha256.slice(0, 12);

@@ -27,11 +27,7 @@ export interface Answers extends BoardAnswers, LibraryAnswers {
   };
   'POST /api/settings': ProjectsPayload;
   'POST /api/license/sync-catalog': ProjectsPayload;
-  'POST /api/downloads': ProjectsPayload &
-    Partial<Record<'downloaded_doc' | 'downloaded_skill', Download>> & {
-      /** What has been installed did not reach these. */
-      failed_projects?: { id: string; error: string }[];
-    };
+  'POST /api/downloads': ProjectsPayload & Downloaded;
 }
 
 export interface ProjectsPayload extends Omit<EnrichedProjectsPayload, 'ok' | 'catalog'> {
@@ -66,11 +62,24 @@ export interface CatalogRow {
   latest_version?: string;
   installed_version?: string;
   installed: boolean;
+  /** The only board that it is for. */
+  board_id?: string | null;
+  /** "arm" for what boards of any kind need. */
+  platform?: string;
+}
+
+/** Without any item, all projects got what was here already. */
+export interface Downloaded {
+  downloaded_profile?: string;
+  downloaded_doc?: Download;
+  downloaded_skill?: Download & { id: string; sha256_verified: boolean };
+  /** What has been installed did not reach these. */
+  failed_projects?: { id: string; error: string }[];
 }
 
 interface Download {
-  version?: string;
-  sha256?: string;
+  version: string;
+  sha256: string;
 }
 
 export interface Connection {

@@ -15,7 +15,8 @@ export function LoadModulesDialog({ project }: { project: EnrichedProject }) {
   const hub = useHub();
   const catalog = useAtomValue(payloadAtom)?.catalog;
   const modules = catalog ? modulesOf(catalog, project.target_profile) : {};
-  const [chosen, setChosen] = useState(project.modules ?? []);
+  const loaded = project.modules ?? [];
+  const [chosen, setChosen] = useState(loaded);
   const [withDocuments, setWithDocuments] = useState(!project.skip_docs);
   const [withSkills, setWithSkills] = useState(!project.skip_skill);
   const { isBusy, error, submit } = useSubmit();
@@ -37,7 +38,13 @@ export function LoadModulesDialog({ project }: { project: EnrichedProject }) {
       }
     >
       <div className="ui-form">
-        <ModuleChoices id="loadModules" modules={modules} chosen={chosen} onChange={setChosen} />
+        <ModuleChoices
+          id="loadModules"
+          modules={modules}
+          chosen={chosen}
+          fixed={loaded}
+          onChange={setChosen}
+        />
         <TickBox id="loadModuleDocs" checked={withDocuments} onChange={setWithDocuments}>
           {t('ui.4477fe706f11')}
         </TickBox>

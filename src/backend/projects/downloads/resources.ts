@@ -1,3 +1,4 @@
+import type { UiText } from '../../../shared/language/authoredText';
 import type { JsonObject } from '../../../shared/settings/records';
 
 export type ResourceCategory = 'boards' | 'docs' | 'skills';
@@ -10,7 +11,7 @@ export type StoredSkill =
   { ok: true; saved_to: string; skill_name: string; file_count: number } | { ok: false; error?: string };
 
 export type StoredDocument =
-  { ok: true; stored_at: string } | { ok: false; status?: number; error_code?: string; error?: string };
+  { ok: true; stored_at: string } | { ok: false; status?: number; error_code?: string; error?: UiText };
 
 /** What the downloads need of the catalogs: a server, or a folder in its place, and the stores on disk. */
 export interface Resources {

@@ -1,3 +1,4 @@
+import { uiMessage } from '../../../shared/language/authoredText';
 import type { JsonObject } from '../../../shared/settings/records';
 import { refuse } from '../../refusal';
 import { trimmed } from '../../requestValues';
@@ -17,7 +18,7 @@ export async function sync_studio_remote_catalog(body: JsonObject, { resources, 
   const named = trimmed(body.server_url);
   const server = resources.serverOf(named || settings.download_server_url);
   if (!server) {
-    refuse('No live resource server URL is configured.', { status: 400, error_code: 'missing_server_url' });
+    refuse(uiMessage('ui.30ad60d97642'), { status: 400, error_code: 'missing_server_url' });
   }
 
   const fetched = await resources.fetchCatalog(server);
