@@ -56,7 +56,7 @@ function heard<T extends HubNotice['type']>(type: T): Promise<Extract<HubNotice,
 test('the page reports its address as it was loaded and speaks the language of the window', async () => {
   const address = await openWindow({ view: 'setup' }, traditionalChinese);
   expect((await heard('torvane:hub-ready'))[0]?.href).toBe(address);
-  expect(await frame().getByRole('tab', { selected: true }).innerText()).toContain('接線與復原');
+  await eventually(() => frame().getByRole('tab', { selected: true }).innerText()).toContain('接線與復原');
 });
 
 test('a window opens a dialog, follows it, and fills in only the folder that was asked for last', async () => {
