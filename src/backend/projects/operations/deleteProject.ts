@@ -27,6 +27,8 @@ export async function delete_studio_project(body: JsonObject, services: DeleteSe
   const state = await load_studio_state();
   const project = findProject(state, id);
   const filesDeleted = body.delete_files === true && (await deleteFolder(project, state, services));
+  // Off the list, nobody could end it any more.
+  await services.debug.endProgram(project.path);
   await changeStudioState((fresh) => {
     fresh.projects = fresh.projects.filter((other) => other.id !== id);
   });
