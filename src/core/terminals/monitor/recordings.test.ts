@@ -33,7 +33,14 @@ function expectOneAlertEach({ events }: Recording, seen: readonly SeenStatus[]):
 }
 
 /** Turns that begin, end or ask without any event. */
-const SILENT = ['claude-queue', 'claude-command', 'claude-command-escape', 'claude-auto-mode', 'claude-plan'];
+const SILENT = [
+  'claude-queue',
+  'claude-command',
+  'claude-command-escape',
+  'claude-draft-escape',
+  'claude-auto-mode',
+  'claude-plan',
+];
 
 test.each(SILENT)('%s: reads from the screen what the tool does not report', async (name) => {
   const recording = readRecording(join(FIXTURES, `${name}.cast.gz`));

@@ -70,6 +70,10 @@ function isOptionMenu(tail: readonly string[]): boolean {
 export const CLAUDE_SPINNER = /^[·✢✳✶∗✻✽*⠋⠙⠹⠸⠼⠴⠦⠧⠇⠏]\s+\p{Lu}[^…]{0,80}…/u;
 const CLAUDE_BACKGROUND_AGENTS = /^[·✢✳✶∗✻✽*]\s+Waiting for \d+ background agents?\b/u;
 export const CLAUDE_TURN_SUMMARY = /^[·✢✳✶∗✻✽*]\s+\p{Lu}\S*\s+for\s+\d+[smh]/u;
+/** What stands at the end of a turn that the user or an error has stopped. */
+const CLAUDE_TURN_STOPPED = /^[∷⎿]\s+(?:Interrupted · |API Error: )/u;
+/** A prompt, or what the agent says or does. */
+const CLAUDE_ENTRY = /^[❯!●]\s/u;
 const CLAUDE_IDLE_FOOTER_RE =
   /shift\+tab to cycle|\? for shortcuts|auto mode on|accept edits|plan mode|bypass permissions/i;
 const INTERRUPT_HINT_RE = /esc to interrupt/i;
@@ -81,11 +85,14 @@ function claudeScreenState(lines: readonly string[]): ScreenState | undefined {
   const frame = claudeInputFrame(lines);
   if (!frame) return DIALOG_FOOTER_RE.test(lines.at(-1) ?? '') ? 'needs_attention' : undefined;
   if (INTERRUPT_HINT_RE.test(frame.footer)) return 'running';
-  const lastSummary = frame.above.findLastIndex((line) => CLAUDE_TURN_SUMMARY.test(line));
+  const isTurnEnd = (line: string) => CLAUDE_TURN_SUMMARY.test(line) || CLAUDE_TURN_STOPPED.test(line);
   const isAtWork = (line: string) => CLAUDE_SPINNER.test(line) || CLAUDE_BACKGROUND_AGENTS.test(line);
-  if (frame.above.slice(lastSummary + 1).some(isAtWork)) return 'running';
+  const lastEnd = frame.above.findLastIndex(isTurnEnd);
+  const since = frame.above.slice(lastEnd + 1);
+  if (since.some(isAtWork)) return 'running';
+  const isOver = lastEnd >= 0 && !since.some((line) => CLAUDE_ENTRY.test(line));
   const isIdle = CLAUDE_IDLE_FOOTER_RE.test(frame.footer) && !hidesHints(frame);
-  return isIdle ? 'waiting_input' : undefined;
+  return isOver || isIdle ? 'waiting_input' : undefined;
 }
 
 /** While a draft stands, the footer leaves out both "? for shortcuts" and "esc to interrupt". */
@@ -93,10 +100,8 @@ function hidesHints({ input, footer }: ClaudeFrame): boolean {
   return !IDLE_COMPOSER_RE.test(input) && !footer.includes('? for shortcuts');
 }
 
-/** Whether a half-typed prompt keeps Claude Code from showing what it does. */
-export function hidesClaudeState(rows: readonly string[]): boolean {
-  const frame = claudeInputFrame(contentLines(rows));
-  return frame !== undefined && hidesHints(frame);
+export function showsClaudeInput(rows: readonly string[]): boolean {
+  return claudeInputFrame(contentLines(rows)) !== undefined;
 }
 
 /** A dialog takes the place of the input box and says below how to leave it. */

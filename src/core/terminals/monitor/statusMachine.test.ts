@@ -44,6 +44,9 @@ const CASES: [string, AgentType, Step[], string[]][] = [
   ['an unknown word', 'codex', [reports('idle'), 9, reports('resting'), 200], ['unknown']],
   ['a report without a word on the state', 'codex', [reports('done'), 9, reports('clear'), 200], []],
 
+  ['a warning before the tool is ready', 'codex', [prints('WARNING: no ripgrep'), 3000], []],
+  ['a question before the tool is ready', 'agy', [prints('Which theme?'), 3000], ['unknown']],
+
   ['a question', 'claude', [prints(MENU), 200], ['waiting_permission!']],
   ['a question that flickers', 'claude', [prints(MENU), 200, prints(CLEAR), 300, prints(MENU), 400], []],
   ['a tool event during a question', 'claude', [prints(MENU), 200, posts('PreToolUse'), 200], []],

@@ -16,20 +16,19 @@ import { detectPermissionPrompt, type PermissionPrompt } from './screenPrompts';
 import {
   agentScreenState,
   hasInteractiveProfile,
-  hidesClaudeState,
-  isBlank,
   looksLikeDialog,
+  showsClaudeInput,
   tailSignature,
 } from './screenState';
 import { decideStatus, reportedStatus } from './statusDecision';
-import { typedInput } from './userInput';
+import { holdsCommand, typedInput } from './userInput';
 
 const PERMISSION_HOOK_DELEGATE_MS = 250;
 const SESSION_END_MS = 250;
 /** The exit marker follows the event and knows the exit code. */
 const SESSION_END_BEFORE_MARKER_MS = 1500;
 /** How long a tool may take from its start, or from a question at its start, until it is ready. */
-const START_UP_MS = 5000;
+const START_UP_MS = 15_000;
 
 const NORMAL_EXIT_CODES: readonly (number | undefined)[] = [undefined, 0, 130, 143];
 
@@ -329,7 +328,8 @@ export class StatusMachine implements ProgramStatus {
   noteUserInput(data: string): void {
     const typed = this.isActive ? typedInput(data) : '';
     if (typed === '') return;
-    if (this.isOneOf('waiting_permission', 'needs_attention')) this.schedule.noteSignal();
+    if (this.isOneOf('waiting_permission', 'needs_attention') || holdsCommand(typed))
+      this.schedule.noteSignal();
     if (this.status === 'waiting_permission') {
       this.prompts.markTypedInto(Date.now());
       this.schedule.evaluateAfterPause();
@@ -340,7 +340,10 @@ export class StatusMachine implements ProgramStatus {
 
   // What the screen says
 
-  /** An early evaluation leaves an answered prompt alone that the tool has not taken off the screen yet. */
+  /**
+   * An early evaluation leaves an answered prompt alone that the tool has not taken off the screen yet, and says
+   * nothing of a screen that may be half drawn.
+   */
   private evaluate(isEarly = false): void {
     if (!this.isActive) return;
     const rows = this.readScreen();
@@ -350,7 +353,7 @@ export class StatusMachine implements ProgramStatus {
     } else if (this.status === 'waiting_permission' && !this.prompts.noteMissing(Date.now())) {
       this.schedule.evaluateAfterPause();
     } else if (!this.isPlain) {
-      this.evaluateAgent(rows);
+      this.evaluateAgent(rows, isEarly);
     } else if (this.status === 'waiting_permission' || this.isFlaggedDialogGone(rows)) {
       this.plainProgram.noteDialogGone();
     }
@@ -366,7 +369,7 @@ export class StatusMachine implements ProgramStatus {
     this.announce({ status: 'waiting_permission', reason, snippet: question, promptId }, isNew);
   }
 
-  private evaluateAgent(rows: string[]): void {
+  private evaluateAgent(rows: string[], isEarly: boolean): void {
     const { agentType, lifecycle } = this;
     const screenState = agentScreenState(agentType, rows);
     const isDialogGone = tailSignature(rows) !== this.attentionSignature;
@@ -380,16 +383,17 @@ export class StatusMachine implements ProgramStatus {
       if (isIdle(this.status)) this.idleLine ??= this.findIdleLine(rows);
     } else if (this.isStartingUp(rows)) {
       this.setStatus('starting', 'Agent is starting');
-    } else if (!this.isStatusHeld(rows)) {
+    } else if (!isEarly && !this.isStatusHeld(rows)) {
       this.setStatus('unknown', 'Waiting for recognizable terminal controls');
       this.askAdvisor(rows);
     }
   }
 
-  /** Nothing is drawn yet, or only the input box of a tool that may not take a prompt so early. */
+  /** Nothing is asked yet, and the input box may stand there before the tool takes a prompt. */
   private isStartingUp(rows: string[]): boolean {
-    const showsNothing = isBlank(rows) || extractBottomComposerLine(rows) !== undefined;
-    if (this.wasReady || this.status === 'unknown' || !showsNothing) return false;
+    const showsInput = extractBottomComposerLine(rows) !== undefined || this.hidesState(rows);
+    const mayAsk = looksLikeDialog(rows) && !showsInput;
+    if (this.wasReady || this.status === 'unknown' || mayAsk) return false;
     if (this.status !== 'starting') return true;
     const timeLeft = this.statusSince + START_UP_MS - Date.now();
     if (timeLeft > 0) this.startUp.start(timeLeft, () => this.evaluate());
@@ -402,9 +406,12 @@ export class StatusMachine implements ProgramStatus {
     if (this.status === 'needs_attention') return tailSignature(rows) === this.attentionSignature;
     const isKnown = this.status === 'running' || (isIdle(this.status) && this.lifecycle.reportsActive);
     if (isKnown && (this.lifecycle.hasCleared || !looksLikeDialog(rows))) return true;
-    return (
-      this.wasReady && this.status !== 'unknown' && this.agentType === 'claude' && hidesClaudeState(rows)
-    );
+    return this.wasReady && this.status !== 'unknown' && this.hidesState(rows);
+  }
+
+  /** Claude Code's input box does not always say what the agent does: not at first, and not while a draft stands. */
+  private hidesState(rows: string[]): boolean {
+    return this.agentType === 'claude' && showsClaudeInput(rows);
   }
 
   private isFlaggedDialogGone(rows: string[]): boolean {

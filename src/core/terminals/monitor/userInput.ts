@@ -4,7 +4,8 @@ const ANSWERS_AND_NAVIGATION = new RegExp(
     '\\x1b\\[M[\\s\\S]{3}', // X10 mouse report
     '\\x1b\\[[IO]', // focus in and out
     '\\x1b\\][^\\x07\\x1b]*(?:\\x07|\\x1b\\\\)', // OSC answer
-    '\\x1b\\[\\??[>\\d;]*[Rcny]', // cursor position, device attributes, modes
+    '\\x1bP[^\\x1b]*\\x1b\\\\', // settings and capabilities
+    '\\x1b\\[\\??[>\\d;$]*[Rcny]', // cursor position, device attributes, modes
     '\\x1b\\[\\?[\\d;]*u', // keyboard flags; without "?" it is a key press of the kitty protocol
     '\\x1b\\[\\d*(?:;\\d+)?[ABCDHF~]', // arrows, home, end, pages
     '\\x1bO[ABCDHF]',
@@ -21,4 +22,9 @@ export function typedInput(data: string): string {
 /** Whether the input submits a line: Enter as a character, or as a key press of the kitty protocol. */
 export function submitsLine(typed: string): boolean {
   return /[\r\n]|\x1b\[13(?:;[\d:]*)?u/.test(typed);
+}
+
+/** Whether there is more than text in the input: Enter, Escape or Ctrl+C may begin or end a turn. */
+export function holdsCommand(typed: string): boolean {
+  return /[\x00-\x1f]/.test(typed);
 }
