@@ -1,13 +1,13 @@
 import { isHostExecutionTarget } from '../shared/projects/projectTarget';
 import type { FrameActions } from './frame/actions';
 import { dockStateAtom } from './frame/docks/dockCells';
-import { togglePanel } from './frame/docks/dockLayout';
+import { handleToggleCodingPanel } from './frame/docks/dockLayout';
 import { hubSettingsProjectIdAtom } from './hub/HubLink';
 import { workbenchViewAtom } from './state/cells';
 import { newSessionAtom } from './state/newSession';
 import { localSettingsProjectAtom } from './state/projectChanges';
 import { activeProjectAtom, activeTargetIdsAtom, projectsAtom } from './state/projects';
-import { saveWorkbenchList } from './state/settings';
+import { persistWorkbenchArraySetting } from './state/settings';
 import { sendCommandToActiveTerminal } from './state/typing';
 import type { Workbench } from './workbench';
 
@@ -16,16 +16,16 @@ export function frameActions(workbench: Workbench): FrameActions {
   const { window, store, hub, sessions, keymap, quickActions } = workbench;
   const { core } = window;
   return {
-    openProjectHub: (addProject) => {
+    onOpenProjectHub: (addProject) => {
       const isThere = store.get(workbenchViewAtom) === 'projects-hub' && !store.get(hubSettingsProjectIdAtom);
       if (addProject) hub.open('add-project');
       else if (!isThere) hub.open();
     },
-    openWorkspace: () => store.set(workbenchViewAtom, 'coding-area'),
-    openBoardDoctor: () => hub.switchView('board-doctor'),
-    openPersonaWindow: (other) => void core.openPersonaWindow(other).catch(() => {}),
+    onOpenWorkspace: () => store.set(workbenchViewAtom, 'coding-area'),
+    onOpenBoardDoctor: () => hub.switchView('board-doctor'),
+    onOpenPersonaWindow: (other) => void core.openPersonaWindow(other).catch(() => {}),
 
-    selectProjectContext: (projectId, targetId) => selectProject(workbench, projectId, targetId),
+    onSelectProjectContext: (projectId, targetId) => selectProject(workbench, projectId, targetId),
     selectProjectGroup: (projectId) => sessions.openGroup(projectId),
     openProjectSettings: (project) => {
       // The hub page edits files of the project, so it needs a folder of the user's own.
@@ -34,24 +34,25 @@ export function frameActions(workbench: Workbench): FrameActions {
     },
 
     openNewSession: (agentType, projectId) => store.set(newSessionAtom, { agentType, projectId }),
-    selectSession: (sessionId) => sessions.select(sessionId),
+    handleSelectSession: (sessionId) => sessions.select(sessionId),
     openSession: (sessionId) => {
       sessions.select(sessionId);
       sessions.focus(sessionId);
     },
-    toggleSplit: (sessionId) => sessions.toggleSplit(sessionId),
-    renameSession: (sessionId, title) => sessions.rename(sessionId, title),
-    closeSession: (sessionId) => void sessions.close(sessionId),
+    handleToggleSplitVisibility: (sessionId) => sessions.toggleSplit(sessionId),
+    handleRenameSession: (sessionId, title) => sessions.rename(sessionId, title),
+    handleCloseSession: (sessionId) => void sessions.close(sessionId),
     answerPermission: (sessionId, decision) => workbench.statusEvents.answerPermission(sessionId, decision),
-    changeLayout: (mode) => sessions.changeLayout(mode),
-    typeCommand: (command) => sendCommandToActiveTerminal(window, sessions, command),
+    handleChangeLayoutMode: (mode) => sessions.changeLayout(mode),
+    handleSendCommandToActiveTerminal: (command) => sendCommandToActiveTerminal(window, sessions, command),
     restoreWorkspace: () => void workbench.restore(),
 
-    togglePanel: (panel) => store.set(dockStateAtom, (state, allowed) => togglePanel(state, allowed, panel)),
+    handleToggleCodingPanel: (panel) =>
+      store.set(dockStateAtom, (state, allowed) => handleToggleCodingPanel(state, allowed, panel)),
     quickActionTypes: quickActions.types,
-    runQuickAction: (action) => void quickActions.run(action),
+    handleExecuteQuickAction: (action) => void quickActions.run(action),
     editQuickActions: () => void workbench.quickActionsEditing.edit(),
-    saveWorkbenchList: (key, items) => void saveWorkbenchList(window, key, items),
+    persistWorkbenchArraySetting: (key, items) => void persistWorkbenchArraySetting(window, key, items),
     getShortcutLabel: keymap.labelOf,
   };
 }

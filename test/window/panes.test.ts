@@ -63,7 +63,7 @@ test('a name is changed in its place, and a field in use keeps the keyboard', as
   await page.waitForTimeout(150);
   await page.keyboard.type(' offsets ');
   await page.keyboard.press('Enter');
-  expect(await asked()).toEqual(['renameSession pane-1 offsets']);
+  expect(await asked()).toEqual(['handleRenameSession pane-1 offsets']);
 });
 
 test('addresses in the output open in the browser, and words say where they lead', async () => {

@@ -1,6 +1,6 @@
 import { isSidebarCollapsedAtom, renamingSessionIdAtom } from '../frame/cells';
 import { dockPanelsAtom, dockStateAtom } from '../frame/docks/dockCells';
-import { togglePanel, toggleZone } from '../frame/docks/dockLayout';
+import { handleToggleCodingPanel, toggleZone } from '../frame/docks/dockLayout';
 import type { HubLink } from '../hub/HubLink';
 import { layoutModeAtom, sessionsAtom } from '../state/cells';
 import type { WindowContext } from '../state/context';
@@ -50,9 +50,9 @@ export function windowCommands(window: WindowContext, hub: HubLink, sessions: Se
     'workbench.action.toggleAuxiliaryBar': () =>
       store.set(dockStateAtom, (state) => toggleZone(state, 'right')),
     'workbench.action.debug.start': () =>
-      store.set(dockStateAtom, (state, allowed) => togglePanel(state, allowed, 'deploy')),
+      store.set(dockStateAtom, (state, allowed) => handleToggleCodingPanel(state, allowed, 'deploy')),
     'workbench.action.output.toggleOutput': () =>
-      store.set(dockStateAtom, (state, allowed) => togglePanel(state, allowed, 'output')),
+      store.set(dockStateAtom, (state, allowed) => handleToggleCodingPanel(state, allowed, 'output')),
   };
 
   return {

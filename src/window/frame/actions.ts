@@ -11,54 +11,54 @@ import type { DockTab, LayoutMode } from '../../shared/workspace';
  */
 export interface FrameActions {
   // Views
-  openProjectHub(addProject?: boolean): void;
-  openWorkspace(): void;
-  openDashboard?(): void;
-  openBoardDoctor?(): void;
-  openSettings?(category?: string): void;
+  onOpenProjectHub(addProject?: boolean): void;
+  onOpenWorkspace(): void;
+  onOpenDashboard?(): void;
+  onOpenBoardDoctor?(): void;
+  onOpenSettings?(category?: string): void;
 
   // The window itself
-  openPersonaWindow(persona: WorkbenchPersona): void;
-  openAbout?(): void;
-  openSetup?(): void;
-  openGuideTours?(): void;
-  toggleGuidePanel?(): void;
+  onOpenPersonaWindow(persona: WorkbenchPersona): void;
+  onOpenAbout?(): void;
+  onOpenSetup?(): void;
+  onOpenGuideTours?(): void;
+  onToggleGuidePanel?(): void;
   /** Explains a region of the window, or stops explaining it. */
-  openPanelOverview?(panelId: string): void;
+  handleOpenPanelOverview?(panelId: string): void;
 
   // Projects
-  selectProjectContext(projectId: string, targetId?: string): void;
+  onSelectProjectContext(projectId: string, targetId?: string): void;
   /** A press on a project's name in the sidebar. */
   selectProjectGroup(projectId: string): void;
   openProjectSettings(project: EnrichedProject): void;
 
   // Terminals
   openNewSession(agentType?: AgentType, projectId?: string): void;
-  selectSession(sessionId: string): void;
+  handleSelectSession(sessionId: string): void;
   /** Selects it and gives its terminal the keyboard. */
   openSession(sessionId: string): void;
-  toggleSplit(sessionId: string): void;
-  renameSession(sessionId: string, title: string): void;
-  closeSession(sessionId: string): void;
+  handleToggleSplitVisibility(sessionId: string): void;
+  handleRenameSession(sessionId: string, title: string): void;
+  handleCloseSession(sessionId: string): void;
   openAgentResult?(sessionId: string, mode: 'handover' | 'copy' | 'summary'): void;
   /** Answers the question that a terminal shows now; false when it was another one meanwhile. */
   answerPermission(sessionId: string, decision: PermissionDecision): Promise<boolean>;
-  changeLayout(mode: LayoutMode): void;
+  handleChangeLayoutMode(mode: LayoutMode): void;
   /** Types a command for the user, who presses Enter. */
-  typeCommand(command: string): void;
+  handleSendCommandToActiveTerminal(command: string): void;
 
   /** Reads the saved terminals again after it failed. */
   restoreWorkspace(): void;
 
   // Docks and quick actions
-  togglePanel(panel: 'terminals' | DockTab): void;
+  handleToggleCodingPanel(panel: 'terminals' | DockTab): void;
   /** The kinds of quick actions that this window can run. */
   quickActionTypes: ReadonlySet<QuickActionType>;
-  runQuickAction(action: QuickAction): void;
+  handleExecuteQuickAction(action: QuickAction): void;
   editQuickActions(): void;
 
   /** Stores a list of the workbench's settings. */
-  saveWorkbenchList(key: 'status_bar_items' | 'terminal_card_items', items: string[]): void;
+  persistWorkbenchArraySetting(key: 'status_bar_items' | 'terminal_card_items', items: string[]): void;
   /** Opens the goals of the Autopilot, at one run when it is named. */
   openAutopilot?(goalRunId?: string): void;
   /** The keys of a command as people read them; empty when it has none. */

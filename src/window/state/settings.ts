@@ -43,7 +43,7 @@ export async function refreshSettings(window: WindowContext): Promise<void> {
 }
 
 /** Shows a changed list of the workbench at once; what the core stores of it takes its place. */
-export async function saveWorkbenchList(
+export async function persistWorkbenchArraySetting(
   { core, store }: WindowContext,
   key: 'status_bar_items' | 'terminal_card_items',
   items: string[],

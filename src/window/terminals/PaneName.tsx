@@ -8,7 +8,7 @@ import { RenameField } from '../frame/sidebar/RenameField';
 
 /** The session's name; a double press changes it. */
 export function PaneName({ session: { id, title } }: { session: WorkspaceSession }) {
-  const { renameSession } = useFrameActions();
+  const { handleRenameSession } = useFrameActions();
   const [isRenaming, setRenaming] = useState(false);
   if (isRenaming) {
     return (
@@ -16,7 +16,7 @@ export function PaneName({ session: { id, title } }: { session: WorkspaceSession
       <div className="pane-name pane-name--renaming" onMouseDown={(event) => event.stopPropagation()}>
         <RenameField
           title={title}
-          onCommit={(name) => renameSession(id, name)}
+          onCommit={(name) => handleRenameSession(id, name)}
           onClose={() => setRenaming(false)}
         />
       </div>

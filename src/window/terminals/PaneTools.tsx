@@ -21,7 +21,7 @@ interface Tool {
 /** What can be done with the terminal. A pane without room for it all folds it into one menu. */
 export function PaneTools({ session, onSearch }: PaneToolsProps) {
   const { id, agentType } = session;
-  const { closeSession } = useFrameActions();
+  const { handleCloseSession } = useFrameActions();
   const { sessions } = useTerminalServices();
   const profile = agentProfileOf(agentType);
   const tools: Tool[] = [
@@ -40,7 +40,7 @@ export function PaneTools({ session, onSearch }: PaneToolsProps) {
       run: () => void sessions.restart(id, true),
     });
   }
-  tools.push({ label: t('ui.613488436c92'), icon: <Trash2 />, run: () => closeSession(id) });
+  tools.push({ label: t('ui.613488436c92'), icon: <Trash2 />, run: () => handleCloseSession(id) });
   return (
     <div className="pane-tools">
       {tools.map(({ label, icon, run }) => (

@@ -15,7 +15,7 @@ const terminalThemeAtom = atom((get) => resolveTerminalTheme(sectionOf(get(setti
 
 /** One terminal with its header. The terminal itself lives on when the pane goes. */
 export const TerminalPane: TerminalPaneSlot = ({ session, isActive, isVisible, isShown }) => {
-  const { selectSession } = useFrameActions();
+  const { handleSelectSession } = useFrameActions();
   const goal = useAtomValue(sessionGoalsAtom).get(session.id);
   const { appearance, palette } = useAtomValue(terminalThemeAtom);
   const viewport = useRef<HTMLDivElement>(null);
@@ -34,7 +34,7 @@ export const TerminalPane: TerminalPaneSlot = ({ session, isActive, isVisible, i
       data-goal-tag={goal?.tag}
       data-goal-color={goal?.colorKey}
       onMouseDown={() => {
-        selectSession(session.id);
+        handleSelectSession(session.id);
         requestAnimationFrame(() => terminal.current && focusUnlessTyping(terminal.current));
       }}
     >

@@ -10,7 +10,7 @@ import './AlertsDrawer.css';
 
 /** What failed, and above it the decisions that wait for the user. */
 export function AlertsDrawer({ decisions }: { decisions?: ReactNode }) {
-  const { openSettings, openSession } = useFrameActions();
+  const { onOpenSettings, openSession } = useFrameActions();
   const [alerts, setAlerts] = useAtom(notificationsAtom);
   const pendingCount = useAtomValue(pendingDecisionCountAtom);
   const setOpen = useSetAtom(isAlertsDrawerOpenAtom);
@@ -18,13 +18,13 @@ export function AlertsDrawer({ decisions }: { decisions?: ReactNode }) {
     <aside id="alerts-drawer" className="alerts-drawer" aria-label={t('ui.f62e9267d196')}>
       <header>
         <h2>{t('ui.5496fb5d6ef3')}</h2>
-        {openSettings && (
+        {onOpenSettings && (
           <IconButton
             label={t('navigation.alertSettings')}
             icon={<Settings />}
             onClick={() => {
               setOpen(false);
-              openSettings('notifications');
+              onOpenSettings('notifications');
             }}
           />
         )}

@@ -3,11 +3,11 @@ import { CANONICAL_DOCK_TABS, DEFAULT_PANEL_PLACEMENT } from '../../state/cells'
 import {
   collapseZone,
   type DockState,
+  handleToggleCodingPanel,
   isDockPanelVisible,
   layOutDocks,
   movePanel,
   openPanel,
-  togglePanel,
   toggleZone,
 } from './dockLayout';
 import { getAllowedDockTabs, getDesktopInspectKind } from './dockTabs';
@@ -54,19 +54,22 @@ test.each([
     { terminals: true, maximized: null },
   ],
 ])('the switch of the terminals when %s', (_, state, after) => {
-  expect(togglePanel(state, all, 'terminals')).toMatchObject(after);
+  expect(handleToggleCodingPanel(state, all, 'terminals')).toMatchObject(after);
 });
 
 test('the switch of a dock tab opens it, then puts it away and leaves something on the stage', () => {
   const alone = { ...bottomOpen, terminals: false };
   expect(isDockPanelVisible(alone, all, 'deploy')).toBe(true);
-  expect(togglePanel(alone, all, 'deploy')).toMatchObject({ open: { bottom: false }, terminals: true });
-  expect(togglePanel(alone, all, 'debug')).toMatchObject({
+  expect(handleToggleCodingPanel(alone, all, 'deploy')).toMatchObject({
+    open: { bottom: false },
+    terminals: true,
+  });
+  expect(handleToggleCodingPanel(alone, all, 'debug')).toMatchObject({
     active: { bottom: 'debug' },
     open: { bottom: true },
   });
   // Behind another view it comes to the front rather than closing unseen.
-  expect(togglePanel({ ...alone, isOnScreen: false }, all, 'deploy')).toMatchObject({
+  expect(handleToggleCodingPanel({ ...alone, isOnScreen: false }, all, 'deploy')).toMatchObject({
     isOnScreen: true,
     open: { bottom: true },
   });

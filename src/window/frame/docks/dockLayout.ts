@@ -87,7 +87,7 @@ export function movePanel(
 }
 
 /** A switch of the status bar: shows a panel, or puts it away when it shows already. */
-export function togglePanel(
+export function handleToggleCodingPanel(
   state: DockState,
   allowed: readonly DockTab[],
   panel: 'terminals' | DockTab,

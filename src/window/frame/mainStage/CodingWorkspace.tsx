@@ -51,17 +51,17 @@ export function CodingWorkspace({ TerminalPane, Dock }: CodingWorkspaceProps) {
 }
 
 function TerminalsPane({ TerminalPane, isVisible }: { TerminalPane: TerminalPaneSlot; isVisible: boolean }) {
-  const { openPanelOverview } = useFrameActions();
+  const { handleOpenPanelOverview } = useFrameActions();
   return (
     <div className="terminals">
       <div className="terminals-header">
         <h2>{t('navigation.terminals')}</h2>
-        {openPanelOverview && (
+        {handleOpenPanelOverview && (
           <IconButton
             label={t('guides.panelBtn.title')}
             icon={<CircleHelp />}
             data-testid="panel-guide-terminals"
-            onClick={() => openPanelOverview('terminals')}
+            onClick={() => handleOpenPanelOverview('terminals')}
           />
         )}
         <LayoutSwitcher />

@@ -7,13 +7,13 @@ import { layoutModeAtom } from '../../state/cells';
 import { useFrameActions } from '../actions';
 
 export function LayoutSwitcher() {
-  const { changeLayout } = useFrameActions();
+  const { handleChangeLayoutMode } = useFrameActions();
   return (
     <SegmentedSwitch
       label={t('navigation.terminalLayout')}
       segments={LAYOUTS}
       value={useAtomValue(layoutModeAtom)}
-      onChange={changeLayout}
+      onChange={handleChangeLayoutMode}
       small
       iconsOnly
       tourTarget="layout-switcher"

@@ -105,7 +105,7 @@ function SessionPane({ id, TerminalPane, isVisible, isShown }: SessionPaneProps)
 }
 
 function NoTerminals() {
-  const { openNewSession, openProjectHub } = useFrameActions();
+  const { openNewSession, onOpenProjectHub } = useFrameActions();
   const project = useAtomValue(activeProjectAtom);
   const isStarting = useAtomValue(isStartingAtom);
   const isLoaded = useAtomValue(isWorkspaceLoadedAtom);
@@ -146,7 +146,7 @@ function NoTerminals() {
             size="large"
             icon={<Plus />}
             tooltip={t('ui.e9cdd8fb94ec')}
-            onClick={() => openProjectHub(true)}
+            onClick={() => onOpenProjectHub(true)}
           >
             {t('ui.3ca8810a363d')}
           </Button>

@@ -36,7 +36,8 @@ import {
 
 /** The user's own buttons for the steps of a project. */
 export function QuickActions() {
-  const { openPanelOverview, editQuickActions, runQuickAction, quickActionTypes } = useFrameActions();
+  const { handleOpenPanelOverview, editQuickActions, handleExecuteQuickAction, quickActionTypes } =
+    useFrameActions();
   const persona = useAtomValue(personaAtom);
   const file = useAtomValue(quickActionsAtom);
   const projectType = inferProjectTypeHelper(useAtomValue(activeProjectAtom), persona);
@@ -56,11 +57,11 @@ export function QuickActions() {
           >
             {showsAll ? t('ui.b5c7aed7cd2a') : projectType.split('-')[0]?.toUpperCase()}
           </button>
-          {openPanelOverview && (
+          {handleOpenPanelOverview && (
             <IconButton
               label={t('guides.panelBtn.title')}
               icon={<CircleHelp />}
-              onClick={() => openPanelOverview('sidebar')}
+              onClick={() => handleOpenPanelOverview('sidebar')}
             />
           )}
           <IconButton
@@ -80,7 +81,7 @@ export function QuickActions() {
               type="button"
               className={classNames('quick-action', action.accent === 'primary' && 'primary')}
               {...tooltip(quickActionDescription(action))}
-              onClick={() => runQuickAction(action)}
+              onClick={() => handleExecuteQuickAction(action)}
             >
               {quickActionIcon(action)}
               <span>{quickActionLabel(action)}</span>

@@ -73,7 +73,7 @@ export const SessionCard = memo(function SessionCard({ session, project, Session
         {renamingId === session.id ? (
           <RenameField
             title={session.title}
-            onCommit={(title) => actions.renameSession(session.id, title)}
+            onCommit={(title) => actions.handleRenameSession(session.id, title)}
             onClose={() => setRenamingId(null)}
           />
         ) : (
@@ -94,7 +94,7 @@ export const SessionCard = memo(function SessionCard({ session, project, Session
           isShell={session.agentType === 'shell'}
           onAction={(action) => {
             if (action === 'rename') setRenamingId(session.id);
-            else if (action === 'terminate') actions.closeSession(session.id);
+            else if (action === 'terminate') actions.handleCloseSession(session.id);
             else actions.openAgentResult?.(session.id, action);
           }}
         />
@@ -127,7 +127,7 @@ export const SessionCard = memo(function SessionCard({ session, project, Session
 });
 
 function SplitButton({ sessionId }: { sessionId: string }) {
-  const { toggleSplit } = useFrameActions();
+  const { handleToggleSplitVisibility } = useFrameActions();
   const isShown = useAtomValue(effectiveVisibleIdsAtom).includes(sessionId);
   if (useAtomValue(layoutModeAtom) === 'tabs') return null;
   return (
@@ -138,7 +138,7 @@ function SplitButton({ sessionId }: { sessionId: string }) {
       aria-pressed={isShown}
       onClick={(event) => {
         event.stopPropagation();
-        toggleSplit(sessionId);
+        handleToggleSplitVisibility(sessionId);
       }}
     />
   );

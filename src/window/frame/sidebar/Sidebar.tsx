@@ -25,7 +25,7 @@ export function Sidebar({ SessionPlace }: { SessionPlace: SessionPlace }) {
 }
 
 function HubButton() {
-  const { openProjectHub } = useFrameActions();
+  const { onOpenProjectHub } = useFrameActions();
   const isCurrent = useAtomValue(workbenchViewAtom) === 'projects-hub';
   return (
     <button
@@ -33,7 +33,7 @@ function HubButton() {
       className={classNames('sidebar-hub', isCurrent && 'active')}
       aria-current={isCurrent ? 'page' : undefined}
       data-tour-target="projects-hub-btn"
-      onClick={() => openProjectHub()}
+      onClick={() => onOpenProjectHub()}
     >
       <FolderGit2 />
       {t('ui.92c0146aa68d')}
@@ -42,7 +42,7 @@ function HubButton() {
 }
 
 function ProjectTree({ SessionPlace }: { SessionPlace: SessionPlace }) {
-  const { openProjectHub } = useFrameActions();
+  const { onOpenProjectHub } = useFrameActions();
   const groups = useAtomValue(projectTerminalGroupsAtom);
   if (useAtomValue(isStartingAtom)) {
     return (
@@ -57,7 +57,7 @@ function ProjectTree({ SessionPlace }: { SessionPlace: SessionPlace }) {
         <div className="sidebar-empty">
           <h3>{t('ui.d30135d3ab1c')}</h3>
           <p>{t('ui.8b5f7fa56c35')}</p>
-          <Button size="small" icon={<Plus />} onClick={() => openProjectHub(true)}>
+          <Button size="small" icon={<Plus />} onClick={() => onOpenProjectHub(true)}>
             {t('ui.3ca8810a363d')}
           </Button>
         </div>

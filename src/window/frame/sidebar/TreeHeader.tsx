@@ -11,7 +11,7 @@ import { toggleItem } from '../optionalItems';
 import { DEFAULT_TERMINAL_CARD_ITEMS, terminalCardItemsAtom } from './cardItems';
 
 export function TreeHeader() {
-  const { openPanelOverview, openNewSession } = useFrameActions();
+  const { handleOpenPanelOverview, openNewSession } = useFrameActions();
   const count = useAtomValue(registeredSessionsAtom).length;
   return (
     <div className="sidebar-heading" data-tour-target="sidebar-projects">
@@ -20,11 +20,11 @@ export function TreeHeader() {
         {count})
       </h2>
       <div className="sidebar-tools">
-        {openPanelOverview && (
+        {handleOpenPanelOverview && (
           <IconButton
             label={t('guides.panelBtn.title')}
             icon={<CircleHelp />}
-            onClick={() => openPanelOverview('sidebar')}
+            onClick={() => handleOpenPanelOverview('sidebar')}
           />
         )}
         <CardMenu />
@@ -41,12 +41,12 @@ export function TreeHeader() {
 
 /** Chooses what the terminal cards tell. */
 function CardMenu() {
-  const { saveWorkbenchList } = useFrameActions();
+  const { persistWorkbenchArraySetting } = useFrameActions();
   const [openMenu, setOpenMenu] = useAtom(openMenuAtom);
   const visible = useAtomValue(terminalCardItemsAtom);
   const anchor = useRef<HTMLButtonElement>(null);
   const isOpen = openMenu === 'terminal-card';
-  const save = (items: readonly string[]) => saveWorkbenchList('terminal_card_items', [...items]);
+  const save = (items: readonly string[]) => persistWorkbenchArraySetting('terminal_card_items', [...items]);
   return (
     <>
       <IconButton

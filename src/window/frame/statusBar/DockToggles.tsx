@@ -22,7 +22,7 @@ const DOCK_NAMES: Record<DockZone, string> = { right: 'Right Dock', bottom: 'Bot
 
 /** Switches for what stands on the coding stage. */
 export function DockToggles() {
-  const { togglePanel } = useFrameActions();
+  const { handleToggleCodingPanel } = useFrameActions();
   const persona = useAtomValue(personaAtom);
   const allowed = useAtomValue(allowedDockTabsAtom);
   const state = useAtomValue(dockStateAtom);
@@ -45,7 +45,7 @@ export function DockToggles() {
       aria-pressed={isOn}
       aria-label={label}
       {...tooltip(title)}
-      onClick={() => togglePanel(panel)}
+      onClick={() => handleToggleCodingPanel(panel)}
     >
       {icon}
       <span className="status-bar-roomy">{label}</span>

@@ -88,10 +88,10 @@ export const Divider = ({ className }: { className?: string }) => (
 );
 
 function Version() {
-  const { openAbout } = useFrameActions();
+  const { onOpenAbout } = useFrameActions();
   const version = useAtomValue(displayVersionAtom);
   return (
-    <Item title={t('ui.b8be258ca00d', { version })} className="status-bar-version" onClick={openAbout}>
+    <Item title={t('ui.b8be258ca00d', { version })} className="status-bar-version" onClick={onOpenAbout}>
       {version}
     </Item>
   );
@@ -142,7 +142,7 @@ function Autopilot() {
 }
 
 function BoardLink() {
-  const { typeCommand, openBoardDoctor } = useFrameActions();
+  const { handleSendCommandToActiveTerminal, onOpenBoardDoctor } = useFrameActions();
   const persona = useAtomValue(personaAtom);
   const isVisible = useAtomValue(visibleStatusBarItemsAtom).has('target_ssh');
   const board = useAtomValue(boardConnectionAtom);
@@ -156,8 +156,8 @@ function BoardLink() {
       <Item
         title={t('navigation.boardConnectionHint', { state, destination })}
         onClick={(event) => {
-          if (event.altKey || event.shiftKey) openBoardDoctor?.();
-          else typeCommand(`ssh ${destination}`);
+          if (event.altKey || event.shiftKey) onOpenBoardDoctor?.();
+          else handleSendCommandToActiveTerminal(`ssh ${destination}`);
         }}
       >
         <span className={`status-bar-dot status-bar-dot--${state.toLowerCase()}`} />
@@ -169,7 +169,7 @@ function BoardLink() {
 }
 
 function Toolchain() {
-  const { openSettings, openProjectSettings, openProjectHub } = useFrameActions();
+  const { onOpenSettings, openProjectSettings, onOpenProjectHub } = useFrameActions();
   const persona = useAtomValue(personaAtom);
   const project = useAtomValue(activeProjectAtom);
   const target = useAtomValue(activeTargetAtom);
@@ -178,8 +178,8 @@ function Toolchain() {
   const runner = useAtomValue(hostRunnerLiveAtom);
   if (!useAtomValue(visibleStatusBarItemsAtom).has('toolchain_abi')) return null;
   const info = describeToolchain({ persona, project, target, platformArch, toolchains });
-  const openStack = () => (project ? openProjectSettings(project) : openProjectHub(true));
-  const openToolchains = openSettings && (() => openSettings('toolchains'));
+  const openStack = () => (project ? openProjectSettings(project) : onOpenProjectHub(true));
+  const openToolchains = onOpenSettings && (() => onOpenSettings('toolchains'));
   return (
     <>
       <Divider className="status-bar-wide" />
@@ -200,7 +200,7 @@ function Toolchain() {
 
 /** Who waits for the user, else where the user works. */
 function ActiveTerminal() {
-  const { openSession, openWorkspace } = useFrameActions();
+  const { openSession, onOpenWorkspace } = useFrameActions();
   const waiting = useAtomValue(attentionSessionsAtom);
   const sessions = useAtomValue(registeredSessionsAtom);
   const activeId = useAtomValue(activeSessionIdAtom);
@@ -227,7 +227,7 @@ function ActiveTerminal() {
           <Item
             title={t('ui.8e88aa8f1c60', { p0: focused.title, p1: focused.cwd })}
             className="status-bar-roomy"
-            onClick={openWorkspace}
+            onClick={onOpenWorkspace}
           >
             <TerminalStatus
               status={focused.lastStatus ?? 'starting'}
@@ -243,11 +243,11 @@ function ActiveTerminal() {
 }
 
 function Model() {
-  const { openSettings, openSetup } = useFrameActions();
+  const { onOpenSettings, onOpenSetup } = useFrameActions();
   const status = useAtomValue(modelStatusAtom);
   const isConfiguring = useAtomValue(workbenchViewAtom) === 'settings';
   const items = useAtomValue(visibleStatusBarItemsAtom);
-  if (!openSettings || !items.has('llm_tier')) return null;
+  if (!onOpenSettings || !items.has('llm_tier')) return null;
   const profile = status?.activeProfile;
   const title = profile
     ? t('ui.3dd5fb58533f', { p0: profile.provider, p1: profile.model, p2: status.defaultTier })
@@ -260,7 +260,7 @@ function Model() {
         className={classNames('status-bar-item', isConfiguring && 'active')}
         data-tour-target="statusbar-llm-btn"
         {...tooltip(title)}
-        onClick={() => (status?.ready === false && openSetup ? openSetup() : openSettings('models'))}
+        onClick={() => (status?.ready === false && onOpenSetup ? onOpenSetup() : onOpenSettings('models'))}
       >
         <span className={`status-bar-dot status-bar-dot--${status?.ready ? 'online' : 'usb'}`} />
         <KeyRound />
@@ -273,9 +273,9 @@ function Model() {
 }
 
 function GuideSwitch() {
-  const { toggleGuidePanel } = useFrameActions();
+  const { onToggleGuidePanel } = useFrameActions();
   const isOpen = useAtomValue(isGuidePanelOpenAtom);
-  if (!toggleGuidePanel) return null;
+  if (!onToggleGuidePanel) return null;
   return (
     <>
       <Divider />
@@ -285,7 +285,7 @@ function GuideSwitch() {
         aria-pressed={isOpen}
         data-testid="statusbar-guides-btn"
         {...tooltip(t('ui.581863b0f83d'))}
-        onClick={toggleGuidePanel}
+        onClick={onToggleGuidePanel}
       >
         <PelmIcon name="pelm-mascot" size={12} strokeWidth={1.5} />
         <span className="status-bar-roomy">{t('ui.8dd65d0952ed')}</span>

@@ -16,14 +16,14 @@ interface StatusBarMenuProps {
 }
 
 export function StatusBarMenu({ anchor, onClose }: StatusBarMenuProps) {
-  const { saveWorkbenchList, openSettings } = useFrameActions();
+  const { persistWorkbenchArraySetting, onOpenSettings } = useFrameActions();
   const visible = useAtomValue(statusBarItemsAtom);
   const isDesktop = useAtomValue(personaAtom) === 'kest-desktop';
-  const save = (items: readonly string[]) => saveWorkbenchList('status_bar_items', [...items]);
+  const save = (items: readonly string[]) => persistWorkbenchArraySetting('status_bar_items', [...items]);
   const isOffered: Record<string, boolean> = {
     target_ssh: !isDesktop,
     panel_toggles: useAtomValue(allowedDockTabsAtom).length > 0,
-    llm_tier: openSettings !== undefined,
+    llm_tier: onOpenSettings !== undefined,
   };
   const items = ALL_STATUS_BAR_ITEMS.filter(({ id }) => isOffered[id] !== false);
   return (
@@ -53,8 +53,8 @@ export function StatusBarMenu({ anchor, onClose }: StatusBarMenuProps) {
       <MenuItem hint={t('ui.d56143d3af31')} onSelect={() => save(DEFAULT_STATUS_BAR_ITEMS)}>
         {t('ui.97d8ca5e5867')}
       </MenuItem>
-      {openSettings && (
-        <MenuItem icon={<Settings />} hint="⌘," onSelect={() => openSettings('workbench')}>
+      {onOpenSettings && (
+        <MenuItem icon={<Settings />} hint="⌘," onSelect={() => onOpenSettings('workbench')}>
           {t('ui.ee4c7659db62')}
         </MenuItem>
       )}

@@ -28,7 +28,8 @@ export function ApplicationMenu() {
   const trigger = useRef<HTMLButtonElement>(null);
   const isDesktop = persona === 'kest-desktop';
   const brand = t(isDesktop ? 'persona.desktop.brand' : 'persona.arm.brand').toUpperCase();
-  const { openAbout, openSettings, openBoardDoctor, openGuideTours, openSetup, getShortcutLabel } = actions;
+  const { onOpenAbout, onOpenSettings, onOpenBoardDoctor, onOpenGuideTours, onOpenSetup, getShortcutLabel } =
+    actions;
   return (
     <div className="top-bar-group">
       <NavExpandableButton
@@ -57,25 +58,25 @@ export function ApplicationMenu() {
           <MenuHeading>
             {brand} · {displayVersion}
           </MenuHeading>
-          {openAbout && (
-            <MenuItem icon={<Info />} hint={displayVersion} onSelect={openAbout}>
+          {onOpenAbout && (
+            <MenuItem icon={<Info />} hint={displayVersion} onSelect={onOpenAbout}>
               {t('ui.0bf7f38adc87')}
             </MenuItem>
           )}
           <MenuDivider />
-          {openSettings && (
+          {onOpenSettings && (
             <>
               <MenuItem
                 icon={<Settings />}
                 hint={getShortcutLabel('workbench.action.openSettings')}
-                onSelect={() => openSettings('workbench')}
+                onSelect={() => onOpenSettings('workbench')}
               >
                 {t('ui.7a04083baf8d')}
               </MenuItem>
               <MenuItem
                 icon={<Keyboard />}
                 hint={getShortcutLabel('workbench.action.openKeybindings')}
-                onSelect={() => openSettings('keybindings')}
+                onSelect={() => onOpenSettings('keybindings')}
               >
                 {t('keymap.title')}
               </MenuItem>
@@ -89,32 +90,32 @@ export function ApplicationMenu() {
             {t('ui.dd0027a507b8')}
           </MenuItem>
           <MenuDivider />
-          <MenuItem icon={<FolderGit2 />} hint="projects.hub" onSelect={() => actions.openProjectHub()}>
+          <MenuItem icon={<FolderGit2 />} hint="projects.hub" onSelect={() => actions.onOpenProjectHub()}>
             {t('ui.92c0146aa68d')}
           </MenuItem>
-          {openBoardDoctor && !isDesktop && (
-            <MenuItem icon={<Stethoscope />} hint="board.doctor" onSelect={openBoardDoctor}>
+          {onOpenBoardDoctor && !isDesktop && (
+            <MenuItem icon={<Stethoscope />} hint="board.doctor" onSelect={onOpenBoardDoctor}>
               {t('ui.37242164aacb')}
             </MenuItem>
           )}
-          {openGuideTours && (
+          {onOpenGuideTours && (
             <MenuItem
               icon={<MapIcon />}
               hint="guides"
               data-testid="app-menu-guides-btn"
-              onSelect={openGuideTours}
+              onSelect={onOpenGuideTours}
             >
               {t('guides.menu.openTours')}
             </MenuItem>
           )}
-          {openSetup && (
+          {onOpenSetup && (
             <MenuItem
               icon={<WandSparkles />}
               hint="setup"
               data-testid="app-menu-setup-btn"
-              onSelect={openSetup}
+              onSelect={onOpenSetup}
             >
-              {t('onboarding.menu.openSetup')}
+              {t('onboarding.menu.onOpenSetup')}
             </MenuItem>
           )}
           <MenuDivider />
@@ -122,7 +123,7 @@ export function ApplicationMenu() {
             icon={<PersonaAppIcon persona={otherPersona(persona)} size={14} />}
             hint={otherPersona(persona)}
             tooltip={isDesktop ? t('persona.menu.switchArmHint') : t('persona.menu.switchDesktopHint')}
-            onSelect={() => actions.openPersonaWindow(otherPersona(persona))}
+            onSelect={() => actions.onOpenPersonaWindow(otherPersona(persona))}
           >
             {isDesktop ? t('persona.menu.openArm') : t('persona.menu.openDesktop')}
           </MenuItem>

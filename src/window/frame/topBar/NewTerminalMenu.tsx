@@ -55,7 +55,7 @@ export function NewTerminalMenu({ project }: { project: ContextProject | undefin
               </MenuItem>
             ))
           ) : (
-            <MenuItem icon={<Plus />} hint="projects.hub" onSelect={() => actions.openProjectHub(true)}>
+            <MenuItem icon={<Plus />} hint="projects.hub" onSelect={() => actions.onOpenProjectHub(true)}>
               {t('ui.3ca8810a363d')}
             </MenuItem>
           )}

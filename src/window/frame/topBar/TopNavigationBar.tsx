@@ -46,7 +46,7 @@ export function TopNavigationBar() {
             projects={projects}
             activeProject={activeProject}
             activeTargetId={activeTarget?.id}
-            onSelect={actions.selectProjectContext}
+            onSelect={actions.onSelectProjectContext}
           />
         )}
       </div>
@@ -91,7 +91,7 @@ function ViewTabs() {
       icon: <FolderGit2 />,
       label: t('ui.92c0146aa68d'),
       description: t('navigation.projectHubDesc'),
-      open: () => actions.openProjectHub(),
+      open: () => actions.onOpenProjectHub(),
     },
     {
       name: 'workspace',
@@ -101,7 +101,7 @@ function ViewTabs() {
       label: t('ui.87bb59ba2f92'),
       accessibleName: t('navigation.workspace'),
       description: t('navigation.workspaceDesc'),
-      open: actions.openWorkspace,
+      open: actions.onOpenWorkspace,
     },
     {
       name: 'dashboard',
@@ -110,7 +110,7 @@ function ViewTabs() {
       icon: <LayoutDashboard />,
       label: t('dashboard.tab'),
       description: t('navigation.dashboardDesc'),
-      open: actions.openDashboard,
+      open: actions.onOpenDashboard,
     },
     {
       name: 'doctor',
@@ -119,7 +119,7 @@ function ViewTabs() {
       icon: <Stethoscope />,
       label: t('ui.37242164aacb'),
       description: t('navigation.doctorDesc'),
-      open: persona === 'kest-arm' ? actions.openBoardDoctor : undefined,
+      open: persona === 'kest-arm' ? actions.onOpenBoardDoctor : undefined,
     },
   ];
   return (
@@ -147,9 +147,9 @@ function ViewTabs() {
 }
 
 function GuideSwitch() {
-  const { toggleGuidePanel } = useFrameActions();
+  const { onToggleGuidePanel } = useFrameActions();
   const isOpen = useAtomValue(isGuidePanelOpenAtom);
-  if (!toggleGuidePanel) return null;
+  if (!onToggleGuidePanel) return null;
   return (
     <NavExpandableButton
       icon={<PelmIcon name={isOpen ? 'pelm-wave' : 'pelm-mascot'} size={15} strokeWidth={1.5} />}
@@ -161,7 +161,7 @@ function GuideSwitch() {
       aria-label={t('ui.581863b0f83d')}
       dataTestId="topbar-guides-btn"
       dataTourTarget="topbar-guides-btn"
-      onClick={toggleGuidePanel}
+      onClick={onToggleGuidePanel}
     />
   );
 }
@@ -195,9 +195,9 @@ function AlertsSwitch() {
 }
 
 function SettingsButton() {
-  const { openSettings, getShortcutLabel } = useFrameActions();
+  const { onOpenSettings, getShortcutLabel } = useFrameActions();
   const isCurrent = useAtomValue(workbenchViewAtom) === 'settings';
-  if (!openSettings) return null;
+  if (!onOpenSettings) return null;
   return (
     <NavExpandableButton
       icon={<Settings />}
@@ -210,7 +210,7 @@ function SettingsButton() {
       aria-label={t('ui.7a04083baf8d')}
       dataTestId="topbar-settings-btn"
       dataTourTarget="topbar-settings-btn"
-      onClick={() => openSettings()}
+      onClick={() => onOpenSettings()}
     />
   );
 }

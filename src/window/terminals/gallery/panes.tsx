@@ -104,7 +104,7 @@ const note = <T extends object>() =>
     get:
       (_, name) =>
       async (...values: unknown[]) => {
-        if (name !== 'selectSession') asked.push([name, ...values].join(' '));
+        if (name !== 'handleSelectSession') asked.push([name, ...values].join(' '));
         return true;
       },
   });
