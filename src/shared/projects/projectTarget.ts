@@ -19,14 +19,16 @@ const HOST_ABIS = new Set([
   'windows-arm64',
 ]);
 
-const HOST_STACKS = new Set([
+/** Stacks whose programs have windows on this computer. */
+export const DESKTOP_GUI_STACKS: ReadonlySet<string> = new Set([
   'ts-react-web',
   'ts-react-electron',
   'rust-tauri',
   'rust-egui',
   'python-desktop',
-  'ts-node-cli',
 ]);
+/** Stacks whose programs run here too, in a terminal. */
+const HOST_CLI_ONLY_STACKS: ReadonlySet<string> = new Set(['ts-node-cli']);
 
 const word = (value: unknown) => (typeof value === 'string' ? value.trim().toLowerCase() : '');
 
@@ -39,7 +41,8 @@ export function isHostExecutionTarget(facts: ExecutionFacts | null | undefined):
   const profile = word(facts.target_profile);
   if (profile.startsWith('desktop.')) return true;
   if (word(facts.template) === 'desktop-host-native' || HOST_ABIS.has(word(facts.abi))) return true;
-  return profile === '' && HOST_STACKS.has(word(facts.lang));
+  const lang = word(facts.lang);
+  return profile === '' && (DESKTOP_GUI_STACKS.has(lang) || HOST_CLI_ONLY_STACKS.has(lang));
 }
 
 /** The window that shows a project: desktop for what runs here, ARM for everything else. */

@@ -1,5 +1,9 @@
 import type { WorkbenchPersona } from '../../../shared/persona';
-import { type ExecutionFacts, isHostExecutionTarget } from '../../../shared/projects/projectTarget';
+import {
+  DESKTOP_GUI_STACKS,
+  type ExecutionFacts,
+  isHostExecutionTarget,
+} from '../../../shared/projects/projectTarget';
 import type { JsonObject } from '../../../shared/settings/records';
 import type { DockTab } from '../../../shared/workspace';
 import { CANONICAL_DOCK_TABS } from '../../state/cells';
@@ -9,14 +13,6 @@ export type DesktopInspectKind = 'none' | 'electron-cdp' | 'web-preview' | 'nati
 
 /** A project or one of its targets. */
 export type DockSubject = ExecutionFacts & { stack_config?: JsonObject };
-
-const DESKTOP_GUI_STACKS = new Set([
-  'ts-react-web',
-  'ts-react-electron',
-  'rust-tauri',
-  'rust-egui',
-  'python-desktop',
-]);
 
 export function hasDesktopGuiInspect(subject: DockSubject | undefined): boolean {
   if (!subject || !isHostExecutionTarget(subject)) return false;
