@@ -46,7 +46,22 @@ export const DEFAULT_PANEL_PLACEMENT: Record<DockTab, DockZone> = {
   preview: 'right',
 };
 
-/** The docks of one kind of window. A window uses one set; both are saved with every workspace. */
+// The docks of board windows, and those of desktop windows. Both are saved with every workspace.
+export const panelPlacementAtom = atom({ ...DEFAULT_PANEL_PLACEMENT });
+export const bottomDockOpenAtom = atom(false);
+export const rightDockOpenAtom = atom(false);
+export const activeBottomPanelAtom = atom<DockTab>('deploy');
+export const activeRightPanelAtom = atom<DockTab>('preview');
+export const maximizedDockAtom = atom<DockZone | null>(null);
+
+export const hostPanelPlacementAtom = atom({ ...DEFAULT_PANEL_PLACEMENT });
+export const hostBottomDockOpenAtom = atom(false);
+export const hostRightDockOpenAtom = atom(false);
+export const hostActiveBottomPanelAtom = atom<DockTab>('deploy');
+export const hostActiveRightPanelAtom = atom<DockTab>('preview');
+export const hostMaximizedDockAtom = atom<DockZone | null>(null);
+
+/** The docks of one kind of window, for whoever treats both alike. */
 export interface DockCells {
   panelPlacement: PrimitiveAtom<Record<DockTab, DockZone>>;
   bottomDockOpen: PrimitiveAtom<boolean>;
@@ -57,17 +72,23 @@ export interface DockCells {
   maximizedDock: PrimitiveAtom<DockZone | null>;
 }
 
-const dockCells = (): DockCells => ({
-  panelPlacement: atom({ ...DEFAULT_PANEL_PLACEMENT }),
-  bottomDockOpen: atom(false),
-  rightDockOpen: atom(false),
-  activeBottomPanel: atom<DockTab>('deploy'),
-  activeRightPanel: atom<DockTab>('preview'),
-  maximizedDock: atom<DockZone | null>(null),
-});
+export const boardDockCells: DockCells = {
+  panelPlacement: panelPlacementAtom,
+  bottomDockOpen: bottomDockOpenAtom,
+  rightDockOpen: rightDockOpenAtom,
+  activeBottomPanel: activeBottomPanelAtom,
+  activeRightPanel: activeRightPanelAtom,
+  maximizedDock: maximizedDockAtom,
+};
 
-export const boardDockCells = dockCells();
-export const hostDockCells = dockCells();
+export const hostDockCells: DockCells = {
+  panelPlacement: hostPanelPlacementAtom,
+  bottomDockOpen: hostBottomDockOpenAtom,
+  rightDockOpen: hostRightDockOpenAtom,
+  activeBottomPanel: hostActiveBottomPanelAtom,
+  activeRightPanel: hostActiveRightPanelAtom,
+  maximizedDock: hostMaximizedDockAtom,
+};
 
 export const dockCellsOf = (persona: WorkbenchPersona) =>
   persona === 'kest-desktop' ? hostDockCells : boardDockCells;

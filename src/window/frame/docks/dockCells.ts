@@ -1,6 +1,6 @@
 import { atom } from 'jotai';
 import type { DockTab } from '../../../shared/workspace';
-import { boardDockCells, enabledPanelsAtom, hostDockCells, workbenchViewAtom } from '../../state/cells';
+import { dockCellsOf, enabledPanelsAtom, workbenchViewAtom } from '../../state/cells';
 import { activeProjectAtom, activeTargetAtom } from '../../state/projects';
 import { personaAtom } from '../cells';
 import { type DockState, layOutDocks } from './dockLayout';
@@ -18,7 +18,7 @@ export const allowedDockTabsAtom = atom((get) => {
 /** The dock cells of this kind of window as one record, so that each change is one step. */
 export const dockStateAtom = atom(
   (get): DockState => {
-    const cells = get(personaAtom) === 'kest-desktop' ? hostDockCells : boardDockCells;
+    const cells = dockCellsOf(get(personaAtom));
     return {
       isOnScreen: get(workbenchViewAtom) === 'coding-area',
       terminals: get(enabledPanelsAtom).terminals,
@@ -29,7 +29,7 @@ export const dockStateAtom = atom(
     };
   },
   (get, set, change: (state: DockState, allowed: readonly DockTab[]) => DockState) => {
-    const cells = get(personaAtom) === 'kest-desktop' ? hostDockCells : boardDockCells;
+    const cells = dockCellsOf(get(personaAtom));
     const before = get(dockStateAtom);
     const next = change(before, get(allowedDockTabsAtom));
     if (next.isOnScreen) set(workbenchViewAtom, 'coding-area');

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
 import { CANONICAL_DOCK_TABS, DEFAULT_PANEL_PLACEMENT } from '../../state/cells';
 import {
-  collapseZone,
   type DockState,
+  handleCollapseDockZone,
+  handleMovePanelToZone,
   handleToggleCodingPanel,
-  isDockPanelVisible,
+  isDockPanelVisibleOnStage,
   layOutDocks,
-  movePanel,
-  openPanel,
+  openCodingPanel,
   toggleZone,
 } from './dockLayout';
 import { getAllowedDockTabs, getDesktopInspectKind } from './dockTabs';
@@ -21,28 +21,31 @@ const closed: DockState = {
   active: { bottom: 'deploy', right: 'preview' },
   maximized: null,
 };
-const bottomOpen = openPanel(closed, all, 'deploy');
+const bottomOpen = openCodingPanel(closed, all, 'deploy');
 
 test('with both docks closed the terminals show, whatever their switch says', () => {
   expect(layOutDocks({ ...closed, terminals: false }, all)).toMatchObject({
-    showTerminals: true,
-    show: { bottom: false, right: false },
+    showTerminalsPane: true,
+    showBottomDockPane: false,
+    showRightDockPane: false,
   });
 });
 
 test('a zone without an allowed tab is closed, and open again when one comes back', () => {
   const state = { ...closed, open: { bottom: false, right: true } };
-  expect(layOutDocks(state, ['deploy', 'debug']).show.right).toBe(false);
-  expect(layOutDocks(state, all).show.right).toBe(true);
+  expect(layOutDocks(state, ['deploy', 'debug']).showRightDockPane).toBe(false);
+  expect(layOutDocks(state, all).showRightDockPane).toBe(true);
 });
 
 test('a tab that moves takes the view along; the first that stays leads the zone it left', () => {
-  const moved = movePanel(bottomOpen, all, 'deploy', 'right');
+  const moved = handleMovePanelToZone(bottomOpen, all, 'deploy', 'right');
   expect(moved).toMatchObject({
     open: { bottom: false, right: true },
     active: { bottom: 'debug', right: 'deploy' },
   });
-  expect(movePanel({ ...moved, maximized: 'right' }, all, 'deploy', 'right').maximized).toBe('right');
+  expect(handleMovePanelToZone({ ...moved, maximized: 'right' }, all, 'deploy', 'right').maximized).toBe(
+    'right',
+  );
 });
 
 test.each([
@@ -59,7 +62,7 @@ test.each([
 
 test('the switch of a dock tab opens it, then puts it away and leaves something on the stage', () => {
   const alone = { ...bottomOpen, terminals: false };
-  expect(isDockPanelVisible(alone, all, 'deploy')).toBe(true);
+  expect(isDockPanelVisibleOnStage(alone, all, 'deploy')).toBe(true);
   expect(handleToggleCodingPanel(alone, all, 'deploy')).toMatchObject({
     open: { bottom: false },
     terminals: true,
@@ -77,9 +80,9 @@ test('the switch of a dock tab opens it, then puts it away and leaves something 
 
 test('opening a tab of the other zone ends a maximized one', () => {
   const filled: DockState = { ...bottomOpen, maximized: 'bottom' };
-  expect(openPanel(filled, all, 'debug').maximized).toBe('bottom');
-  expect(openPanel(filled, all, 'output').maximized).toBeNull();
-  expect(collapseZone(filled, all, 'bottom').maximized).toBeNull();
+  expect(openCodingPanel(filled, all, 'debug').maximized).toBe('bottom');
+  expect(openCodingPanel(filled, all, 'output').maximized).toBeNull();
+  expect(handleCollapseDockZone(filled, all, 'bottom').maximized).toBeNull();
   expect(toggleZone(filled, 'bottom')).toMatchObject({ maximized: null, open: { bottom: false } });
 });
 

@@ -16,8 +16,11 @@ export interface DockState {
 export interface DockLayoutView {
   tabs: Record<DockZone, DockTab[]>;
   active: Record<DockZone, DockTab>;
-  showTerminals: boolean;
-  show: Record<DockZone, boolean>;
+  showTerminalsPane: boolean;
+  showBottomDockPane: boolean;
+  showRightDockPane: boolean;
+  /** Terminals, bottom dock or both. */
+  showCenterColumn: boolean;
 }
 
 /** What shows, given the tabs that the active project allows. */
@@ -27,24 +30,31 @@ export function layOutDocks(state: DockState, allowed: readonly DockTab[]): Dock
   const activeIn = (zone: DockZone, fallback: DockTab) =>
     tabs[zone].includes(state.active[zone]) ? state.active[zone] : (tabs[zone][0] ?? fallback);
   const isOpen = (zone: DockZone) => state.open[zone] && tabs[zone].length > 0;
+  const showTerminalsPane =
+    state.maximized === null && (state.terminals || (!isOpen('bottom') && !isOpen('right')));
+  const showBottomDockPane = isOpen('bottom') && state.maximized !== 'right';
   return {
     tabs,
     active: { bottom: activeIn('bottom', 'deploy'), right: activeIn('right', 'preview') },
-    showTerminals: state.maximized === null && (state.terminals || (!isOpen('bottom') && !isOpen('right'))),
-    show: {
-      bottom: isOpen('bottom') && state.maximized !== 'right',
-      right: isOpen('right') && state.maximized !== 'bottom',
-    },
+    showTerminalsPane,
+    showBottomDockPane,
+    showRightDockPane: isOpen('right') && state.maximized !== 'bottom',
+    showCenterColumn: showTerminalsPane || showBottomDockPane,
   };
 }
 
-export function isDockPanelVisible(state: DockState, allowed: readonly DockTab[], tab: DockTab): boolean {
+export function isDockPanelVisibleOnStage(
+  state: DockState,
+  allowed: readonly DockTab[],
+  tab: DockTab,
+): boolean {
   const view = layOutDocks(state, allowed);
   const zone = state.placement[tab];
-  return state.isOnScreen && view.show[zone] && view.active[zone] === tab;
+  const showsZone = zone === 'bottom' ? view.showBottomDockPane : view.showRightDockPane;
+  return state.isOnScreen && showsZone && view.active[zone] === tab;
 }
 
-export function openPanel(state: DockState, allowed: readonly DockTab[], tab: DockTab): DockState {
+export function openCodingPanel(state: DockState, allowed: readonly DockTab[], tab: DockTab): DockState {
   if (!allowed.includes(tab)) return state;
   const zone = state.placement[tab];
   return {
@@ -56,7 +66,11 @@ export function openPanel(state: DockState, allowed: readonly DockTab[], tab: Do
   };
 }
 
-export function collapseZone(state: DockState, allowed: readonly DockTab[], zone: DockZone): DockState {
+export function handleCollapseDockZone(
+  state: DockState,
+  allowed: readonly DockTab[],
+  zone: DockZone,
+): DockState {
   const other = otherZone(zone);
   const otherShows = state.open[other] && allowed.some((tab) => state.placement[tab] === other);
   return {
@@ -68,7 +82,7 @@ export function collapseZone(state: DockState, allowed: readonly DockTab[], zone
 }
 
 /** Moves a tab and follows it; the zone that it leaves closes. */
-export function movePanel(
+export function handleMovePanelToZone(
   state: DockState,
   allowed: readonly DockTab[],
   tab: DockTab,
@@ -93,15 +107,17 @@ export function handleToggleCodingPanel(
   panel: 'terminals' | DockTab,
 ): DockState {
   if (panel === 'terminals') return toggleTerminals(state, allowed);
-  if (isDockPanelVisible(state, allowed, panel)) return collapseZone(state, allowed, state.placement[panel]);
-  return openPanel(state, allowed, panel);
+  if (isDockPanelVisibleOnStage(state, allowed, panel))
+    return handleCollapseDockZone(state, allowed, state.placement[panel]);
+  return openCodingPanel(state, allowed, panel);
 }
 
 function toggleTerminals(before: DockState, allowed: readonly DockTab[]): DockState {
   const state = { ...before, isOnScreen: true };
-  const { showTerminals, show, tabs } = layOutDocks(state, allowed);
-  if (state.maximized !== null || !showTerminals) return { ...state, maximized: null, terminals: true };
-  if (show.bottom || show.right) return { ...state, terminals: false };
+  const { tabs, ...shown } = layOutDocks(state, allowed);
+  if (state.maximized !== null || !shown.showTerminalsPane)
+    return { ...state, maximized: null, terminals: true };
+  if (shown.showBottomDockPane || shown.showRightDockPane) return { ...state, terminals: false };
   // Something has to remain on the stage.
   const zone = (['right', 'bottom'] as const).find((candidate) => tabs[candidate].length > 0);
   if (!zone) return state;

@@ -32,7 +32,7 @@ import {
   sessionGoalsAtom,
 } from '../cells';
 import { dockPanelsAtom, dockStateAtom } from '../docks/dockCells';
-import { openPanel } from '../docks/dockLayout';
+import { openCodingPanel } from '../docks/dockLayout';
 import type { TerminalPaneSlot } from '../mainStage/TerminalStage';
 import { ProjectSettingsDialog } from '../ProjectSettingsDialog';
 import type { SessionPlace } from '../sidebar/SessionCard';
@@ -73,7 +73,7 @@ if (!query.has('empty')) {
   store.set(pendingDecisionCountAtom, 1);
   if (query.has('crowded')) store.set(layoutModeAtom, 'grid-4');
   store.set(boardConnectionAtom, { connected: true, usbAny: true, sshTarget: 'am64x.local' });
-  store.set(dockStateAtom, (state, allowed) => openPanel(state, allowed, 'deploy'));
+  store.set(dockStateAtom, (state, allowed) => openCodingPanel(state, allowed, 'deploy'));
   store.set(modelStatusAtom, {
     ready: true,
     defaultTier: 'medium',

@@ -22,16 +22,17 @@ interface CodingWorkspaceProps {
 
 /** Terminals in the middle, one dock below them and one beside them. */
 export function CodingWorkspace({ TerminalPane, Dock }: CodingWorkspaceProps) {
-  const { showTerminals, show } = useAtomValue(dockLayoutAtom);
+  const { showTerminalsPane, showBottomDockPane, showRightDockPane, showCenterColumn } =
+    useAtomValue(dockLayoutAtom);
   return (
     <Allotment proportionalLayout separator={false}>
-      <Allotment.Pane minSize={280} visible={showTerminals || show.bottom}>
+      <Allotment.Pane minSize={280} visible={showCenterColumn}>
         <Allotment vertical proportionalLayout separator={false}>
-          <Allotment.Pane minSize={150} visible={showTerminals}>
-            <TerminalsPane TerminalPane={TerminalPane} isVisible={showTerminals} />
+          <Allotment.Pane minSize={150} visible={showTerminalsPane}>
+            <TerminalsPane TerminalPane={TerminalPane} isVisible={showTerminalsPane} />
           </Allotment.Pane>
           {Dock && (
-            <Allotment.Pane preferredSize="34%" minSize={150} visible={show.bottom}>
+            <Allotment.Pane preferredSize="34%" minSize={150} visible={showBottomDockPane}>
               <div className="dock dock--bottom">
                 <Dock zone="bottom" />
               </div>
@@ -40,7 +41,7 @@ export function CodingWorkspace({ TerminalPane, Dock }: CodingWorkspaceProps) {
         </Allotment>
       </Allotment.Pane>
       {Dock && (
-        <Allotment.Pane preferredSize="42%" minSize={320} visible={show.right}>
+        <Allotment.Pane preferredSize="42%" minSize={320} visible={showRightDockPane}>
           <div className="dock dock--right">
             <Dock zone="right" />
           </div>

@@ -8,7 +8,7 @@ import { classNames, tooltip } from '../../../ui';
 import { useFrameActions } from '../actions';
 import { personaAtom } from '../cells';
 import { allowedDockTabsAtom, dockLayoutAtom, dockStateAtom } from '../docks/dockCells';
-import { isDockPanelVisible } from '../docks/dockLayout';
+import { isDockPanelVisibleOnStage } from '../docks/dockLayout';
 import { visibleStatusBarItemsAtom } from './visibleItems';
 
 interface DockToggle {
@@ -26,7 +26,7 @@ export function DockToggles() {
   const persona = useAtomValue(personaAtom);
   const allowed = useAtomValue(allowedDockTabsAtom);
   const state = useAtomValue(dockStateAtom);
-  const { showTerminals } = useAtomValue(dockLayoutAtom);
+  const { showTerminalsPane } = useAtomValue(dockLayoutAtom);
   const isWanted = useAtomValue(visibleStatusBarItemsAtom).has('panel_toggles');
   // Without a dock the terminals are all there is, and nothing can be switched.
   if (allowed.length === 0 || !isWanted) return null;
@@ -64,7 +64,7 @@ export function DockToggles() {
         <SquareTerminal />,
         'terminals',
         t('ui.b6f71809c9b7'),
-        state.isOnScreen && showTerminals,
+        state.isOnScreen && showTerminalsPane,
       )}
       {TOGGLES[persona]
         .filter(({ panel }) => allowed.includes(panel))
@@ -72,7 +72,7 @@ export function DockToggles() {
           const zone = state.placement[panel];
           const isSide = zone === 'right' && (panel === 'output' || panel === 'preview');
           const dock = isSide ? `${DOCK_NAMES[zone]} · ⌥⌘B` : DOCK_NAMES[zone];
-          return button(panel, icon, label, title(dock), isDockPanelVisible(state, allowed, panel));
+          return button(panel, icon, label, title(dock), isDockPanelVisibleOnStage(state, allowed, panel));
         })}
     </div>
   );
