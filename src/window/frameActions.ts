@@ -2,7 +2,7 @@ import { isHostExecutionTarget } from '../shared/projects/projectTarget';
 import type { FrameActions } from './frame/actions';
 import { dockStateAtom } from './frame/docks/dockCells';
 import { handleToggleCodingPanel } from './frame/docks/dockLayout';
-import { hubSettingsProjectIdAtom } from './hub/HubLink';
+import { hubSettingsAtom } from './hub/HubLink';
 import { workbenchViewAtom } from './state/cells';
 import { newSessionAtom } from './state/newSession';
 import { localSettingsProjectAtom } from './state/projectChanges';
@@ -17,7 +17,7 @@ export function frameActions(workbench: Workbench): FrameActions {
   const { core } = window;
   return {
     onOpenProjectHub: (addProject) => {
-      const isThere = store.get(workbenchViewAtom) === 'projects-hub' && !store.get(hubSettingsProjectIdAtom);
+      const isThere = store.get(workbenchViewAtom) === 'projects-hub' && !store.get(hubSettingsAtom);
       if (addProject) hub.open('add-project');
       else if (!isThere) hub.open();
     },

@@ -11,6 +11,7 @@ import { QuickActionsEditing } from './quickActions/editing';
 import { QuickActions } from './quickActions/QuickActions';
 import { createBackendClient } from './state/backendClient';
 import { bootWindow } from './state/boot';
+import { isWorkspaceLoadedAtom } from './state/cells';
 import { Companions } from './state/companions';
 import type { WindowContext } from './state/context';
 import { followSessions } from './state/followSessions';
@@ -21,7 +22,7 @@ import { RequestedViews } from './state/requestedViews';
 import { Sessions } from './state/sessions';
 import { adoptSettings, quickActionsAtom, refreshSettings } from './state/settings';
 import { StatusEvents } from './state/statusEvents';
-import type { WindowParameters } from './state/windowParameters';
+import { forgetInitialProject, type WindowParameters } from './state/windowParameters';
 import { WorkspaceSaver } from './state/workspaceSaver';
 import { createTerminalWidgets, type Terminals } from './terminals/Terminals';
 import { WorktreeWatch } from './worktrees/WorktreeWatch';
@@ -105,13 +106,15 @@ export class Workbench {
   }
 
   /** Reads the saved workspace; also the second try after a failure. */
-  readonly restore = (): Promise<void> =>
-    bootWindow(this.window, this.projects, this.parameters.initialProjectId);
+  readonly restore = async (): Promise<void> => {
+    await bootWindow(this.window, this.projects, this.parameters.initialProjectId);
+    if (this.store.get(isWorkspaceLoadedAtom)) forgetInitialProject();
+  };
 
   private followCore(): void {
     const { window, store, sessions, projects, polls } = this;
     const { core } = window;
-    core.onPtyStatus(this.statusEvents.note);
+    core.onPtyStatus(this.statusEvents.pushStatusNotification);
     core.onPtyExit(({ sessionId }) => sessions.update(sessionId, { lastStatus: 'exited' }));
     core.onSettingsUpdated(({ snapshot }) => adoptSettings(window, snapshot));
     core.onQuickActionsUpdated((snapshot) => store.set(quickActionsAtom, snapshot));

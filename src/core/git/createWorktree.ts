@@ -11,12 +11,12 @@ import {
 import type { WorktreeCreateRequest, WorktreeCreateResult } from '../../shared/git/worktrees';
 import { t } from '../../shared/language';
 import { resolveMainRepoRoot } from './createOptions';
-import { excludeWorktree } from './excludeWorktree';
+import { excludeDefaultWorktree } from './excludeDefaultWorktree';
 import { asProjectNamesIt, isDirectory, safeRealpath } from './paths';
 import { runGit } from './runGit';
 import { listWorktrees, type WorktreePorcelainEntry, worktreesOfProject } from './worktreeList';
 
-const ADD_TIMEOUT_MS = 60_000;
+const ADD_WORKTREE_TIMEOUT_MS = 60_000;
 
 /** Makes a worktree for a new or an existing branch; the checks come before anything is written. */
 export async function createWorktree(request: WorktreeCreateRequest): Promise<WorktreeCreateResult> {
@@ -38,7 +38,7 @@ async function create(request: WorktreeCreateRequest): Promise<WorktreeCreateRes
   const source = request.useExistingBranch
     ? [target, branch]
     : ['-b', branch, target, await startCommit(projectPath, request.baseRef)];
-  if (isSamePath(target, defaultTarget) && !(await excludeWorktree(repoRoot, target))) {
+  if (isSamePath(target, defaultTarget) && !(await excludeDefaultWorktree(repoRoot, target))) {
     refuse('excludeFailed', { path: target });
   }
   await addWorktree(repoRoot, target, source);
@@ -111,7 +111,7 @@ async function addWorktree(repoRoot: string, target: string, source: string[]): 
   const parent = dirname(target);
   const isNewParent = !existsSync(parent);
   if (isNewParent) await mkdir(parent, { recursive: true });
-  const added = await runGit(repoRoot, ['worktree', 'add', ...source], ADD_TIMEOUT_MS);
+  const added = await runGit(repoRoot, ['worktree', 'add', ...source], ADD_WORKTREE_TIMEOUT_MS);
   if (added.ok) return;
   if (isNewParent) await rmdir(parent).catch(() => {});
   throw new Error(added.stderr.trim());

@@ -1,7 +1,7 @@
 import { runGit } from './runGit';
 
 const NEW_CHECKOUT_GRACE_SECONDS = 24 * 60 * 60;
-const WORK = /^(commit|merge|rebase|cherry-pick|pull|am|revert|fast-forward)\b/i;
+const REFLOG_WORK_PATTERN = /^(commit|merge|rebase|cherry-pick|pull|am|revert|fast-forward)\b/i;
 
 /** A branch or worktree made within the last day in which nothing was done yet: somebody is about to use it. */
 export async function isNewCheckoutWithoutWork(
@@ -14,7 +14,7 @@ export async function isNewCheckoutWithoutWork(
   let newest = 0;
   for (const entry of entries) {
     const [selector = '', subject = ''] = entry.split('\t');
-    if (WORK.test(subject.trim())) return false;
+    if (REFLOG_WORK_PATTERN.test(subject.trim())) return false;
     newest = Math.max(newest, Number(/@\{(\d+)\}/.exec(selector)?.[1] ?? 0));
   }
   return newest > 0 && nowSeconds - newest < NEW_CHECKOUT_GRACE_SECONDS;

@@ -1,7 +1,7 @@
 import { readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 
-const EXTENSIONS = ['.log', '.json', '.png'];
+const RUNTIME_DEBUG_EXTENSIONS = ['.log', '.json', '.png'];
 
 /** Logs, records and pictures that debugging left in a project. */
 export function listRuntimeDebugFiles(projectPath: string): string[] {
@@ -13,7 +13,8 @@ export function listRuntimeDebugFiles(projectPath: string): string[] {
   }
 }
 
-export const isRuntimeDebugFile = (name: string) => EXTENSIONS.some((extension) => name.endsWith(extension));
+export const isRuntimeDebugFile = (name: string) =>
+  RUNTIME_DEBUG_EXTENSIONS.some((extension) => name.endsWith(extension));
 
 function isFile(path: string): boolean {
   try {

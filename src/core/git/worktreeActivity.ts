@@ -5,7 +5,7 @@ import { isDirectory, mtimeMs } from './paths';
 import { readStatus } from './status';
 
 const STATUS_TIMEOUT_MS = 20_000;
-const MOST_FILES = 200;
+const MAX_STAT_PATHS = 200;
 
 export const NO_ACTIVITY: WorktreeActivity = {
   uncommittedCount: null,
@@ -21,13 +21,13 @@ export async function readActivity(worktree: string): Promise<WorktreeActivity> 
   ]);
   if (!entries) return { ...NO_ACTIVITY, lastGitActivityMs };
   const changes = await Promise.all(
-    entries.slice(0, MOST_FILES).map(({ path }) => mtimeMs(join(worktree, path))),
+    entries.slice(0, MAX_STAT_PATHS).map(({ path }) => mtimeMs(join(worktree, path))),
   );
   const known = changes.filter((time) => time !== null);
   return {
     uncommittedCount: entries.length,
     lastFileChangeMs: known.length > 0 ? Math.max(...known) : null,
-    lastFileChangeSampled: entries.length > MOST_FILES,
+    lastFileChangeSampled: entries.length > MAX_STAT_PATHS,
     lastGitActivityMs,
   };
 }

@@ -13,9 +13,9 @@ type EchoMembers = Pick<CodingArea, 'createPty' | 'writePty' | 'onPtyData'>;
 
 /** Terminals without a program: they show what is typed, so that panes and keys can be tried. */
 export function echoTerminal(): EchoMembers {
-  const listeners = new Set<(event: PtyDataEvent) => void>();
+  const ptyListeners = new Set<(event: PtyDataEvent) => void>();
   const show = (sessionId: string, data: string) => {
-    for (const listener of listeners) listener({ sessionId, data });
+    for (const listener of ptyListeners) listener({ sessionId, data });
   };
   return {
     createPty: async ({ id }) => {
@@ -24,8 +24,8 @@ export function echoTerminal(): EchoMembers {
     },
     writePty: (sessionId, data) => show(sessionId, data === '\r' ? '\r\n$ ' : data),
     onPtyData: (listener) => {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
+      ptyListeners.add(listener);
+      return () => void ptyListeners.delete(listener);
     },
   };
 }

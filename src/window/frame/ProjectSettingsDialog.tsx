@@ -14,7 +14,7 @@ interface ProjectSettingsDialogProps {
 export function ProjectSettingsDialog({ project, onSave, onClose }: ProjectSettingsDialogProps) {
   const [error, setError] = useState('');
   const [isSaving, setSaving] = useState(false);
-  const save = async (form: FormData) => {
+  const saveLocalSettings = async (form: FormData) => {
     const name = String(form.get('name') ?? '').trim();
     if (!name) {
       setError(t('ui.14ae31664801'));
@@ -30,7 +30,7 @@ export function ProjectSettingsDialog({ project, onSave, onClose }: ProjectSetti
     <Dialog
       title={t('ui.7189e58be0db')}
       onClose={onClose}
-      onSubmit={save}
+      onSubmit={saveLocalSettings}
       footer={
         <>
           <Button onClick={onClose}>{t('ui.19766ed6ccb2')}</Button>

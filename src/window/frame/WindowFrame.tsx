@@ -2,7 +2,7 @@ import { useAtomValue } from 'jotai';
 import type { ReactNode } from 'react';
 import { TooltipLayer } from '../../ui';
 import { AlertsDrawer } from './alerts/AlertsDrawer';
-import { isAlertsDrawerOpenAtom, isSidebarCollapsedAtom } from './cells';
+import { isSidebarCollapsedAtom, showNotificationDrawerAtom } from './cells';
 import { keepTerminalFocus } from './keepTerminalFocus';
 import { CodingWorkspace, type DockSlot } from './mainStage/CodingWorkspace';
 import { MainStage, type StageViews } from './mainStage/MainStage';
@@ -29,7 +29,7 @@ interface WindowFrameProps extends Omit<StageViews, 'codingArea'> {
 export function WindowFrame(props: WindowFrameProps) {
   const { TerminalPane, SessionPlace, Dock, decisions, guideChat, children, ...views } = props;
   const isSidebarCollapsed = useAtomValue(isSidebarCollapsedAtom);
-  const isDrawerOpen = useAtomValue(isAlertsDrawerOpenAtom);
+  const isDrawerOpen = useAtomValue(showNotificationDrawerAtom);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only says who keeps the keyboard
     <div className="app-shell" onMouseDown={keepTerminalFocus}>

@@ -13,7 +13,7 @@ export const displayVersionAtom = atom(
 );
 
 export const isSidebarCollapsedAtom = atom(false);
-export const isAlertsDrawerOpenAtom = atom(false);
+export const showNotificationDrawerAtom = atom(false);
 export const isGuidePanelOpenAtom = atom(false);
 
 /** The menus of the frame. One is open at a time, and whoever sets null closes it. */
@@ -39,16 +39,18 @@ export interface SessionGoal extends GoalMark {
   pendingDecisionCount: number;
 }
 
-export const runningGoalsAtom = atom<readonly GoalMark[]>([]);
-export const sessionGoalsAtom = atom<ReadonlyMap<string, SessionGoal>>(new Map<string, SessionGoal>());
+export const activeAutopilotGoalRunsAtom = atom<readonly GoalMark[]>([]);
+export const sessionActiveGoalMapAtom = atom<ReadonlyMap<string, SessionGoal>>(
+  new Map<string, SessionGoal>(),
+);
 /** Decisions of the Autopilot that wait for the user. */
-export const pendingDecisionCountAtom = atom(0);
+export const totalPendingAutopilotDecisionsAtom = atom(0);
 
 /** The language model that the application's own work uses. */
-export interface ModelStatus {
+export interface ProviderStatus {
   ready: boolean;
   defaultTier: string;
   activeProfile?: { provider: string; model: string };
 }
 
-export const modelStatusAtom = atom<ModelStatus | null>(null);
+export const providerStatusAtom = atom<ProviderStatus | null>(null);

@@ -4,12 +4,12 @@ import { t } from '../../shared/language';
 import { backendReadyAtom, backendUrlAtom } from '../state/backendClient';
 import { workbenchViewAtom } from '../state/cells';
 import './HubFrame.css';
-import { type HubLink, hubSettingsProjectIdAtom } from './HubLink';
+import { type HubLink, hubSettingsAtom } from './HubLink';
 
 /** The hub page. It stays loaded while another view shows. */
 export function HubFrame({ hub }: { hub: HubLink }) {
   const backendUrl = useAtomValue(backendUrlAtom);
-  const address = hub.address(useAtomValue(workbenchViewAtom), useAtomValue(hubSettingsProjectIdAtom));
+  const address = hub.address(useAtomValue(workbenchViewAtom), useAtomValue(hubSettingsAtom));
   // biome-ignore lint/correctness/useExhaustiveDependencies: each address brings another page
   useLayoutEffect(() => hub.leavePage(), [hub, address]);
   if (!useAtomValue(backendReadyAtom)) return null;

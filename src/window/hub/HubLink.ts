@@ -11,7 +11,7 @@ import { buildStudioIframeSrc } from './buildStudioIframeSrc';
 export type HubView = Extract<WorkbenchView, 'projects-hub' | 'board-doctor'>;
 
 /** The project whose settings the hub page shows. */
-export const hubSettingsProjectIdAtom = atom<string | null>(null);
+export const hubSettingsAtom = atom<string | null>(null);
 
 /** The window's end of the wire to the hub page: its frame, what it shows, and what it is told. */
 export class HubLink implements ProjectHub {
@@ -70,7 +70,7 @@ export class HubLink implements ProjectHub {
       return;
     }
     if (projectId) store.set(activeProjectIdAtom, projectId);
-    store.set(hubSettingsProjectIdAtom, null);
+    store.set(hubSettingsAtom, null);
     store.set(workbenchViewAtom, view);
     const isReady = this.shows(view);
     this.pendingDialog = isReady ? undefined : dialog;
@@ -78,7 +78,7 @@ export class HubLink implements ProjectHub {
   }
 
   openSettings(projectId: string): void {
-    this.window.store.set(hubSettingsProjectIdAtom, projectId);
+    this.window.store.set(hubSettingsAtom, projectId);
     this.window.store.set(workbenchViewAtom, 'projects-hub');
   }
 

@@ -13,7 +13,7 @@ import { questionAtom } from '../state/question';
 import { doesProjectMatchPersona } from '../state/sessionProject';
 import type { Sessions } from '../state/sessions';
 import type { WorkspaceSaver } from '../state/workspaceSaver';
-import { type HubLink, hubSettingsProjectIdAtom } from './HubLink';
+import { type HubLink, hubSettingsAtom } from './HubLink';
 import { identifyStackPrompt } from './stackPrompt';
 
 const SAVE_AFTER_DELETION_MS = 50;
@@ -94,7 +94,7 @@ export class HubNotices {
       }
       case 'torvane:project-settings-closed':
         if (notice.projects) this.changes.adopt(notice.projects);
-        this.window.store.set(hubSettingsProjectIdAtom, null);
+        this.window.store.set(hubSettingsAtom, null);
         this.window.store.set(workbenchViewAtom, 'coding-area');
     }
   }

@@ -18,7 +18,7 @@ function bench(hasFocus = false) {
   store.set(activeSessionIdAtom, 'a');
   const events = new StatusEvents(window, new Sessions(window, new Projects(window)));
   const push = (event: Partial<PtyStatusEvent>) =>
-    events.note({ sessionId: 'a', status: 'exited', reason: '', notify: true, ...event });
+    events.pushStatusNotification({ sessionId: 'a', status: 'exited', reason: '', notify: true, ...event });
   return { store, called, events, push };
 }
 

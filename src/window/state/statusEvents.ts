@@ -1,5 +1,5 @@
 import { t } from '../../shared/language';
-import type { PermissionDecision, PtyStatusEvent } from '../../shared/terminals/records';
+import type { PermissionDecision, PtyStatus, PtyStatusEvent } from '../../shared/terminals/records';
 import type { WorkspaceSession } from '../../shared/workspace';
 import { playStatusAlertSound } from './alertSound';
 import { addAlert, notificationsAtom } from './alerts';
@@ -18,12 +18,12 @@ export class StatusEvents {
     private readonly sessions: Sessions,
   ) {}
 
-  readonly note = (event: PtyStatusEvent): void => {
+  readonly pushStatusNotification = (event: PtyStatusEvent): void => {
     const { sessionId, status, snippet } = event;
     const session = this.sessions.find(sessionId);
     if (!session) return;
     this.prompts.set(sessionId, event.promptId);
-    if (event.notify && this.isFailure(event)) this.alert(session, event);
+    if (event.notify && this.isAlertNotificationAllowed(status)) this.alert(session, event);
     this.sessions.update(sessionId, { lastStatus: status, ...(snippet && { lastPromptSnippet: snippet }) });
   };
 
@@ -34,7 +34,7 @@ export class StatusEvents {
       .catch(() => false);
   }
 
-  private isFailure({ status }: PtyStatusEvent): boolean {
+  private isAlertNotificationAllowed(status: PtyStatus): boolean {
     const notifications = sectionOf(this.window.store.get(settingsAtom), 'notifications');
     return (status === 'exited' || status === 'agent_exited') && notifications.notify_on_error !== false;
   }

@@ -3,7 +3,7 @@ import { useRef, useState } from 'react';
 import { resolveTerminalTheme } from '../../shared/settings/terminalThemes';
 import { classNames, goalColorVariables } from '../../ui';
 import { useFrameActions } from '../frame/actions';
-import { sessionGoalsAtom } from '../frame/cells';
+import { sessionActiveGoalMapAtom } from '../frame/cells';
 import type { TerminalPaneSlot } from '../frame/mainStage/TerminalStage';
 import { sectionOf, settingsAtom } from '../state/settings';
 import { PaneHeader } from './PaneHeader';
@@ -16,7 +16,7 @@ const terminalThemeAtom = atom((get) => resolveTerminalTheme(sectionOf(get(setti
 /** One terminal with its header. The terminal itself lives on when the pane goes. */
 export const TerminalPane: TerminalPaneSlot = ({ session, isActive, isVisible, isShown }) => {
   const { handleSelectSession } = useFrameActions();
-  const goal = useAtomValue(sessionGoalsAtom).get(session.id);
+  const goal = useAtomValue(sessionActiveGoalMapAtom).get(session.id);
   const { appearance, palette } = useAtomValue(terminalThemeAtom);
   const viewport = useRef<HTMLDivElement>(null);
   const terminal = useTerminal(viewport, { session, isActive, isVisible });

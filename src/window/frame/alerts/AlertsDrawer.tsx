@@ -5,15 +5,15 @@ import { t } from '../../../shared/language';
 import { Button, classNames, EmptyNote, IconButton, StatusGlyph } from '../../../ui';
 import { notificationsAtom, type StatusNotification } from '../../state/alerts';
 import { useFrameActions } from '../actions';
-import { isAlertsDrawerOpenAtom, pendingDecisionCountAtom } from '../cells';
+import { showNotificationDrawerAtom, totalPendingAutopilotDecisionsAtom } from '../cells';
 import './AlertsDrawer.css';
 
 /** What failed, and above it the decisions that wait for the user. */
 export function AlertsDrawer({ decisions }: { decisions?: ReactNode }) {
   const { onOpenSettings, openSession } = useFrameActions();
   const [alerts, setAlerts] = useAtom(notificationsAtom);
-  const pendingCount = useAtomValue(pendingDecisionCountAtom);
-  const setOpen = useSetAtom(isAlertsDrawerOpenAtom);
+  const pendingCount = useAtomValue(totalPendingAutopilotDecisionsAtom);
+  const setOpen = useSetAtom(showNotificationDrawerAtom);
   return (
     <aside id="alerts-drawer" className="alerts-drawer" aria-label={t('ui.f62e9267d196')}>
       <header>

@@ -34,8 +34,8 @@ export function getAllowedDockTabs(
   subject: DockSubject | undefined,
   persona?: WorkbenchPersona,
 ): readonly DockTab[] {
-  const isDesktop = persona ? persona === 'kest-desktop' : isHostExecutionTarget(subject);
-  if (!isDesktop) return CANONICAL_DOCK_TABS;
+  const isHostProject = persona ? persona === 'kest-desktop' : isHostExecutionTarget(subject);
+  if (!isHostProject) return CANONICAL_DOCK_TABS;
   return hasDesktopGuiInspect(subject) ? ['deploy', 'debug', 'preview'] : ['deploy', 'debug'];
 }
 

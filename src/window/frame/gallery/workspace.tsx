@@ -23,13 +23,13 @@ import { collapsedProjectsAtom } from '../../state/sessions';
 import { quickActionsAtom } from '../../state/settings';
 import { type FrameActions, FrameActionsProvider } from '../actions';
 import {
+  activeAutopilotGoalRunsAtom,
   type GoalMark,
-  isAlertsDrawerOpenAtom,
-  modelStatusAtom,
-  pendingDecisionCountAtom,
   personaAtom,
-  runningGoalsAtom,
-  sessionGoalsAtom,
+  providerStatusAtom,
+  sessionActiveGoalMapAtom,
+  showNotificationDrawerAtom,
+  totalPendingAutopilotDecisionsAtom,
 } from '../cells';
 import { dockPanelsAtom, dockStateAtom } from '../docks/dockCells';
 import { openCodingPanel } from '../docks/dockLayout';
@@ -47,7 +47,7 @@ store.set(personaAtom, persona);
 store.set(isWorkspaceLoadedAtom, true);
 store.set(hasProjectListAtom, true);
 store.set(workbenchViewAtom, (query.get('view') as WorkbenchView) ?? 'coding-area');
-store.set(isAlertsDrawerOpenAtom, query.has('drawer'));
+store.set(showNotificationDrawerAtom, query.has('drawer'));
 store.set(dockPanelsAtom, new Set(['deploy', 'output', 'debug', 'preview'] as const));
 store.set(quickActionsAtom, {
   path: '~/.config/quick-actions.json',
@@ -62,19 +62,19 @@ if (!query.has('empty')) {
   store.set(sessionsAtom, query.has('crowded') ? CROWD : SESSIONS);
   store.set(activeSessionIdAtom, SESSIONS[2]?.id ?? null);
   store.set(collapsedProjectsAtom, { 'rs485-bridge-firmware-migration-2026': true });
-  store.set(runningGoalsAtom, [goal]);
+  store.set(activeAutopilotGoalRunsAtom, [goal]);
   store.set(
-    sessionGoalsAtom,
+    sessionActiveGoalMapAtom,
     new Map([
       ['gateway-telemetry', part],
       ['boot-layout-offsets', part],
     ]),
   );
-  store.set(pendingDecisionCountAtom, 1);
+  store.set(totalPendingAutopilotDecisionsAtom, 1);
   if (query.has('crowded')) store.set(layoutModeAtom, 'grid-4');
   store.set(boardConnectionAtom, { connected: true, usbAny: true, sshTarget: 'am64x.local' });
   store.set(dockStateAtom, (state, allowed) => openCodingPanel(state, allowed, 'deploy'));
-  store.set(modelStatusAtom, {
+  store.set(providerStatusAtom, {
     ready: true,
     defaultTier: 'medium',
     activeProfile: { provider: 'openrouter', model: 'anthropic/claude-sonnet-4.5' },

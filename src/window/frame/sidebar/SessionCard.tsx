@@ -20,7 +20,7 @@ import {
 import { activeSessionIdAtom, layoutModeAtom, workbenchViewAtom } from '../../state/cells';
 import { effectiveVisibleIdsAtom } from '../../state/sessions';
 import { useFrameActions } from '../actions';
-import { renamingSessionIdAtom, sessionGoalsAtom } from '../cells';
+import { renamingSessionIdAtom, sessionActiveGoalMapAtom } from '../cells';
 import { AgentSessionActions } from './AgentSessionActions';
 import { terminalCardItemsAtom } from './cardItems';
 import { PermissionBar } from './PermissionBar';
@@ -47,7 +47,7 @@ export const SessionCard = memo(function SessionCard({ session, project, Session
   const isActive = useAtomValue(activeSessionIdAtom) === session.id;
   const isOnStage = useAtomValue(workbenchViewAtom) === 'coding-area';
   const items = useAtomValue(terminalCardItemsAtom);
-  const goal = useAtomValue(sessionGoalsAtom).get(session.id);
+  const goal = useAtomValue(sessionActiveGoalMapAtom).get(session.id);
   const [renamingId, setRenamingId] = useAtom(renamingSessionIdAtom);
   const status = session.lastStatus ?? 'starting';
   const isAsking = status === 'waiting_permission';

@@ -47,6 +47,8 @@ function CardMenu() {
   const anchor = useRef<HTMLButtonElement>(null);
   const isOpen = openMenu === 'terminal-card';
   const save = (items: readonly string[]) => persistWorkbenchArraySetting('terminal_card_items', [...items]);
+  const handleToggleTerminalCardItem = (id: string) => save(toggleItem(visible, id, ALL_TERMINAL_CARD_ITEMS));
+  const handleResetTerminalCardItems = () => save(DEFAULT_TERMINAL_CARD_ITEMS);
   return (
     <>
       <IconButton
@@ -65,15 +67,13 @@ function CardMenu() {
               key={item.id}
               checked={visible.includes(item.id)}
               tooltip={item.hint}
-              onSelect={() => save(toggleItem(visible, item.id, ALL_TERMINAL_CARD_ITEMS))}
+              onSelect={() => handleToggleTerminalCardItem(item.id)}
             >
               {item.label}
             </MenuItem>
           ))}
           <MenuDivider />
-          <MenuItem onSelect={() => save(DEFAULT_TERMINAL_CARD_ITEMS)}>
-            {t('terminalCard.resetDefaults')}
-          </MenuItem>
+          <MenuItem onSelect={handleResetTerminalCardItems}>{t('terminalCard.resetDefaults')}</MenuItem>
         </Menu>
       )}
     </>

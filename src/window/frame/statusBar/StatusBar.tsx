@@ -13,21 +13,21 @@ import { sectionOf, settingsAtom } from '../../state/settings';
 import { useFrameActions } from '../actions';
 import {
   aboutInfoAtom,
+  activeAutopilotGoalRunsAtom,
   chordMessageAtom,
   displayVersionAtom,
   isGuidePanelOpenAtom,
-  modelStatusAtom,
   openMenuAtom,
-  pendingDecisionCountAtom,
   personaAtom,
-  runningGoalsAtom,
+  providerStatusAtom,
+  totalPendingAutopilotDecisionsAtom,
 } from '../cells';
 import { formatCompactPath } from './compactPath';
 import { DockToggles } from './DockToggles';
 import { useDropWhenCrowded } from './dropWhenCrowded';
 import './StatusBar.css';
 import { StatusBarMenu } from './StatusBarMenu';
-import { describeToolchain } from './toolchain';
+import { activeToolchainInfo } from './toolchain';
 import { visibleStatusBarItemsAtom } from './visibleItems';
 
 /** One line of facts at the foot of the window; a right click chooses which. */
@@ -114,8 +114,8 @@ const MOST_GOALS = 3;
 
 function Autopilot() {
   const { openAutopilot } = useFrameActions();
-  const goals = useAtomValue(runningGoalsAtom);
-  const decisions = useAtomValue(pendingDecisionCountAtom);
+  const goals = useAtomValue(activeAutopilotGoalRunsAtom);
+  const decisions = useAtomValue(totalPendingAutopilotDecisionsAtom);
   if (!openAutopilot) return null;
   return (
     <>
@@ -177,7 +177,7 @@ function Toolchain() {
   const platformArch = useAtomValue(aboutInfoAtom)?.platformArch ?? 'unknown';
   const runner = useAtomValue(hostRunnerLiveAtom);
   if (!useAtomValue(visibleStatusBarItemsAtom).has('toolchain_abi')) return null;
-  const info = describeToolchain({ persona, project, target, platformArch, toolchains });
+  const info = activeToolchainInfo({ persona, project, target, platformArch, toolchains });
   const openStack = () => (project ? openProjectSettings(project) : onOpenProjectHub(true));
   const openToolchains = onOpenSettings && (() => onOpenSettings('toolchains'));
   return (
@@ -244,7 +244,7 @@ function ActiveTerminal() {
 
 function Model() {
   const { onOpenSettings, onOpenSetup } = useFrameActions();
-  const status = useAtomValue(modelStatusAtom);
+  const status = useAtomValue(providerStatusAtom);
   const isConfiguring = useAtomValue(workbenchViewAtom) === 'settings';
   const items = useAtomValue(visibleStatusBarItemsAtom);
   if (!onOpenSettings || !items.has('llm_tier')) return null;

@@ -18,10 +18,12 @@ interface StatusBarMenuProps {
 export function StatusBarMenu({ anchor, onClose }: StatusBarMenuProps) {
   const { persistWorkbenchArraySetting, onOpenSettings } = useFrameActions();
   const visible = useAtomValue(statusBarItemsAtom);
-  const isDesktop = useAtomValue(personaAtom) === 'kest-desktop';
+  const isHostProject = useAtomValue(personaAtom) === 'kest-desktop';
   const save = (items: readonly string[]) => persistWorkbenchArraySetting('status_bar_items', [...items]);
+  const handleToggleStatusBarItem = (id: string) => save(toggleItem(visible, id, ALL_STATUS_BAR_ITEMS));
+  const handleResetStatusBarItems = () => save(DEFAULT_STATUS_BAR_ITEMS);
   const isOffered: Record<string, boolean> = {
-    target_ssh: !isDesktop,
+    target_ssh: !isHostProject,
     panel_toggles: useAtomValue(allowedDockTabsAtom).length > 0,
     llm_tier: onOpenSettings !== undefined,
   };
@@ -36,21 +38,21 @@ export function StatusBarMenu({ anchor, onClose }: StatusBarMenuProps) {
     >
       <MenuHeading>{t('ui.df067835604f')}</MenuHeading>
       {items.map((item) => {
-        const { label, hint } = isDesktop && item.id === 'toolchain_abi' ? hostRuntime() : item;
+        const { label, hint } = isHostProject && item.id === 'toolchain_abi' ? hostRuntime() : item;
         return (
           <MenuItem
             key={item.id}
             checked={visible.includes(item.id)}
             hint={item.id}
             tooltip={hint}
-            onSelect={() => save(toggleItem(visible, item.id, ALL_STATUS_BAR_ITEMS))}
+            onSelect={() => handleToggleStatusBarItem(item.id)}
           >
             {label}
           </MenuItem>
         );
       })}
       <MenuDivider />
-      <MenuItem hint={t('ui.d56143d3af31')} onSelect={() => save(DEFAULT_STATUS_BAR_ITEMS)}>
+      <MenuItem hint={t('ui.d56143d3af31')} onSelect={handleResetStatusBarItems}>
         {t('ui.97d8ca5e5867')}
       </MenuItem>
       {onOpenSettings && (

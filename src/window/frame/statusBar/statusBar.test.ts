@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { ALL_TERMINAL_CARD_ITEMS } from '../../../shared/settings/optionalItems';
 import { toggleItem } from '../optionalItems';
 import { formatCompactPath } from './compactPath';
-import { describeToolchain } from './toolchain';
+import { activeToolchainInfo } from './toolchain';
 
 test.each([
   ['kest-arm', { lang: 'go' }, {}, 'Go · linux/arm64'],
@@ -11,7 +11,7 @@ test.each([
   ['kest-arm', undefined, { rust_target: 'x86_64-unknown-linux-gnu' }, 'Rust · x86_64-unknown-linux-gnu'],
   ['kest-desktop', { lang: 'ts-react-web' }, {}, 'Host · linux x64 · ts-react-web'],
 ] as const)('in a %s window %o is built with its toolchain', (persona, target, toolchains, label) => {
-  const info = describeToolchain({
+  const info = activeToolchainInfo({
     persona,
     project: undefined,
     target,

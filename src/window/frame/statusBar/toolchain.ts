@@ -20,16 +20,16 @@ interface ToolchainFacts {
 }
 
 /** What the active project is built with. */
-export function describeToolchain({
+export function activeToolchainInfo({
   persona,
   project,
   target,
   platformArch,
   toolchains,
 }: ToolchainFacts): ToolchainInfo {
-  const isDesktop = persona === 'kest-desktop';
-  const lang = text(target?.lang ?? project?.lang, isDesktop ? 'host' : 'rust').toLowerCase();
-  if (isDesktop || isHostExecutionTarget(target)) {
+  const isHostProject = persona === 'kest-desktop';
+  const lang = text(target?.lang ?? project?.lang, isHostProject ? 'host' : 'rust').toLowerCase();
+  if (isHostProject || isHostExecutionTarget(target)) {
     const platform = platformArch || 'host-native';
     return {
       isHost: true,

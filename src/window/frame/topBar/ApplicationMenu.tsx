@@ -26,8 +26,8 @@ export function ApplicationMenu() {
   const [openMenu, setOpenMenu] = useAtom(openMenuAtom);
   const isOpen = openMenu === 'application';
   const trigger = useRef<HTMLButtonElement>(null);
-  const isDesktop = persona === 'kest-desktop';
-  const brand = t(isDesktop ? 'persona.desktop.brand' : 'persona.arm.brand').toUpperCase();
+  const isHostProject = persona === 'kest-desktop';
+  const brand = t(isHostProject ? 'persona.desktop.brand' : 'persona.arm.brand').toUpperCase();
   const { onOpenAbout, onOpenSettings, onOpenBoardDoctor, onOpenGuideTours, onOpenSetup, getShortcutLabel } =
     actions;
   return (
@@ -93,7 +93,7 @@ export function ApplicationMenu() {
           <MenuItem icon={<FolderGit2 />} hint="projects.hub" onSelect={() => actions.onOpenProjectHub()}>
             {t('ui.92c0146aa68d')}
           </MenuItem>
-          {onOpenBoardDoctor && !isDesktop && (
+          {onOpenBoardDoctor && !isHostProject && (
             <MenuItem icon={<Stethoscope />} hint="board.doctor" onSelect={onOpenBoardDoctor}>
               {t('ui.37242164aacb')}
             </MenuItem>
@@ -122,10 +122,10 @@ export function ApplicationMenu() {
           <MenuItem
             icon={<PersonaAppIcon persona={otherPersona(persona)} size={14} />}
             hint={otherPersona(persona)}
-            tooltip={isDesktop ? t('persona.menu.switchArmHint') : t('persona.menu.switchDesktopHint')}
+            tooltip={isHostProject ? t('persona.menu.switchArmHint') : t('persona.menu.switchDesktopHint')}
             onSelect={() => actions.onOpenPersonaWindow(otherPersona(persona))}
           >
-            {isDesktop ? t('persona.menu.openArm') : t('persona.menu.openDesktop')}
+            {isHostProject ? t('persona.menu.openArm') : t('persona.menu.openDesktop')}
           </MenuItem>
         </Menu>
       )}

@@ -17,11 +17,11 @@ import { workbenchViewAtom } from '../../state/cells';
 import { activeProjectAtom, activeTargetAtom, hasProjectListAtom, projectsAtom } from '../../state/projects';
 import { useFrameActions } from '../actions';
 import {
-  isAlertsDrawerOpenAtom,
   isGuidePanelOpenAtom,
   isSidebarCollapsedAtom,
-  pendingDecisionCountAtom,
   personaAtom,
+  showNotificationDrawerAtom,
+  totalPendingAutopilotDecisionsAtom,
 } from '../cells';
 import { ApplicationMenu } from './ApplicationMenu';
 import { NavExpandableButton } from './NavExpandableButton';
@@ -167,23 +167,26 @@ function GuideSwitch() {
 }
 
 function AlertsSwitch() {
-  const [isOpen, setOpen] = useAtom(isAlertsDrawerOpenAtom);
-  const count = useAtomValue(unacknowledgedCountAtom) + useAtomValue(pendingDecisionCountAtom);
+  const [isOpen, setOpen] = useAtom(showNotificationDrawerAtom);
+  const totalAlertCount =
+    useAtomValue(unacknowledgedCountAtom) + useAtomValue(totalPendingAutopilotDecisionsAtom);
   return (
     <NavExpandableButton
       icon={<Bell />}
       label={t('ui.f62e9267d196')}
       description={t('navigation.alertsDesc')}
       tooltipAlign="right"
-      className={count > 0 ? 'notif-drawer-btn has-unread' : 'notif-drawer-btn'}
+      className={totalAlertCount > 0 ? 'notif-drawer-btn has-unread' : 'notif-drawer-btn'}
       active={isOpen}
       aria-expanded={isOpen}
       aria-controls={isOpen ? 'alerts-drawer' : undefined}
-      aria-label={count > 0 ? t('navigation.unreadAlerts', { count }) : t('ui.f62e9267d196')}
+      aria-label={
+        totalAlertCount > 0 ? t('navigation.unreadAlerts', { count: totalAlertCount }) : t('ui.f62e9267d196')
+      }
       badge={
-        count > 0 && (
+        totalAlertCount > 0 && (
           <Count waiting data-testid="alerts-unread-pill">
-            {count}
+            {totalAlertCount}
           </Count>
         )
       }

@@ -6,7 +6,7 @@ import type { PtyDataEvent } from '../../../shared/terminals/records';
 import type { WorkspaceSession } from '../../../shared/workspace';
 import { TooltipLayer } from '../../../ui';
 import { type FrameActions, FrameActionsProvider } from '../../frame/actions';
-import { type SessionGoal, sessionGoalsAtom } from '../../frame/cells';
+import { type SessionGoal, sessionActiveGoalMapAtom } from '../../frame/cells';
 import { PROJECTS, SESSIONS } from '../../frame/gallery/samples';
 import { projectsAtom } from '../../state/projects';
 import { settingsSnapshotAtom } from '../../state/settings';
@@ -92,7 +92,7 @@ const shown = PANES.map(([width, index, mark], place) => {
   return { session, width, isActive: mark === 'active', isInGoal: mark === 'goal' };
 });
 store.set(
-  sessionGoalsAtom,
+  sessionActiveGoalMapAtom,
   new Map(shown.filter(({ isInGoal }) => isInGoal).map(({ session }) => [session.id, goal])),
 );
 

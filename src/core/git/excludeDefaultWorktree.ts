@@ -4,7 +4,7 @@ import { dirname, relative, resolve } from 'node:path';
 import { runGit } from './runGit';
 
 /** Keeps a worktree inside the main checkout out of that checkout's changes. False when that cannot be done. */
-export async function excludeWorktree(repoRoot: string, target: string): Promise<boolean> {
+export async function excludeDefaultWorktree(repoRoot: string, target: string): Promise<boolean> {
   const folder = relative(repoRoot, target).replaceAll('\\', '/');
   const check = () => runGit(repoRoot, ['check-ignore', '--quiet', '--no-index', '--', `${folder}/`]);
   const before = await check();
