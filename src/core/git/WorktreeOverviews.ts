@@ -5,14 +5,14 @@ import {
   relativeSubfolderInWorktree,
 } from '../../shared/git/worktreePaths';
 import type { WorktreeOverview, WorktreeOverviewEntry } from '../../shared/git/worktrees';
-import { mapLimited } from './mapLimited';
+import { mapLimited } from '../../shared/mapLimited';
 import { asProjectNamesIt, isDirectory, safeRealpath } from './paths';
 import { NO_ACTIVITY, readActivity } from './worktreeActivity';
 import { labelWorktrees } from './worktreeLabels';
 import { type WorktreePorcelainEntry, worktreesOfProject } from './worktreeList';
 
-const CACHE_MS = 15_000;
-const WORKTREES_AT_ONCE = 3;
+const CACHE_TTL_MS = 15_000;
+const MAX_PARALLEL_WORKTREES = 3;
 
 /** What windows show of the worktrees of each project. Several views that ask at the same time share one scan. */
 export class WorktreeOverviews {
@@ -23,7 +23,7 @@ export class WorktreeOverviews {
   async getWorktreeOverview(projectPath: string, force = false): Promise<WorktreeOverview> {
     const key = normalizeFsPath(projectPath);
     const known = this.scanned.get(key);
-    if (known && !force && Date.now() - known.at < CACHE_MS) return known.overview;
+    if (known && !force && Date.now() - known.at < CACHE_TTL_MS) return known.overview;
     const running = this.scanning.get(key);
     if (running) return running;
     const scanning = scan(projectPath);
@@ -63,7 +63,7 @@ function describeWorktrees(
   const home = findWorktreeForPath(project, worktrees);
   const subfolder = home ? relativeSubfolderInWorktree(project, home.path) : '';
   const shown = asProjectNamesIt(projectPath);
-  return mapLimited(worktrees, WORKTREES_AT_ONCE, async (worktree, index) => {
+  return mapLimited(worktrees, MAX_PARALLEL_WORKTREES, async (worktree, index) => {
     const { path, branch, detached, head, prunable } = worktree;
     const existsOnDisk = !prunable && (await isDirectory(path));
     const [activity, hasProjectSubfolder] = existsOnDisk

@@ -1,9 +1,11 @@
 import { execFile } from 'node:child_process';
 import { readdir, readFile } from 'node:fs/promises';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { mapLimited } from '../../../shared/mapLimited';
 
 const GRACE_MS = 2000;
 const CHECK_MS = 40;
+const FILES_AT_ONCE = 16;
 
 /**
  * Ends everything that runs in terminals, given their shells' process ids: first a hang-up, which lets programs
@@ -48,7 +50,7 @@ interface RunningProcess {
  * and stay when their parents have gone.
  */
 async function membersOf(family: Set<number>): Promise<number[]> {
-  const running = await (process.platform === 'linux' ? readProcesses() : askPs());
+  const running = await listProcesses();
   for (let size = -1; size < family.size; ) {
     size = family.size;
     for (const { pid, parent, session = parent } of running) {
@@ -56,6 +58,18 @@ async function membersOf(family: Set<number>): Promise<number[]> {
     }
   }
   return running.map(({ pid }) => pid).filter((pid) => family.has(pid));
+}
+
+let listing: Promise<RunningProcess[]> | undefined;
+
+/** Many terminals may close together: one look at all processes then serves them all. */
+async function listProcesses(): Promise<RunningProcess[]> {
+  // The one under way may have begun before the caller's youngest process did.
+  await listing;
+  listing ??= (process.platform === 'linux' ? readProcesses() : askPs()).finally(() => {
+    listing = undefined;
+  });
+  return listing;
 }
 
 async function readProcesses(): Promise<RunningProcess[]> {
@@ -66,7 +80,7 @@ async function readProcesses(): Promise<RunningProcess[]> {
     const hasEnded = !state || state === 'Z';
     return hasEnded ? [] : [{ pid: Number(pid), parent: Number(parent), session: Number(session) }];
   };
-  return (await Promise.all(pids.map(read))).flat();
+  return (await mapLimited(pids, FILES_AT_ONCE, read)).flat();
 }
 
 async function askPs(): Promise<RunningProcess[]> {
