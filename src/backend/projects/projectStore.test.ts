@@ -61,7 +61,7 @@ test('records of earlier versions are completed, and what is not known is carrie
     path: join(backendState.ROOT, 'examples/dual-ui'),
   };
   store({
-    settings: { download_server_url: '', ide_command: 'x' },
+    settings: { download_server_url: '', ide_command: 'x', default_lang: 7 },
     later: { version: 9 },
     projects: [
       sample,
@@ -72,6 +72,7 @@ test('records of earlier versions are completed, and what is not known is carrie
     ],
   });
   const { projects, settings } = await load_studio_state();
+  expect(settings).toMatchObject({ ide_command: 'x', default_lang: 'rust', ssh_user: 'root' });
   expect(settings.download_server_url).toMatch(/^https:/);
   expect(projects).toMatchObject([
     { id: sample.id, builtin: false, peripherals: ['leds', 'i2c', 'remoteproc'] },

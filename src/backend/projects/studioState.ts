@@ -48,8 +48,7 @@ export function repairStudioState(file: Record<string, unknown>): {
   state: StudioState;
   mustBeSaved: boolean;
 } {
-  const settings = isSettings(file.settings) ? file.settings : defaultSettings();
-  settings.download_server_url ||= DEFAULT_DOWNLOAD_SERVER_URL;
+  const settings = repairSettings(file.settings);
   const stored = Array.isArray(file.projects) ? file.projects.filter(isProjectRecord) : [];
   const projects = stored.filter((project) => !isFormerSample(project));
   for (const project of projects) repairProject(project);
@@ -60,6 +59,18 @@ export function repairStudioState(file: Record<string, unknown>): {
     projects,
   };
   return { state, mustBeSaved: projects.length < stored.length };
+}
+
+/** A setting that is missing, or that somebody mistyped, is the default one. */
+function repairSettings(stored: unknown): StudioSettings {
+  const defaults = defaultSettings();
+  const types = new Map(Object.entries(defaults).map(([name, value]) => [name, typeof value]));
+  const fitting = Object.entries(isPlainObject(stored) ? stored : {}).filter(
+    ([name, value]) => (types.get(name) ?? typeof value) === typeof value,
+  );
+  const settings = { ...defaults, ...Object.fromEntries(fitting) };
+  settings.download_server_url ||= DEFAULT_DOWNLOAD_SERVER_URL;
+  return settings;
 }
 
 function repairProject(project: StudioProject): void {
@@ -108,7 +119,6 @@ function isFormerSample({ id, builtin, path }: StudioProject): boolean {
   return resolve(path) === join(backendState.ROOT, 'examples', 'dual-ui');
 }
 
-const isSettings = (value: unknown): value is StudioSettings => isPlainObject(value);
 const isProjectRecord = (value: unknown): value is StudioProject => isPlainObject(value);
 const isTextList = (value: unknown): value is string[] =>
   Array.isArray(value) && value.every((item) => typeof item === 'string');
