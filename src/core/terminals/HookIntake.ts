@@ -29,7 +29,7 @@ export class HookIntake {
     if (event === 'Stop') {
       session.pendingSubmit = false;
       session.toldReply = reply;
-      this.capture.schedule(session);
+      this.capture.scheduleResultCapture(session);
     }
   }
 }

@@ -106,6 +106,7 @@ export class PtyManager {
       focusSession: parts.focusPersonaSession,
       onSessionsChanged: () => this.sessionsChanged(),
     });
+    const bareShells = new BareShellCheck(sessions);
     this.autopilot = new AutopilotWiring({
       sessions,
       getSettings,
@@ -133,7 +134,6 @@ export class PtyManager {
       dashboardSession: (sessionId, persona) => this.dashboardSession(sessionId, persona),
       respondToPermission: (...answer) => this.respondToPermission(...answer),
     });
-    const bareShells = new BareShellCheck(sessions);
     this.input = new HumanInput(sessions, this.autopilot, this.results);
 
     this.hooks = new AgentHookBridge(join(userDataDir, 'runtime-hooks'));
@@ -163,7 +163,7 @@ export class PtyManager {
       findProjectId: (request) => findPersistedProjectId(store, request),
       onExit: (session, exitCode) => this.exited(session, exitCode),
     });
-    this.autopilot.sweepTimer.schedule();
+    this.autopilot.sweepTimer.scheduleAutopilotSweep();
   }
 
   /** Resolves to the port of the hook endpoint, 0 when there is none. Terminals come after it. */

@@ -11,7 +11,7 @@ export class ResultCapture {
     private readonly results: Pick<AgentResultService, 'captureDashboardTurn' | 'latestReply'>,
   ) {}
 
-  schedule(session: PtySession): void {
+  scheduleResultCapture(session: PtySession): void {
     // Every chunk of output comes here.
     if (session.resultTimer) return void session.resultTimer.refresh();
     session.resultTimer = setTimeout(() => {

@@ -103,7 +103,7 @@ export class SessionStarter {
     session.scrollback.append(chunk);
     this.parts.output.write(session.id, session.persona, chunk);
     session.monitor.onData(chunk);
-    this.parts.capture.schedule(session);
+    this.parts.capture.scheduleResultCapture(session);
     session.flow.check();
   }
 

@@ -36,7 +36,7 @@ export class SessionStatus {
       this.capture.cancel(session);
     } else if (session.sawWork && SETTLED.includes(status)) {
       session.pendingSubmit = false;
-      this.capture.schedule(session);
+      this.capture.scheduleResultCapture(session);
     }
   }
 }

@@ -64,17 +64,17 @@ export class AutopilotGoals {
   }
 
   async sendAutopilotGoalChat(request: GoalRequest): Promise<GoalAnswer> {
-    return this.autopilot.getGoalChat()?.send(request) ?? NO_CHAT;
+    return this.autopilot.getAutopilotGoalChat()?.send(request) ?? NO_CHAT;
   }
 
   stopAutopilotGoalChat(goalRunId: string): boolean {
-    const chat = this.autopilot.getGoalChat();
+    const chat = this.autopilot.getAutopilotGoalChat();
     chat?.stop(goalRunId);
     return chat !== undefined;
   }
 
   clearAutopilotGoalChat(goalRunId: string): boolean {
-    return this.autopilot.getGoalChat()?.clear(goalRunId) ?? false;
+    return this.autopilot.getAutopilotGoalChat()?.clear(goalRunId) ?? false;
   }
 
   async confirmAutopilotGoalChatProposal(request: GoalRequest): Promise<GoalAnswer> {
@@ -96,7 +96,7 @@ export class AutopilotGoals {
     unavailable: GoalAnswer,
   ): Promise<GoalAnswer> {
     const answer = (await work) ?? unavailable;
-    if (answer.ok) this.autopilot.sweepTimer.schedule();
+    if (answer.ok) this.autopilot.sweepTimer.scheduleAutopilotSweep();
     return answer;
   }
 }

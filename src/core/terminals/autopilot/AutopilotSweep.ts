@@ -7,7 +7,7 @@ const NUDGE_MS = 1500;
 
 export interface SweepParts {
   getSettings(): Settings;
-  hasActiveGoalRuns(): boolean;
+  hasActiveAutopilotGoalRuns(): boolean;
   sweep(): void;
 }
 
@@ -18,26 +18,26 @@ export class AutopilotSweep {
 
   constructor(private readonly parts: SweepParts) {}
 
-  schedule(): void {
+  scheduleAutopilotSweep(): void {
     clearTimeout(this.timer);
     const interval = sweepInterval(this.parts.getSettings());
-    const isActive = interval > 0 && this.parts.hasActiveGoalRuns();
+    const isActive = interval > 0 && this.parts.hasActiveAutopilotGoalRuns();
     const period = isActive ? Math.min(Math.max(interval, 5), 15) * 1000 : RESTING_PERIOD_MS;
     this.timer = setTimeout(() => {
       try {
-        if (interval > 0 && this.parts.hasActiveGoalRuns()) this.parts.sweep();
+        if (interval > 0 && this.parts.hasActiveAutopilotGoalRuns()) this.parts.sweep();
       } finally {
-        this.schedule();
+        this.scheduleAutopilotSweep();
       }
     }, period);
     this.timer.unref();
   }
 
   /** Settings or goals have changed: look soon, whatever the interval. */
-  configChanged(): void {
-    this.schedule();
+  notifyAutopilotConfigChanged(): void {
+    this.scheduleAutopilotSweep();
     clearTimeout(this.nudge);
-    if (!this.parts.hasActiveGoalRuns()) return;
+    if (!this.parts.hasActiveAutopilotGoalRuns()) return;
     this.nudge = setTimeout(() => this.parts.sweep(), NUDGE_MS);
     this.nudge.unref();
   }

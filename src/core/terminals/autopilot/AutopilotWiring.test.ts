@@ -43,14 +43,14 @@ describe('the sweep', () => {
   ])('an interval of %s seconds looks at the terminals of a goal every %s', async (interval, seconds) => {
     const controller = new ScriptedAutopilot();
     const wiring = wire(controller, interval);
-    wiring.sweepTimer.schedule();
+    wiring.sweepTimer.scheduleAutopilotSweep();
     await vi.advanceTimersByTimeAsync(60_000);
     expect(controller.sweeps).toBe(0);
 
     await new AutopilotGoals(wiring).startAutopilotGoal({});
     await vi.advanceTimersByTimeAsync(60_000);
     expect(controller.sweeps).toBe(seconds ? 60 / seconds : 0);
-    wiring.sweepTimer.configChanged();
+    wiring.sweepTimer.notifyAutopilotConfigChanged();
     await vi.advanceTimersByTimeAsync(1500);
     expect(controller.sweeps).toBe(seconds ? 60 / seconds + 1 : 1);
     wiring.shutDown();

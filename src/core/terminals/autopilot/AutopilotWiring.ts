@@ -33,8 +33,8 @@ export class AutopilotWiring implements InputListener {
   constructor(private readonly parts: AutopilotWiringParts) {
     this.sweepTimer = new AutopilotSweep({
       getSettings: parts.getSettings,
-      hasActiveGoalRuns: () => this.hasActiveGoalRuns(),
-      sweep: () => this.sweep(),
+      hasActiveAutopilotGoalRuns: () => this.hasActiveAutopilotGoalRuns(),
+      sweep: () => this.sweepAutopilot(),
     });
   }
 
@@ -43,7 +43,7 @@ export class AutopilotWiring implements InputListener {
     return this.controller;
   }
 
-  getGoalChat(): GoalChat | undefined {
+  getAutopilotGoalChat(): GoalChat | undefined {
     this.goalChat ??= this.parts.create?.goalChat(() => {
       this.controller?.syncSessions(this.adapters());
       return this.controller;
@@ -59,11 +59,11 @@ export class AutopilotWiring implements InputListener {
     return this.parts.sessions.all().map((session) => this.autopilotSession(session));
   }
 
-  hasActiveGoalRuns(): boolean {
+  hasActiveAutopilotGoalRuns(): boolean {
     return this.controller?.listGoalRuns().some((run) => run.status === 'running') ?? false;
   }
 
-  sweep(): void {
+  sweepAutopilot(): void {
     void this.parts.checkBareShellExits();
     const swept = async () => this.getAutopilot()?.sweep(this.adapters());
     swept().catch((error: unknown) => console.error('[Autopilot] The sweep failed:', error));
@@ -104,7 +104,7 @@ export class AutopilotWiring implements InputListener {
 
   userSubmitSettled(session: PtySession, workCompleted: boolean): void {
     this.controller?.clearIdleUserSubmit(session.id, workCompleted ? { workCompleted } : undefined);
-    if (this.hasActiveGoalRuns()) this.sweep();
+    if (this.hasActiveAutopilotGoalRuns()) this.sweepAutopilot();
   }
 
   /** Someone else types here now. */
