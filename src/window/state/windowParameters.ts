@@ -13,3 +13,10 @@ export function readInitialWindowUrlParams(search = location.search): WindowPara
     initialProjectId: query.get('projectId')?.trim() ?? '',
   };
 }
+
+/** Once the project has been shown, a reload of the page brings back what the user left instead. */
+export function forgetInitialProject(): void {
+  const address = new URL(location.href);
+  address.searchParams.delete('projectId');
+  history.replaceState(null, '', address);
+}
