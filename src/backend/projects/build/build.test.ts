@@ -164,6 +164,15 @@ describe('one-click build', () => {
     ]);
   });
 
+  test('a good build that leaves no artifact is told so, whatever it printed', async () => {
+    expect(await build({}, { ...HERE, build_cmd: 'echo done; echo "a warning" >&2' })).toMatchObject({
+      ok: false,
+      exit_code: 0,
+      error: expect.stringContaining("out/a b' not found"),
+      stderr: 'a warning',
+    });
+  });
+
   test.each<[string, JsonObject, string]>([
     ['an artifact outside the project', { build_cmd: 'true', host_artifact: '../x' }, 'Unsafe host_artifact'],
     ['no build command', { host_artifact: 'x' }, 'Configure build_cmd'],

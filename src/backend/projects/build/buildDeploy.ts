@@ -83,8 +83,9 @@ async function answerFailure(
   { debug }: BuildServices,
 ) {
   const { rc, stdout, stderr, command } = build;
-  const error =
-    stderr || stdout || `Build failed or expected artifact '${build.artifact}' not found (exit ${rc})`;
+  // What a good build prints does not tell why there is no artifact.
+  const reason = rc === 0 ? '' : stderr || stdout;
+  const error = reason || `Build failed or expected artifact '${build.artifact}' not found (exit ${rc})`;
   await debug.writeFailure(
     job.folder,
     failureOf({ job, target }, { stage: 'build', command, exit_code: rc || 1, error, stdout, stderr }),
