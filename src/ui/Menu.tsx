@@ -28,8 +28,9 @@ export function Menu({ label, anchor, onClose, className, children, ...rest }: M
   const list = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const first = list.current?.querySelector<HTMLElement>('[role^="menuitem"]:enabled');
-    (first ?? list.current)?.focus();
-  }, []);
+    // Ringed only for who came by the keyboard. The browser would go by the field that had the focus before.
+    (first ?? list.current)?.focus({ focusVisible: anchor.current?.matches(':focus-visible') });
+  }, [anchor]);
   return (
     <Popover anchor={anchor} onClose={onClose} {...rest} className={classNames('ui-menu', className)}>
       <div

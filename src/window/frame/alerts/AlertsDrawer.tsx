@@ -1,6 +1,6 @@
 import { useAtom, useAtomValue, useSetAtom } from 'jotai';
 import { Settings, Trash2 } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useRef } from 'react';
 import { t } from '../../../shared/language';
 import { Button, classNames, EmptyNote, IconButton, StatusGlyph } from '../../../ui';
 import { notificationsAtom, type StatusNotification } from '../../state/alerts';
@@ -14,8 +14,13 @@ export function AlertsDrawer({ decisions }: { decisions?: ReactNode }) {
   const [alerts, setAlerts] = useAtom(notificationsAtom);
   const pendingCount = useAtomValue(totalPendingAutopilotDecisionsAtom);
   const setOpen = useSetAtom(showNotificationDrawerAtom);
+  const drawer = useRef<HTMLElement>(null);
+  const showSession = (sessionId: string) => {
+    openSession(sessionId);
+    if (liesOverTerminals(drawer.current)) setOpen(false);
+  };
   return (
-    <aside id="alerts-drawer" className="alerts-drawer" aria-label={t('ui.f62e9267d196')}>
+    <aside ref={drawer} id="alerts-drawer" className="alerts-drawer" aria-label={t('ui.f62e9267d196')}>
       <header>
         <h2>{t('ui.5496fb5d6ef3')}</h2>
         {onOpenSettings && (
@@ -47,12 +52,16 @@ export function AlertsDrawer({ decisions }: { decisions?: ReactNode }) {
         )}
         {alerts.length === 0 && pendingCount === 0 && <EmptyNote>{t('ui.fbe7e1d030ac')}</EmptyNote>}
         {alerts.map((alert) => (
-          <Alert key={alert.id} alert={alert} onOpen={openSession} />
+          <Alert key={alert.id} alert={alert} onOpen={showSession} />
         ))}
       </div>
     </aside>
   );
 }
+
+/** In a narrow window, where it would cover what was asked for. */
+const liesOverTerminals = (drawer: HTMLElement | null) =>
+  drawer !== null && getComputedStyle(drawer).position === 'absolute';
 
 function Alert({ alert, onOpen }: { alert: StatusNotification; onOpen: (sessionId: string) => void }) {
   return (
