@@ -1,7 +1,10 @@
 import type { AgentHookEvent } from './monitor/hookEvent';
-import type { LiveSessions } from './PtySession';
+import type { LiveSessions, PtySession } from './PtySession';
 import type { ResultCapture } from './ResultCapture';
 import type { AgentResultService } from './results/AgentResultService';
+
+/** Codex tells of a turn's end in a report and in an event, at about the same time and in any order. */
+const REPORT_WAIT_MS = 700;
 
 /** Applies what an agent tool tells of itself to the terminal that it runs in. */
 export class HookIntake {
@@ -13,10 +16,17 @@ export class HookIntake {
 
   handleAgentHook(hook: AgentHookEvent): void {
     const session = this.sessions.get(hook.sessionId);
-    if (session?.agentType !== hook.agentType) return;
-    // Tools run conversations of their own beside the user's: what these say is not the agent's.
-    if (!session.monitor.onHookEvent(hook)) return;
+    if (session?.agentType !== hook.agentType || this.take(session, hook)) return;
+    const { generation } = session;
+    setTimeout(() => {
+      const isSameAgent = this.sessions.isLive(session) && session.generation === generation;
+      if (isSameAgent && session.toldReply === undefined) this.take(session, hook);
+    }, REPORT_WAIT_MS).unref();
+  }
 
+  /** False for what tools say in conversations of their own beside the user's: it is not the agent's. */
+  private take(session: PtySession, hook: AgentHookEvent): boolean {
+    if (!session.monitor.onHookEvent(hook)) return false;
     const { results } = this;
     const { event, cliSessionId, codexReply, reply } = hook;
     if (cliSessionId) {
@@ -31,5 +41,6 @@ export class HookIntake {
       session.toldReply = reply;
       this.capture.scheduleResultCapture(session);
     }
+    return true;
   }
 }

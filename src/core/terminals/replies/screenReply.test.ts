@@ -43,6 +43,14 @@ test('an unsent draft pushes the input box up', () => {
   expect(extractScreenReply(screen, 'claude').fullText).not.toBe('Done.');
 });
 
+test.each([
+  ['claude', '● I look.', '∷ Interrupted · What should Claude do instead?'],
+  ['codex', '• I look.', '■ Conversation interrupted - use /feedback if something went wrong'],
+  ['codex', '• I look.', '  Worked for <1s • 09:40'],
+] as const)("%s: %s, but not the tool's own words", (agentType, reply, note) => {
+  expect(extractScreenReply(['❯ go', reply, '', note], agentType).fullText).toBe('I look.');
+});
+
 test('several paragraphs after the last tool call make the reply', () => {
   const turn = [
     '❯ look at',

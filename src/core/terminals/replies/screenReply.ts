@@ -49,10 +49,10 @@ const REPLY_MARKERS: Partial<Record<AgentType, RegExp>> = {
 };
 
 const HINT_ROW = /\? for shortcuts|shift\+tab to cycle|context left|esc to interrupt/i;
-/** What the tools draw between a reply and the input box. */
+/** What the tools draw between a reply and the input box, and where the user has stopped one. */
 const STATUS_ROWS: Partial<Record<AgentType, RegExp>> = {
-  claude: /^\s*[✻✢✽✳✶].*for\s+\d|^\s+[◐◑◒◓○●]\s.*·\s+\/\w+$/u,
-  codex: /^[\s─━═▸]*Worked for \d/u,
+  claude: /^\s*[✻✢✽✳✶].*for\s+\d|^\s+[◐◑◒◓○●]\s.*·\s+\/\w+$|^\s*[∷⎿]\s+Interrupted ·/u,
+  codex: /^[\s─━═▸]*Worked for <?\d|^■ Conversation interrupted/u,
 };
 
 /** Cuts the latest reply out of the screen. An unsent draft may push the input box far up. */
