@@ -107,14 +107,15 @@ export class Polls {
     const turn = this.projects.currentTurn;
     const answer = await this.window.backend.get('/api/projects', undefined, signal).catch(() => undefined);
     if (signal.aborted) return;
-    if (answer === undefined) {
+    const all = projectListOf(answer);
+    if (!all) {
       this.noteFailure();
       return;
     }
+    // The hub page shows what became of its own last try.
     if (this.failures > 0) this.window.hub.reloadProjects();
     this.failures = 0;
-    const all = projectListOf(answer);
-    if (!all || turn !== this.projects.currentTurn) return;
+    if (turn !== this.projects.currentTurn) return;
     this.projects.apply(all);
     this.window.store.set(restoredWithoutProjectsAtom, false);
     this.projects.keepActive();
