@@ -1,6 +1,6 @@
 import { useAtom, useAtomValue } from 'jotai';
 import { Columns2 } from 'lucide-react';
-import { type ComponentType, memo } from 'react';
+import { type ComponentType, memo, useEffect, useRef } from 'react';
 import { agentProfileOf } from '../../../shared/agents/profiles';
 import { t } from '../../../shared/language';
 import type { EnrichedProject } from '../../../shared/projects/records';
@@ -51,10 +51,16 @@ export const SessionCard = memo(function SessionCard({ session, project, Session
   const [renamingId, setRenamingId] = useAtom(renamingSessionIdAtom);
   const status = session.lastStatus ?? 'starting';
   const isAsking = status === 'waiting_permission';
+  const card = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    // What lies under the pointer stays there, for the second press of a double one.
+    if (isActive && !card.current?.matches(':hover')) card.current?.scrollIntoView({ block: 'nearest' });
+  }, [isActive]);
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the name inside is the button for the keyboard
     // biome-ignore lint/a11y/noStaticElementInteractions: the name inside is the button for the keyboard
     <div
+      ref={card}
       className={classNames(
         'session-card',
         isActive && isOnStage && 'selected',
