@@ -20,18 +20,15 @@ afterEach(async () => {
   backend.stop();
 });
 
-/** The page should be at rest: the browser gives a busy one half a second for its last words. */
+/** The browser waits for this event, however busy the page is; after it a page has half a second. */
 const saveAtTheEnd = (page: Page) =>
-  page.evaluate(`new Promise((idle) => {
-    addEventListener('pagehide', () => {
-      console.log('That is all.');
-      codingArea.markTourSeen('the last save');
-    });
-    requestIdleCallback(idle);
+  page.evaluate(`addEventListener('beforeunload', () => {
+    console.log('That is all.');
+    codingArea.markTourSeen('the last save');
   })`);
 
 it.each<[string, (core: ChildProcess, page: Page) => unknown]>([
-  ['the window is closed', (_core, page) => page.close()],
+  ['the window is closed', (_core, page) => page.close({ runBeforeUnload: true })],
   ['the application is told to end', (core) => core.kill('SIGTERM')],
   [
     'the terminal that it was started in is closed',
@@ -40,7 +37,7 @@ it.each<[string, (core: ChildProcess, page: Page) => unknown]>([
       core.kill('SIGHUP');
     },
   ],
-])('saves once more when %s', { retry: 3 }, async (_, end) => {
+])('saves once more when %s', async (_, end) => {
   const core = await application.launch();
   const page = await application.page('kest-arm');
   await saveAtTheEnd(page);
