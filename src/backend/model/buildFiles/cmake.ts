@@ -14,6 +14,8 @@ export interface CMakeProject {
 
 export interface CMakeProgram {
   name: string;
+  /** What its file is called, where that is not its name in the build. */
+  fileName?: string;
   /** Where it lies in the build folder; empty for the build folder itself. */
   outputFolder: string;
 }
@@ -40,7 +42,7 @@ function findPrograms(folder: string, top: string, projectName: string | undefin
   for (let depth = 0; depth < MAX_DEPTH && level.length > 0; depth += 1) {
     const programs = level.flatMap(({ path, text }) => {
       const outputFolder = chosenOutputFolder(text) ?? chosenOutputFolder(top) ?? path;
-      return programNames(text, projectName).map((name) => ({ name, outputFolder }));
+      return programsIn(text, projectName).map((program) => ({ ...program, outputFolder }));
     });
     if (programs.length > 0) return programs;
     level = level.flatMap(({ path, text }) =>
@@ -54,7 +56,10 @@ function findPrograms(folder: string, top: string, projectName: string | undefin
   return [];
 }
 
-function programNames(text: string, projectName: string | undefined): string[] {
+function programsIn(
+  text: string,
+  projectName: string | undefined,
+): Pick<CMakeProgram, 'name' | 'fileName'>[] {
   const ownName = firstArguments(text, 'project')[0] ?? projectName;
   const lists = readLists(text, [
     ['CMAKE_PROJECT_NAME', projectName ? [projectName] : []],
@@ -63,7 +68,23 @@ function programNames(text: string, projectName: string | undefined): string[] {
   const names = firstArguments(text, 'add_executable', '[\\w.{}$-]+').flatMap((word) =>
     valuesOf(word, lists),
   );
-  return [...new Set(names.filter((name) => /^[\w.-]+$/.test(name)))];
+  const fileNames = readFileNames(text, lists);
+  return [...new Set(names.filter(isPlainName))].map((name) => ({ name, fileName: fileNames.get(name) }));
+}
+
+const isPlainName = (name: string) => /^[\w.-]+$/.test(name);
+
+/** The names that programs give their files, of several the first. */
+function readFileNames(text: string, lists: ReadonlyMap<string, string[]>): Map<string, string> {
+  const given = /\bset_target_properties\s*\(([^)]*?)\sPROPERTIES\s[^)]*?\bOUTPUT_NAME\s+"?([^\s")]+)/gi;
+  const fileNames = new Map<string, string>();
+  for (const [, targets = '', word = ''] of text.matchAll(given)) {
+    const fileName = valuesOf(word, lists).find(isPlainName);
+    for (const name of wordsOf(targets).flatMap((target) => valuesOf(target, lists))) {
+      if (fileName && !fileNames.has(name)) fileNames.set(name, fileName);
+    }
+  }
+  return fileNames;
 }
 
 /** The values of variables. One that stands for each element of a list in turn has all of them. */

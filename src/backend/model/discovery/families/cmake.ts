@@ -1,5 +1,10 @@
 import { basename, extname, posix, relative } from 'node:path';
-import { CMAKE_TOOLCHAIN_FILE, cmakeSubfolders, readCMakeProject } from '../../buildFiles/cmake';
+import {
+  CMAKE_TOOLCHAIN_FILE,
+  type CMakeProgram,
+  cmakeSubfolders,
+  readCMakeProject,
+} from '../../buildFiles/cmake';
 import { kernelModulePath } from '../../manifest/installPaths';
 import { targetSlug } from '../../manifest/targetIds';
 import type { TargetRecord } from '../../manifest/targetRecord';
@@ -44,8 +49,8 @@ function cmakePrograms(facts: FolderFacts): Finds {
   const toolchain = onHost ? '' : ` -DCMAKE_TOOLCHAIN_FILE=${toolchainSeenFrom(facts.relCwd)}`;
   const suffix = onHost ? system.programSuffix : '';
 
-  const programs = found.length > 0 ? found : [{ name: slug, outputFolder: '' }];
-  const targets = programs.map(({ name, outputFolder }): TargetRecord => {
+  const programs: CMakeProgram[] = found.length > 0 ? found : [{ name: slug, outputFolder: '' }];
+  const targets = programs.map(({ name, fileName = name, outputFolder }): TargetRecord => {
     const choice = programs.length > 1 ? ` --target ${system.word(name)}` : '';
     return {
       ...(onHost ? ON_HOST : onBoard(facts, name, 'oneshot')),
@@ -55,7 +60,7 @@ function cmakePrograms(facts: FolderFacts): Finds {
       lang: usesCpp ? 'cpp' : 'c',
       mode: onHost ? hostMode(facts) : boardMode,
       build_cmd: `cmake -B ${output}${toolchain} -DCMAKE_BUILD_TYPE=Release && cmake --build ${output}${choice}`,
-      host_artifact: posix.join(output, outputFolder, name + suffix),
+      host_artifact: posix.join(output, outputFolder, fileName + suffix),
     };
   });
   return { targets, claimed: cmakeSubfolders(text) };
