@@ -10,6 +10,8 @@ export interface NodePackage {
   /** The programs that the package installs: name to file. Without names of their own they are named "". */
   programs: [name: string, file: string][];
   scripts: ReadonlySet<string>;
+  /** The file that the start script gives to Node, if it does. */
+  startFile: string;
   dependencies: ReadonlySet<string>;
   /** What its dependencies show: a program with windows, a page for browsers, a server. */
   uses: { electron: boolean; page: boolean; server: boolean };
@@ -39,6 +41,7 @@ export function readNodePackage(folder: string): NodePackage {
         ? [['', text(bin)]]
         : [],
     scripts,
+    startFile: startFileOf(description.scripts),
     dependencies,
     uses: { electron: usesOneOf(ELECTRON), page: usesOneOf(PAGES), server: usesOneOf(SERVERS) },
     isWorkspace: Boolean(workspaces),
@@ -46,6 +49,11 @@ export function readNodePackage(folder: string): NodePackage {
       [main, description.module, description.exports, description.types].some(Boolean) &&
       !['start', 'dev', 'serve', 'preview'].some((script) => scripts.has(script)),
   };
+}
+
+function startFileOf(scripts: JsonValue | undefined): string {
+  const start = isJsonObject(scripts) ? text(scripts.start) : '';
+  return /\bnode[ \t]+(?:\.\/)?([\w./-]+)/.exec(start)?.[1] ?? '';
 }
 
 /** A description that cannot be read or parsed says nothing. */

@@ -31,7 +31,8 @@ export const PAGE_FILES = ['vite.config.ts', 'vite.config.mjs', 'index.html', 't
 export async function hasSubprojectManifest(folder: string): Promise<boolean> {
   const has = (name: string) => isFile(join(folder, name));
   if (MANIFESTS.some(has) || (has('electron-main.mjs') && PAGE_FILES.some(has))) return true;
-  if (!MAKEFILES.some(has)) return false;
+  // A makefile that the "configure" script of a folder above has made belongs to the build there.
+  if (!MAKEFILES.some(has) || (has('Makefile.in') && !has('configure'))) return false;
   const files = await _iter_project_source_files(folder, 40);
   return files.some((file) => ['.c', '.cpp', '.cc', '.cxx'].includes(extname(file).toLowerCase()));
 }

@@ -1,12 +1,12 @@
 import { readFile } from 'node:fs/promises';
 import { replaceFile } from '../../../node/replaceFile';
+import { RUST_TARGET } from '../../../shared/projects/defaults';
 import { isFile } from '../../paths/fileTests';
 import { LINK_LEAVES_PROJECT, projectFile } from '../projectFile';
 import type { HarnessProject } from './harnessProject';
 import type { InjectionReport } from './report';
 
 const CARGO_CONFIG = '.cargo/config.toml';
-const RUST_TARGET = 'aarch64-unknown-linux-musl';
 
 /** Links programs for the board without a linker of the system. */
 export const STARTER_CARGO_CONFIG = `[target.${RUST_TARGET}]\nlinker = "rust-lld"\n`;

@@ -1,4 +1,5 @@
 import { basename } from 'node:path';
+import { RUST_TARGET } from '../../../shared/projects/defaults';
 import { hostSystem } from '../hostSystem';
 import { LOCAL_DESKTOP, programPath, servicePath } from '../manifest/installPaths';
 import { targetSlug } from '../manifest/targetIds';
@@ -81,7 +82,7 @@ function boardBuild({ folder, lang, isExisting }: Facts, abi: string, mode: stri
   const build = nativeBuild(lang, id, {
     zigTarget: target,
     cFlags: `-O2 -s${staticFlag}`,
-    rustTarget: 'aarch64-unknown-linux-musl',
+    rustTarget: RUST_TARGET,
     goEnvironment: GO_ON_BOARD,
   });
   return { id, ...build, target_bin_path: mode === 'service' ? servicePath(id) : programPath(id) };

@@ -48,19 +48,22 @@ export function concludeProject(findings: Findings, classification: Classificati
 }
 
 /**
- * Adds the programs that were found besides. They take the place of targets that only stood for them, and one of them
+ * Adds the programs that were found besides. They take the place of targets that only stood for them, and the first
  * then says what the project is.
  */
 export function withFurtherTargets(
   conclusion: Conclusion,
   further: readonly ProjectTargetSpec[],
-  { isPlaceholder }: Classification,
+  { isPlaceholder, looseSources = [] }: Classification,
 ): Conclusion {
+  const isOfSubproject = (source: string) => further.some(({ cwd }) => source.startsWith(`${cwd}/`));
+  const standsForOthers = isPlaceholder || (looseSources.length > 0 && looseSources.every(isOfSubproject));
   const main = further.find(({ lang }) => lang === conclusion.lang) ?? further[0];
-  if (!isPlaceholder || !main) return { ...conclusion, targets: [...conclusion.targets, ...further] };
+  if (!standsForOthers || !main) return { ...conclusion, targets: [...conclusion.targets, ...further] };
   const { lang, project_type, target_profile: profile, abi, mode } = main;
   const desktop = _is_desktop_target(profile, '', abi, lang, project_type);
-  return { lang, project_type, desktop, profile, abi, mode, targets: further, warnings: [] };
+  const targets = [main, ...further.filter((target) => target !== main)];
+  return { lang, project_type, desktop, profile, abi, mode, targets, warnings: [] };
 }
 
 function projectTypeOf({ side, wishes }: Findings, lang: string): string {

@@ -125,9 +125,9 @@ describe('repositories of many shapes', () => {
       'node_modules/x/index.js': '',
     };
     expect(await programs(files)).toEqual([
+      'web | packages/web | ts-react-web | npm run build | dist/index.html',
       'acme-api | packages/api | ts-node-api | node --check index.js | dist/main.js',
       'acme | packages/cli | ts-node-cli | npm run --if-present build | bin/acme.js',
-      'web | packages/web | ts-react-web | npm run build | dist/index.html',
     ]);
     expect(await inspect(projectTree(files))).toMatchObject({ lang: 'ts-react-web', is_desktop: true });
   });
@@ -253,6 +253,54 @@ describe('repositories of many shapes', () => {
       [
         'pump | . | c | make CC="zig cc -target aarch64-linux-musl -static" ' +
           'CXX="zig c++ -target aarch64-linux-musl -static" | out/pump',
+      ],
+    ],
+    [
+      'a service for Node without a build of its own',
+      { 'package.json': '{"name": "io", "dependencies": {"koa": "2"}}', 'server.js': '' },
+      onHost,
+      '2E_BACKEND_NODE_API ts-node-api host-native service',
+      ['io | . | ts-node-api | node --check server.js | server.js'],
+    ],
+    [
+      'makefiles that a "configure" script makes',
+      {
+        'configure.ac': 'AC_INIT([Pump], [1.0])',
+        'Makefile.am': 'SUBDIRS = . src \\\n  doc',
+        'src/Makefile.am': 'bin_PROGRAMS = pump # and more\nnoinst_PROGRAMS = probe',
+        'src/Makefile.in': '',
+        'src/Makefile': '',
+        'src/a.c': '',
+      },
+      { abi: 'gnu.2.30' },
+      '2C_C_MAKEFILE c gnu.2.30 oneshot',
+      [
+        'pump | . | c | autoreconf -i && sh ./configure --host=aarch64-linux-gnu ' +
+          'CC="zig cc -target aarch64-linux-gnu.2.30" CXX="zig c++ -target aarch64-linux-gnu.2.30" && make | src/pump',
+      ],
+    ],
+    [
+      'Go sources that are no module',
+      { 'src/a.go': '' },
+      onHost,
+      '2B_GO_DESKTOP go host-native oneshot',
+      [
+        'project | . | go | GO111MODULE=off go build -ldflags="-s -w" -o target/project ./src | target/project',
+      ],
+    ],
+    [
+      'a page and its server in folders of their own',
+      {
+        'api/requirements.txt': 'flask',
+        'api/main.py': '',
+        'web/package.json': '{"dependencies": {"vue": "3"}}',
+      },
+      onHost,
+      '2F_PYTHON_DESKTOP python-api host-native service',
+      [
+        'api | api | python-api | mkdir -p target && python3 -m py_compile main.py && cp main.py target/api.py | ' +
+          'target/api.py',
+        'web | web | ts-react-web | npx vite build | dist/index.html',
       ],
     ],
     [

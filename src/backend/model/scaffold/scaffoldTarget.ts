@@ -5,7 +5,7 @@ import type { ProjectTargetSpec } from '../../../shared/projects/records';
 import type { JsonObject } from '../../../shared/settings/records';
 import { resolveContainedPath } from '../../paths/containment';
 import { isFolder } from '../../paths/fileTests';
-import type { Failure } from '../../projects/neighbours';
+import type { Failure, ScaffoldOptions } from '../../projects/neighbours';
 import { trimmed } from '../../requestValues';
 import { resolveRealPath } from '../discovery/realPath';
 import type { HarnessCatalogs } from '../injection/harnessCatalogs';
@@ -17,12 +17,6 @@ import { isValidTargetCwd, normalizeTargetCwd } from '../manifest/targetCwd';
 import { numberedId } from '../manifest/targetIds';
 import { completeTarget, planTarget } from './targetPlan';
 import { startersOfTarget } from './targetStarters';
-
-export interface ScaffoldTargetOptions {
-  skip_docs?: boolean;
-  skip_skill?: boolean;
-  modules?: string[];
-}
 
 export type ScaffoldTargetResult =
   | Failure
@@ -38,7 +32,7 @@ export type ScaffoldTargetResult =
 export async function scaffold_project_target(
   project_dir: string,
   request: JsonObject,
-  options: ScaffoldTargetOptions,
+  options: ScaffoldOptions,
   catalogs: HarnessCatalogs,
 ): Promise<ScaffoldTargetResult> {
   const refuse = (error: string): Failure => ({ ok: false, error });

@@ -1,3 +1,4 @@
+import { RUST_TARGET } from '../../../../shared/projects/defaults';
 import {
   type CargoProject,
   cargoLibrary,
@@ -42,7 +43,7 @@ function cargoTargets(project: CargoProject, facts: FolderFacts): TargetRecord[]
   const { onHost, ...kind } = kindOf(project, facts);
   const platform = onHost
     ? { rustTarget: '', suffix: system.programSuffix, system }
-    : { rustTarget: 'aarch64-unknown-linux-musl', suffix: '', system };
+    : { rustTarget: RUST_TARGET, suffix: '', system };
   const settings = (name: string) => ({
     ...(onHost ? ON_HOST : onBoard(facts, name, kind.mode)),
     ...kind,

@@ -1,4 +1,5 @@
 import { type NodePackage, readNodePackage } from '../../buildFiles/nodePackage';
+import { nodeServiceBuild } from '../../buildFiles/nodeService';
 import { targetSlug } from '../../manifest/targetIds';
 import type { TargetRecord } from '../../manifest/targetRecord';
 import { type Finds, type FolderFacts, ON_HOST } from '../folderFacts';
@@ -13,7 +14,7 @@ export function findNodeTargets(facts: FolderFacts): Finds {
   const buildScript = content.scripts.has('build') ? 'npm run build' : undefined;
   const isBackend = !uses.page && (uses.server || facts.has('src/server.mjs') || facts.isHostService);
   if (uses.electron) return { targets: [electronProgram(id, content, buildScript, facts)] };
-  if (isBackend) return { targets: [service(id, content, buildScript, facts)] };
+  if (isBackend) return { targets: [service(id, content, facts)] };
   if (content.programs.length > 0 && !uses.page) {
     return {
       targets: content.programs.map((program) => commandLineProgram(program, id, buildScript, facts)),
@@ -49,13 +50,7 @@ function electronProgram(
   };
 }
 
-function service(
-  id: string,
-  { main }: NodePackage,
-  buildScript: string | undefined,
-  { has }: FolderFacts,
-): TargetRecord {
-  const isStarter = has('src/server.mjs');
+function service(id: string, content: NodePackage, { folder, system }: FolderFacts): TargetRecord {
   return {
     ...ON_HOST,
     id,
@@ -63,8 +58,7 @@ function service(
     project_type: 'backend-service',
     lang: 'ts-node-api',
     mode: 'service',
-    build_cmd: isStarter ? 'node src/server.mjs --verify' : (buildScript ?? 'node --check index.js'),
-    host_artifact: isStarter ? 'target/backend-node-api-bundle.json' : main || 'dist/index.js',
+    ...nodeServiceBuild(folder, content, system),
   };
 }
 

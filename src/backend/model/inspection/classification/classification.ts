@@ -26,6 +26,8 @@ export interface Classification {
   warnings?: UiText[];
   /** The targets only stand for programs that may lie in sub-folders. */
   isPlaceholder?: boolean;
+  /** Sources that the targets are made of although no build file of the project's own folder speaks of them. */
+  looseSources?: string[];
   hardcodesCompiler?: boolean;
 }
 

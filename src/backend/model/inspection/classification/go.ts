@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { join, posix } from 'node:path';
 import { uiMessage } from '../../../../shared/language/authoredText';
 import { goCommandFolders, goModuleName } from '../../buildFiles/go';
 import { targetSlug } from '../../manifest/targetIds';
@@ -11,7 +11,7 @@ export function classifyGo(findings: Findings): Classification {
   const name = isModule ? goModuleName(readFileSync(join(folder, 'go.mod'), 'utf8')) : undefined;
   const slug = name ? targetSlug(name) : findings.slug;
   const commands = goCommandFolders(folder).map((command) => ({ name: command, source: `./cmd/${command}` }));
-  const programs = commands.length > 0 ? commands : [{ name: slug, source: '.' }];
+  const programs = commands.length > 0 ? commands : [{ name: slug, source: mainFolder(findings) }];
   const usesCgo = !side.desktop && audit.usesCgo;
 
   const environment = system.environment(environmentFor(findings, usesCgo));
@@ -23,6 +23,7 @@ export function classifyGo(findings: Findings): Classification {
     lang,
     build_system: isModule ? 'go-mod' : 'go-raw',
     project_kind: programs.length > 1 ? 'multi-binary' : 'executable',
+    looseSources: isModule ? [] : findings.go.slice(0, 1),
     name,
     warnings: usesCgo ? [uiMessage('ui.0e7964ba5830', { p0: side.zigTarget })] : [],
     targets: programs.map((program) => {
@@ -39,6 +40,12 @@ export function classifyGo(findings: Findings): Classification {
   };
 }
 
+/** Without a module the sources may lie in a folder of their own. */
+function mainFolder({ has, go: [source = ''] }: Findings): string {
+  const folder = posix.dirname(source);
+  return has('go.mod') || folder === '.' ? '.' : `./${folder}`;
+}
+
 function branchOf(desktop: boolean, usesCgo: boolean, hasCommands: boolean): string {
   if (desktop) return '2B_GO_DESKTOP';
   if (usesCgo) return '2B_GO_CGO';
@@ -52,9 +59,11 @@ const DESKTOP_PLATFORMS: Readonly<Record<string, Record<string, string>>> = {
   'windows-aarch64': { GOOS: 'windows', GOARCH: 'arm64' },
 };
 
-function environmentFor({ side }: Findings, usesCgo: boolean): Record<string, string> {
-  if (side.desktop) return DESKTOP_PLATFORMS[side.abi] ?? {};
-  const platform = { CGO_ENABLED: usesCgo ? '1' : '0', GOOS: 'linux', GOARCH: 'arm64' };
+function environmentFor({ side, has }: Findings, usesCgo: boolean): Record<string, string> {
+  // Go builds a folder that is no module only when it is told not to look for one.
+  const modules: Record<string, string> = has('go.mod') ? {} : { GO111MODULE: 'off' };
+  if (side.desktop) return { ...modules, ...DESKTOP_PLATFORMS[side.abi] };
+  const platform = { ...modules, CGO_ENABLED: usesCgo ? '1' : '0', GOOS: 'linux', GOARCH: 'arm64' };
   if (!usesCgo) return platform;
   return {
     ...platform,

@@ -2,14 +2,17 @@ import { readFileSync } from 'node:fs';
 import { join, posix } from 'node:path';
 import { uiMessage } from '../../../../shared/language/authoredText';
 import { isFolder } from '../../../paths/fileTests';
-import { CMAKE_TOOLCHAIN_FILE, readCMakeProject } from '../../buildFiles/cmake';
+import { readAutotoolsProject, usesAutotools } from '../../buildFiles/autotools';
+import { CMAKE_TOOLCHAIN_FILE, type CMakeProgram, readCMakeProject } from '../../buildFiles/cmake';
 import { makefileOutput } from '../../buildFiles/makefile';
 import { targetSlug } from '../../manifest/targetIds';
 import { type Classification, type Findings, placed } from './classification';
+import type { Side } from './side';
 
-/** C and C++: by CMake, by make, or the sources as they are. */
+/** C and C++: by CMake, by make with or without a "configure" script, or the sources as they are. */
 export function classifyNativeCode(findings: Findings): Classification {
   if (findings.has('CMakeLists.txt')) return classifyCMake(findings);
+  if (usesAutotools(findings.has)) return classifyAutotools(findings);
   const makefile = ['Makefile', 'GNUmakefile'].find(findings.has);
   return makefile ? classifyMakefile(makefile, findings) : classifySources(findings);
 }
@@ -20,7 +23,7 @@ function classifyCMake(findings: Findings): Classification {
   const { folder, side, system } = findings;
   const { text, projectName, programs: found } = readCMakeProject(folder);
   const slug = projectName ? targetSlug(projectName) : findings.slug;
-  const programs = found.length > 0 ? found : [{ name: slug, outputFolder: '' }];
+  const programs: CMakeProgram[] = found.length > 0 ? found : [{ name: slug, outputFolder: '' }];
   const lang = text.includes('CXX') ? 'cpp' : stackOf(findings);
   const output = side.desktop ? 'build-desktop' : 'build-arm64';
   const toolchain = side.desktop ? '' : ` -DCMAKE_TOOLCHAIN_FILE=${CMAKE_TOOLCHAIN_FILE}`;
@@ -31,14 +34,42 @@ function classifyCMake(findings: Findings): Classification {
     build_system: 'cmake',
     project_kind: 'executable',
     name: projectName,
-    targets: programs.map(({ name, outputFolder }) => ({
+    targets: programs.map(({ name, fileName = name, outputFolder }) => ({
       ...placed(side, name),
       id: name,
       name: name + side.suffix,
       lang,
       build_cmd: `${configure} && cmake --build ${output}${programs.length > 1 ? ` --target ${system.word(name)}` : ''}`,
-      host_artifact: posix.join(output, outputFolder, name + side.suffix),
+      host_artifact: posix.join(output, outputFolder, fileName + side.suffix),
     })),
+  };
+}
+
+function classifyAutotools(findings: Findings): Classification {
+  const { folder, side, slug, has } = findings;
+  const { packageName, programs } = readAutotoolsProject(folder);
+  const lang = stackOf(findings);
+  // By way of "sh", since archives lose the mark of programs.
+  const configure = `${has('configure') ? '' : 'autoreconf -i && '}sh ./configure`;
+  const host = side.zigTarget.replace(/\.[\d.]+$/, '');
+  const build = side.zigTarget ? `${configure} --host=${host} ${zigCompilers(side)}` : configure;
+  return {
+    branch: '2C_C_MAKEFILE',
+    lang,
+    build_system: 'makefile',
+    project_kind: 'executable',
+    name: packageName,
+    targets: (programs.length > 0 ? programs : [slug]).map((path) => {
+      const name = posix.basename(path);
+      return {
+        ...placed(side, name),
+        id: targetSlug(name),
+        name: name + side.suffix,
+        lang,
+        build_cmd: `${build} && make`,
+        host_artifact: path + side.suffix,
+      };
+    }),
   };
 }
 
@@ -76,8 +107,12 @@ const NAMED_COMPILER = /^[ \t]*CC[ \t]*=[ \t]*(?:gcc|clang|cc)\b|^\t+(?:gcc|g\+\
 function makeCommand({ side }: Findings, isStarter: boolean): string {
   if (side.zigTarget === '') return 'make';
   if (isStarter && !side.desktop) return `make TARGET=${side.zigTarget}`;
-  const zig = (compiler: string) => `"zig ${compiler} -target ${side.zigTarget}${staticFlag(side.abi)}"`;
-  return `make CC=${zig('cc')} CXX=${zig('c++')}`;
+  return `make ${zigCompilers(side)}`;
+}
+
+function zigCompilers({ zigTarget, abi }: Side): string {
+  const zig = (compiler: string) => `"zig ${compiler} -target ${zigTarget}${staticFlag(abi)}"`;
+  return `CC=${zig('cc')} CXX=${zig('c++')}`;
 }
 
 const staticFlag = (abi: string) => (abi === 'musl' ? ' -static' : '');
@@ -95,12 +130,15 @@ function classifySources(findings: Findings): Classification {
     .map((name) => ` -I${name}`);
   const sources = [...cpp, ...c].slice(0, MAX_SOURCES).map(system.word).join(' ');
   const output = `target/${slug}${side.suffix}`;
-  const compile = `${compiler} ${standard} -O2${staticFlag(side.abi)} -I.${includes.join('')} ${sources}`;
+  // Zig takes C sources for what they are, also among those in C++, and refuses the standard of C++ for them.
+  const isMixed = side.zigTarget !== '' && cpp.length > 0 && c.length > 0;
+  const compile = `${compiler}${isMixed ? '' : ` ${standard}`} -O2${staticFlag(side.abi)} -I.${includes.join('')} ${sources}`;
   return {
     branch: '2C_C_RAW',
     lang,
     build_system: 'raw-sources',
     project_kind: 'executable',
+    looseSources: [...cpp.slice(0, 1), ...c.slice(0, 1)],
     targets: [
       {
         ...placed(side, slug),

@@ -1,4 +1,5 @@
 import { type NodePackage, readNodePackage } from '../../buildFiles/nodePackage';
+import { nodeServiceBuild } from '../../buildFiles/nodeService';
 import { targetSlug } from '../../manifest/targetIds';
 import { type Classification, type Findings, placedPlainly } from './classification';
 
@@ -6,19 +7,16 @@ interface NodeKind {
   branch: string;
   lang: string;
   build_system: string;
-  /** For packages without a build script. */
-  usualBuild: string;
-  artifact: string;
+  build_cmd: string;
+  host_artifact: string;
   peripherals: string[];
 }
 
 export function classifyNode(findings: Findings): Classification {
   const { folder, slug, side } = findings;
   const content = readNodePackage(folder);
-  const { lang, usualBuild, artifact, ...kind } = kindOf(content, findings);
+  const { lang, build_cmd, host_artifact, ...kind } = kindOf(content, findings);
   const id = content.name ? targetSlug(content.name) : slug;
-  const isStarterService = lang === 'ts-node-api' && findings.has('src/server.mjs');
-  const buildScript = content.scripts.has('build') && !isStarterService ? 'npm run build' : undefined;
   return {
     ...kind,
     lang,
@@ -32,34 +30,34 @@ export function classifyNode(findings: Findings): Classification {
         name: id,
         lang,
         mode: lang === 'ts-node-api' ? 'service' : side.mode,
-        build_cmd: buildScript ?? usualBuild,
-        host_artifact: artifact,
+        build_cmd,
+        host_artifact,
       },
     ],
   };
 }
 
-function kindOf({ uses, main, programs }: NodePackage, { wishes, has }: Findings): NodeKind {
-  const isStarterService = has('src/server.mjs');
+function kindOf(content: NodePackage, { folder, system, wishes, has }: Findings): NodeKind {
+  const { uses, main, programs, scripts } = content;
+  const buildOr = (usual: string) => (scripts.has('build') ? 'npm run build' : usual);
   if (uses.electron) {
     return {
       branch: '2E_TS_REACT_ELECTRON',
       lang: 'ts-react-electron',
       build_system: 'npm-electron',
-      usualBuild: 'npx electron-vite build',
-      artifact: has('scripts/verify-electron.mjs')
+      build_cmd: buildOr('npx electron-vite build'),
+      host_artifact: has('scripts/verify-electron.mjs')
         ? 'target/electron-desktop-bundle.json'
         : main || 'out/main/index.js',
       peripherals: ['display', 'network', 'filesystem'],
     };
   }
-  if (wishes.project_type === 'backend-service' || (!uses.page && (uses.server || isStarterService))) {
+  if (wishes.project_type === 'backend-service' || (!uses.page && (uses.server || has('src/server.mjs')))) {
     return {
       branch: '2E_BACKEND_NODE_API',
       lang: 'ts-node-api',
       build_system: 'node-api',
-      usualBuild: isStarterService ? 'node src/server.mjs --verify' : 'node --check index.js',
-      artifact: isStarterService ? 'target/backend-node-api-bundle.json' : main || 'dist/index.js',
+      ...nodeServiceBuild(folder, content, system),
       peripherals: ['network', 'filesystem'],
     };
   }
@@ -69,8 +67,8 @@ function kindOf({ uses, main, programs }: NodePackage, { wishes, has }: Findings
       branch: '2E_TS_NODE_CLI',
       lang: 'ts-node-cli',
       build_system: 'node-cli',
-      usualBuild: 'npm run --if-present build',
-      artifact: program[1],
+      build_cmd: buildOr('npm run --if-present build'),
+      host_artifact: program[1],
       peripherals: ['filesystem'],
     };
   }
@@ -78,8 +76,8 @@ function kindOf({ uses, main, programs }: NodePackage, { wishes, has }: Findings
     branch: '2E_TS_REACT_WEB',
     lang: 'ts-react-web',
     build_system: 'npm-vite-react',
-    usualBuild: 'npx vite build',
-    artifact: has('server.mjs') ? 'target/desktop-web-bundle.html' : 'dist/index.html',
+    build_cmd: buildOr('npx vite build'),
+    host_artifact: has('server.mjs') ? 'target/desktop-web-bundle.html' : 'dist/index.html',
     peripherals: ['display', 'network', 'filesystem'],
   };
 }

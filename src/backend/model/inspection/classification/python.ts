@@ -5,7 +5,8 @@ import { type Classification, type Findings, placedPlainly } from './classificat
 /** Desktop projects of this kind serve their page through one of those. */
 const DESKTOP_SIGN = 'python-desktop-bundle.html';
 
-export function classifyPython({ folder, slug, side, wishes, python, system }: Findings): Classification {
+export function classifyPython(findings: Findings): Classification {
+  const { folder, slug, side, wishes, python, system, has } = findings;
   const sources = python.map((file) => join(folder, file));
   const text = pythonText(folder, sources.slice(0, 5));
   const isApi =
@@ -17,6 +18,7 @@ export function classifyPython({ folder, slug, side, wishes, python, system }: F
     lang,
     build_system: isApi ? 'python-api' : 'python',
     project_kind: 'executable',
+    looseSources: ['pyproject.toml', 'requirements.txt'].some(has) ? [] : [entry],
     peripherals: [...(isApi ? [] : ['display']), 'network', 'filesystem'],
     targets: [
       {

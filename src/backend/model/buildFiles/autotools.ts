@@ -1,0 +1,45 @@
+import { join, posix } from 'node:path';
+import { makefileOutput } from './makefile';
+import { textIfReadable } from './readText';
+
+/** Whether a "configure" script makes the project's makefiles. `has` tells what files its folder has. */
+export function usesAutotools(has: (name: string) => boolean): boolean {
+  return has('configure.ac') || has('configure.in') || (has('configure') && has('Makefile.in'));
+}
+
+export interface AutotoolsProject {
+  packageName?: string;
+  /** Where its programs lie after a build, relative to the project. */
+  programs: string[];
+}
+
+export function readAutotoolsProject(folder: string): AutotoolsProject {
+  const description = ['configure.ac', 'configure.in']
+    .map((name) => textIfReadable(join(folder, name)))
+    .join('\n');
+  const packageName = /^[ \t]*AC_INIT\([ \t\n]*\[?([\w.+-]+)/m.exec(description)?.[1];
+  const programs = installedPrograms(folder);
+  const output = makefileOutput(textIfReadable(join(folder, 'Makefile.in')));
+  return { packageName, programs: programs.length > 0 || !output ? programs : [output] };
+}
+
+const MAX_DEPTH = 4;
+
+/** The programs that the makefiles of a folder, and of the folders that they add, install. */
+function installedPrograms(folder: string, path = '', depth = 0): string[] {
+  const text = textIfReadable(join(folder, path, 'Makefile.am'))
+    .replace(/#.*$/gm, '')
+    .replace(/\\\r?\n/g, ' ');
+  const wordsOf = (variable: string) =>
+    [...text.matchAll(new RegExp(`^[ \\t]*${variable}[ \\t]*\\+?=(.*)$`, 'gm'))]
+      .flatMap(([, value = '']) => value.trim().split(/\s+/))
+      .filter((word) => /^\w[\w./-]*$/.test(word) && !word.includes('..'));
+  const own = wordsOf('s?bin_PROGRAMS').map((name) => posix.join(path, name));
+  const inner = depth < MAX_DEPTH ? wordsOf('SUBDIRS') : [];
+  return [
+    ...new Set([
+      ...own,
+      ...inner.flatMap((name) => installedPrograms(folder, posix.join(path, name), depth + 1)),
+    ]),
+  ];
+}
