@@ -1,4 +1,5 @@
 // What the board link has so far.
+export { RUST_TARGET } from '../../shared/projects/defaults';
 export { DEFAULT_MDNS_HOST } from '../../shared/settings/defaults';
 export * from '../board/boardAddress';
 export * from '../board/boardPaths';

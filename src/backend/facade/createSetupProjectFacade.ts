@@ -9,7 +9,7 @@ import { copyMissing, scaffold } from '../model/stacks/scaffold';
 import { catalog } from '../model/stacks/stackCatalog';
 import { module_selection_error, validate } from '../model/stacks/validate';
 import type { ConnectedBoardSummary, SummarizeBoard } from '../projects/boardSummary';
-import type { HardwareProfile } from '../projects/neighbours';
+import type { HardwareProfile, ScaffoldOptions } from '../projects/neighbours';
 import type { ProjectOperation } from '../projects/projectOperations';
 import { changeStudioState } from '../projects/projectStore';
 import { profile_stack_catalog } from '../projects/stackChoices';
@@ -26,6 +26,7 @@ import { shutdownRoutes } from '../server/routes/shutdown';
 import { backendRoutes, createServices } from '../services';
 import * as boardTool from './boardTool';
 import * as plainOperations from './plainOperations';
+import { injectOptions, inspectionArguments } from './scriptArguments';
 
 /** Everything that scripts can do with the backend without starting it, in one object. */
 export function createSetupProjectFacade() {
@@ -44,9 +45,12 @@ export function createSetupProjectFacade() {
 
     get_merged_documentation_catalog: catalogs.documents,
     _inject_versioned_doc_library: catalogs.copyDocuments,
-    inspect_existing_project: model.inspect,
-    inject_into_project: model.inject,
-    scaffold_project_target: model.scaffoldTarget,
+    inspect_existing_project: (folder: string, ...values: Parameters<typeof inspectionArguments>) =>
+      model.inspect(folder, inspectionArguments(...values)),
+    inject_into_project: (folder: string, ...options: Parameters<typeof injectOptions>) =>
+      model.inject(folder, injectOptions(...options)),
+    scaffold_project_target: (folder: string, target: JsonObject = {}, options: ScaffoldOptions = {}) =>
+      model.scaffoldTarget(folder, target, options),
     resolveTargetExecution: (folder: string, targetId = '') =>
       resolveTargetExecution(folder, targetId, model.inspect),
 
