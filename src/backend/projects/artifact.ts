@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
+import { RUST_TARGET } from '../../shared/projects/defaults';
 import type { ProjectArtifactInfo } from '../../shared/projects/records';
 import { isPlainObject } from '../../shared/settings/plainObjects';
 import { declaredTargets } from '../model/manifest/readManifest';
@@ -46,7 +47,7 @@ function declaredArtifact(folder: string): string | undefined {
 }
 
 const RUST_STACKS = ['rust', 'rust-api', 'rust-tauri', 'rust-egui'];
-const BOARD_BUILD = 'aarch64-unknown-linux-musl/release';
+const BOARD_BUILD = `${RUST_TARGET}/release`;
 
 function usualArtifacts(folder: string, lang: string): string[] {
   const place = join(folder, 'target');

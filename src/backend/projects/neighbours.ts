@@ -187,6 +187,12 @@ export interface InjectionResult {
   injected_files: string[];
 }
 
+/** What the harness of the project says besides its targets. */
+export type ScaffoldOptions = Pick<
+  InjectOptions,
+  'skip_docs' | 'skip_skill' | 'modules' | 'stack_config' | 'peripherals'
+>;
+
 export type ScaffoldResult =
   Failure | { ok: true; target: ProjectTargetSpec; targets: ProjectTargetSpec[]; created_files: string[] };
 
@@ -196,11 +202,7 @@ export interface ProjectModel {
   inject(folder: string, options: InjectOptions): Promise<InjectionResult>;
   /** Asks the user for a folder in the system's own dialog. */
   pickFolder(): Promise<object>;
-  scaffoldTarget(
-    folder: string,
-    target: JsonObject,
-    options: { skip_docs: boolean; skip_skill: boolean; modules: string[] },
-  ): Promise<ScaffoldResult>;
+  scaffoldTarget(folder: string, target: JsonObject, options: ScaffoldOptions): Promise<ScaffoldResult>;
   /** The targets that a folder's deploy manifest declares. */
   readTargets(folder: string): ProjectTargetSpec[];
   isValidTargetCwd(cwd: unknown): boolean;

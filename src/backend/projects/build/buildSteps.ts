@@ -1,6 +1,7 @@
 import { copyFile } from 'node:fs/promises';
 import { delimiter, dirname, join } from 'node:path';
 import { uiMessage } from '../../../shared/language/authoredText';
+import { RUST_TARGET } from '../../../shared/projects/defaults';
 import { resolve_zig_binary } from '../../board/zig';
 import { resolveContainedPath } from '../../paths/containment';
 import { isFile } from '../../paths/fileTests';
@@ -15,7 +16,6 @@ export interface BuildResult extends Pick<CommandResult, 'rc' | 'stdout' | 'stde
   artifact: string;
 }
 
-const RUST_TARGET = 'aarch64-unknown-linux-musl';
 const ZIG_TARGET = 'aarch64-linux-musl';
 
 /** Builds with the command that the project's manifest gives. */

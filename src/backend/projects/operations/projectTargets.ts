@@ -6,6 +6,7 @@ import { expandHome } from '../../paths/expandHome';
 import { isFolder } from '../../paths/fileTests';
 import { Refusal, refuse } from '../../refusal';
 import { isJsonObject, trimmed } from '../../requestValues';
+import type { ScaffoldOptions } from '../neighbours';
 import { inProjectFolder, projectFolder } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
 import { load_studio_state } from '../projectStore';
@@ -17,11 +18,7 @@ export async function scaffold_studio_project_target(
 ) {
   const { project, folder } = await findFolder(body);
   const result = await folders.take(folder, () =>
-    model.scaffoldTarget(folder, targetOf(body, project), {
-      skip_docs: Boolean(project?.skip_docs),
-      skip_skill: Boolean(project?.skip_skill),
-      modules: project?.modules ?? [],
-    }),
+    model.scaffoldTarget(folder, targetOf(body, project), harnessFacts(project)),
   );
   if (!result.ok) throw new Refusal(result);
   return {
@@ -38,12 +35,13 @@ export async function rescan_studio_project_targets(
   { model, payload, folders }: ProjectServices,
 ) {
   const { project, folder } = await findFolder(body);
-  const optOuts = { skip_docs: Boolean(project?.skip_docs), skip_skill: Boolean(project?.skip_skill) };
+  const facts = harnessFacts(project);
   const inspection = await model.inspect(folder, {
     target_profile: project?.target_profile || REFERENCE_BOARD_PROFILE,
     rescan_targets: true,
     modules: project?.modules,
-    ...optOuts,
+    skip_docs: facts.skip_docs,
+    skip_skill: facts.skip_skill,
   });
   if (!inspection.ok) throw new Refusal(inspection);
 
@@ -52,20 +50,31 @@ export async function rescan_studio_project_targets(
   if (first && body.persist !== false) {
     await inProjectFolder(project ?? { id: folder, path: folder }, folders, () =>
       model.inject(folder, {
+        ...facts,
         is_existing: true,
         preserve_sources: true,
+        inspection,
         targets,
         lang: first.lang || project?.lang || 'rust',
         project_type: first.project_type || project?.project_type,
         target_profile: first.target_profile || project?.target_profile || DESKTOP_PROFILE_ID,
         abi: first.abi || project?.abi || 'host-native',
         exec_mode: first.mode || project?.exec_mode || 'oneshot',
-        modules: project?.modules ?? [],
-        ...optOuts,
       }),
     );
   }
   return { ...(await payload.build()), targets, inspection };
+}
+
+/** What the project's instructions for agents say besides its targets, and so goes on saying. */
+function harnessFacts(project: StudioProject | undefined): ScaffoldOptions {
+  return {
+    skip_docs: Boolean(project?.skip_docs),
+    skip_skill: Boolean(project?.skip_skill),
+    modules: project?.modules ?? [],
+    stack_config: project?.stack_config,
+    peripherals: project?.peripherals,
+  };
 }
 
 async function findFolder(body: JsonObject): Promise<{ project?: StudioProject; folder: string }> {
