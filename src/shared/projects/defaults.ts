@@ -1,5 +1,7 @@
 /** The reference board: what a project is made for when nothing else is said. */
 export const REFERENCE_BOARD_PROFILE = 'phytec.phyboard-am64x-alpha.linux';
+/** For what Rust builds the programs that run on it. */
+export const RUST_TARGET = 'aarch64-unknown-linux-musl';
 /** The hardware profile of programs that run on this computer. */
 export const DESKTOP_PROFILE_ID = 'desktop.host-os.native';
 
