@@ -27,6 +27,15 @@ test('a script works in the places that it names, with the board that it knows',
   expect(backendState.getConnectedBoardSummaryOverride).toBeUndefined();
 });
 
+test('a script adds to the record of a failure and clears it with plain values', async () => {
+  const added = await facade.read_or_collect_debug_context(folder, { extra_terminal_tail: 'E: no disk' });
+  expect(added).toMatchObject({ context: { terminal_tail: 'E: no disk' } });
+  expect(await facade.clean_debug_runtime(folder, 'mended')).toMatchObject({
+    reason: 'mended',
+    removed_files: ['.agents/runtime/debug-context.json'],
+  });
+});
+
 test('a script serves the routes; the end of the backend is its own business', async () => {
   process.env.KEST_SHUTDOWN_TOKEN = 'end';
   const { server, url } = await facade.startStudioBackendServer(0);

@@ -1,6 +1,8 @@
 // What scripts can call or read as it is: it needs nothing but its arguments.
 
+export { isPidAlive } from '../../node/processes';
 export { DESKTOP_PROFILE_ID } from '../../shared/projects/defaults';
+export { isHostExecutionTarget } from '../../shared/projects/projectTarget';
 // Catalog data
 export { SERVER_DOWNLOAD_CATALOG } from '../catalog/builtin/builtinCatalog';
 export { FEATURE_MODULES } from '../catalog/builtin/featureModules';
@@ -8,35 +10,57 @@ export { FEATURE_MODULES } from '../catalog/builtin/featureModules';
 export { resolveContainedDocDestination } from '../catalog/documents/documentPlace';
 export { selected_documents } from '../catalog/documents/selectDocuments';
 export { _compare_doc_versions } from '../catalog/documents/versions';
+export { readDownloadedDocsMetaFromDisk } from '../catalog/downloads/downloadedDocuments';
 export { readDownloadedBoardProfilesFromDisk } from '../catalog/downloads/downloadedProfiles';
-export { readDownloadedSkillsMetaFromDisk } from '../catalog/downloads/downloadedSkills';
+export {
+  isSkillDownloadedOnDisk,
+  readDownloadedSkillsMetaFromDisk,
+} from '../catalog/downloads/downloadedSkills';
 export { saveDownloadedSkillBundleToDisk } from '../catalog/downloads/saveSkillBundle';
 export { _get_profile_peripherals, get_merged_hardware_profiles } from '../catalog/merged/hardwareProfiles';
 export { get_merged_skills_catalog } from '../catalog/merged/skills';
 export { _resolve_hardware_profile_snapshot } from '../catalog/profileSnapshot';
 export { isSafeCatalogId, isSafeDocRelPath } from '../catalog/safeNames';
-export { loadRemoteCatalogCache, saveRemoteCatalogCache } from '../catalog/source/catalogCache';
+export {
+  loadRemoteCatalogCache,
+  remoteCatalogCachePath,
+  saveRemoteCatalogCache,
+} from '../catalog/source/catalogCache';
 export {
   isLocalPackageSource,
+  localPackageSourceDir,
   readLocalPackageCatalog,
   readLocalPackageResource,
 } from '../catalog/source/packageFolder';
 export { fetchServerCatalogRemote, fetchServerResourceRemote } from '../catalog/source/resourceServer';
 export { LOCAL_PACKAGE_SOURCE_URL, normalizeServerBaseUrl } from '../catalog/source/serverAddress';
 // Debug runtime
-export { _strip_ansi_and_redact } from '../debug/cleanOutput';
-export { clean_debug_runtime } from '../debug/context/cleanContext';
-export { read_or_collect_debug_context } from '../debug/context/readContext';
+export { _strip_ansi_and_redact, DEBUG_MAX_STREAM_CHARS } from '../debug/cleanOutput';
+export { DEBUG_CONTEXT_FILENAME, DEBUG_SCREENSHOT_FILENAME } from '../debug/context/contextFiles';
+export { DEBUG_TTL_SECONDS } from '../debug/context/record';
+export { _sanitize_ui_selection } from '../debug/context/uiSelection';
 export { write_debug_context } from '../debug/context/writeContext';
 // Templates
 export { NATIVE_CRASH_SHIM_C } from '../debug/crashShim/crashShim';
 export { _describe_exit_signal, _exit_code_from_spawn } from '../debug/exitCodes';
+export { resolveEffectiveGitDir } from '../debug/runtime/gitExclude';
 export { _read_bounded_file_tail } from '../debug/runtime/logTail';
-export { detectProjectLangLocal, lookupProjectMetaSafe } from '../debug/runtime/projectFacts';
-export { _ensure_debug_runtime_dir, debug_runtime_rel } from '../debug/runtime/runtimeFolder';
-export { _reap_detached_procs, _spawn_bounded_log_process } from '../host/detachedProcesses';
+export {
+  _compute_project_source_mtime,
+  _resolve_git_head_short,
+  detectProjectLangLocal,
+  lookupProjectMetaSafe,
+} from '../debug/runtime/projectFacts';
+export {
+  _ensure_debug_runtime_dir,
+  DEBUG_APP_LOG_FILENAME,
+  DEBUG_RUNTIME_REL_DIR,
+  debug_runtime_rel,
+} from '../debug/runtime/runtimeFolder';
+export { _reap_detached_procs, pruneFinishedDetachedProcs } from '../host/detachedProcesses';
+export { requireHostExecution } from '../host/executionScope';
 // Studio store
-export { formatNowHms, formatNowYmd, formatNowYmdHms } from '../localTime';
+export { formatIsoWithLocalOffset, formatNowHms, formatNowYmd, formatNowYmdHms } from '../localTime';
 
 // Project inspector
 export { discoverTargetsInDirectory } from '../model/discovery/discoverTargets';
@@ -103,3 +127,4 @@ export {
 } from '../server/gate';
 export { applyCorsHeaders } from '../server/httpServer';
 export { MAX_STUDIO_JSON_BODY_BYTES, readBodyJson } from '../server/requestBody';
+export * from './scriptDebugRuntime';

@@ -22,14 +22,11 @@ export interface CleanOptions {
 export type DebugCleanResult =
   { ok: true; project_dir: string; reason: string; removed_files: string[] } | { ok: false; error: string };
 
-/** Removes what is recorded about the last failure. Logs of builds stay. A text alone is the reason. */
+/** Removes what is recorded about the last failure. Logs of builds stay. */
 export async function clean_debug_runtime(
   projectDir: string,
-  request: string | CleanOptions = {},
-  keep_live_app_log = false,
+  options: CleanOptions = {},
 ): Promise<DebugCleanResult> {
-  const asked = typeof request === 'string' ? { reason: request } : request;
-  const options = { keep_live_app_log, ...asked };
   const place = runtimePlace(projectDir, options.target_id);
   return contextTurns.take(join(place.root, place.rel), () => cleanContext(place, options));
 }

@@ -28,9 +28,6 @@ export interface DebugSupplements {
   target_id?: string;
   terminal_tail?: string;
   ui_error?: string;
-  /** The other names of the two, which scripts use. */
-  extra_terminal_tail?: string;
-  extra_ui_error?: string;
   ui_selection?: JsonValue;
   screenshot_b64?: string;
   /** Off when the project is only looked at: nothing is written into it then. */
@@ -118,8 +115,8 @@ async function collect(place: RuntimePlace, supplements: DebugSupplements): Prom
     .find((file) => file !== undefined && isFile(file));
   return {
     app_log_tail: log ? await _read_bounded_file_tail(log) : '',
-    terminal_tail: _strip_ansi_and_redact(supplements.extra_terminal_tail ?? supplements.terminal_tail),
-    ui_error: _strip_ansi_and_redact(supplements.extra_ui_error ?? supplements.ui_error, 4096),
+    terminal_tail: _strip_ansi_and_redact(supplements.terminal_tail),
+    ui_error: _strip_ansi_and_redact(supplements.ui_error, 4096),
     ui_selection: _sanitize_ui_selection(supplements.ui_selection),
     screenshot_b64: supplements.screenshot_b64,
   };

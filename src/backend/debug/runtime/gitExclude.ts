@@ -1,6 +1,6 @@
 import { lstat, readFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import { replaceFile } from '../../../node/replaceFile';
+import { appendLines } from '../../paths/appendLines';
 import { resolveContainedPath } from '../../paths/containment';
 import { isFile, isFolder } from '../../paths/fileTests';
 
@@ -25,10 +25,8 @@ export async function keepOutOfGit(root: string, folder: string): Promise<void> 
 
 /** Adds a folder to a list of what git ignores, unless the list speaks of it. */
 export async function addIgnoreEntry(file: string, folder: string): Promise<void> {
-  const text = isFile(file) ? await readFile(file, 'utf8') : '';
-  if (text.includes(folder)) return;
-  const gap = text === '' || text.endsWith('\n') ? '' : '\n';
-  await replaceFile(file, `${text}${gap}${folder}/\n`);
+  const isThere = isFile(file) && (await readFile(file, 'utf8')).includes(folder);
+  if (!isThere) await appendLines(file, `${folder}/\n`);
 }
 
 /** The folder with the private list of a project's repository, which working trees of one repository share. */
