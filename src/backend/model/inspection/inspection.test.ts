@@ -97,6 +97,7 @@ describe('repositories of many shapes', () => {
           add_executable(pump-\${tool} \${tool}.c)
         endforeach()
         add_executable(\${PROJECT_NAME} main.cpp)
+        set_target_properties(\${PROJECT_NAME} PROPERTIES VERSION 1 OUTPUT_NAME "pumpd")
         add_executable(ext::gen IMPORTED)`,
       'src/main.cpp': '',
       'tests/CMakeLists.txt': 'add_executable(all_tests t.c)',
@@ -107,7 +108,7 @@ describe('repositories of many shapes', () => {
     expect(targets.map((target) => target.replace(/ \|.*&&/, ':'))).toEqual([
       'pump-ctl: cmake --build build-desktop --target pump-ctl | build-desktop/src/pump-ctl',
       'pump-log: cmake --build build-desktop --target pump-log | build-desktop/src/pump-log',
-      'Pump: cmake --build build-desktop --target Pump | build-desktop/src/Pump',
+      'Pump: cmake --build build-desktop --target Pump | build-desktop/src/pumpd',
       'fw: cmake --build build-arm64 | build-arm64/fw',
     ]);
     expect(targets.at(-1)).toContain('-DCMAKE_TOOLCHAIN_FILE=../.agents/aarch64-zig-toolchain.cmake');
