@@ -42,6 +42,17 @@ test.each([
   },
 );
 
+test.each([
+  ['at once', async (...args: Parameters<typeof replaceFileSync>) => replaceFileSync(...args)],
+  ['behind', replaceFile],
+])('a file that a group may write stays so (%s)', async (_, replace) => {
+  const file = join(folder, 'shared.md');
+  writeFileSync(file, 'old');
+  chmodSync(file, 0o664);
+  await replace(file, 'new');
+  expect(statSync(file).mode & 0o777).toBe(0o664);
+});
+
 test('writes to one path end in the order of the calls, past a failed one', async () => {
   const path = join(folder, 'state.json');
   const texts = Array.from({ length: 20 }, (_, n) => String(n).repeat(100_000 >> n));

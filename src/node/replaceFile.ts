@@ -1,5 +1,6 @@
 import {
   closeSync,
+  fchmodSync,
   fsyncSync,
   mkdirSync,
   openSync,
@@ -33,12 +34,14 @@ export function replaceFile(path: string, content: FileContent, options: Replace
   return turns.take(path, async () => {
     await mkdir(dirname(path), { recursive: true });
     const target = await realpath(path).catch(() => path);
-    const mode = options.mode ?? (await stat(target).catch(() => undefined))?.mode;
+    const inherited = options.mode === undefined && (await stat(target).catch(() => undefined))?.mode;
     const temporary = temporaryPathBeside(target);
     try {
-      const file = await open(temporary, 'wx', mode);
+      const file = await open(temporary, 'wx', inherited || options.mode);
       try {
         await writeFile(file, content);
+        // The process's mask has taken bits away, such as a group's right to write.
+        if (inherited) await file.chmod(inherited);
         await file.sync();
       } finally {
         await file.close();
@@ -60,11 +63,13 @@ export function replaceFileSync(
   mkdirSync(dirname(path), { recursive: true });
   const old = statSync(path, { throwIfNoEntry: false });
   const target = old ? realpathSync(path) : path;
+  const inherited = options.mode === undefined && old?.mode;
   const temporary = temporaryPathBeside(target);
   try {
-    const file = openSync(temporary, 'wx', options.mode ?? old?.mode);
+    const file = openSync(temporary, 'wx', inherited || options.mode);
     try {
       writeFileSync(file, content);
+      if (inherited) fchmodSync(file, inherited);
       fsyncSync(file);
     } finally {
       closeSync(file);

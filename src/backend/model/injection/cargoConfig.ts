@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { replaceFile } from '../../../node/replaceFile';
 import { RUST_TARGET } from '../../../shared/projects/defaults';
+import { appendLines } from '../../paths/appendLines';
 import { isFile } from '../../paths/fileTests';
 import { LINK_LEAVES_PROJECT, projectFile } from '../projectFile';
 import type { HarnessProject } from './harnessProject';
@@ -22,8 +23,7 @@ async function extend(file: string): Promise<string> {
     await replaceFile(file, STARTER_CARGO_CONFIG);
     return 'created';
   }
-  const text = await readFile(file, 'utf8');
-  if (text.includes(RUST_TARGET)) return 'preserved';
-  await replaceFile(file, `${text}${text.endsWith('\n') ? '' : '\n'}\n${STARTER_CARGO_CONFIG}`);
+  if ((await readFile(file, 'utf8')).includes(RUST_TARGET)) return 'preserved';
+  await appendLines(file, `\n${STARTER_CARGO_CONFIG}`);
   return 'merged_append';
 }

@@ -1,4 +1,12 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, symlinkSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { createCatalogs } from '../../catalog/catalogs';
@@ -110,6 +118,19 @@ test('an existing project keeps all that it holds', async () => {
   expect(injected_files).toContain('ipc-deploy.json');
   await inject(folder);
   expect(textsIn(folder)).toEqual(texts);
+});
+
+test('what is added to a file leaves its bytes alone, whatever their encoding', async () => {
+  const folder = projectTree({ 'Cargo.toml': '', '.cargo/': '' });
+  const old = Buffer.from('# caf\xe9\r\n', 'latin1');
+  const files = ['.gitignore', '.cargo/config.toml'].map((path) => join(folder, path));
+  for (const file of files) writeFileSync(file, old);
+  await inject(folder);
+  for (const file of files) {
+    const text = readFileSync(file);
+    expect(text.length).toBeGreaterThan(old.length);
+    expect(text.subarray(0, old.length)).toEqual(old);
+  }
 });
 
 test('links are followed only inside the project', async () => {
