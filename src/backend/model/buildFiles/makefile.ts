@@ -12,5 +12,8 @@ export function makefileOutput(text: string): string | undefined {
     const output = /-o[ \t]+([\w./-]+)/.exec(line.replaceAll('$@', target))?.[1];
     if (output && !output.endsWith('.o')) return output;
   }
-  return undefined;
+  return LINKED_BY_ITSELF.exec(plain)?.[1];
 }
+
+/** Make knows how to link a program from a file of the same name: such a rule has no recipe. */
+const LINKED_BY_ITSELF = /^([\w.-]+)[ \t]*:[^\n]*[ \t]\1\.(?:c|cc|cpp|o)\b[^\n]*(?:\n(?!\t)|$)/m;

@@ -1,10 +1,12 @@
-import { basename, extname, posix, relative } from 'node:path';
+import { basename, extname, join, posix, relative } from 'node:path';
 import {
   CMAKE_TOOLCHAIN_FILE,
   type CMakeProgram,
   cmakeSubfolders,
   readCMakeProject,
 } from '../../buildFiles/cmake';
+import { makefileOutput } from '../../buildFiles/makefile';
+import { textIfReadable } from '../../buildFiles/readText';
 import { kernelModulePath } from '../../manifest/installPaths';
 import { targetSlug } from '../../manifest/targetIds';
 import type { TargetRecord } from '../../manifest/targetRecord';
@@ -15,8 +17,8 @@ export function findCMakeTargets(facts: FolderFacts): Finds {
   if (facts.has('Kbuild')) return { targets: [kernelModule(facts)] };
   if (facts.has('CMakeLists.txt')) return cmakePrograms(facts);
   const hasSources = facts.sources('.c', '.cpp', '.cc', '.cxx').length > 0;
-  const hasMakefile = facts.has('Makefile') || facts.has('GNUmakefile');
-  return { targets: hasMakefile && hasSources ? [makefileProgram(facts)] : [] };
+  const makefile = ['Makefile', 'GNUmakefile'].find(facts.has);
+  return { targets: makefile && hasSources ? [makefileProgram(makefile, facts)] : [] };
 }
 
 function kernelModule(facts: FolderFacts): TargetRecord {
@@ -71,8 +73,8 @@ function toolchainSeenFrom(relCwd: string): string {
   return posix.relative(posix.join('/', relCwd), posix.join('/', CMAKE_TOOLCHAIN_FILE));
 }
 
-function makefileProgram(facts: FolderFacts): TargetRecord {
-  const { slug, system } = facts;
+function makefileProgram(makefile: string, facts: FolderFacts): TargetRecord {
+  const { folder, slug, system } = facts;
   const onHost = runsOnHost(facts);
   const name = slug + (onHost ? system.programSuffix : '');
   const zig = (compiler: string) => `"zig ${compiler} -target aarch64-linux-musl -static"`;
@@ -84,7 +86,7 @@ function makefileProgram(facts: FolderFacts): TargetRecord {
     lang: facts.sources('.cpp', '.cc', '.cxx').length > 0 ? 'cpp' : 'c',
     mode: onHost ? hostMode(facts) : 'oneshot',
     build_cmd: onHost ? 'make' : `make CC=${zig('cc')} CXX=${zig('c++')}`,
-    host_artifact: `target/${name}`,
+    host_artifact: makefileOutput(textIfReadable(join(folder, makefile))) ?? `target/${name}`,
   };
 }
 
