@@ -115,13 +115,17 @@ async function chooseDocuments(
   return doc_manifest;
 }
 
-/** The pages of a program that serves them are shown elsewhere: they need no display where it runs. */
-function portabilityNotes({ inspection, stack_config }: HarnessProject): UiText[] {
+/**
+ * What holds for the project. Of one whose kind was chosen nobody expects a build file yet, and the pages of a program
+ * that serves them need no display where it runs.
+ */
+function portabilityNotes({ inspection, stack_config: { surface } }: HarnessProject): UiText[] {
+  const beside = [...(surface ? [NO_BUILD_FILE] : []), ...(surface === 'web' ? [NEEDS_DISPLAY] : [])];
   const notes = inspection?.portability_warnings ?? [];
-  if (stack_config.surface !== 'web') return notes;
-  return notes.filter((note) => !(note instanceof AuthoredText && note.key === NEEDS_DISPLAY));
+  return notes.filter((note) => !(note instanceof AuthoredText && beside.includes(note.key)));
 }
 
+const NO_BUILD_FILE = 'ui.643dc436a015';
 const NEEDS_DISPLAY = 'ui.6993642459b2';
 
 /** Writes the block of instructions into the files that coding agents read first. */

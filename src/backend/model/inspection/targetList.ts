@@ -38,15 +38,16 @@ export function mergeWithManifest(
   if (declared.length === 0) return found;
   const targets = [...declared];
   if (!rescan) return targets;
-  const ids = new Set(targets.map(({ id }) => id));
-  const outputs = new Set(targets.map(outputOf));
   for (const target of found) {
-    if (ids.has(target.id) || outputs.has(outputOf(target))) continue;
-    targets.push(target);
-    ids.add(target.id);
-    outputs.add(outputOf(target));
+    const isProgram = target.build_cmd !== '' || target.host_artifact !== '';
+    if (isProgram && !targets.some((known) => isSameProgram(known, target))) targets.push(target);
   }
   return targets;
 }
 
-const outputOf = ({ cwd, host_artifact: artifact, id }: ProjectTargetSpec) => `${cwd}::${artifact || id}`;
+/** Whether two targets have one id, or make the same file, or are started in the same way. */
+function isSameProgram(a: ProjectTargetSpec, b: ProjectTargetSpec): boolean {
+  if (a.id === b.id) return true;
+  const makeSameFile = (a.host_artifact || a.id) === (b.host_artifact || b.id);
+  return a.cwd === b.cwd && (makeSameFile || (a.run_cmd !== '' && a.run_cmd === b.run_cmd));
+}

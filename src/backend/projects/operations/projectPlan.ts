@@ -43,7 +43,7 @@ export function planProject(body: JsonObject, context: PlanContext, needs: Needs
   const name =
     trimmed(body.name) || inspection?.suggested_name.trim() || refuse(uiMessage('ui.ab7651ff98f4'));
   const lang = decideStack(body, context, needs);
-  const profile = decideProfile(body, lang, inspection, needs);
+  const profile = decideProfile(body, lang, context, needs);
 
   const facts = {
     project_type: word(body.project_type) || inspection?.project_type,
@@ -139,10 +139,11 @@ function decideStack(body: JsonObject, { inspection, defaultLang }: PlanContext,
 function decideProfile(
   body: JsonObject,
   lang: string,
-  inspection: ProjectInspection | undefined,
+  { inspection, edited }: PlanContext,
   { rules }: Needs,
 ): string {
   const requested = requestedProfile(body);
+  if (edited?.lang === lang && edited.target_profile === requested) return requested;
   const boardProfile = requested === DESKTOP_PROFILE_ID ? REFERENCE_BOARD_PROFILE : requested;
   const type = word(body.project_type);
   if (rules.bspStacks.has(lang) || type === 'bsp-driver-dts') return boardProfile;
