@@ -1,3 +1,5 @@
+import { withoutEscapes } from '../../shared/terminals/escapes';
+
 /** How much of a program's output is kept or shown, in characters. */
 export const DEBUG_MAX_STREAM_CHARS = 16_384;
 
@@ -7,8 +9,7 @@ export function _strip_ansi_and_redact(
   max_chars = DEBUG_MAX_STREAM_CHARS,
 ): string {
   // Escapes go first, so that a coloured name is recognised, and the cut comes last, so that it hides no name.
-  const clean = (text ?? '')
-    .replace(ESCAPE_SEQUENCE, '')
+  const clean = withoutEscapes(text ?? '')
     .replace(/\r\n?/g, '\n')
     .replace(SECRET, '$1$2$3[REDACTED]')
     .trim();
@@ -16,9 +17,6 @@ export function _strip_ansi_and_redact(
     ? `[...truncated to last ${max_chars} chars...]\n${lastCharacters(clean, max_chars)}`
     : clean;
 }
-
-/** Control sequences, commands to the terminal such as a new title, and escapes of two characters. */
-const ESCAPE_SEQUENCE = /\u001B(?:\[[\d;?]*[ -/]*[@-~]|\][^\u0007\u001B]*(?:\u0007|\u001B\\)|[@-Z\\-_])/g;
 
 const SECRET_NAME = String.raw`(?:secret|token|password|passwd|authorization|api[_-]?key)(?:\\?["'])?`;
 /** In a JSON text within another one the quotes are escaped. */

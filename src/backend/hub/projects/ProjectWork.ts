@@ -1,6 +1,7 @@
 import { t } from '../../../shared/language';
 import type { EnrichedProject } from '../../../shared/projects/records';
 import type { JsonObject } from '../../../shared/settings/records';
+import { withoutEscapes } from '../../../shared/terminals/escapes';
 import type { BuildReport } from '../page/answers';
 import type { Page } from '../page/Page';
 import { stackLabel } from '../page/stacks';
@@ -65,7 +66,7 @@ export class ProjectWork {
       this.show(id, { state: 'done', text: report?.note ?? t('ui.3cd463f9a987'), output: outputOf(report) });
       return;
     }
-    const error = (answer.ok ? report?.stderr : answer.error) || t('ui.f37db2348769');
+    const error = withoutEscapes((answer.ok ? report?.stderr : answer.error) || t('ui.f37db2348769'));
     const reason = headline(error);
     const output = outputOf(report ?? answer) || error;
     this.show(id, {
@@ -162,4 +163,4 @@ function headline(error: string): string {
 }
 
 const outputOf = ({ stdout, stderr }: Partial<BuildReport> = {}) =>
-  [stdout, stderr].filter((part) => part?.trim()).join('\n');
+  withoutEscapes([stdout, stderr].filter((part) => part?.trim()).join('\n'));
