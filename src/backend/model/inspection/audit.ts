@@ -10,7 +10,8 @@ export interface Audit {
   dynamicLibraries: boolean;
   endlessLoop: boolean;
   usesCgo: boolean;
-  kernelModule: boolean;
+  /** The first C source of a kernel module. */
+  moduleSource?: string;
   /** Places that name device paths of other boards, each with what the path is here. */
   foreignPaths: string[];
   /** Places that use interfaces which the board leaves switched off. */
@@ -76,7 +77,6 @@ export async function auditSources(folder: string, files: readonly string[]): Pr
     dynamicLibraries: false,
     endlessLoop: false,
     usesCgo: false,
-    kernelModule: false,
     foreignPaths: [],
     disabledInterfaces: [],
   };
@@ -88,8 +88,9 @@ export async function auditSources(folder: string, files: readonly string[]): Pr
     audit.dynamicLibraries ||= names(LIBRARY_WORDS);
     audit.endlessLoop ||= names(SERVER_WORDS) || ENDLESS_LOOP.test(text);
     audit.usesCgo ||= importsC(file, text);
-    audit.kernelModule ||= extname(file) === '.c' && names(KERNEL_MODULE_WORDS);
-    noteDevicePaths(relative(folder, file).replaceAll('\\', '/'), text, audit);
+    const path = relative(folder, file).replaceAll('\\', '/');
+    if (extname(file) === '.c' && names(KERNEL_MODULE_WORDS)) audit.moduleSource ??= path;
+    noteDevicePaths(path, text, audit);
   }
   audit.requiresDisplay = peripherals.has('display');
   return audit;

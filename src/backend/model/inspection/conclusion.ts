@@ -58,7 +58,8 @@ export function withFurtherTargets(
 ): Conclusion {
   const isOfSubproject = (source: string) => further.some(({ cwd }) => source.startsWith(`${cwd}/`));
   const standsForOthers = isPlaceholder || (looseSources.length > 0 && looseSources.every(isOfSubproject));
-  const main = further.find(({ lang }) => lang === conclusion.lang) ?? further[0];
+  const ofSameStack = isPlaceholder && further.find(({ lang }) => lang === conclusion.lang);
+  const main = ofSameStack || further[0];
   if (!standsForOthers || !main) return { ...conclusion, targets: [...conclusion.targets, ...further] };
   const { lang, project_type, target_profile: profile, abi, mode } = main;
   const desktop = _is_desktop_target(profile, '', abi, lang, project_type);

@@ -196,6 +196,23 @@ describe('repositories of many shapes', () => {
       ],
     ],
     [
+      'a program with its driver in a folder of its own',
+      {
+        'Cargo.toml': PACKAGE('app'),
+        'src/main.rs': '',
+        'drivers/led/Kbuild': '',
+        'drivers/led/led.c': 'MODULE_LICENSE("GPL");',
+      },
+      {},
+      '2G_BSP_KERNEL_MODULE rust musl oneshot',
+      [
+        'app | . | rust | cargo build --release --target aarch64-unknown-linux-musl | ' +
+          'target/aarch64-unknown-linux-musl/release/app',
+        'led | drivers/led | kernel-module | mkdir -p target && zig cc -target aarch64-linux-gnu.2.30 -std=gnu11 ' +
+          '-Wall -fsyntax-only led.c | target/led.ko',
+      ],
+    ],
+    [
       'a Tauri application',
       { 'src-tauri/tauri.conf.json': '', 'src-tauri/Cargo.toml': PACKAGE('desk'), 'package.json': '{}' },
       {},

@@ -5,6 +5,7 @@ import {
   cmakeSubfolders,
   readCMakeProject,
 } from '../../buildFiles/cmake';
+import { kernelModuleBuild } from '../../buildFiles/kernelModule';
 import { makefileOutput } from '../../buildFiles/makefile';
 import { textIfReadable } from '../../buildFiles/readText';
 import { kernelModulePath } from '../../manifest/installPaths';
@@ -25,7 +26,6 @@ function kernelModule(facts: FolderFacts): TargetRecord {
   const [source] = facts.sources('.c');
   const stem = source ? basename(source, extname(source)) : facts.slug;
   const path = source ? relative(facts.folder, source).replaceAll('\\', '/') : 'src/main.c';
-  const check = 'zig cc -target aarch64-linux-gnu.2.30 -std=gnu11 -Wall -fsyntax-only';
   return {
     id: targetSlug(stem),
     name: `${stem}.ko`,
@@ -34,9 +34,8 @@ function kernelModule(facts: FolderFacts): TargetRecord {
     lang: 'kernel-module',
     abi: 'gnu.2.30',
     mode: 'oneshot',
-    build_cmd: `${facts.system.makeTargetFolder} && ${check} ${facts.system.word(path)}`,
+    ...kernelModuleBuild(path, `${stem}.ko`, facts),
     run_cmd: '',
-    host_artifact: `target/${stem}.ko`,
     target_bin_path: kernelModulePath(`${stem}.ko`),
   };
 }

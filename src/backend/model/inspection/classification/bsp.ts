@@ -1,4 +1,5 @@
 import { parse } from 'node:path';
+import { kernelModuleBuild } from '../../buildFiles/kernelModule';
 import { kernelModulePath, overlayPath } from '../../manifest/installPaths';
 import type { Classification, Findings } from './classification';
 
@@ -33,18 +34,19 @@ export function classifyOverlay({ deviceTrees, side, system, has }: Findings): C
   };
 }
 
-/** C sources for the kernel. Without its headers here, only their syntax can be checked. */
-export function classifyKernelModule({ c, slug, system, has }: Findings): Classification {
-  const [source] = c;
+/** C sources for the kernel. */
+export function classifyKernelModule(findings: Findings): Classification {
+  const { audit, c, slug, has } = findings;
+  const source = audit.moduleSource ?? c[0];
   const stem = source ? parse(source).name : slug;
   const file = `${stem}.ko`;
-  const check = 'zig cc -target aarch64-linux-gnu.2.30 -std=gnu11 -Wall -fsyntax-only';
   return {
     branch: '2G_BSP_KERNEL_MODULE',
     lang: 'kernel-module',
     build_system: 'kbuild-ko',
     project_kind: 'kernel-module',
     peripherals: ['gpio', 'i2c', 'leds'],
+    looseSources: source && !has('Kbuild') ? [source] : [],
     targets: [
       {
         id: stem,
@@ -52,15 +54,7 @@ export function classifyKernelModule({ c, slug, system, has }: Findings): Classi
         lang: 'kernel-module',
         abi: 'gnu.2.30',
         mode: 'oneshot',
-        ...(has('scripts/verify_kmod.py')
-          ? {
-              build_cmd: 'python3 scripts/verify_kmod.py',
-              host_artifact: 'target/ipc_heartbeat_drv.ko.manifest.json',
-            }
-          : {
-              build_cmd: `${system.makeTargetFolder} && ${check} ${system.word(source ?? 'src/ipc_heartbeat_drv.c')}`,
-              host_artifact: `target/${file}`,
-            }),
+        ...kernelModuleBuild(source ?? 'src/ipc_heartbeat_drv.c', file, findings),
         target_bin_path: kernelModulePath(file),
       },
     ],

@@ -15,7 +15,7 @@ export interface StackSigns {
 export function readStackSigns(survey: Survey): StackSigns {
   const { folder, audit, has } = survey;
   const hasCargo = has('Cargo.toml');
-  const kernelModule = has('Kbuild') || audit.kernelModule;
+  const kernelModule = has('Kbuild') || audit.moduleSource !== undefined;
   const tauri =
     ['src-tauri/tauri.conf.json', 'tauri.conf.json', 'src-tauri/Cargo.toml'].some(has) ||
     (hasCargo && readFileSync(join(folder, 'Cargo.toml'), 'utf8').includes('tauri'));
