@@ -21,6 +21,7 @@ export async function startProjectProgram(
 
 export async function endProjectProgram(folder: string): Promise<void> {
   const key = resolveRealPath(folder);
-  await programs.get(key)?.end();
+  const program = programs.get(key);
   programs.delete(key);
+  await program?.end();
 }
