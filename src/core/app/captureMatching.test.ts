@@ -7,8 +7,9 @@ const match = (names: string[], options: { sourceId?: string; titleHint?: string
   const windows = names.map(
     (name, index): CaptureSource => ({ id: `window:${index}`, name, kind: 'window' }),
   );
-  const result = matchNativeCaptureSource([screen, ...windows], options);
-  return 'matched' in result ? result.matched.name : result.error;
+  const sources = [screen, ...windows];
+  const result = matchNativeCaptureSource(sources, options);
+  return result.requiresSelection ? result.error : sources.find(({ id }) => id === result.matchedId)?.name;
 };
 
 it.each([

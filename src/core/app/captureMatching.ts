@@ -1,6 +1,9 @@
 import type { CaptureSource } from '../../shared/contract/records';
 
-export type CaptureMatch = { matched: CaptureSource } | { error: string };
+export type CaptureMatch =
+  | { matchedId: string; requiresSelection: false }
+  /** The user has to choose; the error says why. */
+  | { matchedId: null; requiresSelection: true; error: string };
 
 /** Words that tell nothing about which application is meant. */
 const CAPTURE_HINT_STOPWORDS = new Set(
@@ -17,25 +20,28 @@ export function matchNativeCaptureSource(
   const sourceId = options.sourceId?.trim();
   if (sourceId) {
     const chosen = sources.find(({ id }) => id === sourceId);
-    return chosen ? { matched: chosen } : { error: NO_LONGER_LISTED };
+    return chosen ? matched(chosen) : unmatched(NO_LONGER_LISTED);
   }
   const windows = sources.filter(({ kind, name }) => kind === 'window' && name.trim());
-  if (windows.length === 0) return { error: NO_WINDOWS };
+  if (windows.length === 0) return unmatched(NO_WINDOWS);
   const hint = options.titleHint?.trim() ?? '';
-  if (hint.length < 2) return { error: 'Select the target application window from the capture list.' };
+  if (hint.length < 2) return unmatched('Select the target application window from the capture list.');
 
   const sameTitle = windows.filter(({ name }) => name.trim().toLowerCase() === hint.toLowerCase());
   const candidates =
     sameTitle.length > 0 ? sameTitle : windows.filter(({ name }) => namesApplication(name, hint));
-  const [matched] = candidates;
-  if (!matched) {
-    return {
-      error: `No running window matched "${hint}". Launch the app or select the target window explicitly from the capture list.`,
-    };
+  const [first, second] = candidates;
+  if (!first) {
+    return unmatched(
+      `No running window matched "${hint}". Launch the app or select the target window explicitly from the capture list.`,
+    );
   }
-  if (candidates.length === 1) return { matched };
-  return { error: `Multiple windows match "${hint}". Select the exact target window from the capture list.` };
+  if (!second) return matched(first);
+  return unmatched(`Multiple windows match "${hint}". Select the exact target window from the capture list.`);
 }
+
+const matched = ({ id }: CaptureSource): CaptureMatch => ({ matchedId: id, requiresSelection: false });
+const unmatched = (error: string): CaptureMatch => ({ matchedId: null, requiresSelection: true, error });
 
 const NO_LONGER_LISTED =
   'Selected capture window is no longer available. Choose an active target from the capture list and try again.';

@@ -18,6 +18,7 @@ it.each([
   ['mailto:a@b.c', false],
   ['javascript:alert(1)', false],
   ['https://example.org/\nX', false],
+  ['https://example.org/\n', false],
   ['', false],
   [undefined, false],
 ])('may hand %j to the system’s browser: %s', (url, safe) => {

@@ -22,7 +22,7 @@ const SAFE_EMBED_SUBFRAME_PATHS = new Set(['/', '/index.html', '/api/apps/gui-pr
 const LOOPBACK_HOSTS = new Set(['127.0.0.1', 'localhost', '[::1]']);
 
 export function isSafeExternalHttpUrl(value: unknown): value is string {
-  if (typeof value !== 'string' || /[\0\r\n]/.test(value.trim())) return false;
+  if (typeof value !== 'string' || /[\0\r\n]/.test(value)) return false;
   const url = parseUrl(value.trim());
   return url?.protocol === 'http:' || url?.protocol === 'https:';
 }

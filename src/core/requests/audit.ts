@@ -3,7 +3,7 @@ import type { OperationAuditLog } from '../guide/auditLog';
 
 export function auditRequests(log: OperationAuditLog): RequestHandlers {
   return {
-    getOperationAuditLog: ({ persona }, query) => log.query({ persona, ...query }),
+    getOperationAuditLog: ({ persona }, query) => log.query({ ...query, persona: query?.persona || persona }),
   };
 }
 

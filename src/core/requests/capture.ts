@@ -33,10 +33,13 @@ export function captureRequests(desktop: Pick<Desktop, 'captureSources' | 'windo
           sourceId: textOf(options?.sourceId),
           titleHint: textOf(options?.titleHint),
         });
-        if ('error' in match) return { ok: false, requiresSelection: true, sources, error: match.error };
-        const { id, name, kind } = match.matched;
-        const picture = await found.find((source) => source.id === id)?.capture(MAX_SIZE);
-        if (!picture) return { ok: false, sources, error: EMPTY_THUMBNAIL };
+        if (match.requiresSelection) {
+          return { ok: false, requiresSelection: true, sources, error: match.error };
+        }
+        const source = found.find(({ id }) => id === match.matchedId);
+        const picture = await source?.capture(MAX_SIZE);
+        if (!source || !picture) return { ok: false, sources, error: EMPTY_THUMBNAIL };
+        const { id, name, kind } = describe(source);
         return { ...pictureOf(picture), sourceId: id, sourceTitle: name, sourceKind: kind, sources };
       } catch (error) {
         return { ok: false, error: errorText(error) };

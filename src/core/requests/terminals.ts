@@ -55,7 +55,10 @@ export function terminalRequests({ terminals, store, audit }: TerminalServices):
     },
     launchAgent: (_caller, { sessionId, agentType, customArgs }) =>
       terminals.launchAgentCommand(sessionId, agentType, customArgs),
-    syncSessionTitles: (_caller, sessions) => terminals.syncSessionTitles(sessions),
+    syncSessionTitles: (_caller, sessions) => {
+      if (!Array.isArray(sessions)) return;
+      terminals.syncSessionTitles(sessions.filter((session) => typeof session?.title === 'string'));
+    },
   };
 }
 
