@@ -3,10 +3,11 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync 
 import { request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { AgentType } from '../../../shared/terminals/records';
 import type { AgentHookEvent } from '../monitor/hookEvent';
 import { AgentHookBridge, type SessionLaunch } from './AgentHookBridge';
+import { reportLifecycle } from './piExtension';
 
 let folder: string;
 let bridge: AgentHookBridge;
@@ -121,6 +122,19 @@ describe('a launch', () => {
     expect(customArgs).toBe(args);
     expect(env.KEST_HOOK_TOKEN).toBeDefined();
   });
+});
+
+test('an old pi, which does not tell that it has settled, is idle after its answer', async () => {
+  for (const [name, value] of Object.entries(launch('pi').env)) vi.stubEnv(name, value);
+  reportLifecycle({
+    on: (event, handler) => {
+      if (event === 'agent_end') {
+        handler({ messages: [{ role: 'assistant', content: 'Done.' }] }, { isIdle: () => true });
+      }
+    },
+  });
+  await vi.waitFor(() => expect(events).toMatchObject([{ event: 'Stop', reply: 'Done.' }]), 60_000);
+  vi.unstubAllEnvs();
 });
 
 describe('the program that the tools run', () => {

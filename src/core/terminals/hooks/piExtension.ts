@@ -2,7 +2,11 @@ import { writeHookBody } from './hookBody';
 
 /** What pi hands to an extension, as far as this one uses it. */
 export interface PiExtensions {
-  on?(event: string, handler: (event?: PiEvent) => Promise<void> | void): void;
+  on?(event: string, handler: (event?: PiEvent, context?: PiContext) => Promise<void> | void): void;
+}
+
+export interface PiContext {
+  isIdle?(): boolean;
 }
 
 export interface PiEvent {
@@ -19,6 +23,7 @@ interface PiMessage {
 }
 
 const ANSWER_WAIT_MS = 1200;
+const SETTLE_MS = 300;
 
 const EVENTS = {
   session_start: 'SessionStart',
@@ -44,8 +49,17 @@ export function reportLifecycle(pi: PiExtensions): void {
   };
   // More runs may follow before pi has settled; the last one's answer is the turn's.
   let answer: string | undefined;
-  pi.on('agent_end', (event) => {
+  let hasSettled = false;
+  pi.on('agent_end', (event, context) => {
     answer = lastAnswer(event?.messages ?? []);
+    hasSettled = false;
+    // Before 0.80 pi does not tell that it has.
+    setTimeout(() => {
+      if (!hasSettled && context?.isIdle?.()) void post('Stop', { last_assistant_message: answer });
+    }, SETTLE_MS);
+  });
+  pi.on('agent_settled', () => {
+    hasSettled = true;
   });
   for (const [name, explicitEvent] of Object.entries(EVENTS)) {
     pi.on(name, (event) => {
