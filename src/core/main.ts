@@ -109,7 +109,7 @@ const companions = new CompanionSessions(windows, store, () => terminals.getWork
 const quitting = new Quitting({
   takeLaunches: (listener) => instance?.onLaunch(({ args }) => listener(args)),
   endTerminals: () => terminals.killAll(),
-  closeWindows: () => browserStarted.then(() => desktop.quit()),
+  closeWindows: () => desktop.quit(),
   saveFiles: () => store.written(),
   shutDownBackend: () => backend.shutdownSetupBackendGracefully(),
   releaseInstance: async () => instance?.release(),

@@ -67,10 +67,11 @@ export async function migrateLegacyVarnetUserData(
       if (await copyEntry(join(source, name), join(target, name), log)) entries.push(name);
     }
     await rm(mark);
+    return { migrated: entries.length > 0, entries };
   } catch (error) {
     log(`[Migration] Stopped, the next start goes on: ${error}`);
+    return { migrated: false, entries: [] };
   }
-  return { migrated: entries.length > 0, entries };
 }
 
 async function findSource(target: string): Promise<string | undefined> {

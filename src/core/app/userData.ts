@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import type { Environment } from '../../shared/environment';
 import { createPrivateFolder } from './privateFolder';
 import type { StartupProfile } from './startupProfile';
@@ -21,7 +21,8 @@ export function openUserDataFolder(profile: StartupProfile, env: Environment): s
  */
 export function createUserDataFolder(profile: StartupProfile, defaultFolder: string): string {
   if (!profile.resolvedUserDataPath || profile.resolvedUserDataPath === profile.customUserDataOverride) {
-    const folder = profile.resolvedUserDataPath || defaultFolder;
+    // Other programs are told this folder and work in others.
+    const folder = resolve(profile.resolvedUserDataPath || defaultFolder);
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     return folder;
   }
