@@ -84,10 +84,10 @@ async function readProcesses(): Promise<RunningProcess[]> {
 }
 
 async function askPs(): Promise<RunningProcess[]> {
-  const listing = await new Promise<string>((resolve) => {
+  const table = await new Promise<string>((resolve) => {
     execFile('ps', ['-A', '-o', 'pid=,ppid='], (_error, stdout) => resolve(stdout));
   });
-  return listing.split('\n').flatMap((line) => {
+  return table.split('\n').flatMap((line) => {
     const [pid, parent] = line.trim().split(/\s+/).map(Number);
     return pid && parent ? [{ pid, parent }] : [];
   });
