@@ -81,12 +81,7 @@ test.each([
 });
 
 test('what another terminal or npm gave to the application is not for its terminals', () => {
-  const foreign = {
-    KEST_HOOK_TOKEN: 'x',
-    KEST_STACKS: 'c',
-    npm_lifecycle_event: 'start',
-    npm_config_prefix: '/x',
-  };
+  const foreign = { KEST_HOOK_TOKEN: 'x', npm_lifecycle_event: 'start', npm_config_prefix: '/x' };
   const names = Object.keys(environmentFrom({ ...foreign, npm_config_registry: 'mine' }));
   expect(names.filter((name) => /^npm_|^KEST_/.test(name))).toEqual(['npm_config_registry']);
 });

@@ -42,8 +42,8 @@ export function launchEnvironment({ inherited, added, path, cwd, settings }: Env
 const DEFAULT_LOCALE = 'en_US.UTF-8';
 const isUtf8 = (locale: string | undefined): locale is string => /\.utf-?8\b/i.test(locale ?? '');
 
-/** A terminal of its own in which the application may have been started gave it these, and they fit only there. */
-const OTHER_TERMINAL = /^(?:|=.*|KEST_(?:HOOK_.*|SESSION_ID|PROJECT_TYPE|BOARD_ID|STACKS|MODULES))$/;
+/** A terminal of its own in which the application may have been started gave it these. */
+const OTHER_TERMINAL = /^(?:|=.*|KEST_HOOK_.*|KEST_SESSION_ID)$/;
 
 /** npm gives these to the scripts that it runs, the application among them; another npm would obey them. */
 const SCRIPT_RUNNER =
