@@ -6,6 +6,9 @@ import type { AppWindow, MenuItem, MenuRole } from '../desktop/types';
 
 const separator: MenuItem = { separator: true };
 
+/** Actions whose screens are still to be built: their items are greyed out. */
+const WITHOUT_SCREEN = new Set(['about', 'settings', 'guided-tours', 'initial-setup']);
+
 /**
  * The application menu: one for all windows, in the language that holds now. `keybindings` are the user's own
  * keys; `choose` is told the action of the item that was clicked.
@@ -21,6 +24,7 @@ export function buildMenuItems(
     id,
     label: t(label),
     accelerator: keybindingToAccelerator(keys.get(command) ?? '', isMac),
+    enabled: !WITHOUT_SCREEN.has(action),
     click: (window) => choose(action, window),
   });
 
