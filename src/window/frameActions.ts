@@ -8,7 +8,7 @@ import { newSessionAtom } from './state/newSession';
 import { localSettingsProjectAtom } from './state/projectChanges';
 import { activeProjectAtom, activeTargetIdsAtom, projectsAtom } from './state/projects';
 import { persistWorkbenchArraySetting } from './state/settings';
-import { sendCommandToActiveTerminal } from './state/typing';
+import { handleSendCommandToActiveTerminal } from './state/typing';
 import type { Workbench } from './workbench';
 
 /** What each press in the frame does. */
@@ -18,11 +18,11 @@ export function frameActions(workbench: Workbench): FrameActions {
   return {
     onOpenProjectHub: (addProject) => {
       const isThere = store.get(workbenchViewAtom) === 'projects-hub' && !store.get(hubSettingsAtom);
-      if (addProject) hub.open('add-project');
-      else if (!isThere) hub.open();
+      if (addProject) hub.handleOpenProjectHub('add-project');
+      else if (!isThere) hub.handleOpenProjectHub();
     },
     onOpenWorkspace: () => store.set(workbenchViewAtom, 'coding-area'),
-    onOpenBoardDoctor: () => hub.switchView('board-doctor'),
+    onOpenBoardDoctor: () => hub.handleSwitchStudioSubView('board-doctor'),
     onOpenPersonaWindow: (other) => void core.openPersonaWindow(other).catch(() => {}),
 
     onSelectProjectContext: (projectId, targetId) => selectProject(workbench, projectId, targetId),
@@ -34,23 +34,24 @@ export function frameActions(workbench: Workbench): FrameActions {
     },
 
     openNewSession: (agentType, projectId) => store.set(newSessionAtom, { agentType, projectId }),
-    handleSelectSession: (sessionId) => sessions.select(sessionId),
+    handleSelectSession: (sessionId) => sessions.handleSelectSession(sessionId),
     openSession: (sessionId) => {
-      sessions.select(sessionId);
+      sessions.handleSelectSession(sessionId);
       sessions.focus(sessionId);
     },
-    handleToggleSplitVisibility: (sessionId) => sessions.toggleSplit(sessionId),
-    handleRenameSession: (sessionId, title) => sessions.rename(sessionId, title),
-    handleCloseSession: (sessionId) => void sessions.close(sessionId),
+    handleToggleSplitVisibility: (sessionId) => sessions.handleToggleSplitVisibility(sessionId),
+    handleRenameSession: (sessionId, title) => sessions.handleRenameSession(sessionId, title),
+    handleCloseSession: (sessionId) => void sessions.handleCloseSession(sessionId),
     answerPermission: (sessionId, decision) => workbench.statusEvents.answerPermission(sessionId, decision),
-    handleChangeLayoutMode: (mode) => sessions.changeLayout(mode),
-    handleSendCommandToActiveTerminal: (command) => sendCommandToActiveTerminal(window, sessions, command),
+    handleChangeLayoutMode: (mode) => sessions.handleChangeLayoutMode(mode),
+    handleSendCommandToActiveTerminal: (command) =>
+      handleSendCommandToActiveTerminal(window, sessions, command),
     restoreWorkspace: () => void workbench.restore(),
 
     handleToggleCodingPanel: (panel) =>
       store.set(dockStateAtom, (state, allowed) => handleToggleCodingPanel(state, allowed, panel)),
     quickActionTypes: quickActions.types,
-    handleExecuteQuickAction: (action) => void quickActions.run(action),
+    handleExecuteQuickAction: (action) => void quickActions.handleExecuteQuickAction(action),
     editQuickActions: () => void workbench.quickActionsEditing.edit(),
     persistWorkbenchArraySetting: (key, items) => void persistWorkbenchArraySetting(window, key, items),
     getShortcutLabel: keymap.labelOf,
@@ -66,9 +67,9 @@ function selectProject(workbench: Workbench, projectId: string, targetId: string
   if (store.get(activeProjectAtom)?.id === projectId) return;
   const view = store.get(workbenchViewAtom);
   if (view === 'coding-area' || (view === 'board-doctor' && isHostExecutionTarget(project))) {
-    sessions.openProject(project);
+    sessions.handleOpenProjectCodingWorkspace(project);
   } else {
     sessions.activateProject(projectId);
-    if (view === 'projects-hub' || view === 'board-doctor') hub.switchView(view, projectId);
+    if (view === 'projects-hub' || view === 'board-doctor') hub.handleSwitchStudioSubView(view, projectId);
   }
 }

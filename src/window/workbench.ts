@@ -10,7 +10,7 @@ import { HubNotices } from './hub/HubNotices';
 import { QuickActionsEditing } from './quickActions/editing';
 import { QuickActions } from './quickActions/QuickActions';
 import { createBackendClient } from './state/backendClient';
-import { bootWindow } from './state/boot';
+import { initWorkspace } from './state/boot';
 import { isWorkspaceLoadedAtom } from './state/cells';
 import { Companions } from './state/companions';
 import type { WindowContext } from './state/context';
@@ -20,7 +20,7 @@ import { ProjectChanges } from './state/projectChanges';
 import { activeProjectIdAtom, Projects } from './state/projects';
 import { RequestedViews } from './state/requestedViews';
 import { Sessions } from './state/sessions';
-import { adoptSettings, quickActionsAtom, refreshSettings } from './state/settings';
+import { handleSettingsSnapshotUpdated, quickActionsAtom, refreshSettings } from './state/settings';
 import { StatusEvents } from './state/statusEvents';
 import { forgetInitialProject, type WindowParameters } from './state/windowParameters';
 import { WorkspaceSaver } from './state/workspaceSaver';
@@ -63,8 +63,12 @@ export class Workbench {
     this.projects = new Projects(this.window);
     this.sessions = new Sessions(this.window, this.projects);
     this.saver = new WorkspaceSaver(this.window);
-    this.companions = new Companions(this.window, this.projects, this.saver, () => this.polls.pollNow());
-    this.polls = new Polls(this.window, this.projects, (all) => this.companions.reconcile(all));
+    this.companions = new Companions(this.window, this.projects, this.saver, () =>
+      this.polls.pollHardwareAndProjects(),
+    );
+    this.polls = new Polls(this.window, this.projects, (all) =>
+      this.companions.reconcileSessionsWithProjects(all),
+    );
     this.projectChanges = new ProjectChanges(this.window, this.projects, this.companions);
     this.statusEvents = new StatusEvents(this.window, this.sessions);
     this.worktrees = new WorktreeWatch(this.window);
@@ -107,7 +111,7 @@ export class Workbench {
 
   /** Reads the saved workspace; also the second try after a failure. */
   readonly restore = async (): Promise<void> => {
-    await bootWindow(this.window, this.projects, this.parameters.initialProjectId);
+    await initWorkspace(this.window, this.projects, this.parameters.initialProjectId);
     if (this.store.get(isWorkspaceLoadedAtom)) forgetInitialProject();
   };
 
@@ -116,11 +120,11 @@ export class Workbench {
     const { core } = window;
     core.onPtyStatus(this.statusEvents.pushStatusNotification);
     core.onPtyExit(({ sessionId }) => sessions.update(sessionId, { lastStatus: 'exited' }));
-    core.onSettingsUpdated(({ snapshot }) => adoptSettings(window, snapshot));
+    core.onSettingsUpdated(({ snapshot }) => handleSettingsSnapshotUpdated(window, snapshot));
     core.onQuickActionsUpdated((snapshot) => store.set(quickActionsAtom, snapshot));
     core.onProjectsChanged(() => {
       projects.nextTurn();
-      polls.pollNow();
+      polls.pollHardwareAndProjects();
     });
     core.onActivateProject(this.requestedViews.showProject);
     core.onFocusSession(this.requestedViews.showSession);

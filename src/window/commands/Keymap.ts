@@ -77,7 +77,7 @@ export class Keymap {
       enabled: this.hubKeysWork(),
       overrides: this.overrides(),
     };
-    this.hub.post(configuration);
+    this.hub.postToStudioHub(configuration);
     if (!configuration.enabled) this.hub.releaseFocus();
   }
 

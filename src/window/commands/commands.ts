@@ -23,14 +23,14 @@ export function windowCommands(window: WindowContext, hub: HubLink, sessions: Se
     const at = list.findIndex(({ id }) => id === store.get(focusedSessionAtom)?.id);
     const next = list[at < 0 ? 0 : (at + step + list.length) % list.length];
     if (!next) return;
-    sessions.select(next.id);
+    sessions.handleSelectSession(next.id);
     sessions.focus(next.id);
   };
 
   const terminals: Commands = {
     'workbench.view.terminals': () => sessions.showTerminals(),
     'workbench.action.terminal.new': () => store.set(newSessionAtom, {}),
-    'workbench.action.terminal.kill': withFocused((id) => void sessions.close(id)),
+    'workbench.action.terminal.kill': withFocused((id) => void sessions.handleCloseSession(id)),
     'workbench.action.terminal.clear': withFocused((id) => widgets.clear(id)),
     'workbench.action.terminal.rename': withFocused((id) => {
       store.set(isSidebarCollapsedAtom, false);
@@ -41,7 +41,7 @@ export function windowCommands(window: WindowContext, hub: HubLink, sessions: Se
     'workbench.action.terminal.focusPrevious': () => focusNeighbour(-1),
     'workbench.action.splitEditor': () => {
       const at = LAYOUT_MODES.indexOf(store.get(layoutModeAtom));
-      sessions.changeLayout(LAYOUT_MODES[(at + 1) % LAYOUT_MODES.length] ?? 'tabs');
+      sessions.handleChangeLayoutMode(LAYOUT_MODES[(at + 1) % LAYOUT_MODES.length] ?? 'tabs');
     },
   };
 
@@ -58,8 +58,8 @@ export function windowCommands(window: WindowContext, hub: HubLink, sessions: Se
   return {
     'workbench.action.toggleSidebarVisibility': () =>
       store.set(isSidebarCollapsedAtom, (isCollapsed) => !isCollapsed),
-    'workbench.view.projects': () => hub.open(),
-    'workbench.view.boardDoctor': () => hub.switchView('board-doctor'),
+    'workbench.view.projects': () => hub.handleOpenProjectHub(),
+    'workbench.view.boardDoctor': () => hub.handleSwitchStudioSubView('board-doctor'),
     ...terminals,
     ...(store.get(dockPanelsAtom).size > 0 && docks),
   };

@@ -7,8 +7,8 @@ import { newSessionAtom } from '../state/newSession';
 export function menuActions({ store, core }: WindowContext, hub: HubLink): (action: string) => void {
   const actions = new Map([
     ['new-session', () => store.set(newSessionAtom, {})],
-    ['projects-hub', () => hub.open()],
-    ['board-doctor', () => hub.switchView('board-doctor')],
+    ['projects-hub', () => hub.handleOpenProjectHub()],
+    ['board-doctor', () => hub.handleSwitchStudioSubView('board-doctor')],
     ['open-kest-arm', () => void core.openPersonaWindow('kest-arm').catch(() => {})],
     ['open-kest-desktop', () => void core.openPersonaWindow('kest-desktop').catch(() => {})],
   ]);

@@ -58,12 +58,12 @@ export class HubLink implements ProjectHub {
     }
   }
 
-  open(dialog?: HubDialog): void {
-    this.switchView('projects-hub', undefined, dialog);
+  handleOpenProjectHub(dialog?: HubDialog): void {
+    this.handleSwitchStudioSubView('projects-hub', undefined, dialog);
   }
 
   /** Shows a view of the hub page. A dialog waits until the page can open it. */
-  switchView(view: HubView, projectId?: string, dialog?: HubDialog): void {
+  handleSwitchStudioSubView(view: HubView, projectId?: string, dialog?: HubDialog): void {
     const { persona, store, core } = this.window;
     if (view === 'board-doctor' && persona === 'kest-desktop') {
       core.openPersonaWindow('kest-arm').catch(() => {});
@@ -83,16 +83,16 @@ export class HubLink implements ProjectHub {
   }
 
   reloadProjects(): void {
-    if (this.loadedAddress) this.post({ type: 'torvane:refresh-projects' });
+    if (this.loadedAddress) this.postToStudioHub({ type: 'torvane:refresh-projects' });
     // The backend was not there when the page was to load.
     else if (this.frame && this.hasLoaded) this.frame.src = String(this.frame.src);
   }
 
   sendLanguage(): void {
-    this.post({ type: 'torvane:language-pack', pack: languages.active });
+    this.postToStudioHub({ type: 'torvane:language-pack', pack: languages.active });
   }
 
-  post(message: HubRequest): void {
+  postToStudioHub(message: HubRequest): void {
     const origin = this.origin();
     if (origin) this.frame?.contentWindow?.postMessage(message, origin);
   }
@@ -110,7 +110,7 @@ export class HubLink implements ProjectHub {
   }
 
   private showInPage(view: HubView, dialog?: HubDialog): void {
-    this.post({
+    this.postToStudioHub({
       type: 'torvane:switch-view',
       view: view === 'board-doctor' ? 'setup' : 'projects',
       projectId: this.window.store.get(activeProjectIdAtom),

@@ -58,7 +58,7 @@ export class HubNotices {
         this.openBoardDoctor(notice.project);
         break;
       case 'torvane:open-coding-workspace':
-        this.sessions.openProject(notice.project);
+        this.sessions.handleOpenProjectCodingWorkspace(notice.project);
         break;
       case 'torvane:navigate-stage':
         this.navigate(notice.stage);
@@ -102,7 +102,7 @@ export class HubNotices {
   private showCreated(project: EnrichedProject | undefined, projects: EnrichedProject[] | undefined): void {
     if (!project) return;
     this.changes.adopt(projects ?? [...this.allWithout(project.id), project]);
-    this.sessions.openProject(project);
+    this.sessions.handleOpenProjectCodingWorkspace(project);
   }
 
   private allWithout(projectId: string): EnrichedProject[] {
@@ -114,14 +114,14 @@ export class HubNotices {
   }
 
   private openBoardDoctor(project: EnrichedProject): void {
-    if (this.window.persona === 'kest-arm') this.hub.switchView('board-doctor', project?.id);
+    if (this.window.persona === 'kest-arm') this.hub.handleSwitchStudioSubView('board-doctor', project?.id);
     else this.changes.handOver(project);
   }
 
   private navigate(stage: string): void {
-    if (stage === 'projects') this.hub.open();
-    else if (stage === 'doctor') this.hub.switchView('board-doctor');
-    else this.sessions.openProject();
+    if (stage === 'projects') this.hub.handleOpenProjectHub();
+    else if (stage === 'doctor') this.hub.handleSwitchStudioSubView('board-doctor');
+    else this.sessions.handleOpenProjectCodingWorkspace();
   }
 
   private offerAgent(project: EnrichedProject, agentType: string): void {
@@ -147,7 +147,7 @@ export class HubNotices {
     if (!project) return;
     const title = t('project.identifyTitle', { name: project.name });
     const start = () =>
-      this.sessions.create({
+      this.sessions.handleCreateSession({
         title,
         agentType: 'pi',
         cwd: project.path,
@@ -161,6 +161,6 @@ export class HubNotices {
 
   private async pickFolder(requestId = ''): Promise<void> {
     const path = await this.window.core.selectDirectory(t('native.directory')).catch(() => null);
-    if (path) this.hub.post({ type: 'torvane:folder-picked', requestId, path });
+    if (path) this.hub.postToStudioHub({ type: 'torvane:folder-picked', requestId, path });
   }
 }

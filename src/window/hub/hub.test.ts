@@ -35,25 +35,25 @@ function bench(persona: 'kest-arm' | 'kest-desktop' = 'kest-arm') {
   const notices = new HubNotices(window, hub, changes, sessions, saver, keymap);
   const says = (data: HubNotice, from: object = {}) =>
     notices.receive({ source: page, origin: HUB, data, ...from } as unknown as MessageEvent);
-  projects.apply([project('a'), project('b'), app]);
+  projects.applyAllProjectsSnapshot([project('a'), project('b'), app]);
   projects.keepActive('a');
   return { ...window, called, hub, frame, heard, says, ran };
 }
 
 test('a dialog that is asked for early opens once the page of its view is ready', () => {
   const { hub, frame, heard, says } = bench();
-  hub.open('add-project');
+  hub.handleOpenProjectHub('add-project');
   says({ type: 'torvane:hub-ready', href: `${HUB}/?view=setup` });
   expect(heard).toEqual([]);
   says({ type: 'torvane:hub-ready', href: frame.src });
   expect(heard).toEqual([
     { type: 'torvane:switch-view', view: 'projects', projectId: 'a', openModal: 'add-project' },
   ]);
-  hub.open();
+  hub.handleOpenProjectHub();
   expect(heard.at(-1)).toEqual({ type: 'torvane:switch-view', view: 'projects', projectId: 'a' });
   // The frame goes to another view and comes back before that one is there.
   hub.leavePage();
-  hub.open('import-project');
+  hub.handleOpenProjectHub('import-project');
   expect(heard).toHaveLength(2);
   says({ type: 'torvane:hub-ready', href: frame.src });
   expect(heard.at(-1)).toMatchObject({ openModal: 'import-project' });
@@ -97,7 +97,7 @@ test('what belongs to the other persona is shown in its window', () => {
   expect(store.get(newSessionAtom)).toEqual({ agentType: 'pi', projectId: 'b' });
 
   const desktop = bench('kest-desktop');
-  desktop.hub.switchView('board-doctor');
+  desktop.hub.handleSwitchStudioSubView('board-doctor');
   expect(desktop.store.get(workbenchViewAtom)).toBe('coding-area');
   expect(desktop.called('openPersonaWindow')).toEqual([['kest-arm']]);
 });

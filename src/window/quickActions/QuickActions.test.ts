@@ -32,12 +32,12 @@ async function press(
     backend: options.backend,
   });
   const projects = new Projects(window);
-  projects.apply([project('gateway', { lang: options.lang ?? 'go' })]);
+  projects.applyAllProjectsSnapshot([project('gateway', { lang: options.lang ?? 'go' })]);
   const sessions = new Sessions(window, projects);
   window.store.set(sessionsAtom, [session('other', 'gateway'), session('used', 'gateway', facts)]);
   window.store.set(activeSessionIdAtom, 'used');
   const action = DEFAULT_QUICK_ACTIONS_CONFIG.actions.find((known) => known.id === id) as QuickAction;
-  await new QuickActions(window, new HubLink(window), sessions).run(action);
+  await new QuickActions(window, new HubLink(window), sessions).handleExecuteQuickAction(action);
   vi.runAllTimers();
   return { typed: called('writePty'), notice: window.store.get(noticeAtom), sessions };
 }

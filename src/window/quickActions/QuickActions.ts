@@ -26,14 +26,14 @@ export class QuickActions {
     this.types = new Set(window.persona === 'kest-arm' ? [...own, 'workbench_doctor'] : own);
   }
 
-  readonly run = async (action: QuickAction): Promise<void> => {
+  readonly handleExecuteQuickAction = async (action: QuickAction): Promise<void> => {
     const { store } = this.window;
     if (store.get(activeProjectAtom)?.lang === 'unknown' && needsKnownStack(action)) {
       showNotice(store, t('project.unknownStack'));
       return;
     }
     if (action.actionType === 'workbench_doctor') {
-      if (this.types.has(action.actionType)) this.hub.switchView('board-doctor');
+      if (this.types.has(action.actionType)) this.hub.handleSwitchStudioSubView('board-doctor');
       return;
     }
     this.sessions.revealTerminals();

@@ -33,8 +33,8 @@ import { WorktreeFields } from './WorktreeFields';
 interface NewSessionModalProps {
   preset: NewSessionPreset;
   core: PlacementCore & Pick<CodingArea, 'recordOperationAudit'>;
-  hub: Pick<ProjectHub, 'open'>;
-  sessions: Pick<Sessions, 'create'>;
+  hub: Pick<ProjectHub, 'handleOpenProjectHub'>;
+  sessions: Pick<Sessions, 'handleCreateSession'>;
   worktrees: Pick<WorktreeWatch, 'refresh'>;
   onClose: () => void;
 }
@@ -66,7 +66,7 @@ export function NewSessionModal(props: NewSessionModalProps) {
     core.recordOperationAudit({ category: 'ui', action, targetId, detail, status: 'info' });
   const openHub = () => {
     onClose();
-    hub.open('add-project');
+    hub.handleOpenProjectHub('add-project');
   };
   const launch = async () => {
     if (!project || !placement || submitting || !canSubmit(placement, choice)) return;
@@ -75,7 +75,7 @@ export function NewSessionModal(props: NewSessionModalProps) {
     try {
       const cwd = await prepareFolder(core, project.path, placement, choice);
       if (createNewWorktree) worktrees.refresh();
-      sessions.create({
+      sessions.handleCreateSession({
         ...{ title: title.trim(), agentType, cwd, projectId: project.id, customArgs: customArgs.trim() },
         autoStartAgent: autoStartAgent && agentType !== 'shell',
       });

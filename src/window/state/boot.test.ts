@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { WorkspaceState } from '../../shared/workspace';
-import { bootWindow, workspaceErrorAtom } from './boot';
+import { initWorkspace, workspaceErrorAtom } from './boot';
 import {
   activeSessionIdAtom,
   isWorkspaceLoadedAtom,
@@ -34,7 +34,7 @@ const boot = async (
   initial = '',
 ) => {
   const { window, called } = testWindow({ backend, core: { loadWorkspace } });
-  await bootWindow(window, new Projects(window), initial);
+  await initWorkspace(window, new Projects(window), initial);
   return { store: window.store, called };
 };
 

@@ -32,7 +32,7 @@ import {
 } from './projects';
 import { sortSessions } from './reconcile';
 import { resolveSessionProjectId } from './sessionProject';
-import { adoptSettings, quickActionsAtom, settingsSnapshotAtom } from './settings';
+import { handleSettingsSnapshotUpdated, quickActionsAtom, settingsSnapshotAtom } from './settings';
 
 export const defaultCwdAtom = atom('');
 /** Why the saved workspace could not be read. The window saves nothing until a new try succeeds. */
@@ -44,7 +44,7 @@ export const isStartingAtom = atom(
 );
 
 /** Brings the window to life: settings, projects, the saved workspace. Can be tried again after a failure. */
-export async function bootWindow(
+export async function initWorkspace(
   window: WindowContext,
   projects: Projects,
   initialProjectId: string,
@@ -64,7 +64,7 @@ async function adoptStartingFacts(window: WindowContext): Promise<void> {
   ]);
   store.set(defaultCwdAtom, cwd);
   if (quickActions?.config) store.set(quickActionsAtom, quickActions);
-  if (settings?.settings) adoptSettings(window, settings);
+  if (settings?.settings) handleSettingsSnapshotUpdated(window, settings);
   store.set(backendUrlAtom, backendUrl || DEFAULT_BACKEND_URL);
   store.set(backendReadyAtom, true);
 }
@@ -77,7 +77,7 @@ async function readProjects(
   const turn = projects.currentTurn;
   const all = projectListOf(await backend.get('/api/projects').catch(() => undefined));
   if (all && turn === projects.currentTurn) {
-    projects.apply(all);
+    projects.applyAllProjectsSnapshot(all);
     store.set(restoredWithoutProjectsAtom, false);
     projects.keepActive(initialProjectId);
   }

@@ -19,10 +19,10 @@ export class Companions {
     private readonly window: WindowContext,
     private readonly projects: Projects,
     private readonly saver: WorkspaceSaver,
-    private readonly pollNow: () => void,
+    private readonly pollHardwareAndProjects: () => void,
   ) {}
 
-  reconcile(all: readonly EnrichedProject[], deletedProjectId?: string): void {
+  reconcileSessionsWithProjects(all: readonly EnrichedProject[], deletedProjectId?: string): void {
     const { store, persona } = this.window;
     const sessions = store.get(sessionsAtom);
     const sorting = sortSessions(sessions, all, persona, {
@@ -52,7 +52,7 @@ export class Companions {
     if (active === null || gone.has(active)) store.set(activeSessionIdAtom, sorting.kept[0]?.id ?? null);
     store.set(visiblePaneIdsAtom, (shown) => shown.filter((id) => !gone.has(id)));
     store.set(notificationsAtom, (alerts) => alerts.filter((alert) => !gone.has(alert.sessionId)));
-    this.saver.save({
+    this.saver.persistCurrentState({
       migratedCompanionSessions: sorting.companions,
       discardedSessionIds: sorting.orphans.map((session) => session.id),
     });
@@ -76,7 +76,7 @@ export class Companions {
       if (store.get(visiblePaneIdsAtom).length === 0) store.set(visiblePaneIdsAtom, [first]);
     }
     hub.reloadProjects();
-    this.pollNow();
+    this.pollHardwareAndProjects();
   }
 }
 

@@ -28,7 +28,7 @@ export interface TerminalWidgets {
 /** What the rest of the window asks of the embedded project hub. */
 export interface ProjectHub {
   reloadProjects(): void;
-  open(dialog?: HubDialog): void;
+  handleOpenProjectHub(dialog?: HubDialog): void;
 }
 
 /** What the operations of a window work with. */

@@ -69,14 +69,14 @@ export class Polls {
     const restart = () => {
       this.stop();
       if (!store.get(backendReadyAtom)) return;
-      this.pollNow();
+      this.pollHardwareAndProjects();
       this.tick = setInterval(() => {
-        if (this.running.size === 0) this.pollNow();
+        if (this.running.size === 0) this.pollHardwareAndProjects();
       }, POLL_MS);
     };
     const stops = [store.sub(backendReadyAtom, restart), store.sub(backendUrlAtom, restart)];
-    const pollHost = () => void this.pollHost();
-    if (this.window.persona === 'kest-desktop') stops.push(store.sub(activeTargetKeyAtom, pollHost));
+    const syncHostState = () => void this.syncHostState();
+    if (this.window.persona === 'kest-desktop') stops.push(store.sub(activeTargetKeyAtom, syncHostState));
     restart();
     return () => {
       this.stop();
@@ -90,13 +90,13 @@ export class Polls {
     this.running.clear();
   }
 
-  pollNow(): void {
+  pollHardwareAndProjects(): void {
     if (!this.window.store.get(backendReadyAtom)) return;
     const poll = new AbortController();
     const limit = setTimeout(() => poll.abort(), GIVE_UP_MS);
     this.running.add(poll);
     const side =
-      this.window.persona === 'kest-arm' ? this.pollBoard(poll.signal) : this.pollHost(poll.signal);
+      this.window.persona === 'kest-arm' ? this.pollBoard(poll.signal) : this.syncHostState(poll.signal);
     Promise.allSettled([this.pollProjects(poll.signal), side]).then(() => {
       clearTimeout(limit);
       this.running.delete(poll);
@@ -116,7 +116,7 @@ export class Polls {
     if (this.failures > 0) this.window.hub.reloadProjects();
     this.failures = 0;
     if (turn !== this.projects.currentTurn) return;
-    this.projects.apply(all);
+    this.projects.applyAllProjectsSnapshot(all);
     this.window.store.set(restoredWithoutProjectsAtom, false);
     this.projects.keepActive();
     this.onProjects(all);
@@ -151,7 +151,7 @@ export class Polls {
     });
   }
 
-  private async pollHost(signal?: AbortSignal): Promise<void> {
+  private async syncHostState(signal?: AbortSignal): Promise<void> {
     const { store, backend } = this.window;
     const projectPath = store.get(activeProjectAtom)?.path;
     if (!projectPath || !store.get(backendReadyAtom)) return;
@@ -162,10 +162,10 @@ export class Polls {
       | undefined;
     if (!answer?.ok || signal?.aborted) return;
     const pid = typeof answer.pid === 'number' ? answer.pid : null;
-    this.recordHostRunner(projectPath, targetId, { running: !!answer.running, pid });
+    this.handleHostRunningChange(projectPath, targetId, { running: !!answer.running, pid });
   }
 
-  recordHostRunner(projectPath: string, targetId: string | undefined, state: HostRunnerState): void {
+  handleHostRunningChange(projectPath: string, targetId: string | undefined, state: HostRunnerState): void {
     if (!projectPath) return;
     const key = normalizeDesktopDraftProjectKey(projectPath, targetId);
     this.window.store.set(hostRunnerByProjectAtom, (known) => {

@@ -28,21 +28,21 @@ export class ProjectChanges {
   adopt(all: EnrichedProject[], deletedProjectId?: string): void {
     const { store, core } = this.window;
     this.projects.nextTurn();
-    this.projects.apply(all);
+    this.projects.applyAllProjectsSnapshot(all);
     store.set(restoredWithoutProjectsAtom, false);
     this.projects.keepActive();
-    this.companions.reconcile(all, deletedProjectId);
+    this.companions.reconcileSessionsWithProjects(all, deletedProjectId);
     core.notifyProjectsChanged();
   }
 
   /** Hands a project over that a change has made the other window's. */
   handOver(project: EnrichedProject | undefined): void {
     if (project && !doesProjectMatchPersona(project, this.window.persona)) {
-      this.projects.routeToCompanion(project);
+      this.projects.routeProjectToCompanionWindow(project);
     }
   }
 
-  async changeActiveStack(lang: string): Promise<void> {
+  async handleChangeActiveProjectLang(lang: string): Promise<void> {
     const { store, backend, hub } = this.window;
     const id = store.get(activeProjectAtom)?.id;
     if (!id) return;

@@ -53,7 +53,7 @@ export class Projects {
   }
 
   /** Shows a list and answers the window's own part of it. */
-  apply(all: EnrichedProject[]): EnrichedProject[] {
+  applyAllProjectsSnapshot(all: EnrichedProject[]): EnrichedProject[] {
     const { store, hub } = this.window;
     store.set(hasProjectListAtom, true);
     const fingerprint = fingerprintOf(all);
@@ -77,7 +77,7 @@ export class Projects {
   }
 
   /** Asks the core for the window in which this project is shown. */
-  routeToCompanion(project: EnrichedProject): void {
+  routeProjectToCompanionWindow(project: EnrichedProject): void {
     const persona = this.window.persona === 'kest-arm' ? 'kest-desktop' : 'kest-arm';
     this.window.core.openPersonaWindow(persona, { projectId: project.id }).catch(() => {});
   }

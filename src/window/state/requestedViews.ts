@@ -39,13 +39,13 @@ export class RequestedViews {
     if (this.projectId) void this.openProject(this.projectId);
     this.projectId = undefined;
     if (!this.sessionId || !this.sessions.find(this.sessionId)) return;
-    this.sessions.select(this.sessionId);
+    this.sessions.handleSelectSession(this.sessionId);
     this.sessionId = undefined;
   }
 
   private async openProject(projectId: string): Promise<void> {
     const project = this.listed(projectId) ?? (await this.readListed(projectId));
-    if (project) this.sessions.openProject(project);
+    if (project) this.sessions.handleOpenProjectCodingWorkspace(project);
   }
 
   private listed(projectId: string): EnrichedProject | undefined {
@@ -55,7 +55,7 @@ export class RequestedViews {
   /** The other window may have made the project a moment ago. */
   private async readListed(projectId: string): Promise<EnrichedProject | undefined> {
     const all = projectListOf(await this.window.backend.get('/api/projects').catch(() => undefined));
-    if (all) this.projects.apply(all);
+    if (all) this.projects.applyAllProjectsSnapshot(all);
     return this.listed(projectId);
   }
 }

@@ -4,13 +4,17 @@ import { Companions } from './companions';
 import { Projects } from './projects';
 import { effectiveVisibleIdsAtom, Sessions } from './sessions';
 import { project, session, testWindow } from './testWindow';
-import { lineTyper, sendCommandToActiveTerminal } from './typing';
+import { handleSendCommandToActiveTerminal, lineTyper } from './typing';
 import { WorkspaceSaver } from './workspaceSaver';
 
 function bench(core = {}) {
   const { window, called } = testWindow({ core });
   const projects = new Projects(window);
-  projects.apply([project('a'), project('b'), project('app', { project_type: 'desktop-app' })]);
+  projects.applyAllProjectsSnapshot([
+    project('a'),
+    project('b'),
+    project('app', { project_type: 'desktop-app' }),
+  ]);
   projects.keepActive('a');
   const sessions = new Sessions(window, projects);
   return { ...window, window, called, projects, sessions };
@@ -19,7 +23,9 @@ function bench(core = {}) {
 test('a new session joins the panes, the last one giving way when they are full', () => {
   const { store, sessions } = bench();
   store.set(layoutModeAtom, 'split-2');
-  const ids = [1, 2, 3].map(() => sessions.create({ title: '', agentType: 'shell', projectId: 'a' }));
+  const ids = [1, 2, 3].map(() =>
+    sessions.handleCreateSession({ title: '', agentType: 'shell', projectId: 'a' }),
+  );
   expect(store.get(visiblePaneIdsAtom)).toEqual([ids[0], ids[2]]);
   expect(store.get(sessionsAtom).map((s) => s.title)).toEqual(['#1', '#2', '#3']);
 });
@@ -28,8 +34,8 @@ test('selecting a session of a larger project switches project and widens the la
   const { store, sessions } = bench();
   store.set(layoutModeAtom, 'split-2');
   store.set(sessionsAtom, [session('a1', 'a'), ...['b1', 'b2', 'b3'].map((id) => session(id, 'b'))]);
-  sessions.select('a1');
-  sessions.select('b3');
+  sessions.handleSelectSession('a1');
+  sessions.handleSelectSession('b3');
   expect(store.get(layoutModeAtom)).toBe('split-3');
   expect(store.get(effectiveVisibleIdsAtom)).toEqual(['b1', 'b2', 'b3']);
 });
@@ -37,8 +43,8 @@ test('selecting a session of a larger project switches project and widens the la
 test('closing the active session shows the next one of its project', async () => {
   const { store, sessions, called } = bench();
   store.set(sessionsAtom, [session('a1', 'a'), session('a2', 'a')]);
-  sessions.select('a1');
-  await sessions.close('a1');
+  sessions.handleSelectSession('a1');
+  await sessions.handleCloseSession('a1');
   expect(called('killPty')).toEqual([['a1']]);
   expect([store.get(activeSessionIdAtom), store.get(visiblePaneIdsAtom)]).toEqual(['a2', ['a2']]);
 });
@@ -46,7 +52,7 @@ test('closing the active session shows the next one of its project', async () =>
 test('a status change keeps the pane arrangement and the other records as they are', () => {
   const { store, sessions } = bench();
   store.set(sessionsAtom, [session('a1', 'a'), session('a2', 'a')]);
-  sessions.select('a1');
+  sessions.handleSelectSession('a1');
   const panes = store.get(effectiveVisibleIdsAtom);
   const other = store.get(sessionsAtom)[1];
   sessions.update('a1', { lastStatus: 'running' });
@@ -57,7 +63,7 @@ test('a status change keeps the pane arrangement and the other records as they a
 test('a failed restart shows as exited', async () => {
   const { sessions, store } = bench({ createPty: () => ({ ok: false, error: 'no shell' }) });
   store.set(sessionsAtom, [session('a1', 'a')]);
-  await sessions.restart('a1', false);
+  await sessions.handleRestartSession('a1', false);
   expect(sessions.find('a1')?.lastStatus).toBe('exited');
 });
 
@@ -73,7 +79,7 @@ test('a typed line is submitted only while the terminal is as it was', () => {
   vi.advanceTimersByTime(250);
   expect(called('writePty').map(([, data]) => data)).toEqual(['make', '\r', 'rm -r build']);
   expect(type('yes')).toBe(false);
-  sendCommandToActiveTerminal(window, sessions, 'ssh board');
+  handleSendCommandToActiveTerminal(window, sessions, 'ssh board');
   expect(called('writePty')).toHaveLength(3);
   vi.useRealTimers();
 });
@@ -85,11 +91,11 @@ test('a session handed in a moment ago outlives a project list that is older tha
   const companions = new Companions(window, projects, saver, () => {});
   companions.receive({ persona: 'kest-arm', sessions: [session('x', 'app')] });
   const old = [project('a'), project('app', { project_type: 'desktop-app' })];
-  companions.reconcile(old);
-  companions.reconcile(old);
+  companions.reconcileSessionsWithProjects(old);
+  companions.reconcileSessionsWithProjects(old);
   expect(store.get(sessionsAtom).map((s) => s.id)).toEqual(['x']);
   vi.advanceTimersByTime(5001);
-  companions.reconcile(old);
+  companions.reconcileSessionsWithProjects(old);
   expect(store.get(sessionsAtom)).toEqual([]);
   expect(called('killPty')).toEqual([]);
   vi.useRealTimers();

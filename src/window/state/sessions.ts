@@ -121,14 +121,14 @@ export class Sessions {
   ) {}
 
   /** Makes a session; its terminal starts when its pane is first laid out. Answers its id. */
-  create(request: SessionRequest): string | undefined {
+  handleCreateSession(request: SessionRequest): string | undefined {
     const { store, hub } = this.window;
     const projects = store.get(projectsAtom);
     const project = request.projectId
       ? projects.find((candidate) => candidate.id === request.projectId)
       : projectOfFolder(request.cwd, projects);
     if (!project) {
-      hub.open('add-project');
+      hub.handleOpenProjectHub('add-project');
       return undefined;
     }
     const before = sessionsOfProject(store.get(sessionsAtom), projects, project.id).map((s) => s.id);
@@ -150,7 +150,7 @@ export class Sessions {
     return session.id;
   }
 
-  select(sessionId: string): void {
+  handleSelectSession(sessionId: string): void {
     const { store } = this.window;
     const session = this.find(sessionId);
     if (!session) return;
@@ -166,7 +166,7 @@ export class Sessions {
     this.setPanes((shown, limit) => panesWithSelected(shown, ids, sessionId, limit, switches));
   }
 
-  toggleSplit(sessionId: string): void {
+  handleToggleSplitVisibility(sessionId: string): void {
     const { store } = this.window;
     const projectId = this.projectIdOf(sessionId);
     if (projectId && projectId !== store.get(activeProjectAtom)?.id) this.activateProject(projectId);
@@ -176,7 +176,7 @@ export class Sessions {
     this.setPanes((shown, limit) => panesToggled(shown, ids, sessionId, limit));
   }
 
-  changeLayout(mode: LayoutMode): void {
+  handleChangeLayoutMode(mode: LayoutMode): void {
     const { store } = this.window;
     this.showTerminals();
     store.set(layoutModeAtom, mode);
@@ -219,18 +219,18 @@ export class Sessions {
   }
 
   /** Shows a project's terminals, in the window that it belongs to. */
-  openProject(project?: EnrichedProject): void {
+  handleOpenProjectCodingWorkspace(project?: EnrichedProject): void {
     const { store, persona, hub } = this.window;
     const all = [...store.get(projectsAtom), ...store.get(allProjectsAtom)];
     const target = project?.id
       ? (all.find((candidate) => candidate.id === project.id) ?? project)
       : store.get(activeProjectAtom);
     if (!target?.id) {
-      hub.open('add-project');
+      hub.handleOpenProjectHub('add-project');
       return;
     }
     if (!doesProjectMatchPersona(target, persona)) {
-      this.projects.routeToCompanion(target);
+      this.projects.routeProjectToCompanionWindow(target);
       return;
     }
     this.activateProject(target.id);
@@ -255,7 +255,7 @@ export class Sessions {
     this.setPanes((_, limit) => ids.slice(0, limit));
   }
 
-  async close(sessionId: string): Promise<void> {
+  async handleCloseSession(sessionId: string): Promise<void> {
     const { store, core, widgets } = this.window;
     const projectId = this.projectIdOf(sessionId);
     store.set(closedSessionIdsAtom, (closed) => new Set([...closed, sessionId]));
@@ -273,7 +273,7 @@ export class Sessions {
   }
 
   /** Starts the terminal afresh in its pane, agent included; `resume` continues the agent's last conversation. */
-  async restart(sessionId: string, resume: boolean): Promise<void> {
+  async handleRestartSession(sessionId: string, resume: boolean): Promise<void> {
     const { core, widgets } = this.window;
     const session = this.find(sessionId);
     if (!session) return;
@@ -301,7 +301,7 @@ export class Sessions {
     return this.restarts.get(sessionId) ?? 0;
   }
 
-  rename(sessionId: string, title: string): void {
+  handleRenameSession(sessionId: string, title: string): void {
     if (title.trim()) this.update(sessionId, { title: title.trim() });
   }
 
@@ -310,7 +310,7 @@ export class Sessions {
   }
 
   /** Types the agent's command into the live shell. */
-  async launchAgent(sessionId: string, agentType: AgentType): Promise<void> {
+  async handleLaunchAgentInSession(sessionId: string, agentType: AgentType): Promise<void> {
     const launched = await this.window.core.launchAgent(sessionId, agentType).catch(() => false);
     if (launched) this.update(sessionId, { agentType });
   }

@@ -21,7 +21,10 @@ export function sectionOf(settings: Settings, name: string): JsonObject {
 }
 
 /** Shows settings that came from the core, wherever they take effect in this window. */
-export function adoptSettings({ store, widgets }: WindowContext, snapshot: SettingsSnapshot): void {
+export function handleSettingsSnapshotUpdated(
+  { store, widgets }: WindowContext,
+  snapshot: SettingsSnapshot,
+): void {
   // Every focus of the window reads them again, mostly as they were.
   if (JSON.stringify(store.get(settingsSnapshotAtom)) === JSON.stringify(snapshot)) return;
   store.set(settingsSnapshotAtom, snapshot);
@@ -38,7 +41,7 @@ export async function refreshSettings(window: WindowContext): Promise<void> {
   const { core, store } = window;
   if (sectionOf(store.get(settingsAtom), 'workbench').json_editor === 'internal') return;
   const [settings, quickActions] = await Promise.allSettled([core.getSettings(), core.getQuickActions()]);
-  if (settings.status === 'fulfilled') adoptSettings(window, settings.value);
+  if (settings.status === 'fulfilled') handleSettingsSnapshotUpdated(window, settings.value);
   if (quickActions.status === 'fulfilled') store.set(quickActionsAtom, quickActions.value);
 }
 

@@ -47,7 +47,7 @@ export function testWindow(
     },
     hub: {
       reloadProjects: () => calls.push(['hub.reload']),
-      open: (dialog) => calls.push(['hub.open', dialog]),
+      handleOpenProjectHub: (dialog) => calls.push(['hub.open', dialog]),
     },
   };
   const called = (name: string) => calls.filter((call) => call[0] === name).map((call) => call.slice(1));

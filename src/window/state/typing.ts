@@ -39,7 +39,7 @@ export function lineTyper(
 }
 
 /** Sends a command of a panel or the status bar to the terminal that the user works in. */
-export function sendCommandToActiveTerminal(
+export function handleSendCommandToActiveTerminal(
   window: WindowContext,
   sessions: Sessions,
   command: string,

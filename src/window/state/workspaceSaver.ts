@@ -48,7 +48,7 @@ export class WorkspaceSaver {
     const stops = [
       ...watched.map((cell) => store.sub(cell, () => this.saveSoon())),
       store.sub(sessionsAtom, () => {
-        this.reportsTimer ??= setTimeout(() => this.save(), SAVE_REPORTS_DELAY_MS);
+        this.reportsTimer ??= setTimeout(() => this.persistCurrentState(), SAVE_REPORTS_DELAY_MS);
       }),
     ];
     // On a reload nothing later than the first event reaches the core; a page can also end without that one.
@@ -65,7 +65,7 @@ export class WorkspaceSaver {
   private readonly leave = (): void => {
     if (this.isLeaving) return;
     this.isLeaving = true;
-    this.save();
+    this.persistCurrentState();
     // A page that stays after all saves again when it goes.
     setTimeout(() => {
       this.isLeaving = false;
@@ -74,7 +74,7 @@ export class WorkspaceSaver {
 
   saveSoon(delay = SAVE_DELAY_MS): void {
     clearTimeout(this.timer);
-    this.timer = setTimeout(() => this.save(), delay);
+    this.timer = setTimeout(() => this.persistCurrentState(), delay);
   }
 
   private stopTimers(): void {
@@ -84,7 +84,7 @@ export class WorkspaceSaver {
   }
 
   /** Saves now. Sessions that were never checked against the projects are saved only with options. */
-  save(options?: WorkspaceSaveOptions): void {
+  persistCurrentState(options?: WorkspaceSaveOptions): void {
     const { store, core } = this.window;
     this.stopTimers();
     if (!store.get(isWorkspaceLoadedAtom)) return;

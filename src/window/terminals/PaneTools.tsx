@@ -29,15 +29,19 @@ export function PaneTools({ session, onSearch }: PaneToolsProps) {
     {
       label: t('ui.eeb54b76cf54', { p0: profile.command || 'agent' }),
       icon: <Play />,
-      run: () => void sessions.launchAgent(id, agentType === 'shell' ? 'claude' : agentType),
+      run: () => void sessions.handleLaunchAgentInSession(id, agentType === 'shell' ? 'claude' : agentType),
     },
-    { label: t('ui.2fa7e5a489d0'), icon: <RotateCw />, run: () => void sessions.restart(id, false) },
+    {
+      label: t('ui.2fa7e5a489d0'),
+      icon: <RotateCw />,
+      run: () => void sessions.handleRestartSession(id, false),
+    },
   ];
   if (profile.resumeArgs.length > 0) {
     tools.push({
       label: t('ui.ae4037fdcfed', { p0: profile.name }),
       icon: <Sparkles />,
-      run: () => void sessions.restart(id, true),
+      run: () => void sessions.handleRestartSession(id, true),
     });
   }
   tools.push({ label: t('ui.613488436c92'), icon: <Trash2 />, run: () => handleCloseSession(id) });

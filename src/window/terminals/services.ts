@@ -5,7 +5,7 @@ import type { Terminals } from './Terminals';
 /** What the panes work with, besides the actions of the frame. */
 export interface TerminalServices {
   terminals: Terminals;
-  sessions: Pick<Sessions, 'restart' | 'launchAgent' | 'changeFolder'>;
+  sessions: Pick<Sessions, 'handleRestartSession' | 'handleLaunchAgentInSession' | 'changeFolder'>;
 }
 
 const TerminalServicesContext = createContext<TerminalServices | null>(null);

@@ -41,8 +41,8 @@ createRoot(document.getElementById('root') as HTMLElement).render(
         createWorktree: async () => ({ ok: false, error: 'Branch "main" already exists. Use another name.' }),
         recordOperationAudit: () => {},
       }}
-      hub={{ open: () => {} }}
-      sessions={{ create: () => undefined }}
+      hub={{ handleOpenProjectHub: () => {} }}
+      sessions={{ handleCreateSession: () => undefined }}
       worktrees={{ refresh: () => {} }}
       onClose={() => {}}
     />
