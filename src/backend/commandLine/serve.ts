@@ -21,11 +21,12 @@ export async function serve(
   });
 
   const server = await startStudioBackendServer([...routes, shutdownRoutes(programs, requestEnd)], { port });
-  console.log(`Visual Setup Wizard running at ${server.url}/`);
 
   const signals = ['SIGINT', 'SIGTERM'] as const;
   for (const signal of signals) process.on(signal, requestEnd);
   const stopWatching = parentWatchdog ? watchStandardInput(requestEnd) : undefined;
+  // Whoever reads this may end the program at once.
+  console.log(`Visual Setup Wizard running at ${server.url}/`);
 
   await ended;
   stopWatching?.();

@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { connect } from 'node:net';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { uiMessage } from '../../shared/language/authoredText';
@@ -65,13 +66,14 @@ test('a body up to the limit passes; the answer to a longer one arrives while it
 
 test('a request that breaks off does nothing', async () => {
   const before = dispatched;
+  const arrived = once(server.server, 'request');
   const socket = connect(server.port, '127.0.0.1');
   socket.write('POST /echo HTTP/1.1\r\nHost: localhost\r\nContent-Length: 10\r\n\r\n{}');
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  const [, response] = await arrived;
   socket.destroy();
-  await new Promise((resolve) => setTimeout(resolve, 50));
-  expect(dispatched).toBe(before);
+  await once(response, 'close');
   expect((await post('/echo', '{}')).status).toBe(200);
+  expect(dispatched).toBe(before + 1);
 });
 
 test.each([
