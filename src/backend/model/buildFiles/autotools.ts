@@ -17,29 +17,30 @@ export function readAutotoolsProject(folder: string): AutotoolsProject {
   const description = ['configure.ac', 'configure.in']
     .map((name) => textIfReadable(join(folder, name)))
     .join('\n');
-  const packageName = /^[ \t]*AC_INIT\([ \t\n]*\[?([\w.+-]+)/m.exec(description)?.[1];
+  const [, quoted, plain] = /^[ \t]*AC_INIT\(\s*(?:\[\s*([^\]]+?)\s*\]|([\w.+-]+))/m.exec(description) ?? [];
   const programs = installedPrograms(folder);
   const output = makefileOutput(textIfReadable(join(folder, 'Makefile.in')));
-  return { packageName, programs: programs.length > 0 || !output ? programs : [output] };
+  return {
+    packageName: quoted ?? plain,
+    programs: programs.length > 0 || !output ? programs : [output],
+  };
 }
 
 const MAX_DEPTH = 4;
 
 /** The programs that the makefiles of a folder, and of the folders that they add, install. */
 function installedPrograms(folder: string, path = '', depth = 0): string[] {
-  const text = textIfReadable(join(folder, path, 'Makefile.am'))
-    .replace(/#.*$/gm, '')
-    .replace(/\\\r?\n/g, ' ');
-  const wordsOf = (variable: string) =>
-    [...text.matchAll(new RegExp(`^[ \\t]*${variable}[ \\t]*\\+?=(.*)$`, 'gm'))]
-      .flatMap(([, value = '']) => value.trim().split(/\s+/))
-      .filter((word) => /^\w[\w./-]*$/.test(word) && !word.includes('..'));
-  const own = wordsOf('s?bin_PROGRAMS').map((name) => posix.join(path, name));
-  const inner = depth < MAX_DEPTH ? wordsOf('SUBDIRS') : [];
-  return [
-    ...new Set([
-      ...own,
-      ...inner.flatMap((name) => installedPrograms(folder, posix.join(path, name), depth + 1)),
-    ]),
-  ];
+  const text = textIfReadable(join(folder, path, 'Makefile.am'));
+  const own = listIn(text, 's?bin_PROGRAMS').map((name) => posix.join(path, name));
+  const inner = depth < MAX_DEPTH ? listIn(text, 'SUBDIRS') : [];
+  const further = inner.flatMap((name) => installedPrograms(folder, posix.join(path, name), depth + 1));
+  return [...new Set([...own, ...further])];
+}
+
+/** The plain names in the values of a variable. */
+function listIn(text: string, variable: string): string[] {
+  const lines = text.replace(/#.*$/gm, '').replace(/\\\r?\n/g, ' ');
+  const values = [...lines.matchAll(new RegExp(`^[ \\t]*${variable}[ \\t]*\\+?=(.*)$`, 'gm'))];
+  const words = values.flatMap(([, value = '']) => value.trim().split(/\s+/));
+  return [...new Set(words)].filter((word) => /^\w[\w./-]*$/.test(word) && !word.includes('..'));
 }

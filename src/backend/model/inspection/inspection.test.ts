@@ -265,7 +265,10 @@ describe('repositories of many shapes', () => {
     ],
     [
       'a makefile that names its program by a variable',
-      { Makefile: 'CC = gcc\nAPP = out/pump\n$(APP): a.o\n\t$(CC) -o $@ a.o\n', 'a.c': 'while (1) {}' },
+      {
+        Makefile: 'CC = gcc\nNAME = pump\nAPP = out/$(NAME)\n$(APP): a.o\n\t$(CC) -o $@ a.o\n',
+        'a.c': 'while (1) {}',
+      },
       {},
       '2C_C_MAKEFILE c musl service',
       [
