@@ -1,5 +1,5 @@
 import { uiMessage } from '../shared/language/authoredText';
-import type { BoardProbes } from './projects/boardSummary';
+import { type BoardProbes, NO_USB } from './projects/boardSummary';
 import type { BoardDeploy } from './projects/neighbours';
 
 /** The parts that later versions bring, with what their absence is told by. */
@@ -24,12 +24,5 @@ export function notAvailable(part: AbsentPart) {
 export const absentBoard: BoardProbes & BoardDeploy = {
   deploy: async () => notAvailable('boardLink'),
   discover: async () => ({ connected: false, ssh_target: null, error: notAvailable('boardLink').error }),
-  probeUsb: async () => ({
-    x21_xds110_jtag_connected: false,
-    x21_serial_number: null,
-    x20_cp2105_uart_connected: false,
-    usb_gigabit_lan_adapter: false,
-    serial_ports: [],
-    notes: [],
-  }),
+  probeUsb: async () => NO_USB,
 };

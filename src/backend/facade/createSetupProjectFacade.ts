@@ -39,6 +39,7 @@ export function createSetupProjectFacade() {
 
   let endBackend: (() => void) | undefined;
   const routes = [...backendRoutes(services), shutdownRoutes(services.programs, () => endBackend?.())];
+  const router = new Router(routes);
 
   return {
     ...plainOperations,
@@ -82,9 +83,9 @@ export function createSetupProjectFacade() {
 
     startStudioBackendServer: (port?: number, host?: string) =>
       startStudioBackendServer(routes, { port, host }),
-    createStudioHttpServer: () => createStudioHttpServer(new Router(routes)),
+    createStudioHttpServer: () => createStudioHttpServer(router),
     handleStudioHttpRequest: (request: IncomingMessage, response: ServerResponse) =>
-      handleStudioHttpRequest(new Router(routes), request, response),
+      handleStudioHttpRequest(router, request, response),
     writeJsonResponse: (request: IncomingMessage, response: ServerResponse, json: unknown, status = 200) =>
       writeAnswer(request, response, { json, status }),
     writeFileResponse: (request: IncomingMessage, response: ServerResponse, file: string, type: string) =>

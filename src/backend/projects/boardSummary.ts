@@ -43,7 +43,7 @@ export interface BoardState {
   usb: UsbProbeResult;
 }
 
-const NO_USB: UsbProbeResult = {
+export const NO_USB: UsbProbeResult = {
   x21_xds110_jtag_connected: false,
   x21_serial_number: null,
   x20_cp2105_uart_connected: false,
