@@ -96,6 +96,13 @@ test.each([
   }
 });
 
+test('panes have the same width after one of them went', async () => {
+  await layout('2-Pane');
+  const widths = () =>
+    page.locator('.terminal-sheet').evaluateAll((sheets) => sheets.map((sheet) => sheet.clientWidth));
+  await expect.poll(async () => new Set(await widths()).size).toBe(1);
+});
+
 test('the Enter that ends a new name is not typed into the terminal', async () => {
   await run('one', 'true');
   await page.keyboard.press('F2');

@@ -1,8 +1,8 @@
-import { Allotment } from 'allotment';
+import { Allotment, type AllotmentHandle } from 'allotment';
 import { atom, useAtomValue } from 'jotai';
 import { selectAtom } from 'jotai/utils';
 import { Plus } from 'lucide-react';
-import { type ComponentType, useMemo } from 'react';
+import { type ComponentType, type ReactNode, useLayoutEffect, useMemo, useRef } from 'react';
 import { t } from '../../../shared/language';
 import type { WorkspaceSession } from '../../../shared/workspace';
 import { Button, EmptyStage, Working } from '../../../ui';
@@ -50,15 +50,7 @@ export function TerminalStage({ TerminalPane, isVisible }: TerminalStageProps) {
       isShown={isShown}
     />
   );
-  const row = (ids: readonly string[]) => (
-    <Allotment proportionalLayout separator={false}>
-      {ids.map((id) => (
-        <Allotment.Pane key={id} minSize={120}>
-          <div className="terminal-sheet">{pane(id, true)}</div>
-        </Allotment.Pane>
-      ))}
-    </Allotment>
-  );
+  const row = (ids: readonly string[]) => <TerminalRow ids={ids}>{(id) => pane(id, true)}</TerminalRow>;
   return (
     <div className="terminal-sheets">
       {shown.length === 0 && <NoTerminals />}
@@ -76,6 +68,26 @@ export function TerminalStage({ TerminalPane, isVisible }: TerminalStageProps) {
         {registered.filter((id) => !shown.includes(id)).map((id) => pane(id, false))}
       </div>
     </div>
+  );
+}
+
+/** Panes of one width, until the user moves a split handle. */
+function TerminalRow({ ids, children }: { ids: readonly string[]; children: (id: string) => ReactNode }) {
+  const split = useRef<AllotmentHandle>(null);
+  const count = useRef(ids.length);
+  useLayoutEffect(() => {
+    // A pane that comes gets its share by itself; one that goes would leave its room to a single neighbour.
+    if (ids.length < count.current) split.current?.reset();
+    count.current = ids.length;
+  }, [ids.length]);
+  return (
+    <Allotment ref={split} proportionalLayout separator={false}>
+      {ids.map((id) => (
+        <Allotment.Pane key={id} minSize={120}>
+          <div className="terminal-sheet">{children(id)}</div>
+        </Allotment.Pane>
+      ))}
+    </Allotment>
   );
 }
 
