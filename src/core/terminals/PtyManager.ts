@@ -162,6 +162,7 @@ export class PtyManager {
       advisor: parts.models && createAttentionAdvisor(parts.models, () => attentionSettings(getSettings())),
       findProjectId: (request) => findPersistedProjectId(store, request),
       onExit: (session, exitCode) => this.exited(session, exitCode),
+      onFarewell: () => bareShells.checkAfterFarewell(),
     });
     this.autopilot.sweepTimer.scheduleAutopilotSweep();
   }

@@ -26,6 +26,8 @@ export interface SessionStarterParts {
   /** The project that the saved workspace names for the session. */
   findProjectId(request: PtyCreateRequest): string | undefined;
   onExit(session: PtySession, exitCode: number): void;
+  /** An agent tool may be about to end. */
+  onFarewell(): void;
 }
 
 /** Starts the program of a new terminal and connects it: output to the window and the monitor, its end to all. */
@@ -60,6 +62,7 @@ export class SessionStarter {
       advisor: this.parts.advisor,
       onStatusDetected: (change, notify) => this.parts.status.take(session, change, notify),
       onRendered: () => session.flow.check(),
+      onFarewell: () => this.parts.onFarewell(),
     });
     const session: PtySession = new PtySession(
       {

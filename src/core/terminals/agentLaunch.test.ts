@@ -45,6 +45,18 @@ describe.each(['claude', 'codex', 'pi', 'agy'] as const)('%s', (agentType) => {
   });
 });
 
+test('an agent that the user has started anew by hand ends, too', async () => {
+  const { manager } = workbench;
+  workbench.create('a', { agentType: 'claude', autoStartAgent: true });
+  await until('waiting_input');
+  manager.write('a', '/exit\r');
+  await until('agent_exited');
+  manager.write('a', 'claude\r');
+  await until('waiting_input');
+  manager.write('a', '/exit\r');
+  await until('agent_exited');
+});
+
 test('an agent draws itself anew for a page that was loaded anew, at any size', async () => {
   workbench.create('a', { agentType: 'agy', autoStartAgent: true });
   await until('waiting_input');

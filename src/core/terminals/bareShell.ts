@@ -15,6 +15,8 @@ export const BARE_SHELL_BASENAMES: readonly string[] = [
 ];
 
 const START_UP_MS = 5000;
+/** Codex takes some seconds to end when it is offline. */
+const FAREWELL_CHECKS_MS = [1500, 8000];
 const PS_TIMEOUT_MS = 1500;
 const PS_OUTPUT_LIMIT = 2 * 1024 * 1024;
 const FIRST_ORDINARY_PID = 11;
@@ -35,6 +37,11 @@ export class BareShellCheck {
     private readonly sessions: LiveSessions,
     private readonly isAtBarePrompt = isShellAtBarePrompt,
   ) {}
+
+  /** The shell reports the end only of those agents that were launched for it, not of those that the user started. */
+  checkAfterFarewell(): void {
+    for (const delay of FAREWELL_CHECKS_MS) setTimeout(() => void this.checkBareShellExits(), delay).unref();
+  }
 
   async checkBareShellExits(): Promise<void> {
     if (this.inFlight) return;

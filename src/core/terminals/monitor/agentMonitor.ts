@@ -21,6 +21,8 @@ export interface MonitorOptions {
   exitMarker?: string;
   /** After every chunk that the emulator has taken in: less output waits now. */
   onRendered?: () => void;
+  /** The tool has taken its status reports back: mostly it is about to end. */
+  onFarewell?: () => void;
 }
 
 /** Knows at every moment what the program in one terminal is doing, and what its screen shows. */
@@ -31,12 +33,13 @@ export class AgentOutputMonitor {
   private disposed = false;
 
   constructor(private readonly options: MonitorOptions) {
-    const { agentType, onStatusDetected, advisor, exitMarker } = options;
+    const { agentType, onStatusDetected, onFarewell, advisor, exitMarker } = options;
     this.terminal = new HeadlessTerminal(options.cols ?? 100, options.rows ?? 30);
     const expectsExitReport = exitMarker !== undefined;
     this.machine = new StatusMachine(this.terminal, {
       agentType,
       onStatusDetected,
+      onFarewell,
       advisor,
       expectsExitReport,
     });

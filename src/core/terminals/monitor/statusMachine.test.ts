@@ -64,6 +64,12 @@ const CASES: [string, AgentType, Step[], string[]][] = [
     ['waiting_permission!'],
   ],
   ['a moved mouse', 'claude', [prints(MENU), 200, types('\x1b[<35;4;7M\x1b[I'), 200], []],
+  [
+    'a request that comes after its answer',
+    'claude',
+    [prints(MENU), 200, types('1'), prints(CLEAR), reports('working'), 200, posts('PermissionRequest'), 300],
+    [],
+  ],
   ['a request that no screen explains', 'claude', [posts('PermissionRequest'), 300], ['needs_attention!']],
 
   ['the end of a session', 'claude', [reports('idle'), 9, posts('SessionEnd'), 1600], ['agent_exited']],

@@ -37,6 +37,7 @@ const RESTARTED: DetectedStatus = { status: 'starting', reason: 'Agent restarted
 export interface MachineOptions {
   agentType: AgentType;
   onStatusDetected: StatusListener;
+  onFarewell?: () => void;
   advisor?: AttentionAdvisor;
   /** Whether the shell will report how the agent ended. */
   expectsExitReport: boolean;
@@ -246,6 +247,8 @@ export class StatusMachine implements ProgramStatus {
       const isNewest = this.isActive && this.lifecycle.seq === seq;
       if (event !== 'PermissionRequest' || !isNewest || this.isOneOf('waiting_permission', 'needs_attention'))
         return;
+      // A quick answer overtakes the request: by now the tool reports that it works on.
+      if (this.lifecycle.protocolState === 'running') return;
       this.lifecycle.takeUnansweredRequest();
       this.attentionSignature = tailSignature(this.readScreen());
       this.plainProgram.stop();
@@ -270,6 +273,7 @@ export class StatusMachine implements ProgramStatus {
   takeReport(payload: string): void {
     if (!this.isAlive || isOsc7501Probe(payload)) return;
     const report = parseOsc7501Report(this.agentType, payload);
+    if (report?.state === 'clear') this.options.onFarewell?.();
     if (!report || !this.lifecycle.takeReport(report, this.status, Date.now())) return;
     if (!hasInteractiveProfile(this.agentType)) {
       this.lifecycle.hookActive = true;
