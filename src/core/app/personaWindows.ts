@@ -96,7 +96,7 @@ export class PersonaWindows implements WindowEventsOut {
     if (window) tell(window, event, payload);
   }
 
-  toAll<K extends EventName>(event: K, ...payload: Payload<K>): void {
+  broadcastToAllWindows<K extends EventName>(event: K, ...payload: Payload<K>): void {
     for (const window of this.all()) tell(window, event, payload);
   }
 

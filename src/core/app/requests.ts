@@ -43,6 +43,6 @@ export type Payload<K extends EventName> = CodingAreaEvents[K] extends undefined
 /** How services of the core tell the windows what happened. Sending to a closed window does nothing. */
 export interface WindowEventsOut {
   toPersona<K extends EventName>(persona: WorkbenchPersona, event: K, ...payload: Payload<K>): void;
-  toAll<K extends EventName>(event: K, ...payload: Payload<K>): void;
+  broadcastToAllWindows<K extends EventName>(event: K, ...payload: Payload<K>): void;
   toOthers<K extends EventName>(caller: Caller, event: K, ...payload: Payload<K>): void;
 }

@@ -3,13 +3,13 @@ import type { AutopilotLog } from '../terminals/autopilot/AutopilotLog';
 
 export function autopilotReportRequests(
   log: Pick<AutopilotLog, 'recent' | 'clear'>,
-  windows: Pick<WindowEventsOut, 'toAll'>,
+  windows: Pick<WindowEventsOut, 'broadcastToAllWindows'>,
 ): RequestHandlers {
   return {
     getAutopilotReport: () => log.recent(),
     clearAutopilotReport: () => {
       log.clear();
-      windows.toAll('onAutopilotCleared');
+      windows.broadcastToAllWindows('onAutopilotCleared');
       return true;
     },
   };

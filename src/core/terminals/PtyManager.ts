@@ -43,7 +43,7 @@ import { StatusEvents } from './statusEvents';
 
 export interface PtyManagerParts {
   userDataDir: string;
-  windows: OpenWindows & Pick<WindowEventsOut, 'toPersona' | 'toAll'>;
+  windows: OpenWindows & Pick<WindowEventsOut, 'toPersona' | 'broadcastToAllWindows'>;
   store: SavedWorkbench;
   notify?: Desktop['notify'];
   /** Opens or raises the window that shows the session, and the session in it. */

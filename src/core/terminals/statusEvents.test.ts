@@ -19,7 +19,7 @@ beforeEach(async () => {
       all: () => desktop.windows(),
       ofPersona: () => window,
       toPersona: (_persona, event, ...payload) => void window.send(event, ...payload),
-      toAll: () => {},
+      broadcastToAllWindows: () => {},
     },
     getSettings: () => settings,
     personaOf: () => 'kest-arm',

@@ -7,7 +7,7 @@ import type { Desktop } from '../desktop/types';
 import type { OpenWindows } from './output';
 
 export interface StatusEventsParts {
-  windows: OpenWindows & Pick<WindowEventsOut, 'toPersona' | 'toAll'>;
+  windows: OpenWindows & Pick<WindowEventsOut, 'toPersona' | 'broadcastToAllWindows'>;
   getSettings(): Settings;
   /** The window that shows a session; undefined when nobody knows. */
   personaOf(sessionId: string): WorkbenchPersona | undefined;
@@ -58,13 +58,13 @@ export class StatusEvents {
   sendStatus(persona: WorkbenchPersona | undefined, event: PtyStatusEvent): void {
     const { windows } = this.parts;
     if (persona) windows.toPersona(persona, 'onPtyStatus', event);
-    else windows.toAll('onPtyStatus', event);
+    else windows.broadcastToAllWindows('onPtyStatus', event);
   }
 
   sendExit(persona: WorkbenchPersona | undefined, event: PtyExitEvent): void {
     const { windows } = this.parts;
     if (persona) windows.toPersona(persona, 'onPtyExit', event);
-    else windows.toAll('onPtyExit', event);
+    else windows.broadcastToAllWindows('onPtyExit', event);
   }
 
   /** Only ends with an error alert; a question of an agent reaches its window without noise. */

@@ -47,7 +47,7 @@ export interface AutopilotServicesParts {
   models: TerminalModels;
   getSettings(): Settings;
   log: Pick<AutopilotLog, 'append' | 'getPath'> | undefined;
-  windows: Pick<WindowEventsOut, 'toAll'>;
+  windows: Pick<WindowEventsOut, 'broadcastToAllWindows'>;
   onDecisionCreated(decision: AutopilotDecisionNotice): void;
 }
 
@@ -73,7 +73,7 @@ export function autopilotServices(parts: AutopilotServicesParts): AutopilotServi
       const { kind, outcome, sessionId, reviewer, reason } = entry;
       console.log(`[Autopilot] ${kind} ${outcome} session=${sessionId} reviewer=${reviewer}: ${reason}`);
       log?.append(entry);
-      windows.toAll('onAutopilotEntry', entry);
+      windows.broadcastToAllWindows('onAutopilotEntry', entry);
     },
     dataFolder: log && dirname(log.getPath()),
     onDecisionCreated,

@@ -41,7 +41,7 @@ export class TestWorkbench {
         all: () => this.desktop.windows(),
         ofPersona: (persona) => this.window(persona),
         toPersona: (persona, event, ...payload) => tell(this.window(persona), event, payload),
-        toAll: (event, ...payload) => {
+        broadcastToAllWindows: (event, ...payload) => {
           for (const window of this.desktop.windows()) tell(window, event, payload);
         },
       },
