@@ -1,5 +1,5 @@
 import type { AgentType } from '../../../shared/terminals/records';
-import { agentScreenState, isFooterOrRuleLine } from './screenState';
+import { isFooterOrRuleLine, type ScreenState } from './screenState';
 
 /** The lowest row with content, when it is an agent's input line. */
 export function extractBottomComposerLine(rows: readonly string[]): string | undefined {
@@ -25,11 +25,14 @@ export function isComposerEmpty(agentType: AgentType, rows: readonly string[], i
 }
 
 /**
- * Whether the tool waits at its empty input box. Only of Claude Code and pi the screen tells that for sure: their
+ * Whether the tool waits for a prompt. Only of Claude Code and pi the screen tells that for sure: their
  * working line stands as long as they work.
  */
-export function isInputReady(agentType: AgentType, rows: readonly string[]): boolean {
-  const screenState = agentScreenState(agentType, rows);
+export function isInputReady(
+  agentType: AgentType,
+  rows: readonly string[],
+  screenState: ScreenState | undefined,
+): boolean {
   if (agentType === 'claude') return screenState === 'waiting_input';
   return agentType === 'pi' && screenState === undefined && isComposerEmpty('pi', rows);
 }

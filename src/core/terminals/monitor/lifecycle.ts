@@ -17,7 +17,7 @@ const HIDDEN_TITLE_PROMPT = /^Generate a concise, single-line task title\b/;
 export interface ScreenSigns {
   agentType: AgentType;
   screenState: ScreenState | undefined;
-  /** The tool waits at its empty input box. */
+  /** The tool waits for a prompt. */
   isReady: boolean;
   /** The screen is another one than that which was flagged for attention. */
   isDialogGone: boolean;

@@ -377,7 +377,7 @@ export class StatusMachine implements ProgramStatus {
     const { agentType, lifecycle } = this;
     const screenState = agentScreenState(agentType, rows);
     const isDialogGone = tailSignature(rows) !== this.attentionSignature;
-    const isReady = isInputReady(agentType, rows);
+    const isReady = isInputReady(agentType, rows, screenState);
     lifecycle.noteScreen({ agentType, screenState, isReady, isDialogGone }, Date.now());
     const { protocolState, hookState, report } = lifecycle;
     const change = decideStatus({ agentType, protocolState, hookState, report, screenState, rows });
