@@ -17,11 +17,11 @@ export function readAutotoolsProject(folder: string): AutotoolsProject {
   const description = ['configure.ac', 'configure.in']
     .map((name) => textIfReadable(join(folder, name)))
     .join('\n');
-  const [, quoted, plain] = /^[ \t]*AC_INIT\(\s*(?:\[\s*([^\]]+?)\s*\]|([\w.+-]+))/m.exec(description) ?? [];
+  const [, quoted, plain] = /^[ \t]*AC_INIT\(\s*(?:\[([^\]]*)\]|([\w.+-]+))/m.exec(description) ?? [];
   const programs = installedPrograms(folder);
   const output = makefileOutput(textIfReadable(join(folder, 'Makefile.in')));
   return {
-    packageName: quoted ?? plain,
+    packageName: (quoted ?? plain)?.trim() || undefined,
     programs: programs.length > 0 || !output ? programs : [output],
   };
 }
