@@ -115,7 +115,7 @@ export function ApplicationMenu() {
               data-testid="app-menu-setup-btn"
               onSelect={onOpenSetup}
             >
-              {t('onboarding.menu.onOpenSetup')}
+              {t('onboarding.menu.openSetup')}
             </MenuItem>
           )}
           <MenuDivider />
