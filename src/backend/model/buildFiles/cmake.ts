@@ -33,8 +33,9 @@ export function cmakeSubfolders(text: string): string[] {
 }
 
 const MAX_DEPTH = 4;
-/** Lists that are added to themselves again and again would fill the memory. */
+/** Lists and texts that are added to themselves again and again would fill the memory. */
 const MAX_VALUES = 200;
+const MAX_LENGTH = 200;
 
 /** Only when the top folder makes no program, those of its sub-folders count, and so on downwards. */
 function findPrograms(folder: string, top: string, projectName: string | undefined): CMakeProgram[] {
@@ -115,7 +116,8 @@ function valuesOf(word: string, lists: ReadonlyMap<string, string[]>): string[] 
   return (lists.get(name) ?? [])
     .slice(0, MAX_VALUES)
     .map((value) => word.replace(reference, () => value))
-    .map((text) => text.replace(/\$\{(\w+)\}/g, (_, other) => lists.get(other)?.[0] ?? ''));
+    .map((text) => text.replace(/\$\{(\w+)\}/g, (_, other) => lists.get(other)?.[0] ?? ''))
+    .map((text) => text.slice(0, MAX_LENGTH));
 }
 
 /** The folders that a CMakeLists.txt adds to its build, relative to its own and inside it. */

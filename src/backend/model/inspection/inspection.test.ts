@@ -114,6 +114,11 @@ describe('repositories of many shapes', () => {
     expect(targets.at(-1)).toContain('-DCMAKE_TOOLCHAIN_FILE=../.agents/aarch64-zig-toolchain.cmake');
   });
 
+  test('a CMake file that doubles a text again and again keeps nobody waiting', async () => {
+    const text = `project(P)\nset(a bb)\n${`set(a \${a}\${a})\n`.repeat(60)}add_executable(x x.c)`;
+    expect(await programs({ 'CMakeLists.txt': text, 'x.c': '' }, onHost)).toHaveLength(1);
+  });
+
   test('a Node monorepo: its packages that are programs, and not the root that holds them', async () => {
     const files = {
       'package.json': '{"private": true, "workspaces": ["packages/*"], "scripts": {"build": "turbo build"}}',
