@@ -1,13 +1,9 @@
 import type { UiText } from '../shared/language/authoredText';
-
-export interface RefusalAnswer {
-  ok: false;
-  error: UiText;
-}
+import type { Failure } from './projects/neighbours';
 
 /** Ends an operation because what was asked for cannot be done; no fault of the program. */
 export class Refusal extends Error {
-  constructor(readonly answer: RefusalAnswer) {
+  constructor(readonly answer: Failure) {
     super(String(answer.error));
   }
 }
@@ -17,7 +13,7 @@ export function refuse(error: UiText, more: object = {}): never {
 }
 
 /** The result of an operation, or the answer to a refused one. */
-export async function answerRefusals<T>(operation: () => Promise<T>): Promise<T | RefusalAnswer> {
+export async function answerRefusals<T>(operation: () => Promise<T>): Promise<T | Failure> {
   try {
     return await operation();
   } catch (error) {

@@ -2,7 +2,7 @@ import { mkdir, rm, symlink } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { JsonValue } from '../../shared/settings/records';
 import { safeExtractArchive } from '../paths/archive';
-import { sha256File } from '../paths/digest';
+import { sha256_file } from '../paths/digest';
 import { isFile } from '../paths/fileTests';
 import { runCommand } from '../process/runCommand';
 import { whichSync } from '../process/which';
@@ -41,7 +41,7 @@ async function installZig(): Promise<boolean> {
   const archive = join(toolchains, `${RELEASE}.tar.xz`);
   await mkdir(toolchains, { recursive: true });
   const download = await fetchFile(ZIG_ARCHIVE_URL, '-o', archive);
-  if (download.rc !== 0 || (await sha256File(archive).catch(() => '')) !== expected) return false;
+  if (download.rc !== 0 || (await sha256_file(archive).catch(() => '')) !== expected) return false;
   const extraction = await safeExtractArchive(archive, toolchains, { expectedTopDir: RELEASE });
   if (!extraction.ok) return false;
   await rm(link, { recursive: true, force: true });

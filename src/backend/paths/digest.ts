@@ -7,7 +7,7 @@ export function sha256Text(value: string | Uint8Array): string {
 }
 
 /** The digest of a file of any size, read piece by piece. */
-export async function sha256File(path: string): Promise<string> {
+export async function sha256_file(path: string): Promise<string> {
   const hash = createHash('sha256');
   await pipeline(createReadStream(path), hash);
   return hash.digest('hex');

@@ -6,7 +6,7 @@ import { isPlainObject } from '../../shared/settings/plainObjects';
 import { declaredTargets } from '../model/manifest/readManifest';
 import { normalizeTargetCwd } from '../model/manifest/targetCwd';
 import { resolveContainedPath } from '../paths/containment';
-import { sha256File } from '../paths/digest';
+import { sha256_file } from '../paths/digest';
 import { rememberPerFile } from '../paths/fileMemory';
 import { isFile, isFolder } from '../paths/fileTests';
 
@@ -26,7 +26,7 @@ export async function _inspect_project_artifact(folder: string, lang: string): P
 
 const contentOf = rememberPerFile(async (file) => {
   const { size } = await stat(file);
-  return { size, sha256: await sha256File(file) };
+  return { size, sha256: await sha256_file(file) };
 });
 
 function declaredArtifact(folder: string): string | undefined {

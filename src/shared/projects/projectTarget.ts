@@ -9,6 +9,7 @@ export interface ExecutionFacts {
   lang?: unknown;
 }
 
+const HOST_TEMPLATE_ID = 'desktop-host-native';
 const HOST_ABIS = new Set([
   'host-native',
   'darwin-arm64',
@@ -40,7 +41,7 @@ export function isHostExecutionTarget(facts: ExecutionFacts | null | undefined):
   if (type === 'desktop-app') return true;
   const profile = word(facts.target_profile);
   if (profile.startsWith('desktop.')) return true;
-  if (word(facts.template) === 'desktop-host-native' || HOST_ABIS.has(word(facts.abi))) return true;
+  if (word(facts.template) === HOST_TEMPLATE_ID || HOST_ABIS.has(word(facts.abi))) return true;
   const lang = word(facts.lang);
   return profile === '' && (DESKTOP_GUI_STACKS.has(lang) || HOST_CLI_ONLY_STACKS.has(lang));
 }

@@ -8,7 +8,7 @@ import { listFolder } from '../../paths/jsonRecords';
 import { textList, trimmed } from '../../requestValues';
 import { DOC_LAYER_ORDER } from '../records';
 import { readFrontMatter } from './frontMatter';
-import type { DocumentLibrary } from './library';
+import type { DocLibraryManifest, DocumentLibrary } from './library';
 
 /** The documents that come with the application, read where they lie. Others cannot be added to them. */
 export const bundledLibrary: DocumentLibrary = {
@@ -34,7 +34,7 @@ const SOURCES = 'docs/library';
 const factsOf = rememberPerFile((file) => readFrontMatter(readFileSync(file, 'utf8')));
 
 /** Templates lie among the documents too; only documents name themselves by an id. */
-function manifestOf(path: string, facts: JsonObject): JsonObject {
+function manifestOf(path: string, facts: JsonObject): DocLibraryManifest {
   return {
     doc_id: trimmed(facts.doc_id),
     kind: 'doc',

@@ -3,10 +3,13 @@ import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
 import type { StoredDocument } from '../../projects/downloads/resources';
 
+/** What the library knows about one of its documents. */
+export type DocLibraryManifest = JsonObject;
+
 /** The store of documents that all projects share. */
 export interface DocumentLibrary {
   /** What is known about each document; an empty list when the library cannot be asked. */
-  manifests(): Promise<readonly JsonObject[]>;
+  manifests(): Promise<readonly DocLibraryManifest[]>;
   /** The text of a document as the library keeps it. */
   text(id: string): Promise<string | undefined>;
   save(document: JsonObject): Promise<StoredDocument>;

@@ -6,7 +6,7 @@ import { resolveContainedPath } from '../../paths/containment';
 import { isFile } from '../../paths/fileTests';
 import { listFolder, readJsonRecord } from '../../paths/jsonRecords';
 import { isJsonObject, textList, trimmed } from '../../requestValues';
-import { type DocumentLibrary, docLibraryManifestsDir } from '../documents/library';
+import { type DocLibraryManifest, type DocumentLibrary, docLibraryManifestsDir } from '../documents/library';
 import { isSafeCatalogId } from '../safeNames';
 
 /** The records of downloaded documents: those that the library keeps, then those that only an older version left. */
@@ -48,7 +48,7 @@ function recordsIn(folder: string, ending: string): JsonObject[] {
     .filter((record) => record !== undefined);
 }
 
-function fromLibrary(id: string, manifest: JsonObject): JsonObject {
+function fromLibrary(id: string, manifest: DocLibraryManifest): JsonObject {
   const targeting = isJsonObject(manifest.targeting) ? manifest.targeting : {};
   return {
     ...manifest,

@@ -5,14 +5,14 @@ import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { backendState } from '../../context';
 import { hasSymlinkSegment, resolveContainedPath } from '../../paths/containment';
 import { sha256Text } from '../../paths/digest';
-import type { StoredSkill } from '../../projects/downloads/resources';
+import type { ResourceBundle, StoredSkill } from '../../projects/downloads/resources';
 import { Refusal, refuse } from '../../refusal';
 import { isJsonObject, trimmed } from '../../requestValues';
 import { isSafeCatalogId, isSafeRelativePath } from '../safeNames';
 import { SKILL_META_FILE } from './downloadedSkills';
 
 /** Stores a skill that a server sent. Everything is checked before the first file is written. */
-export async function saveDownloadedSkillBundleToDisk(bundle: JsonObject): Promise<StoredSkill> {
+export async function saveDownloadedSkillBundleToDisk(bundle: ResourceBundle): Promise<StoredSkill> {
   try {
     const name = nameOf(bundle);
     const skills = join(backendState.DOWNLOADS_DIR, 'skills');
@@ -44,7 +44,7 @@ interface SkillFile {
   sha256: string;
 }
 
-function nameOf({ skill_name, id }: JsonObject): string {
+function nameOf({ skill_name, id }: ResourceBundle): string {
   const name = (trimmed(skill_name) || trimmed(id))
     .replace(/^skill\./, '')
     .replace(/[^A-Za-z0-9._-]+/g, '-')
@@ -52,7 +52,7 @@ function nameOf({ skill_name, id }: JsonObject): string {
   return isSafeCatalogId(name) ? name : refuse('Invalid skill_name in server bundle.');
 }
 
-function checkFiles(name: string, folder: string, bundle: JsonObject): SkillFile[] {
+function checkFiles(name: string, folder: string, bundle: ResourceBundle): SkillFile[] {
   const entries = Array.isArray(bundle.files) ? bundle.files : [];
   if (entries.length === 0) refuse(`Skill bundle '${name}' contains zero files.`);
   if (hasSymlinkSegment(folder, backendState.DOWNLOADS_DIR)) {
@@ -91,7 +91,7 @@ function checkBundleDigest(files: readonly SkillFile[], sha256: JsonValue | unde
   }
 }
 
-function metaOf(name: string, { skill, id, version: bundleVersion, sha256 }: JsonObject): JsonObject {
+function metaOf(name: string, { skill, id, version: bundleVersion, sha256 }: ResourceBundle): JsonObject {
   const version = trimmed(bundleVersion) || '1.0.0';
   return {
     ...(isJsonObject(skill) && skill),

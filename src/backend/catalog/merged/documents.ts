@@ -1,6 +1,6 @@
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { isJsonObject, textList, trimmed } from '../../requestValues';
-import type { DocumentLibrary } from '../documents/library';
+import type { DocLibraryManifest, DocumentLibrary } from '../documents/library';
 import { readDownloadedDocsMetaFromDisk } from '../downloads/downloadedDocuments';
 import { isDocumentRow, type OutsideDocument, wellFormed } from '../outsideRows';
 import { DOC_LAYER_ORDER, type DocCatalogEntry, type DocLayer } from '../records';
@@ -24,7 +24,7 @@ export async function get_merged_documentation_catalog(library: DocumentLibrary)
   return [...documents.values()];
 }
 
-export function manifestToCatalogDocEntry(manifest: JsonObject): DocCatalogEntry {
+export function manifestToCatalogDocEntry(manifest: DocLibraryManifest): DocCatalogEntry {
   const id = trimmed(manifest.doc_id);
   const targeting = recordOf(manifest.targeting);
   const personas = textList(targeting.personas);
@@ -66,7 +66,7 @@ const FRONTENDS: Readonly<Record<string, string>> = {
   'stack.browser-static': 'static',
 };
 
-function deriveLayerFromManifest({ install_path, groups, targeting }: JsonObject): DocLayer {
+function deriveLayerFromManifest({ install_path, groups, targeting }: DocLibraryManifest): DocLayer {
   const folder = /^\.agents\/docs\/([^/]+)\//.exec(trimmed(install_path))?.[1];
   const named = [folder, ...textList(groups).map((group) => group.replace(/^docs\//, ''))];
   const isForOneBoard = textList(recordOf(targeting).boards).length > 0;

@@ -1,19 +1,19 @@
 import { join } from 'node:path';
 import { replaceJsonFile } from '../../../node/replaceFile';
-import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
 import { readJsonRecord } from '../../paths/jsonRecords';
+import type { ResourceCatalog } from '../../projects/downloads/resources';
 
 /** Where the answer of the last successful catalog sync is kept. */
 export function remoteCatalogCachePath(): string {
   return join(backendState.DATA_DIR, 'remote-catalog.json');
 }
 
-export function saveRemoteCatalogCache(catalog: JsonObject): Promise<void> {
+export function saveRemoteCatalogCache(catalog: ResourceCatalog): Promise<void> {
   return replaceJsonFile(remoteCatalogCachePath(), catalog);
 }
 
-export function loadRemoteCatalogCache(): JsonObject | undefined {
+export function loadRemoteCatalogCache(): ResourceCatalog | undefined {
   return readJsonRecord(remoteCatalogCachePath());
 }
 

@@ -4,7 +4,12 @@ import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { readEnvironment } from '../../context';
 import { resolveContainedPath } from '../../paths/containment';
 import { isFile, isFolder } from '../../paths/fileTests';
-import type { ResourceCategory, ServerFetchResult } from '../../projects/downloads/resources';
+import type {
+  ResourceBundle,
+  ResourceCatalog,
+  ResourceCategory,
+  ServerFetchResult,
+} from '../../projects/downloads/resources';
 import { isJsonObject } from '../../requestValues';
 import { isSafeCatalogId } from '../safeNames';
 import { LOCAL_PACKAGE_SOURCE_URL, normalizeServerBaseUrl } from './serverAddress';
@@ -21,7 +26,7 @@ export function isLocalPackageSource(address: string): boolean {
   );
 }
 
-export async function readLocalPackageCatalog(): Promise<ServerFetchResult> {
+export async function readLocalPackageCatalog(): Promise<ServerFetchResult<ResourceCatalog>> {
   const catalog = await readLocalPackageJson('catalog.json');
   if (!catalog) return missing('package_source_missing', 'Local package source has no catalog.json.');
   const rows = (name: string) => {
@@ -42,7 +47,7 @@ export async function readLocalPackageCatalog(): Promise<ServerFetchResult> {
 export async function readLocalPackageResource(
   category: ResourceCategory,
   id: string,
-): Promise<ServerFetchResult> {
+): Promise<ServerFetchResult<ResourceBundle>> {
   const name = id.trim();
   if (!isSafeCatalogId(name)) {
     return { ok: false, status: 400, error_code: 'invalid_id', error: `Invalid resource ID '${name}'.` };
@@ -65,7 +70,7 @@ export async function readLocalPackageJson(path: string): Promise<JsonObject | u
   }
 }
 
-const missing = (error_code: string, error: string): ServerFetchResult => ({
+const missing = (error_code: string, error: string): ServerFetchResult<never> => ({
   ok: false,
   status: 404,
   error_code,

@@ -1,10 +1,15 @@
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
-import type { ResourceCategory, ServerFetchResult } from '../../projects/downloads/resources';
+import type {
+  ResourceBundle,
+  ResourceCatalog,
+  ResourceCategory,
+  ServerFetchResult,
+} from '../../projects/downloads/resources';
 import { isJsonObject, trimmed } from '../../requestValues';
 import { normalizeServerBaseUrl } from './serverAddress';
 
 /** Asks a resource server for all that it offers. */
-export function fetchServerCatalogRemote(server: string): Promise<ServerFetchResult> {
+export function fetchServerCatalogRemote(server: string): Promise<ServerFetchResult<ResourceCatalog>> {
   return ask(server, '/api/v1/catalog');
 }
 
@@ -13,7 +18,7 @@ export function fetchServerResourceRemote(
   server: string,
   category: ResourceCategory,
   id: string,
-): Promise<ServerFetchResult> {
+): Promise<ServerFetchResult<ResourceBundle>> {
   return ask(server, `/api/v1/resources/${category}/${encodeURIComponent(id)}`);
 }
 
@@ -45,6 +50,7 @@ export async function fetchJsonWithTimeout(
       status,
       error_code: trimmed(data.error_code) || `http_${status}`,
       error: trimmed(data.error) || `Server responded with HTTP ${status}.`,
+      data,
     };
   } catch (error) {
     const reason = reasonOf(error);

@@ -19,7 +19,7 @@ import {
   runtimePlace,
   saveScreenshot,
 } from './contextFiles';
-import { DEBUG_TTL_SECONDS } from './record';
+import { DEBUG_TTL_SECONDS, type DebugContext } from './record';
 import { _sanitize_ui_selection } from './uiSelection';
 import { writeContext } from './writeContext';
 
@@ -41,7 +41,7 @@ export type DebugContextReadResult =
       expired_pruned: boolean;
       context_path: string | null;
       rel_path: string;
-      context: JsonObject | null;
+      context: DebugContext | null;
     }
   | { ok: false; error: string };
 
@@ -95,7 +95,7 @@ const SIGNS_OF_ERROR = [
   'terminal_tail',
 ];
 
-function isExpired({ captured_at_epoch, ttl_seconds }: JsonObject): boolean {
+function isExpired({ captured_at_epoch, ttl_seconds }: DebugContext): boolean {
   const captured = Number(captured_at_epoch) || 0;
   return captured > 0 && Date.now() / 1000 - captured > (Number(ttl_seconds) || DEBUG_TTL_SECONDS);
 }
@@ -123,11 +123,11 @@ async function collect(place: RuntimePlace, supplements: DebugSupplements): Prom
 }
 
 async function complete(
-  stored: JsonObject,
+  stored: DebugContext,
   { screenshot_b64, ...additions }: Additions,
   place: RuntimePlace,
   mayStore: boolean,
-): Promise<JsonObject> {
+): Promise<DebugContext> {
   const changes: JsonObject = Object.fromEntries(
     Object.entries(additions).filter(([name, value]) => value && !isDeepStrictEqual(value, stored[name])),
   );
@@ -141,7 +141,7 @@ async function complete(
 }
 
 /** Whether the sources were edited after the failure: it may be mended already. */
-async function freshnessOf({ source_mtime_at_capture, captured_at_epoch }: JsonObject, root: string) {
+async function freshnessOf({ source_mtime_at_capture, captured_at_epoch }: DebugContext, root: string) {
   const current_source_mtime = await _compute_project_source_mtime(root);
   const baseline = Number(source_mtime_at_capture) || Number(captured_at_epoch) || 0;
   return { stale_since_edit: baseline > 0 && current_source_mtime > baseline + 0.05, current_source_mtime };
@@ -152,7 +152,7 @@ async function startRecord(
   place: RuntimePlace,
   { target_id }: DebugSupplements,
   { ui_selection, ...additions }: Additions,
-): Promise<JsonObject | null> {
+): Promise<DebugContext | null> {
   const { isDesktop, studioEntry, manifest } = await lookupProjectMetaSafe(place.root);
   const targets = Array.isArray(manifest?.targets) ? manifest.targets.filter(isJsonObject) : [];
   const target = targets.find(({ id }) => id === target_id);

@@ -12,6 +12,9 @@ import { _sanitize_ui_selection } from './uiSelection';
 
 export const DEBUG_TTL_SECONDS = 86_400;
 
+/** The record of a failure as it lies in a file. Others write there too, so readers look at each member. */
+export type DebugContext = JsonObject;
+
 /** What one that saw a failure tells about it. */
 export interface DebugFacts {
   target_id?: string;
@@ -51,7 +54,7 @@ export async function describeFailure(
   root: string,
   facts: DebugFacts,
   screenshotPath: string | null,
-): Promise<JsonObject> {
+): Promise<DebugContext> {
   const now = new Date();
   const folderName = basename(root);
   return {

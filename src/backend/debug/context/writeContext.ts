@@ -1,6 +1,5 @@
 import { join } from 'node:path';
 import { replaceJsonFile } from '../../../node/replaceFile';
-import type { JsonObject } from '../../../shared/settings/records';
 import { isFile, isFolder } from '../../paths/fileTests';
 import { readJsonRecord } from '../../paths/jsonRecords';
 import { _ensure_debug_runtime_dir } from '../runtime/runtimeFolder';
@@ -13,7 +12,7 @@ import {
   runtimePlace,
   saveScreenshot,
 } from './contextFiles';
-import { type DebugFacts, describeFailure } from './record';
+import { type DebugContext, type DebugFacts, describeFailure } from './record';
 
 export interface DebugWriteRequest extends DebugFacts {
   /** A picture of the program's window. */
@@ -25,7 +24,7 @@ export interface DebugWriteRequest extends DebugFacts {
 }
 
 export type DebugWriteResult =
-  { ok: true; context_path: string; rel_path: string; context: JsonObject } | { ok: false; error: string };
+  { ok: true; context_path: string; rel_path: string; context: DebugContext } | { ok: false; error: string };
 
 /** Records a failure in the project. The record before it is gone: only the last one counts. */
 export async function write_debug_context(

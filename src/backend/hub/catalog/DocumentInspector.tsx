@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { t } from '../../../shared/language';
 import { Message, Tag } from '../../../ui';
-import type { Answer } from '../page/backend';
+import type { BackendResult } from '../page/backend';
 import { useHub } from '../page/HubPage';
 import type { LibraryDocument } from './answers';
 import { certificationName } from './DocumentRow';
@@ -32,7 +32,7 @@ export function DocumentInspector({ document, isServer }: DocumentInspectorProps
   );
 }
 
-type OutlineAnswer = Answer<`GET /api/doc-library/resources/${string}/outline`>;
+type OutlineAnswer = BackendResult<`GET /api/doc-library/resources/${string}/outline`>;
 
 function Outline({ document }: { document: LibraryDocument }) {
   const { backend } = useHub();

@@ -2,7 +2,7 @@ import { useAtomValue } from 'jotai';
 import { useCallback, useEffect, useState } from 'react';
 import type { EnrichedProject } from '../../../shared/projects/records';
 import type { JsonObject } from '../../../shared/settings/records';
-import type { Answer, Route } from '../page/backend';
+import type { BackendResult, Route } from '../page/backend';
 import { useHub } from '../page/HubPage';
 import { activeProjectAtom } from '../page/state';
 import type { DocumentList, LibraryDocument } from './answers';
@@ -23,7 +23,7 @@ export interface DocumentQuery {
 }
 
 export interface Documents {
-  answer: Answer<'GET /api/doc-library/resources'> | undefined;
+  answer: BackendResult<'GET /api/doc-library/resources'> | undefined;
   /** Those of the chosen section. */
   documents: LibraryDocument[];
   /** All of the library, whatever is shown of it. */
@@ -63,7 +63,7 @@ const TYPING_MS = 200;
 /** Asks again when the values change, or for a new turn. The old answer stays until the new one is there. */
 function useAnswer<R extends Route>(route: R, values: JsonObject | undefined, turn: number, delay = 0) {
   const { backend } = useHub();
-  const [answer, setAnswer] = useState<Answer<R>>();
+  const [answer, setAnswer] = useState<BackendResult<R>>();
   const question = values && JSON.stringify(values);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new turn asks again for the same
   useEffect(() => {
@@ -84,8 +84,9 @@ function useAnswer<R extends Route>(route: R, values: JsonObject | undefined, tu
 export const isCustom = ({ source }: LibraryDocument): boolean =>
   source === 'downloaded' || source === 'imported';
 
-const itemsOf = (answer: Answer<'GET /api/doc-library/resources'> | undefined): DocumentList['items'] =>
-  answer?.ok ? answer.items : [];
+const itemsOf = (
+  answer: BackendResult<'GET /api/doc-library/resources'> | undefined,
+): DocumentList['items'] => (answer?.ok ? answer.items : []);
 
 function contextOf(project: EnrichedProject | undefined, persona: string): JsonObject {
   return {

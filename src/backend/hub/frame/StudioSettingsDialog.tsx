@@ -27,7 +27,7 @@ function SettingsForm({ payload: { settings, default_projects_dir } }: { payload
       const answer = await hub.backend('POST /api/settings', { ...texts, auto_sync_skill: syncsSkill });
       hub.adopt(answer);
       if (!answer.ok) return answer.error;
-      hub.say('ok', t('ui.a6562fde44f3'));
+      hub.showToast('ok', t('ui.a6562fde44f3'));
       hub.closeDialog();
       return undefined;
     });

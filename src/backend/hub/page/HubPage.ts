@@ -79,7 +79,7 @@ export class HubPage extends Page {
     if (!id) return;
     const project = this.store.get(payloadAtom)?.projects.find((known) => known.id === id);
     if (!project) {
-      this.say('err', t('ui.6a67c98f3407'));
+      this.showToast('err', t('ui.6a67c98f3407'));
       return;
     }
     this.openDialog({ kind: 'project', mode: 'edit', project });

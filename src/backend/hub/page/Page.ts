@@ -52,7 +52,7 @@ export class Page {
     return true;
   }
 
-  say(tone: 'ok' | 'err', text: string): void {
+  showToast(tone: 'ok' | 'err', text: string): void {
     this.store.set(messageAtom, { tone, text });
   }
 
@@ -72,7 +72,7 @@ export class Page {
   openWorkspace(project = this.store.get(activeProjectAtom)): void {
     if (project) this.store.set(activeProjectIdAtom, project.id);
     if (this.window.isFramed) this.window.tell({ type: 'torvane:open-coding-workspace', project });
-    else this.say('ok', t('ui.dd97baf69a25'));
+    else this.showToast('ok', t('ui.dd97baf69a25'));
   }
 }
 

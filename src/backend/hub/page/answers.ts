@@ -12,13 +12,13 @@ import type { BoardAnswers, BoardConnection, UsbPorts } from '../setup/answers';
 /** What each route answers when it succeeds. */
 export interface Answers extends BoardAnswers, LibraryAnswers {
   'GET /api/projects': ProjectsPayload;
-  'GET /api/setup/live-connection': Connection;
+  'GET /api/setup/live-connection': LiveConnectionPayload;
   'POST /api/projects': ProjectsPayload & { created: StudioProject };
   'POST /api/projects/inspect': Inspection;
   'POST /api/projects/pick-dir': { path: string };
   'POST /api/projects/change-lang': ProjectsPayload;
   'POST /api/projects/sync-skill': ProjectsPayload;
-  'POST /api/projects/build-deploy': ProjectsPayload & BuildOutput & { build_deploy: BuildReport };
+  'POST /api/projects/build-deploy': ProjectsPayload & BuildOutput & { build_deploy: BuildDeployResult };
   'POST /api/projects/delete': ProjectsPayload & { files_deleted: boolean };
   'POST /api/projects/targets/rescan': ProjectsPayload & { targets: ProjectTargetSpec[] };
   'POST /api/projects/targets/scaffold': ProjectsPayload & {
@@ -82,7 +82,7 @@ interface Download {
   sha256: string;
 }
 
-export interface Connection {
+export interface LiveConnectionPayload {
   /** By project id. */
   project_compatibilities?: Record<string, BoardCompatibility>;
   ethernet_ssh: BoardConnection;
@@ -101,7 +101,7 @@ interface BuildOutput {
 }
 
 /** How a build went, and the run after it. */
-export interface BuildReport extends BuildOutput {
+export interface BuildDeployResult extends BuildOutput {
   ok: boolean;
   note?: string;
 }

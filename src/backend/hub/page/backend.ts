@@ -6,11 +6,11 @@ import type { Answers } from './answers';
 export type Route = keyof Answers;
 
 /** Failures come as answers, and some of them still carry what has changed. */
-export type Answer<R extends Route> =
+export type BackendResult<R extends Route> =
   (Answers[R] & { ok: true }) | (Partial<Answers[R]> & Omit<BackendFailure, 'stage'>);
 
 /** Asks the service that this page comes from. Never rejects. */
-export type Backend = <R extends Route>(route: R, values?: JsonObject) => Promise<Answer<R>>;
+export type Backend = <R extends Route>(route: R, values?: JsonObject) => Promise<BackendResult<R>>;
 
 export const askBackend: Backend = async (route, values = {}) => {
   try {

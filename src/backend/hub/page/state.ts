@@ -1,13 +1,13 @@
 import { atom } from 'jotai';
 import type { HubPageView, ProjectDialogMode } from '../../../shared/hubMessages';
 import type { EnrichedProject } from '../../../shared/projects/records';
-import type { Connection, ProjectsPayload } from './answers';
+import type { LiveConnectionPayload, ProjectsPayload } from './answers';
 
 /** What the service last said; null until its first answer. */
 export const payloadAtom = atom<ProjectsPayload | null>(null);
 /** Why the projects could not be read the last time, if that is so. What is known of them may be old then. */
 export const loadErrorAtom = atom<string | null>(null);
-export const connectionAtom = atom<Connection | null>(null);
+export const connectionAtom = atom<LiveConnectionPayload | null>(null);
 
 export const viewAtom = atom<HubPageView>('projects');
 

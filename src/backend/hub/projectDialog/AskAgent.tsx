@@ -8,13 +8,13 @@ import { useHub } from '../page/HubPage';
 export function AskAgent({ projectId }: { projectId: string }) {
   const { window } = useHub();
   const [isRefused, setRefused] = useState(false);
-  const ask = () => {
+  const askAgentForStack = () => {
     if (window.isFramed) window.tell({ type: 'torvane:identify-stack', projectId });
     else setRefused(true);
   };
   return (
     <div>
-      <Button id="btnIdentifyStack" icon={<Bot />} onClick={ask}>
+      <Button id="btnIdentifyStack" icon={<Bot />} onClick={askAgentForStack}>
         {t('ui.95c0c070b454')}
       </Button>
       {isRefused && <Message tone="run">{t('ui.4e96c5299609')}</Message>}

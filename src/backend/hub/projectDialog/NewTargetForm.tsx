@@ -32,7 +32,7 @@ export function NewTargetForm({ profiles, projectId, targets, onAdd, onCancel }:
   const [scaffolds, setScaffolds] = useState(true);
   const { isBusy, error, submit } = useSubmit();
 
-  const create = () =>
+  const confirmAddDraftTarget = () =>
     submit(async () => {
       if (!projectId || !scaffolds) {
         const added = emptyTarget(id || cwd || 'app', cwd, kind);
@@ -46,7 +46,7 @@ export function NewTargetForm({ profiles, projectId, targets, onAdd, onCancel }:
       if (!answer.ok) return answer.error;
       hub.adopt(answer);
       const { scaffolded_target: added } = answer;
-      hub.say('ok', t('ui.eecef848ec77', { id: added.id, cwd: added.cwd }));
+      hub.showToast('ok', t('ui.eecef848ec77', { id: added.id, cwd: added.cwd }));
       onAdd(answer.targets, added);
       return undefined;
     });
@@ -87,7 +87,7 @@ export function NewTargetForm({ profiles, projectId, targets, onAdd, onCancel }:
         <Button size="small" onClick={onCancel}>
           {t('ui.19766ed6ccb2')}
         </Button>
-        <Button size="small" busy={isBusy} onClick={create}>
+        <Button size="small" busy={isBusy} onClick={confirmAddDraftTarget}>
           {t('ui.32c1168d5238')}
         </Button>
       </div>

@@ -32,7 +32,7 @@ export function TargetManager({ form, profiles, projectId, onChange, onScanAgain
 
   const replace = (target: DraftTarget, changes: Partial<DraftTarget>) =>
     onChange(targets.map((other) => (other === target ? { ...target, ...changes } : other)));
-  const rescan = () =>
+  const rescanDraftTargets = () =>
     submit(async () => {
       setRescanned(false);
       if (!projectId) {
@@ -67,7 +67,7 @@ export function TargetManager({ form, profiles, projectId, onChange, onScanAgain
           look="plain"
           icon={<RefreshCw />}
           busy={isBusy}
-          onClick={rescan}
+          onClick={rescanDraftTargets}
         >
           {t('ui.ec4b3ecb7ae2')}
         </Button>

@@ -152,7 +152,7 @@ function CardActions({ project, isBusy }: { project: EnrichedProject; isBusy: bo
         look="plain"
         icon={<RefreshCw />}
         disabled={cannotWork}
-        onClick={() => void hub.projects.sync(project)}
+        onClick={() => void hub.projects.syncProjectSkill(project)}
       >
         {t('ui.8d261a372fde')}
       </Button>

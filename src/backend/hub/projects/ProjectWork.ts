@@ -2,7 +2,7 @@ import { t } from '../../../shared/language';
 import type { EnrichedProject } from '../../../shared/projects/records';
 import type { JsonObject } from '../../../shared/settings/records';
 import { withoutEscapes } from '../../../shared/terminals/escapes';
-import type { BuildReport } from '../page/answers';
+import type { BuildDeployResult } from '../page/answers';
 import type { Page } from '../page/Page';
 import { stackLabel } from '../page/stacks';
 import { type Activity, activeProjectIdAtom, activitiesAtom } from '../page/state';
@@ -39,7 +39,7 @@ export class ProjectWork {
     this.finish(id, t('ui.4f4dd3a81d42', { p0: stack }));
   }
 
-  async sync({ id }: EnrichedProject): Promise<void> {
+  async syncProjectSkill({ id }: EnrichedProject): Promise<void> {
     this.show(id, {
       state: 'working',
       text: t('ui.98a455058f4a'),
@@ -87,7 +87,7 @@ export class ProjectWork {
     const project = answer.projects.find(({ id }) => id === answer.created.id);
     if (!project) return undefined;
     this.page.store.set(activeProjectIdAtom, project.id);
-    this.page.say('ok', success(project));
+    this.page.showToast('ok', success(project));
     this.page.closeDialog();
     this.page.window.tell({ type: 'torvane:project-created', project, projects: answer.projects });
     return undefined;
@@ -99,7 +99,7 @@ export class ProjectWork {
     this.page.adopt(answer);
     if (!answer.ok) return t('ui.889f37af350d', { error: answer.error });
     this.changed(answer.projects, id);
-    this.page.say('ok', t('ui.1070be4af48d'));
+    this.page.showToast('ok', t('ui.1070be4af48d'));
     this.page.closeDialog();
     return undefined;
   }
@@ -114,7 +114,7 @@ export class ProjectWork {
     this.page.adopt(answer);
     if (!answer.ok) return answer.error;
     this.changed(answer.projects, id);
-    this.page.say('ok', t('ui.85ca32cb3573'));
+    this.page.showToast('ok', t('ui.85ca32cb3573'));
     this.page.closeDialog();
     return undefined;
   }
@@ -124,7 +124,7 @@ export class ProjectWork {
     const answer = await this.page.backend('POST /api/projects/delete', { id, delete_files: deleteFiles });
     this.page.adopt(answer);
     if (!answer.ok) return answer.error || t('ui.8dd11de41694');
-    this.page.say(
+    this.page.showToast(
       'ok',
       answer.files_deleted ? t('ui.d5e8cf03f405', { p0: name }) : t('ui.98771b35d6f3', { p0: name }),
     );
@@ -147,7 +147,7 @@ export class ProjectWork {
 
   private finish(projectId: string, text: string): void {
     this.dismiss(projectId);
-    this.page.say('ok', text);
+    this.page.showToast('ok', text);
   }
 
   private changed(projects: EnrichedProject[], id: string): void {
@@ -162,5 +162,5 @@ function headline(error: string): string {
   return lines.find((line) => /\berror\b/i.test(line)) ?? lines[0] ?? '';
 }
 
-const outputOf = ({ stdout, stderr }: Partial<BuildReport> = {}) =>
+const outputOf = ({ stdout, stderr }: Partial<BuildDeployResult> = {}) =>
   withoutEscapes([stdout, stderr].filter((part) => part?.trim()).join('\n'));

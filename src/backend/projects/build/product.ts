@@ -1,6 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
-import { sha256File } from '../../paths/digest';
+import { sha256_file } from '../../paths/digest';
 import type { FailureRecord } from '../neighbours';
 import type { BuildJob, ManifestTarget } from './buildJob';
 import type { BuildResult } from './buildSteps';
@@ -32,7 +32,7 @@ export async function describeProduct(
     name: basename(path),
     extension: extname(path).toLowerCase(),
     size: (await stat(path)).size,
-    sha256: await sha256File(path),
+    sha256: await sha256_file(path),
     format: await describeFileFormat(path),
   };
 }

@@ -1,7 +1,8 @@
-import type { JsonObject, JsonValue } from '../../../shared/settings/records';
+import type { JsonValue } from '../../../shared/settings/records';
 import { sha256Text } from '../../paths/digest';
 import { refuse } from '../../refusal';
 import { isJsonObject, trimmed } from '../../requestValues';
+import type { ResourceBundle } from './resources';
 
 /** The digest of a downloaded text. Refuses one that differs from what the server said; one without is unverified. */
 export function checkDigest(what: string, text: string, expected: JsonValue | undefined) {
@@ -17,7 +18,7 @@ export function checkDigest(what: string, text: string, expected: JsonValue | un
 }
 
 /** Whether the bundle and each of its files came with a digest; storing the bundle compares them. */
-export function isSkillFullyDigested(bundle: JsonObject): boolean {
+export function skillBundleFullyDigested(bundle: ResourceBundle): boolean {
   const files = Array.isArray(bundle.files) ? bundle.files : [];
   const digested = files.every((file) => isJsonObject(file) && trimmed(file.sha256) !== '');
   return trimmed(bundle.sha256) !== '' && files.length > 0 && digested;

@@ -3,11 +3,11 @@ import { refuse } from '../../refusal';
 import { isJsonObject, trimmed } from '../../requestValues';
 import { syncAllProjects } from '../operations/syncProjects';
 import { checkDigest } from './digests';
-import type { Resources } from './resources';
+import type { ResourceBundle, Resources } from './resources';
 import type { DownloadServices } from './syncCatalog';
 
 /** Puts a fetched document into the document library and into every project that uses it. */
-export async function installDocument(itemId: string, bundle: JsonObject, services: DownloadServices) {
+export async function installDocument(itemId: string, bundle: ResourceBundle, services: DownloadServices) {
   const { record, digest } = readDocument(itemId, bundle, {}, services.resources);
   const stored = await services.resources.saveDocument(record);
   if (!stored.ok) {
@@ -24,7 +24,7 @@ export async function installDocument(itemId: string, bundle: JsonObject, servic
 /** Checks a document bundle and makes of it what the document library stores. */
 export function readDocument(
   itemId: string,
-  bundle: JsonObject,
+  bundle: ResourceBundle,
   catalogRow: JsonObject,
   resources: Resources,
 ) {

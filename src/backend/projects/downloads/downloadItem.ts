@@ -3,11 +3,12 @@ import { refuse } from '../../refusal';
 import { trimmed } from '../../requestValues';
 import { syncAllProjects } from '../operations/syncProjects';
 import { load_studio_state } from '../projectStore';
-import { isSkillFullyDigested } from './digests';
+import { skillBundleFullyDigested } from './digests';
 import { installDocument } from './downloadDocument';
 import { installProfile } from './downloadProfile';
 import { _download_catalog_item } from './installLocally';
 import { categoryOf } from './itemTypes';
+import type { ResourceBundle } from './resources';
 import type { DownloadServices } from './syncCatalog';
 
 /** Installs one item of the catalog: from the resource server or, without one, from what is already here. */
@@ -44,7 +45,7 @@ export function download_catalog_item(body: JsonObject, services: DownloadServic
 
 const typeOf = (body: JsonObject) => trimmed(body.type) || trimmed(body.category);
 
-async function installSkill(itemId: string, bundle: JsonObject, services: DownloadServices) {
+async function installSkill(itemId: string, bundle: ResourceBundle, services: DownloadServices) {
   const stored = await services.resources.saveSkill(bundle);
   if (!stored.ok) {
     refuse(stored.error || 'Failed to verify and write downloaded skill bundle.', {
@@ -61,7 +62,7 @@ async function installSkill(itemId: string, bundle: JsonObject, services: Downlo
       version: trimmed(bundle.version) || '1.0.0',
       file_count: stored.file_count,
       sha256: trimmed(bundle.sha256),
-      sha256_verified: isSkillFullyDigested(bundle),
+      sha256_verified: skillBundleFullyDigested(bundle),
       saved_to: stored.saved_to,
     },
   };

@@ -2,16 +2,16 @@ import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { Refusal, refuse } from '../../refusal';
 import { isJsonObject, trimmed } from '../../requestValues';
 import { syncAllProjects } from '../operations/syncProjects';
-import { checkDigest, isSkillFullyDigested } from './digests';
+import { checkDigest, skillBundleFullyDigested } from './digests';
 import { readDocument } from './downloadDocument';
-import type { Resources } from './resources';
+import type { ResourceBundle, Resources } from './resources';
 import { noteInstalledProfile, storeProfile } from './storeProfile';
 import type { DownloadServices } from './syncCatalog';
 
 /** Installs a fetched board profile together with the documents and skills that the catalog lists for the board. */
 export async function installProfile(
   itemId: string,
-  bundle: JsonObject,
+  bundle: ResourceBundle,
   server: string,
   services: DownloadServices,
 ) {
@@ -45,7 +45,7 @@ export async function installProfile(
   };
 }
 
-function readProfile(itemId: string, bundle: JsonObject, profileJson: string): JsonObject {
+function readProfile(itemId: string, bundle: ResourceBundle, profileJson: string): JsonObject {
   const parsed = parse(profileJson);
   if (!parsed && !isJsonObject(bundle.profile)) {
     refuse(`The server sent no profile for '${itemId}'.`, { status: 502, error_code: 'empty_profile' });
@@ -115,7 +115,7 @@ async function installBoardSkills(boardId: string, server: string, resources: Re
         skill_name: stored.skill_name,
         version: trimmed(fetched.data.version),
         file_count: stored.file_count,
-        sha256_verified: isSkillFullyDigested(fetched.data),
+        sha256_verified: skillBundleFullyDigested(fetched.data),
       });
     }
   }

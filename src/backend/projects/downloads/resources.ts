@@ -3,9 +3,15 @@ import type { JsonObject } from '../../../shared/settings/records';
 
 export type ResourceCategory = 'boards' | 'docs' | 'skills';
 
-export type ServerFetchResult =
-  | { ok: true; status: number; data: JsonObject }
-  | { ok: false; status: number; error_code?: string; error?: string };
+/** What a server says of one item, with its content. Whoever uses it checks each member. */
+export type ResourceBundle = JsonObject;
+
+/** What a server offers: lists of catalog rows, as unchecked as the bundles. */
+export type ResourceCatalog = JsonObject;
+
+export type ServerFetchResult<T extends JsonObject = JsonObject> =
+  | { ok: true; status: number; data: T }
+  | { ok: false; status: number; error_code?: string; error?: string; data?: JsonObject };
 
 export type StoredSkill =
   { ok: true; saved_to: string; skill_name: string; file_count: number } | { ok: false; error?: string };
@@ -17,12 +23,16 @@ export type StoredDocument =
 export interface Resources {
   /** The server that an address names; empty when it names none. */
   serverOf(address: string): string;
-  fetchCatalog(server: string): Promise<ServerFetchResult>;
-  fetchBundle(server: string, category: ResourceCategory, id: string): Promise<ServerFetchResult>;
-  saveCatalog(catalog: JsonObject): Promise<void>;
+  fetchCatalog(server: string): Promise<ServerFetchResult<ResourceCatalog>>;
+  fetchBundle(
+    server: string,
+    category: ResourceCategory,
+    id: string,
+  ): Promise<ServerFetchResult<ResourceBundle>>;
+  saveCatalog(catalog: ResourceCatalog): Promise<void>;
   /** What the last catalog sync brought. */
-  savedCatalog(): JsonObject | undefined;
-  saveSkill(bundle: JsonObject): Promise<StoredSkill>;
+  savedCatalog(): ResourceCatalog | undefined;
+  saveSkill(bundle: ResourceBundle): Promise<StoredSkill>;
   saveDocument(document: JsonObject): Promise<StoredDocument>;
   /** A document of the catalogs as a file of its own; nothing when they do not know it. */
   renderDocument(id: string): Promise<{ text: string; version: string; sha256: string } | undefined>;
