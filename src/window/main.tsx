@@ -1,5 +1,4 @@
 import './language/pageLanguage';
-import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import type { CodingArea } from '../shared/contract/codingArea';
 import { App } from './App';
@@ -23,5 +22,4 @@ showPersona(parameters.persona);
 const workbench = new Workbench(completeCore(window.codingArea ?? {}), parameters);
 workbench.start();
 const root = document.getElementById('root');
-// At once, so that the stage has its size before the first picture.
-if (root) flushSync(() => createRoot(root).render(<App workbench={workbench} />));
+if (root) createRoot(root).render(<App workbench={workbench} />);

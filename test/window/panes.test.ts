@@ -39,7 +39,10 @@ test('each agent has the tools that it understands', async () => {
   ]);
   await shell.getByRole('button', { name: 'Run agent command' }).click();
   await pane(0).getByRole('button', { name: '--continue' }).click();
-  expect(await asked()).toEqual(['launchAgent pane-9 claude', 'restart pane-0 true']);
+  expect(await asked()).toEqual([
+    'handleLaunchAgentInSession pane-9 claude',
+    'handleRestartSession pane-0 true',
+  ]);
 });
 
 test('a narrow pane that asks keeps the answers and folds its tools', async () => {
@@ -47,7 +50,7 @@ test('a narrow pane that asks keeps the answers and folds its tools', async () =
   await pane(3).getByRole('button', { name: 'Actions' }).click();
   for (const key of ['ArrowDown', 'ArrowDown', 'Enter']) await page.keyboard.press(key);
   await pane(3).getByRole('button', { name: 'Deny' }).click();
-  expect(await asked()).toEqual(['restart pane-3 false', 'answerPermission pane-3 deny']);
+  expect(await asked()).toEqual(['handleRestartSession pane-3 false', 'answerPermission pane-3 deny']);
   expect(await focusedPane()).toBe('pane-3');
 });
 
