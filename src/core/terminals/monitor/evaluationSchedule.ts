@@ -2,8 +2,11 @@ import { OneShot } from './oneShot';
 
 const EVALUATE_DELAY_MS = 120;
 const EVALUATE_MAX_WAIT_MS = 400;
-/** For a moment after a signal, the frames that the tool draws are read soon: they show what it meant. */
-const ALERT_MS = 300;
+/**
+ * For a moment after a signal, the frames that the tool draws are read soon: they show what it meant. Some tools
+ * draw all the time, so that no pause comes.
+ */
+const ALERT_MS = 1000;
 const ALERT_EVALUATE_MS = 40;
 
 /** When the screen is read: after a pause in the output, or a while into a burst. */
