@@ -6,32 +6,34 @@ import type { WorkspaceSession } from '../../shared/workspace';
  * saved it, and is announced to that window once.
  */
 export class CompanionMoves {
-  readonly #waiting = perPersona();
-  readonly #unannounced = perPersona();
+  readonly #pendingMigratedByPersona = perPersona();
+  readonly #notifiableMigratedByPersona = perPersona();
 
-  record(to: WorkbenchPersona, sessions: WorkspaceSession[]): void {
+  recordMigratedToOther(to: WorkbenchPersona, sessions: WorkspaceSession[]): void {
     for (const session of sessions) {
-      this.#waiting[to].set(session.id, session);
-      this.#unannounced[to].set(session.id, session);
+      this.#pendingMigratedByPersona[to].set(session.id, session);
+      this.#notifiableMigratedByPersona[to].set(session.id, session);
     }
   }
 
   /** The sessions that `held` does not contain; the others have arrived. */
   waitingFor(persona: WorkbenchPersona, held: ReadonlySet<string>): WorkspaceSession[] {
-    for (const id of held) this.#waiting[persona].delete(id);
-    return [...this.#waiting[persona].values()];
+    for (const id of held) this.#pendingMigratedByPersona[persona].delete(id);
+    return [...this.#pendingMigratedByPersona[persona].values()];
   }
 
   forget(persona: WorkbenchPersona, sessionIds: Iterable<string>): void {
     for (const id of sessionIds) {
-      this.#waiting[persona].delete(id);
-      this.#unannounced[persona].delete(id);
+      this.#pendingMigratedByPersona[persona].delete(id);
+      this.#notifiableMigratedByPersona[persona].delete(id);
     }
   }
 
   takeUnannounced(persona: WorkbenchPersona): WorkspaceSession[] {
-    const sessions = [...this.#unannounced[persona].values()].map((session) => ({ ...session }));
-    this.#unannounced[persona].clear();
+    const sessions = [...this.#notifiableMigratedByPersona[persona].values()].map((session) => ({
+      ...session,
+    }));
+    this.#notifiableMigratedByPersona[persona].clear();
     return sessions;
   }
 }

@@ -7,20 +7,20 @@ const SCROLLBACK_LIMIT = 150_000;
  * send and over what is stored.
  */
 export class SessionChoices {
-  readonly enabled = new Map<string, boolean>();
-  readonly goals = new Map<string, string>();
+  readonly sessionAutopilotEnabled = new Map<string, boolean>();
+  readonly sessionAutopilotGoals = new Map<string, string>();
 
   forget(sessionId: string): void {
-    this.enabled.delete(sessionId);
-    this.goals.delete(sessionId);
+    this.sessionAutopilotEnabled.delete(sessionId);
+    this.sessionAutopilotGoals.delete(sessionId);
   }
 
   /** The session as a window is to see it. */
   laidOver(session: WorkspaceSession): WorkspaceSession {
     return {
       ...session,
-      autopilotEnabled: this.enabled.get(session.id) ?? session.autopilotEnabled,
-      autopilotGoal: this.goals.get(session.id) ?? session.autopilotGoal,
+      autopilotEnabled: this.sessionAutopilotEnabled.get(session.id) ?? session.autopilotEnabled,
+      autopilotGoal: this.sessionAutopilotGoals.get(session.id) ?? session.autopilotGoal,
     };
   }
 

@@ -54,7 +54,7 @@ export class SessionStore {
       writeFailed: (error) => complain('Failed to save workspace state', error),
     });
     this.#records = new WorkspaceRecords(this.#file);
-    this.#workspaces = new Workspaces(this.#records, () => alertSwitches(this.#settings.cached));
+    this.#workspaces = new Workspaces(this.#records, () => alertSwitches(this.#settings.cachedSettings));
     orElse(undefined, () => this.#records.migrateLegacyPersonaKeys());
     this.#quickActions = new QuickActionsFile(resolveQuickActionsPath(place));
     this.#settings = new SettingsFile(join(place.userDataDir, 'settings.json'), () => this.#firstSettings());
@@ -158,11 +158,11 @@ export class SessionStore {
   }
 
   clearRecentlyClosed(sessionId?: string): void {
-    if (sessionId) this.#workspaces.closed.delete(sessionId);
+    if (sessionId) this.#workspaces.recentlyClosedIds.delete(sessionId);
   }
 
   isSessionRecentlyClosed(sessionId: string): boolean {
-    return this.#workspaces.closed.has(sessionId);
+    return this.#workspaces.recentlyClosedIds.has(sessionId);
   }
 
   getLastActivePersona(): WorkbenchPersona | undefined {

@@ -23,34 +23,38 @@ import { copyAside } from '../files/brokenFiles';
  * of the last good read serve while it is missing or broken.
  */
 export class SettingsFile {
-  #cached: Settings;
+  #cachedSettings: Settings;
 
   /** `firstSettings` fills a new file. */
   constructor(
     readonly path: string,
     firstSettings: () => Settings,
   ) {
+    this.#cachedSettings = this.#initSingleSettingsFile(firstSettings);
+  }
+
+  #initSingleSettingsFile(firstSettings: () => Settings): Settings {
     try {
-      this.#cached = this.#read()?.settings ?? this.#write(firstSettings()).settings;
+      return this.#read()?.settings ?? this.#writeSettingsFileAtomically(firstSettings()).settings;
     } catch (error) {
       console.error('[SessionStore] Failed to read settings.json, using defaults:', error);
-      this.#cached = deepClone(DEFAULT_SETTINGS_JSON);
+      return deepClone(DEFAULT_SETTINGS_JSON);
     }
   }
 
   /** The settings of the last read or write, for callers that must not wait for the disk. Read-only. */
-  get cached(): Settings {
-    return this.#cached;
+  get cachedSettings(): Settings {
+    return this.#cachedSettings;
   }
 
   snapshot(): SettingsSnapshot {
     try {
       const file = this.#read();
-      if (!file) return this.#write(this.#cached);
-      this.#cached = file.settings;
+      if (!file) return this.#writeSettingsFileAtomically(this.#cachedSettings);
+      this.#cachedSettings = file.settings;
       return this.#snapshotOf(file.text);
     } catch {
-      return this.#snapshotOf(formatJson(this.#cached));
+      return this.#snapshotOf(formatJson(this.#cachedSettings));
     }
   }
 
@@ -98,7 +102,7 @@ export class SettingsFile {
 
   /** Throws when the file cannot be written. */
   saveLlmConfig(config: LlmConfig): void {
-    this.#write(withLlmConfig(this.snapshot().settings, config));
+    this.#writeSettingsFileAtomically(withLlmConfig(this.snapshot().settings, config));
   }
 
   #read(): { text: string; settings: Settings } | undefined {
@@ -109,14 +113,16 @@ export class SettingsFile {
   }
 
   #store(preview: SettingsPreviewResult): SettingsWriteResult {
-    return preview.ok ? attempt(() => ({ ok: true, snapshot: this.#write(preview.settings) })) : preview;
+    return preview.ok
+      ? attempt(() => ({ ok: true, snapshot: this.#writeSettingsFileAtomically(preview.settings) }))
+      : preview;
   }
 
-  #write(settings: Settings): SettingsSnapshot {
+  #writeSettingsFileAtomically(settings: Settings): SettingsSnapshot {
     this.#keepBrokenFile();
     const text = formatJson(settings);
     replaceFileSync(this.path, text, { mode: 0o600 });
-    this.#cached = deepClone(settings);
+    this.#cachedSettings = deepClone(settings);
     return this.#snapshotOf(text);
   }
 
@@ -131,7 +137,7 @@ export class SettingsFile {
   }
 
   #snapshotOf(rawText: string): SettingsSnapshot {
-    return { path: this.path, settings: deepClone(this.#cached), rawText };
+    return { path: this.path, settings: deepClone(this.#cachedSettings), rawText };
   }
 }
 

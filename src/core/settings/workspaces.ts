@@ -16,7 +16,7 @@ export interface AlertSwitches {
 
 /** The saved workbench of each persona, and the way of sessions from one to the other. */
 export class Workspaces {
-  readonly closed = new RecentlyClosed();
+  readonly recentlyClosedIds = new RecentlyClosed();
   readonly #moves = new CompanionMoves();
   readonly #choices = new SessionChoices();
 
@@ -65,7 +65,7 @@ export class Workspaces {
       discarded,
       sanitize: this.#choices.sanitizeSession,
     });
-    this.#moves.record(other, theirs.moved);
+    this.#moves.recordMigratedToOther(other, theirs.moved);
     this.records.store({ [persona]: own, ...(theirs.state && { [other]: theirs.state }) });
     this.records.shared = together(own, theirs.state, persona);
   }
@@ -79,7 +79,7 @@ export class Workspaces {
   }
 
   sessionClosed(sessionId: string): void {
-    this.closed.add(sessionId);
+    this.recentlyClosedIds.add(sessionId);
     this.#choices.forget(sessionId);
     for (const persona of PERSONAS) this.#moves.forget(persona, [sessionId]);
   }
@@ -100,13 +100,13 @@ export class Workspaces {
   }
 
   setSessionEnabled(sessionId: string, autopilotEnabled: boolean): void {
-    this.#choices.enabled.set(sessionId, autopilotEnabled);
+    this.#choices.sessionAutopilotEnabled.set(sessionId, autopilotEnabled);
     this.#changeSession(sessionId, { autopilotEnabled });
   }
 
   setSessionGoal(sessionId: string, goal: string): void {
     const autopilotGoal = goal.trim();
-    this.#choices.goals.set(sessionId, autopilotGoal);
+    this.#choices.sessionAutopilotGoals.set(sessionId, autopilotGoal);
     this.#changeSession(sessionId, { autopilotGoal });
   }
 
@@ -115,7 +115,7 @@ export class Workspaces {
     for (const { id, autopilotGoal } of this.records.all().flatMap((state) => state.sessions)) {
       if (typeof autopilotGoal === 'string') goals.set(id, autopilotGoal);
     }
-    return Object.fromEntries([...goals, ...this.#choices.goals]);
+    return Object.fromEntries([...goals, ...this.#choices.sessionAutopilotGoals]);
   }
 
   /** Only the first save of a new workbench brings the goal along; from then on it is set on its own. */
