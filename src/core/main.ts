@@ -184,7 +184,7 @@ async function resolveInitialStartupPersona(): Promise<WorkbenchPersona> {
 
 async function personaOfProjects(): Promise<WorkbenchPersona | undefined> {
   if (autoStart) await backend.ensureSetupBackendRunning();
-  return detectPersonaFromBackendProjects(backend.port);
+  return detectPersonaFromBackendProjects(backend.activeBackendPort);
 }
 
 /** False, so that it can stand where the page would otherwise have gone. */

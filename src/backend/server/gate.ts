@@ -1,5 +1,6 @@
 import { timingSafeEqual } from 'node:crypto';
 import type { IncomingHttpHeaders } from 'node:http';
+import { isLoopbackHostName } from '../../shared/loopback';
 import { readEnvironment } from '../context';
 
 /** What the gate looks at: an `IncomingMessage` has it all. */
@@ -10,7 +11,6 @@ export interface GateRequest {
   socket: { localPort?: number };
 }
 
-const LOOPBACK_NAMES = ['127.0.0.1', 'localhost', '[::1]'];
 const LOOPBACK_HOST_HEADER_RE = /^(127\.0\.0\.1|localhost|\[::1\])(?::(\d{1,5}))?$/i;
 const PREVIEW_PAGE = '/api/apps/gui-preview';
 const PREVIEW_ASSETS = '/api/apps/gui-preview-asset/';
@@ -55,7 +55,7 @@ const isTrusted = (origin: string, request: GateRequest) =>
 export function isTrustedBackendOrigin(origin: string, host?: string, localPort?: number): boolean {
   const url = parseUrl(origin);
   if (url?.protocol !== 'http:' || url.username || url.password) return false;
-  if (!LOOPBACK_NAMES.includes(url.hostname)) return false;
+  if (!isLoopbackHostName(url.hostname)) return false;
   const ownPort = parseStrictLoopbackHostHeader(host)?.port ?? String(localPort || 80);
   return (url.port || '80') === ownPort || allowedOrigins().includes(url.origin);
 }

@@ -19,9 +19,9 @@ export function localTokenHeader(
   request: RequestInfo,
   windows: PersonaWindows,
   page: AppPage,
-  backend: Pick<BackendProcess, 'clientToken' | 'port'>,
+  backend: Pick<BackendProcess, 'setupBackendClientToken' | 'activeBackendPort'>,
 ): Record<string, string | null> {
-  const token = backend.clientToken;
+  const token = backend.setupBackendClientToken;
   if (!request.frame) return { [TOKEN_HEADER]: null };
   const origin = Object.entries(request.headers).find(([name]) => name.toLowerCase() === 'origin')?.[1];
   const facts = {
@@ -31,7 +31,7 @@ export function localTokenHeader(
     url: request.url,
     origin,
   };
-  const attached = shouldAttachLocalBackendToken(facts, page, { token, port: backend.port });
+  const attached = shouldAttachLocalBackendToken(facts, page, { token, port: backend.activeBackendPort });
   return { [TOKEN_HEADER]: attached ? token : null };
 }
 

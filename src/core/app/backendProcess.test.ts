@@ -82,12 +82,12 @@ async function runningBackend(token: string) {
 
 it('starts one child for everybody who asks, and ends it at the close', async () => {
   const backend = backendWith({});
-  expect(backend.clientToken).toBe('');
+  expect(backend.setupBackendClientToken).toBe('');
   const [first, second] = await Promise.all([1, 2].map(() => backend.ensureSetupBackendRunning()));
   expect([first, second]).toEqual([backend.getBackendUrl(), backend.getBackendUrl()]);
-  expect(backend.clientToken).toBe('client');
+  expect(backend.setupBackendClientToken).toBe('client');
   await backend.shutdownSetupBackendGracefully();
-  expect(starts()).toEqual([String(backend.port), 'ended']);
+  expect(starts()).toEqual([String(backend.activeBackendPort), 'ended']);
   await backend.ensureSetupBackendRunning();
   expect(starts()).toHaveLength(2);
 });
@@ -96,20 +96,20 @@ it('goes on with another port when the child loses its own', async () => {
   const backend = backendWith({ failing: 2 });
   await backend.ensureSetupBackendRunning();
   expect(new Set(starts()).size).toBe(3);
-  expect(starts().at(-1)).toBe(String(backend.port));
+  expect(starts().at(-1)).toBe(String(backend.activeBackendPort));
 });
 
 it('gives the windows no token for a stranger’s port when no child stays', async () => {
   const backend = backendWith({ failing: 3 });
   await backend.ensureSetupBackendRunning();
-  expect([starts().length, backend.clientToken]).toEqual([3, '']);
+  expect([starts().length, backend.setupBackendClientToken]).toEqual([3, '']);
 });
 
 it('uses a backend that runs already, when it lets the windows in', async () => {
   const running = await runningBackend('client');
   const backend = backendWith({ isolated: false, port: running.port });
   expect(await backend.ensureSetupBackendRunning()).toBe(`http://127.0.0.1:${running.port}`);
-  expect([running.seen, backend.clientToken]).toEqual([[undefined, 'client'], 'client']);
+  expect([running.seen, backend.setupBackendClientToken]).toEqual([[undefined, 'client'], 'client']);
   await backend.shutdownSetupBackendGracefully();
   expect(running.paths.at(-1)).toBe('/api/host/shutdown');
 });
@@ -118,6 +118,6 @@ it('starts its own beside a backend that would refuse the windows', async () => 
   const running = await runningBackend('another');
   const backend = backendWith({ isolated: false, port: running.port });
   await backend.ensureSetupBackendRunning();
-  expect(backend.port).not.toBe(running.port);
-  expect(starts()).toEqual([String(backend.port)]);
+  expect(backend.activeBackendPort).not.toBe(running.port);
+  expect(starts()).toEqual([String(backend.activeBackendPort)]);
 });

@@ -46,27 +46,27 @@ interface OwnBackend {
 
 /** The backend that the windows use: this run's own child or one that already runs for the same root. */
 export class BackendProcess {
-  #port: number;
+  #activeBackendPort: number;
   #own: OwnBackend | undefined;
   #adopted = false;
   #starting: Promise<string> | undefined;
   #shutdown: Promise<void> | undefined;
 
   constructor(private readonly options: BackendOptions) {
-    this.#port = options.port;
+    this.#activeBackendPort = options.port;
   }
 
-  get port(): number {
-    return this.#port;
+  get activeBackendPort(): number {
+    return this.#activeBackendPort;
   }
 
   /** What requests of the windows carry; empty while a stranger could be listening at the port. */
-  get clientToken(): string {
+  get setupBackendClientToken(): string {
     return this.#own || this.#adopted ? this.options.windows.token : '';
   }
 
   getBackendUrl(): string {
-    return `http://127.0.0.1:${this.#port}`;
+    return `http://127.0.0.1:${this.#activeBackendPort}`;
   }
 
   /** Answers the address in every case, whether a backend could be had or not. */
@@ -89,13 +89,13 @@ export class BackendProcess {
   async #startOrReuseSetupBackend(): Promise<void> {
     if (this.#own || this.#shutdown) return;
     const { isolated, program } = this.options;
-    this.#adopted = !isolated && (await this.#answers(this.#port));
+    this.#adopted = !isolated && (await this.#answers(this.#activeBackendPort));
     if (this.#adopted || !existsSync(program)) return;
 
     let children = 0;
     for await (const port of this.#candidatePorts()) {
       if (this.#shutdown) return;
-      this.#port = port;
+      this.#activeBackendPort = port;
       const child = this.#spawn();
       if (await this.#settles(child)) return;
       children += 1;
@@ -106,15 +106,15 @@ export class BackendProcess {
   /** Free ports, one after another; ends early at a port where a backend was adopted. */
   async *#candidatePorts(): AsyncGenerator<number> {
     const { isolated } = this.options;
-    for (const port of isolated ? SPARE_PORTS : [this.#port, ...SPARE_PORTS]) {
+    for (const port of isolated ? SPARE_PORTS : [this.#activeBackendPort, ...SPARE_PORTS]) {
       if (!isolated && (await this.#answers(port))) {
-        this.#port = port;
+        this.#activeBackendPort = port;
         this.#adopted = true;
         return;
       }
       if (await isTcpPortFree(port)) yield port;
     }
-    for (;;) yield (await pickFreeTcpPort()) ?? this.#port;
+    for (;;) yield (await pickFreeTcpPort()) ?? this.#activeBackendPort;
   }
 
   async #answers(port: number): Promise<boolean> {
@@ -127,7 +127,7 @@ export class BackendProcess {
     const shutdownToken = randomUUID();
     const child = spawn(
       process.execPath,
-      [program, '--serve', '--parent-watchdog', '--port', String(this.#port)],
+      [program, '--serve', '--parent-watchdog', '--port', String(this.#activeBackendPort)],
       {
         cwd: workingFolder,
         env: {
@@ -156,7 +156,7 @@ export class BackendProcess {
   async #settles(own: OwnBackend): Promise<boolean> {
     for (let probe = 0; probe < PROBES && this.#own === own && !this.#shutdown; probe += 1) {
       await Promise.race([wait(PROBE_PAUSE_MS), own.exited]);
-      if (await this.#answers(this.#port)) break;
+      if (await this.#answers(this.#activeBackendPort)) break;
     }
     return this.#own === own;
   }
@@ -166,12 +166,17 @@ export class BackendProcess {
     const own = this.#own;
     if (own) {
       const headers = { 'X-Kest-Shutdown-Token': own.shutdownToken };
-      await postBackendShutdownRequest(this.#port, '/api/shutdown', headers, SHUTDOWN_ANSWER_MS);
+      await postBackendShutdownRequest(this.#activeBackendPort, '/api/shutdown', headers, SHUTDOWN_ANSWER_MS);
       own.process.stdin?.end();
       await Promise.race([own.exited, wait(EXIT_GRACE_MS)]);
       if (this.#own === own) await forceKillBackendProcess(own.process);
     } else if (this.#adopted) {
-      await postBackendShutdownRequest(this.#port, '/api/host/shutdown', {}, HOST_SHUTDOWN_ANSWER_MS);
+      await postBackendShutdownRequest(
+        this.#activeBackendPort,
+        '/api/host/shutdown',
+        {},
+        HOST_SHUTDOWN_ANSWER_MS,
+      );
     }
   }
 }

@@ -11,9 +11,9 @@ type SendAction = <K extends ActionEvent>(event: K, payload: CodingAreaEvents[K]
  */
 export class PageActions {
   #ready = false;
-  #projectId = '';
-  #sessionId = '';
-  #companions = new Map<string, WorkspaceSession>();
+  #activateProjectId = '';
+  #focusSessionId = '';
+  #companionSessions = new Map<string, WorkspaceSession>();
   #menuActions: string[] = [];
 
   constructor(
@@ -28,18 +28,18 @@ export class PageActions {
 
   /** Only the project asked for last becomes the active one. */
   queueOrSendActivateProject(projectId: string | undefined): void {
-    this.#projectId = projectId || this.#projectId;
+    this.#activateProjectId = projectId || this.#activateProjectId;
     this.#deliver();
   }
 
   queueOrSendFocusSession(sessionId: string): void {
-    this.#sessionId = sessionId || this.#sessionId;
+    this.#focusSessionId = sessionId || this.#focusSessionId;
     this.#deliver();
   }
 
   /** A session handed over twice keeps its place and takes the newer record. */
   queueOrSendCompanionSessions(sessions: WorkspaceSession[]): void {
-    for (const session of sessions) this.#companions.set(session.id, session);
+    for (const session of sessions) this.#companionSessions.set(session.id, session);
     this.#deliver();
   }
 
@@ -55,16 +55,16 @@ export class PageActions {
 
   #deliver(): void {
     if (!this.#ready) return;
-    if (this.#projectId) this.send('onActivateProject', this.#projectId);
-    if (this.#sessionId) this.send('onFocusSession', this.#sessionId);
-    if (this.#companions.size > 0) {
-      const sessions = [...this.#companions.values()];
+    if (this.#activateProjectId) this.send('onActivateProject', this.#activateProjectId);
+    if (this.#focusSessionId) this.send('onFocusSession', this.#focusSessionId);
+    if (this.#companionSessions.size > 0) {
+      const sessions = [...this.#companionSessions.values()];
       this.send('onCompanionSessionsMigrated', { persona: this.persona, sessions });
     }
     for (const action of this.#menuActions) this.send('onAppMenuAction', action);
-    this.#projectId = '';
-    this.#sessionId = '';
-    this.#companions.clear();
+    this.#activateProjectId = '';
+    this.#focusSessionId = '';
+    this.#companionSessions.clear();
     this.#menuActions = [];
   }
 }

@@ -1,4 +1,5 @@
 import { pathToFileURL } from 'node:url';
+import { isLoopbackHostName } from '../../shared/loopback';
 import type { AppPage } from './appPage';
 
 /** A frame of a window, as far as trust depends on it. */
@@ -19,7 +20,6 @@ export interface BackendRequestFacts extends FrameFacts {
 
 /** What a frame of the application page may load from the backend with the token. */
 const SAFE_EMBED_SUBFRAME_PATHS = new Set(['/', '/index.html', '/api/apps/gui-preview']);
-const LOOPBACK_HOSTS = new Set(['127.0.0.1', 'localhost', '[::1]']);
 
 export function isSafeExternalHttpUrl(value: unknown): value is string {
   if (typeof value !== 'string' || /[\0\r\n]/.test(value)) return false;
@@ -56,7 +56,7 @@ export function shouldAttachLocalBackendToken(
 ): boolean {
   const url = parseUrl(request.url);
   if (!backend.token || !request.knownWindow || !url) return false;
-  if (url.protocol !== 'http:' || !LOOPBACK_HOSTS.has(url.hostname)) return false;
+  if (url.protocol !== 'http:' || !isLoopbackHostName(url.hostname)) return false;
   if (Number(url.port || 80) !== backend.port) return false;
   if (!isAllowedAppNavigationUrl(request.mainFrameUrl, page)) return false;
   const allowedFrame = request.isSubFrameDocument

@@ -1,9 +1,8 @@
 import type Protocol from 'devtools-protocol';
+import { isLoopbackHostName, LOOPBACK_HOST_NAMES } from '../../../shared/loopback';
 import type { Session } from '../protocol/connection';
 import type { RequestInfo } from '../types';
 import type { PageWindow } from './pageWindow';
-
-const LOOPBACK_HOSTS = ['127.0.0.1', 'localhost', '[::1]'];
 
 type Paused = Protocol.Fetch.RequestPausedEvent;
 
@@ -28,7 +27,7 @@ export async function openRequestGate(browser: Session, rules: RequestRules): Pr
   await browser.send('Fetch.enable', {
     patterns: [
       { urlPattern: '*', resourceType: 'Document' },
-      ...LOOPBACK_HOSTS.flatMap((host) => [
+      ...LOOPBACK_HOST_NAMES.flatMap((host) => [
         { urlPattern: `http://${host}/*` },
         { urlPattern: `http://${host}:*` },
       ]),
@@ -80,5 +79,5 @@ function replaceHeaders(
 
 function isLoopback(address: string): boolean {
   const { protocol, hostname } = new URL(address);
-  return protocol === 'http:' && LOOPBACK_HOSTS.includes(hostname);
+  return protocol === 'http:' && isLoopbackHostName(hostname);
 }
