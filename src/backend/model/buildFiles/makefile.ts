@@ -13,7 +13,13 @@ export function makefileOutput(text: string): string | undefined {
     const output = /-o[ \t]+([\w./][\w./-]*)/.exec(line.replaceAll('$@', target))?.[1];
     if (output && !/\.o$|\/$/.test(output) && !line.includes('-shared')) return output;
   }
-  return LINKED_BY_ITSELF.exec(plain)?.[1];
+  return LINKED_BY_ITSELF.exec(plain)?.[1] ?? wantedWithoutRule(plain);
+}
+
+/** What "all" asks for first, when make alone knows how to link it. */
+function wantedWithoutRule(text: string): string | undefined {
+  const name = /^all[ \t]*:[ \t]*([\w.-]+)/m.exec(text)?.[1];
+  return name && text.split('\n').some((line) => /^[^\s:=#]+/.exec(line)?.[0] === name) ? undefined : name;
 }
 
 const ASSIGNMENT = /^[ \t]*(\w+)[ \t]*[:?]?=[ \t]*([\w./$(){}-]+)[ \t]*$/gm;

@@ -283,10 +283,17 @@ describe('repositories of many shapes', () => {
     ],
     [
       'makefiles that leave the linking to make',
-      { Makefile: 'pump: a.o pump.o\n\nall: pump\n', 'a.c': '', 'b/Makefile': 'b1: b1.c', 'b/b1.c': '' },
+      {
+        Makefile: 'pump: a.o pump.o\n\nall: pump\n',
+        'a.c': '',
+        'b/Makefile': 'b1: b1.c',
+        'b/b1.c': '',
+        'c/Makefile': 'all: c1\nclean:\n\trm c1',
+        'c/c1.c': '',
+      },
       onHost,
       '2C_C_MAKEFILE c host-native oneshot',
-      ['pump | . | c | make | pump', 'b | b | c | make | b1'],
+      ['pump | . | c | make | pump', 'b | b | c | make | b1', 'c | c | c | make | c1'],
     ],
     [
       'a service for Node without a build of its own',
