@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { activeSessionIdAtom, layoutModeAtom, sessionsAtom, visiblePaneIdsAtom } from './cells';
 import { Companions } from './companions';
-import { Projects } from './projects';
+import { Projects, restoredWithoutProjectsAtom } from './projects';
 import { effectiveVisibleIdsAtom, Sessions } from './sessions';
 import { project, session, testWindow } from './testWindow';
 import { handleSendCommandToActiveTerminal, lineTyper } from './typing';
@@ -38,6 +38,16 @@ test('selecting a session of a larger project switches project and widens the la
   sessions.handleSelectSession('b3');
   expect(store.get(layoutModeAtom)).toBe('split-3');
   expect(store.get(effectiveVisibleIdsAtom)).toEqual(['b1', 'b2', 'b3']);
+});
+
+test('a press on a pane leaves the others where they are, also before the projects are known', () => {
+  const { window } = testWindow();
+  const { store } = window;
+  store.set(sessionsAtom, [session('a1', 'a'), session('a2', 'a'), session('b1', 'b')]);
+  store.set(visiblePaneIdsAtom, ['a1', 'a2']);
+  store.set(restoredWithoutProjectsAtom, true);
+  new Sessions(window, new Projects(window)).handleSelectSession('a2');
+  expect(store.get(visiblePaneIdsAtom)).toEqual(['a1', 'a2']);
 });
 
 test('closing the active session shows the next one of its project', async () => {

@@ -158,7 +158,7 @@ export class Sessions {
     const projectId = resolveSessionProjectId(session, projects);
     const switches = projectId !== undefined && projectId !== store.get(activeProjectAtom)?.id;
     if (switches) this.activateProject(projectId);
-    const ids = sessionsOfProject(store.get(sessionsAtom), projects, projectId).map((s) => s.id);
+    const ids = this.idsOfProject(projectId);
     if (switches) store.set(layoutModeAtom, (mode) => widenedLayout(mode, ids.length));
     this.showTerminals();
     store.set(activeSessionIdAtom, sessionId);
@@ -360,7 +360,11 @@ export class Sessions {
 
   private idsOfProject(projectId: string | undefined): string[] {
     const { store } = this.window;
-    return sessionsOfProject(store.get(sessionsAtom), store.get(projectsAtom), projectId).map((s) => s.id);
+    const sessions = store.get(sessionsAtom);
+    const own = store.get(restoredWithoutProjectsAtom)
+      ? sessions
+      : sessionsOfProject(sessions, store.get(projectsAtom), projectId);
+    return own.map((session) => session.id);
   }
 }
 
