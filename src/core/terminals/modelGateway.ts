@@ -8,11 +8,11 @@ export interface TerminalModels {
   /** Arguments that make `pi` use the active model. */
   getPiDefaultCliArgs(): string[];
   getActiveProfile(tier?: string): ModelProfile;
-  completeText(request: TextRequest): Promise<TextAnswer>;
+  completeText(request: CompleteTextRequest): Promise<TextAnswer>;
   runToolLoop(request: ToolLoopRequest): Promise<ToolLoopAnswer>;
 }
 
-export interface TextRequest {
+export interface CompleteTextRequest {
   tier?: string;
   systemPrompt: string;
   userText: string;
@@ -33,7 +33,7 @@ export interface TextAnswer {
 }
 
 /** Tools and their executor go through unread. */
-export interface ToolLoopRequest extends TextRequest {
+export interface ToolLoopRequest extends CompleteTextRequest {
   maxSteps?: number;
   [member: string]: unknown;
 }

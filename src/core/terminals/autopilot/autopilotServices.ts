@@ -4,9 +4,9 @@ import { settingAt } from '../../../shared/settings/keyPaths';
 import type { Settings } from '../../../shared/settings/records';
 import type { WindowEventsOut } from '../../app/requests';
 import type {
+  CompleteTextRequest,
   TerminalModels,
   TextAnswer,
-  TextRequest,
   ToolLoopAnswer,
   ToolLoopRequest,
 } from '../modelGateway';
@@ -35,7 +35,7 @@ export type ToolLoopReply = ReviewerReply &
 /** What the Autopilot is given to work with. */
 export interface AutopilotServices {
   getConfig(): AutopilotConfig;
-  complete(request: TextRequest): Promise<ReviewerReply>;
+  complete(request: CompleteTextRequest): Promise<ReviewerReply>;
   runToolLoop(request: ToolLoopRequest): Promise<ToolLoopReply>;
   record(entry: AutopilotEntry): void;
   /** Where it may keep what has to outlast the application; without a folder nothing does. */

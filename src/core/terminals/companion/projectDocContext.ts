@@ -21,7 +21,7 @@ type Json = Record<string, unknown>;
 export function resolveProjectDocContext(cwd: string, hint?: WorkbenchPersona): ProjectDocContext {
   const start = resolve(cwd || '.');
   const found = findDeployManifest(start);
-  const documents = readJson(join(found?.folder ?? start, '.agents', 'doc-manifest.json'));
+  const documents = readJsonFileSafe(join(found?.folder ?? start, '.agents', 'doc-manifest.json'));
   const facts = found ? deployFacts(found.manifest) : documentFacts(documents ?? {});
   const persona = hint ?? (found ? personaOf(facts) : undefined);
   const isBoard = facts.profile && !isDesktopProfile(facts.profile) && persona !== 'kest-desktop';
@@ -43,7 +43,7 @@ interface ProjectFacts {
 function findDeployManifest(start: string): { folder: string; manifest: Json } | undefined {
   let folder = start;
   for (let level = 0; level < SEARCHED_FOLDERS; level++) {
-    const manifest = readJson(join(folder, 'ipc-deploy.json'));
+    const manifest = readJsonFileSafe(join(folder, 'ipc-deploy.json'));
     if (manifest) return { folder, manifest };
     folder = dirname(folder);
   }
@@ -80,7 +80,7 @@ function personaOf({ projectType, profile }: ProjectFacts): WorkbenchPersona | u
 const isDesktopProfile = (profile: string) =>
   profile === DESKTOP_PROFILE_ID || profile.startsWith('desktop.');
 
-function readJson(path: string): Json | undefined {
+function readJsonFileSafe(path: string): Json | undefined {
   try {
     const value: unknown = JSON.parse(readFileSync(path, 'utf8'));
     if (Array.isArray(value)) return {};

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { TextRequest } from '../modelGateway';
+import type { CompleteTextRequest } from '../modelGateway';
 import { Reviewer } from '../results/reviewer';
 import { scriptedModels } from '../testing/scriptedAutopilot';
 import { suggestProjectMilestone } from './milestone';
@@ -25,8 +25,8 @@ test.each(ANSWERS)('%s', async (text, suggestion) => {
 });
 
 test('a context that is too long is sent to nobody', async () => {
-  const asked: TextRequest[] = [];
-  const completeText = async (request: TextRequest) => {
+  const asked: CompleteTextRequest[] = [];
+  const completeText = async (request: CompleteTextRequest) => {
     asked.push(request);
     return { ok: false, provider: '', model: '', latencyMs: 0 };
   };

@@ -3,7 +3,7 @@ import type { Server } from 'node:http';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
 import type { AgentType } from '../../../shared/terminals/records';
 import type { AgentHookEvent } from '../monitor/hookEvent';
-import { readClaudeArguments, withHooks } from './claudeSettings';
+import { extractClaudeSettingsArg, withHooks } from './claudeSettings';
 import { readHookEvent } from './hookEvents';
 import { HookFiles, PI_EXTENSION } from './hookFiles';
 import { createHookServer } from './hookServer';
@@ -162,7 +162,7 @@ export class AgentHookBridge {
         return appended(args, `-c "notify=[${words.join(', ')}]"`);
       }
       case 'claude': {
-        const own = readClaudeArguments(args, cwd);
+        const own = extractClaudeSettingsArg(args, cwd);
         if (!own) return args;
         const settings = withHooks(own.settings, (event) =>
           [...program, ...options, `--event=${event}`].map((word) => `"${word}"`).join(' '),

@@ -17,7 +17,7 @@ export interface ClaudeArguments {
  * Takes the user's own settings out of the arguments, so that the hooks can be added to them. Undefined when
  * the launch must stay as it is: it wants no hooks, or its settings cannot be read and would be lost.
  */
-export function readClaudeArguments(args: string, cwd: string): ClaudeArguments | undefined {
+export function extractClaudeSettingsArg(args: string, cwd: string): ClaudeArguments | undefined {
   if (/(?:^|\s)--(?:bare|safe-mode)(?=\s|$)/.test(args)) return undefined;
   if (!/(?:^|\s)--settings(?:=|\s)/.test(args)) return { args, settings: {} };
   const found = SETTINGS_ARGUMENT.exec(args);

@@ -33,7 +33,7 @@ export interface ClassifyOptions {
 export class TerminalInputGate {
   private busy = false;
   private held: string[] = [];
-  private heldLength = 0;
+  private heldBytes = 0;
   private inPaste = false;
   /** What ends the terminal's answer that is being skipped. */
   private replyEnd: RegExp | undefined;
@@ -65,7 +65,7 @@ export class TerminalInputGate {
     const held = this.held;
     this.busy = false;
     this.held = [];
-    this.heldLength = 0;
+    this.heldBytes = 0;
     return held;
   }
 
@@ -74,10 +74,10 @@ export class TerminalInputGate {
     if (!this.busy) return false;
     // A paste is one act of the user: all of it arrives, or nothing would tell what is missing.
     const length = isWholePaste(chunk) ? 0 : chunk.length;
-    const fits = this.held.length < MAX_HELD_CHUNKS && this.heldLength + length <= MAX_HELD_BYTES;
+    const fits = this.held.length < MAX_HELD_CHUNKS && this.heldBytes + length <= MAX_HELD_BYTES;
     if (chunk && fits) {
       this.held.push(chunk);
-      this.heldLength += length;
+      this.heldBytes += length;
     }
     return true;
   }

@@ -10,28 +10,28 @@ export interface FlaggedScreen {
 
 /** Lets only new screens that look like a dialog through to the model, and few of them. */
 export class AttentionGate {
-  private isBusy = false;
-  private lastAskedAt = 0;
-  private lastSignature = '';
+  private advisorBusy = false;
+  private lastAdvisorAt = 0;
+  private lastAdvisedSignature = '';
 
   constructor(private readonly advisor: AttentionAdvisor) {}
 
   /** The screen, when the model says that it waits for an answer. */
   async ask(rows: readonly string[], now: number): Promise<FlaggedScreen | undefined> {
-    if (this.isBusy || now - this.lastAskedAt < ADVISOR_MIN_INTERVAL_MS || !looksLikeDialog(rows))
+    if (this.advisorBusy || now - this.lastAdvisorAt < ADVISOR_MIN_INTERVAL_MS || !looksLikeDialog(rows))
       return undefined;
     const signature = tailSignature(rows);
-    if (signature === this.lastSignature) return undefined;
-    this.isBusy = true;
-    this.lastAskedAt = now;
-    this.lastSignature = signature;
+    if (signature === this.lastAdvisedSignature) return undefined;
+    this.advisorBusy = true;
+    this.lastAdvisorAt = now;
+    this.lastAdvisedSignature = signature;
     try {
       const verdict = await this.advisor(rows);
       return verdict?.blocked ? { signature, summary: verdict.summary } : undefined;
     } catch {
       return undefined;
     } finally {
-      this.isBusy = false;
+      this.advisorBusy = false;
     }
   }
 }

@@ -28,8 +28,8 @@ const ADDED_LINE_LENGTH = 140;
 /** How much a program wrote lately and which lines were new, so that progress differs from a silent hang. */
 export class ContentHistory {
   private lastOutputAt: number | undefined;
-  private buckets: { at: number; bytes: number }[] = [];
-  private changes: ContentChange[] = [];
+  private outputByteBuckets: { at: number; bytes: number }[] = [];
+  private contentChangeLog: ContentChange[] = [];
   private lastSampledAt = 0;
   private lastSampledLines: string[] = [];
 
@@ -39,12 +39,12 @@ export class ContentHistory {
 
   noteOutput(length: number, now: number): void {
     this.lastOutputAt = now;
-    const last = this.buckets.at(-1);
+    const last = this.outputByteBuckets.at(-1);
     if (last && now - last.at < BUCKET_MS) {
       last.bytes += length;
       return;
     }
-    this.buckets.push({ at: now, bytes: length });
+    this.outputByteBuckets.push({ at: now, bytes: length });
     this.prune(now);
   }
 
@@ -64,7 +64,7 @@ export class ContentHistory {
       .map((line) => line.slice(0, ADDED_LINE_LENGTH));
     this.lastSampledAt = now;
     this.lastSampledLines = lines;
-    if (addedLines.length > 0) this.changes.push({ at: now, status, addedLines });
+    if (addedLines.length > 0) this.contentChangeLog.push({ at: now, status, addedLines });
     this.prune(now);
   }
 
@@ -73,10 +73,10 @@ export class ContentHistory {
     return {
       windowMs,
       lastOutputAt: this.lastOutputAt ?? null,
-      recentBytes: this.buckets
+      recentBytes: this.outputByteBuckets
         .filter((bucket) => bucket.at >= since)
         .reduce((sum, bucket) => sum + bucket.bytes, 0),
-      changes: this.changes
+      changes: this.contentChangeLog
         .filter((change) => change.at >= since)
         .map((change) => ({ ...change, addedLines: [...change.addedLines] })),
     };
@@ -84,7 +84,7 @@ export class ContentHistory {
 
   private prune(now: number): void {
     const isRecent = (entry: { at: number }) => now - entry.at <= CONTENT_HISTORY_WINDOW_MS;
-    this.buckets = this.buckets.filter(isRecent).slice(-MAX_BUCKETS);
-    this.changes = this.changes.filter(isRecent).slice(-CONTENT_HISTORY_MAX_ENTRIES);
+    this.outputByteBuckets = this.outputByteBuckets.filter(isRecent).slice(-MAX_BUCKETS);
+    this.contentChangeLog = this.contentChangeLog.filter(isRecent).slice(-CONTENT_HISTORY_MAX_ENTRIES);
   }
 }

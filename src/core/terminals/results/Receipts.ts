@@ -4,11 +4,15 @@ import { NewestEntries } from './NewestEntries';
 const HELD_RECEIPTS = 200;
 const REQUEST_ID_MAX_CHARS = 100;
 
+interface RequestReceipt {
+  /** The request as JSON. */
+  request: string;
+  answer: Promise<DeliveryResult>;
+}
+
 /** Answers a repeated request with its first answer, so that nothing is typed twice. */
 export class Receipts {
-  private readonly receipts = new NewestEntries<{ request: string; answer: Promise<DeliveryResult> }>(
-    HELD_RECEIPTS,
-  );
+  private readonly receipts = new NewestEntries<RequestReceipt>(HELD_RECEIPTS);
 
   withReceipt(
     request: { requestId: string },

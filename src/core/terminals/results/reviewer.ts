@@ -1,5 +1,5 @@
 import { isPlainObject } from '../../../shared/settings/plainObjects';
-import type { TerminalModels, TextAnswer, TextRequest } from '../modelGateway';
+import type { CompleteTextRequest, TerminalModels, TextAnswer } from '../modelGateway';
 
 export const NO_MODEL = 'No application model provider is configured.';
 
@@ -19,13 +19,13 @@ export class Reviewer {
     return profile && `${profile.provider}/${profile.model.trim()}`;
   }
 
-  async complete(request: TextRequest): Promise<TextAnswer> {
+  async complete(request: CompleteTextRequest): Promise<TextAnswer> {
     if (this.models) return this.models.completeText(request);
     return { ok: false, provider: '', model: '', latencyMs: 0, error: NO_MODEL };
   }
 
   /** Notes in the log what was sent; throws what went wrong. */
-  async ask(component: string, sent: string, request: TextRequest): Promise<Review> {
+  async ask(component: string, sent: string, request: CompleteTextRequest): Promise<Review> {
     const answer = await this.complete({ timeoutMs: 60_000, ...request });
     const { ok, text, error, latencyMs, provider, model } = answer;
     const reviewer = `${provider}/${model}`;

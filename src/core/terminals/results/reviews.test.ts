@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import type { TextRequest } from '../modelGateway';
+import type { CompleteTextRequest } from '../modelGateway';
 import { LiveSessions } from '../PtySession';
 import { ScriptedAgent } from '../testing/scriptedAgent';
 import { scriptedModels } from '../testing/scriptedAutopilot';
@@ -9,14 +9,14 @@ import { Reviewer } from './reviewer';
 let results: AgentResultService;
 let agent: ScriptedAgent;
 let answer: string;
-let asked: TextRequest[];
+let asked: CompleteTextRequest[];
 let meanwhile: () => Promise<void> | void;
 
 beforeEach(async () => {
   const sessions = new LiveSessions();
   asked = [];
   meanwhile = () => {};
-  const completeText = async (request: TextRequest) => {
+  const completeText = async (request: CompleteTextRequest) => {
     asked.push(request);
     await meanwhile();
     return { ok: true, provider: 'maker', model: 'small', latencyMs: 5, text: answer };
