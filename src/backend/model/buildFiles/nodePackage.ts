@@ -10,10 +10,10 @@ export interface NodePackage {
   /** The programs that the package installs: name to file. Without names of their own they are named "". */
   programs: [name: string, file: string][];
   scripts: ReadonlySet<string>;
-  /** The file that the start script gives to Node, if it does. */
+  /** The script that Node is started with; empty when something else is started. */
   startFile: string;
   dependencies: ReadonlySet<string>;
-  /** What its dependencies show: a program with windows, a page for browsers, a server. */
+  /** What it turns out to be by its dependencies: a program with windows, a page for browsers, a server. */
   uses: { electron: boolean; page: boolean; server: boolean };
   isWorkspace: boolean;
   /** It offers code to other packages, and nothing in it is started by itself. */
@@ -31,6 +31,9 @@ export function readNodePackage(folder: string): NodePackage {
     ...namesOf(description.dependencies),
     ...namesOf(description.devDependencies),
   ]);
+  const startFile = startFileOf(description.scripts);
+  // Without a page or a command, what Node is started with serves something; "server.mjs" serves a page.
+  const isPlainService = !['', 'server.mjs'].includes(startFile) && !bin && !workspaces;
   const usesOneOf = (names: string[]) => names.some((dependency) => dependencies.has(dependency));
   return {
     name: text(name),
@@ -41,9 +44,13 @@ export function readNodePackage(folder: string): NodePackage {
         ? [['', text(bin)]]
         : [],
     scripts,
-    startFile: startFileOf(description.scripts),
+    startFile,
     dependencies,
-    uses: { electron: usesOneOf(ELECTRON), page: usesOneOf(PAGES), server: usesOneOf(SERVERS) },
+    uses: {
+      electron: usesOneOf(ELECTRON),
+      page: usesOneOf(PAGES),
+      server: usesOneOf(SERVERS) || isPlainService,
+    },
     isWorkspace: Boolean(workspaces),
     isLibrary:
       [main, description.module, description.exports, description.types].some(Boolean) &&
@@ -53,7 +60,7 @@ export function readNodePackage(folder: string): NodePackage {
 
 function startFileOf(scripts: JsonValue | undefined): string {
   const start = isJsonObject(scripts) ? text(scripts.start) : '';
-  return /\bnode[ \t]+(?:\.\/)?([\w./-]+)/.exec(start)?.[1] ?? '';
+  return /\bnode(?:[ \t]+-\S+)*[ \t]+(?:\.\/)?([\w./-]+\.[cm]?js)\b/.exec(start)?.[1] ?? '';
 }
 
 /** A description that cannot be read or parsed says nothing. */

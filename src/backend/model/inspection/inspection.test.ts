@@ -303,6 +303,13 @@ describe('repositories of many shapes', () => {
       ['io | . | ts-node-api | node --check server.js | server.js'],
     ],
     [
+      'a script that Node is started with',
+      { 'package.json': '{"scripts": {"start": "node --inspect ./bot.mjs"}}', 'bot.mjs': '' },
+      onHost,
+      '2E_BACKEND_NODE_API ts-node-api host-native service',
+      ['project | . | ts-node-api | node --check bot.mjs | bot.mjs'],
+    ],
+    [
       'makefiles that a "configure" script makes',
       {
         'configure.ac': 'AC_INIT([Pump], [1.0])',
