@@ -31,7 +31,7 @@ import { injectOptions, inspectionArguments } from './scriptArguments';
 /** Everything that scripts can do with the backend without starting it, in one object. */
 export function createSetupProjectFacade() {
   const services = createServices();
-  const { catalogs, model, payload, rules } = services;
+  const { catalogs, model, payload } = services;
   const operation =
     (name: ProjectOperation) =>
     (body: JsonObject = {}) =>
@@ -59,11 +59,11 @@ export function createSetupProjectFacade() {
       changeStudioState((stored) => {
         Object.assign(stored, state);
       }),
-    get_enriched_projects_payload: (board?: ConnectedBoardSummary) => payload.build(board),
-    get_live_connection_payload: () => payload.liveConnection(),
+    get_enriched_projects_payload: (board?: ConnectedBoardSummary) =>
+      payload.get_enriched_projects_payload(board),
+    get_live_connection_payload: () => payload.get_live_connection_payload(),
     _offline_board_summary: () => payload.offlineBoard(),
-    _board_summary_for_entry: (project: StudioProject) =>
-      rules.isDesktopTarget(project) ? payload.offlineBoard() : undefined,
+    _board_summary_for_entry: (project: StudioProject) => payload._board_summary_for_entry(project),
     _evaluate_board_compatibility: (project: StudioProject, board: ConnectedBoardSummary) =>
       payload.compatibility(project, board),
     profile_stack_catalog: (profile: HardwareProfile) => profile_stack_catalog(profile, model),

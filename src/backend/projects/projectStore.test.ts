@@ -28,7 +28,7 @@ test('the first load creates the store', async () => {
 describe.each(['{"projects": [{"id": "a"', '', '[1]'])('a store that reads %j', (content) => {
   test('is never replaced, and no answer takes its projects for deleted', async () => {
     store(content);
-    expect(await world.services.payload.build()).toMatchObject({
+    expect(await world.services.payload.get_enriched_projects_payload()).toMatchObject({
       ok: true,
       projects: [],
       store_unreadable: true,

@@ -30,7 +30,7 @@ const answer = async (...projects: Partial<StudioProject>[]) => {
   await changeStudioState((state) => {
     state.projects = projects.map((project, n) => ({ id: `p${n}`, name: '', path: '', ...project }));
   });
-  return (await world.services.payload.build()).projects;
+  return (await world.services.payload.get_enriched_projects_payload()).projects;
 };
 
 test('a project tells what its folder says now', async () => {

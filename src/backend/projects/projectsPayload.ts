@@ -25,7 +25,7 @@ export class ProjectsPayload {
     private readonly board: BoardWatch,
   ) {}
 
-  async build(givenBoard?: ConnectedBoardSummary) {
+  async get_enriched_projects_payload(givenBoard?: ConnectedBoardSummary) {
     const { state, unreadable } = await readableState();
     const board = givenBoard ?? this.connectedBoard();
     const profiles = this.catalogs.hardwareProfiles();
@@ -56,7 +56,7 @@ export class ProjectsPayload {
   }
 
   /** The board's live state, which windows of board work ask for all the time. */
-  async liveConnection() {
+  async get_live_connection_payload() {
     const { connection, usb } = this.board.state();
     const board = this.connectedBoard(connection, usb);
     const { state } = await readableState();
@@ -73,9 +73,9 @@ export class ProjectsPayload {
     };
   }
 
-  /** The board summary for an answer about one project: a program of this computer needs no board. */
-  boardFor(project: StudioProject): ConnectedBoardSummary {
-    return this.rules.isDesktopTarget(project) ? this.offlineBoard() : this.connectedBoard();
+  /** A program of this computer needs no board: an answer about it does not look for one. */
+  _board_summary_for_entry(project: StudioProject): ConnectedBoardSummary | undefined {
+    return this.rules.isDesktopTarget(project) ? this.offlineBoard() : undefined;
   }
 
   offlineBoard(): ConnectedBoardSummary {

@@ -40,7 +40,7 @@ export async function finishBoardBuild(product: Product, mayRun: boolean, needs:
     : await needs.boards.take(sshTarget, () =>
         deploysService ? deployService(product, sshTarget, needs) : runDirectly(product, sshTarget, needs),
       );
-  return { ...(await needs.payload.build()), build_deploy: result };
+  return { ...(await needs.payload.get_enriched_projects_payload()), build_deploy: result };
 }
 
 function builtOnly(product: Product, isLibrary: boolean) {

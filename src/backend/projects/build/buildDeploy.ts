@@ -122,5 +122,5 @@ async function answerVerified(product: Product, { debug, payload, rules }: Build
     exit_code: 0,
     note: `Built & verified ${job.lang} artifact (${name}, SHA-256=${sha256.slice(0, 12)}).`,
   };
-  return { ...(await payload.build()), build_deploy: result };
+  return { ...(await payload.get_enriched_projects_payload()), build_deploy: result };
 }

@@ -55,7 +55,7 @@ export async function finishDesktopBuild(product: Product, mayRun: boolean, { pa
       ? `Built & executed Desktop OS target (${name}) on host.`
       : `Built & verified Desktop OS artifact (${name}, ${format}).`,
   };
-  const answer = await payload.build(payload.offlineBoard());
+  const answer = await payload.get_enriched_projects_payload(payload.offlineBoard());
   return { ...answer, ok: exitCode === 0, ...(exitCode !== 0 && { error }), build_deploy: result };
 }
 

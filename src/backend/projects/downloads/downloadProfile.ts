@@ -28,7 +28,7 @@ export async function installProfile(
   if (skills.installed.length > 0) await syncAllProjects(services);
   await noteInstalledProfile(id);
 
-  const answer = await payload.build();
+  const answer = await payload.get_enriched_projects_payload();
   const installed = { downloaded_profile: id, downloaded_skills: skills.installed };
   const skipped = skills.skipped.length > 0 && { skipped_skills: skills.skipped };
   if (skills.failed.length === 0) return { ...answer, ...installed, ...digest, saved_to: folder, ...skipped };

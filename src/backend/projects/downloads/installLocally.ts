@@ -32,7 +32,11 @@ async function installProfile(itemId: string, services: DownloadServices) {
     refuse(`Unsafe destination or symlink in profile '${id}'.`);
   await copyBoardDocuments(id, services);
   await noteInstalledProfile(id);
-  return { ...(await services.payload.build()), downloaded_profile: id, saved_to: folder };
+  return {
+    ...(await services.payload.get_enriched_projects_payload()),
+    downloaded_profile: id,
+    saved_to: folder,
+  };
 }
 
 /** A board's documents go beside its profile, where people look, and among the documents. */

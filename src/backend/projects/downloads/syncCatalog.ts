@@ -38,5 +38,9 @@ export async function sync_studio_remote_catalog(body: JsonObject, { resources, 
     const unchanged = fresh.settings.download_server_url === settings.download_server_url;
     if (named || unchanged) fresh.settings.download_server_url = server;
   });
-  return { ...(await payload.build()), synced_catalog: true, remote_server_url: server };
+  return {
+    ...(await payload.get_enriched_projects_payload()),
+    synced_catalog: true,
+    remote_server_url: server,
+  };
 }

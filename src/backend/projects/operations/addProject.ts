@@ -66,7 +66,7 @@ export async function add_studio_project(body: JsonObject, services: ProjectServ
   const { created, injected } = givenFolder
     ? await makeReady(givenFolder)
     : await inNewProjectFolder(plan.name, state, makeReady);
-  const answer = await payload.build(payload.boardFor(created));
+  const answer = await payload.get_enriched_projects_payload(payload._board_summary_for_entry(created));
   return { ...answer, created, injected, inspection: inspection ?? null };
 }
 

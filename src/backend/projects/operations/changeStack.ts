@@ -40,7 +40,7 @@ export async function change_studio_project_lang(body: JsonObject, services: Pro
     }),
   );
   await changeStudioState((state) => Object.assign(findProject(state, id), changes));
-  const answer = await payload.build(payload.boardFor(changed));
+  const answer = await payload.get_enriched_projects_payload(payload._board_summary_for_entry(changed));
   return { ...answer, changed_lang: { id, lang, injected } };
 }
 

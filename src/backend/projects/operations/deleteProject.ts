@@ -32,7 +32,11 @@ export async function delete_studio_project(body: JsonObject, services: DeleteSe
   await changeStudioState((fresh) => {
     fresh.projects = fresh.projects.filter((other) => other.id !== id);
   });
-  return { ...(await services.payload.build()), deleted_id: id, files_deleted: filesDeleted };
+  return {
+    ...(await services.payload.get_enriched_projects_payload()),
+    deleted_id: id,
+    files_deleted: filesDeleted,
+  };
 }
 
 /** Answers false when there was no folder any more. */

@@ -22,7 +22,7 @@ export async function scaffold_studio_project_target(
   );
   if (!result.ok) throw new Refusal(result);
   return {
-    ...(await payload.build()),
+    ...(await payload.get_enriched_projects_payload()),
     scaffolded_target: result.target,
     targets: result.targets,
     created_files: result.created_files,
@@ -63,7 +63,7 @@ export async function rescan_studio_project_targets(
       }),
     );
   }
-  return { ...(await payload.build()), targets, inspection };
+  return { ...(await payload.get_enriched_projects_payload()), targets, inspection };
 }
 
 /** What the project's instructions for agents say besides its targets, and so goes on saying. */

@@ -36,7 +36,7 @@ export async function syncAllProjects({ model, payload, folders }: ProjectServic
       if (!failed.has(project.id)) project.skill_version = CURRENT_SKILL_VERSION;
     }
   });
-  const answer = await payload.build();
+  const answer = await payload.get_enriched_projects_payload();
   return { ...answer, synced_all: true, ...(failures.length > 0 && { failed_projects: failures }) };
 }
 
@@ -56,5 +56,8 @@ async function syncOneProject(id: string, body: JsonObject, { model, payload, fo
     model.inject(folder, harnessOptions({ ...project, ...changes })),
   );
   await changeStudioState((state) => Object.assign(findProject(state, id), changes));
-  return { ...(await payload.build(payload.boardFor(project))), synced };
+  return {
+    ...(await payload.get_enriched_projects_payload(payload._board_summary_for_entry(project))),
+    synced,
+  };
 }

@@ -18,5 +18,5 @@ export async function update_studio_settings(body: JsonObject, { payload }: Proj
     for (const name of TEXT_SETTINGS) settings[name] = trimmed(body[name]) || settings[name];
     if (body.auto_sync_skill !== undefined) settings.auto_sync_skill = Boolean(body.auto_sync_skill);
   });
-  return payload.build();
+  return payload.get_enriched_projects_payload();
 }

@@ -9,8 +9,8 @@ export function projectRoutes(payload: ProjectsPayload, operations: ProjectOpera
     async ({ body }) =>
       answer(await operations.run(operation, body));
   return {
-    'GET /api/projects': async () => json(await payload.build()),
-    'GET /api/setup/live-connection': async () => json(await payload.liveConnection()),
+    'GET /api/projects': async () => json(await payload.get_enriched_projects_payload()),
+    'GET /api/setup/live-connection': async () => json(await payload.get_live_connection_payload()),
     'POST /api/projects': run('add_studio_project'),
     'POST /api/projects/rename': run('rename_studio_project'),
     'POST /api/projects/delete': run('delete_studio_project'),
