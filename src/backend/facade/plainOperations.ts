@@ -63,10 +63,14 @@ export { requireHostExecution } from '../host/executionScope';
 export { formatIsoWithLocalOffset, formatNowHms, formatNowYmd, formatNowYmdHms } from '../localTime';
 
 // Project inspector
+export { AUDIT_BASENAMES, SOURCE_AUDIT_EXTS } from '../model/discovery/auditedFiles';
 export { discoverTargetsInDirectory } from '../model/discovery/discoverTargets';
+export { HOST_SERVICE_DIR_NAMES } from '../model/discovery/folderFacts';
+export { IGNORE_SOURCE_DIRS, IGNORE_SUBPROJECT_DIRS } from '../model/discovery/ignoredFolders';
 export { _is_kest_repo_root } from '../model/discovery/ownSourceTree';
 export { resolveRealPath } from '../model/discovery/realPath';
 export { _iter_project_source_files } from '../model/discovery/sourceWalk';
+export { hasSubprojectManifest, listCandidateSubdirsUpToDepth2 } from '../model/discovery/subprojects';
 export { DESKTOP_STARTER_AGENTS_MD, STARTER_AGENTS_MD } from '../model/harness/agentsTemplate';
 export {
   _merge_marker_block,
@@ -78,6 +82,7 @@ export { STARTER_CARGO_CONFIG } from '../model/injection/cargoConfig';
 // Project injector
 export { _generate_cmake_toolchain_content } from '../model/injection/cmakeToolchain';
 export { pick_directory_native } from '../model/inspection/pickDirectory';
+export { readStudioProjectsForInspection } from '../model/inspection/registeredProject';
 export { inferDefaultRunCmd } from '../model/manifest/defaultRunCommand';
 export { normalizeProjectTargetSpec } from '../model/manifest/normalizeTarget';
 export { _read_existing_deploy_apps, _read_existing_deploy_targets } from '../model/manifest/readManifest';
