@@ -60,7 +60,8 @@ function watchPointer(show: (shown: Shown | null) => void): () => void {
   };
   const over = (event: Event) => {
     const target = event.target instanceof Element ? event.target : null;
-    restOn(target?.closest<HTMLElement>('[data-tooltip]') ?? null);
+    // An entry of a list is not the choice that it belongs to.
+    restOn(target?.closest<HTMLElement>('[data-tooltip], option') ?? null);
   };
   const focus = (event: Event) => {
     if (event.target instanceof Element && event.target.matches(':focus-visible')) over(event);

@@ -21,6 +21,7 @@ interface ProjectSelectorProps {
 /** The project, and of several targets the one, that the window works on. */
 export function ProjectSelector({ projects, activeProject, activeTargetId, onSelect }: ProjectSelectorProps) {
   const isPressed = useRef(false);
+  const focusedBefore = useRef<EventTarget>(null);
   const value = activeProject
     ? projectContextValue(activeProject.id, hasTargets(activeProject) ? activeTargetId : undefined)
     : '';
@@ -31,6 +32,9 @@ export function ProjectSelector({ projects, activeProject, activeTargetId, onSel
         data-tour-target="project-target-selector"
         disabled={projects.length === 0}
         value={value}
+        onFocus={({ currentTarget, relatedTarget }) => {
+          if (!currentTarget.contains(relatedTarget)) focusedBefore.current = relatedTarget;
+        }}
         onPointerDown={() => {
           isPressed.current = true;
         }}
@@ -38,9 +42,11 @@ export function ProjectSelector({ projects, activeProject, activeTargetId, onSel
           isPressed.current = false;
         }}
         onChange={(event) => {
-          const { projectId, targetId } = event.target.selectedOptions[0]?.dataset ?? {};
-          // After a choice with the pointer the next letters are meant for a terminal.
-          if (isPressed.current) event.target.blur();
+          const select = event.target;
+          const { projectId, targetId } = select.selectedOptions[0]?.dataset ?? {};
+          // After a choice with the pointer the next letters are meant for a terminal. The list, as it closes, gives
+          // the focus to its choice first.
+          if (isPressed.current) setTimeout(() => leave(select, focusedBefore.current));
           if (projectId) onSelect(projectId, targetId);
         }}
       >
@@ -69,6 +75,14 @@ export function ProjectSelector({ projects, activeProject, activeTargetId, onSel
       <ChevronDown aria-hidden="true" />
     </span>
   );
+}
+
+function leave(select: HTMLElement, focusedBefore: EventTarget | null): void {
+  select.blur();
+  // What is out of sight has made room for another project's terminals; one of them takes the keyboard.
+  if (focusedBefore instanceof HTMLElement && !focusedBefore.closest('[aria-hidden="true"]')) {
+    focusedBefore.focus();
+  }
 }
 
 const projectContextValue = (projectId: string, targetId?: string) =>
