@@ -35,13 +35,13 @@ export class AgentOutputMonitor {
   constructor(private readonly options: MonitorOptions) {
     const { agentType, onStatusDetected, onFarewell, advisor, exitMarker } = options;
     this.terminal = new HeadlessTerminal(options.cols ?? 100, options.rows ?? 30);
-    const expectsExitReport = exitMarker !== undefined;
+    const hasExitMarker = exitMarker !== undefined;
     this.machine = new StatusMachine(this.terminal, {
       agentType,
       onStatusDetected,
       onFarewell,
       advisor,
-      expectsExitReport,
+      hasExitMarker,
     });
     this.listen(exitMarker);
   }
@@ -157,8 +157,8 @@ export class AgentOutputMonitor {
 
   /** The last status report of the tool, while it counts. */
   getProtocolReport(): Osc7501Report | undefined {
-    const { report } = this.machine.lifecycle;
-    return report && { ...report };
+    const { protocolReport } = this.machine.lifecycle;
+    return protocolReport && { ...protocolReport };
   }
 
   // Permission prompts
@@ -236,7 +236,7 @@ export class AgentOutputMonitor {
   }
 
   composerIsEmpty(): boolean {
-    return isComposerEmpty(this.machine.agentType, this.readScreen(), this.machine.idleLine);
+    return isComposerEmpty(this.machine.agentType, this.readScreen(), this.machine.idleComposerBaseline);
   }
 
   /** Whether the agent's input box still shows this text, or the note that stands for a long paste. */

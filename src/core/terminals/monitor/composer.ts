@@ -10,10 +10,14 @@ export function extractBottomComposerLine(rows: readonly string[]): string | und
 const EMPTY_COMPOSER: Partial<Record<AgentType, string>> = { claude: '❯', agy: '>' };
 
 /**
- * Whether the agent's input box shows no typed text. `idleLine` is the input line as the idle agent showed it:
- * placeholder text does not count as typed.
+ * Whether the agent's input box shows no typed text. `idleComposerBaseline` is the input line as the idle agent
+ * showed it: placeholder text does not count as typed.
  */
-export function isComposerEmpty(agentType: AgentType, rows: readonly string[], idleLine?: string): boolean {
+export function isComposerEmpty(
+  agentType: AgentType,
+  rows: readonly string[],
+  idleComposerBaseline?: string,
+): boolean {
   if (agentType === 'codex') {
     if (rows.some((row) => row.trim() === '›')) return true;
   } else {
@@ -21,7 +25,7 @@ export function isComposerEmpty(agentType: AgentType, rows: readonly string[], i
     if (agentType === 'pi') return body?.length === 0;
     if (body?.length === 1 && body[0] === EMPTY_COMPOSER[agentType]) return true;
   }
-  return idleLine !== undefined && extractBottomComposerLine(rows) === idleLine;
+  return idleComposerBaseline !== undefined && extractBottomComposerLine(rows) === idleComposerBaseline;
 }
 
 /**

@@ -13,14 +13,14 @@ const ALERT_EVALUATE_MS = 40;
 export class EvaluationSchedule {
   private readonly pause = new OneShot();
   private readonly early = new OneShot();
-  private burstStartedAt: number | undefined;
+  private firstPendingAt: number | undefined;
   private alertUntil = 0;
 
   constructor(private readonly evaluate: (isEarly: boolean) => void) {}
 
   noteOutput(): void {
     if (Date.now() < this.alertUntil) this.evaluateEarly();
-    this.evaluateAfterPause();
+    this.scheduleEvaluate();
   }
 
   noteSignal(): void {
@@ -28,18 +28,18 @@ export class EvaluationSchedule {
     this.evaluateEarly();
   }
 
-  evaluateAfterPause(): void {
+  scheduleEvaluate(): void {
     const now = Date.now();
-    this.burstStartedAt ??= now;
-    if (this.pause.isArmed && now - this.burstStartedAt >= EVALUATE_MAX_WAIT_MS) return;
+    this.firstPendingAt ??= now;
+    if (this.pause.isArmed && now - this.firstPendingAt >= EVALUATE_MAX_WAIT_MS) return;
     this.pause.start(EVALUATE_DELAY_MS, () => {
-      this.burstStartedAt = undefined;
+      this.firstPendingAt = undefined;
       this.evaluate(false);
     });
   }
 
   stop(): void {
-    this.burstStartedAt = undefined;
+    this.firstPendingAt = undefined;
     this.pause.stop();
     this.early.stop();
   }

@@ -31,22 +31,22 @@ export class AgentLifecycle {
   /** A hook event arrived, or a report of a tool whose screen is not read. */
   hookActive = false;
   /** A report was read since the agent started. */
-  reportsActive = false;
+  osc7501Active = false;
   hookState: PtyStatus | undefined;
   protocolState: PtyStatus | undefined;
-  report: Osc7501Report | undefined;
+  protocolReport: Osc7501Report | undefined;
   /** The tool has taken its last report back: mostly it is about to end. */
   hasCleared = false;
   /** Steps with every event, so that a deferred step can tell that something newer has come. */
-  seq = 0;
+  lifecycleSeq = 0;
   /** Steps whenever work starts or ends; only compared with an earlier value. */
   workSeq = 0;
 
-  private lastReportedIdleAt = 0;
+  private lastOscIdleAt = 0;
   private lastReportedBlockedAt = 0;
-  private lastStopAt = 0;
-  private lastStopEventAt = 0;
-  private permissionRequestedAt = 0;
+  private lastHookStopAt = 0;
+  private lastStopHookEventAt = 0;
+  private pendingPermissionHookAt = 0;
   private sawWorkingScreen = false;
 
   /** What the tool said last. */
@@ -56,51 +56,51 @@ export class AgentLifecycle {
 
   startAgent(): void {
     this.forgetStates();
-    this.seq++;
+    this.lifecycleSeq++;
     this.hookActive = false;
-    this.reportsActive = false;
-    this.lastReportedIdleAt = 0;
+    this.osc7501Active = false;
+    this.lastOscIdleAt = 0;
     this.lastReportedBlockedAt = 0;
-    this.lastStopAt = 0;
-    this.lastStopEventAt = 0;
+    this.lastHookStopAt = 0;
+    this.lastStopHookEventAt = 0;
   }
 
   leaveAgent(): void {
     this.forgetStates();
-    this.seq++;
+    this.lifecycleSeq++;
   }
 
   /** The Autopilot judged what the agent does. The kept report stays. */
   calibrate(state: PtyStatus): void {
-    this.seq++;
+    this.lifecycleSeq++;
     this.protocolState = undefined;
     this.hookState = state;
     this.sawWorkingScreen = false;
-    if (state === 'waiting_input') this.permissionRequestedAt = 0;
+    if (state === 'waiting_input') this.pendingPermissionHookAt = 0;
   }
 
   /** Takes a status report; false when it changes no status. */
   takeReport(report: Osc7501Report, status: PtyStatus, now: number): boolean {
-    this.reportsActive = true;
+    this.osc7501Active = true;
     if (report.state === 'clear') {
       const wasWorking = this.protocolState === 'running' || status === 'running';
       this.setProtocol(undefined);
       this.hasCleared = true;
-      if (wasWorking) this.lastReportedIdleAt = now;
+      if (wasWorking) this.lastOscIdleAt = now;
       return false;
     }
-    if (report.state === 'running' && now - this.lastStopAt < STOP_HOOK_OSC_GRACE_MS) return false;
+    if (report.state === 'running' && now - this.lastHookStopAt < STOP_HOOK_OSC_GRACE_MS) return false;
 
-    this.seq++;
+    this.lifecycleSeq++;
     if (this.toldState !== 'running') this.sawWorkingScreen = false;
     this.setProtocol(report);
     this.hookState = undefined;
     if (report.state === 'running') {
-      this.lastStopAt = 0;
-      this.lastReportedIdleAt = 0;
+      this.lastHookStopAt = 0;
+      this.lastOscIdleAt = 0;
     }
-    if (report.state === 'waiting_input' || report.state === 'completed') this.lastReportedIdleAt = now;
-    if (report.state !== 'needs_attention') this.permissionRequestedAt = 0;
+    if (report.state === 'waiting_input' || report.state === 'completed') this.lastOscIdleAt = now;
+    if (report.state !== 'needs_attention') this.pendingPermissionHookAt = 0;
     if (report.rawState === 'blocked') this.lastReportedBlockedAt = now;
     if (report.state === 'running' || report.state === 'completed') this.workSeq++;
     return true;
@@ -111,14 +111,14 @@ export class AgentLifecycle {
     if (this.protocolState === 'running') return;
     this.setProtocol(undefined);
     this.hookState = 'waiting_input';
-    this.permissionRequestedAt = 0;
+    this.pendingPermissionHookAt = 0;
   }
 
   /** Whether a UserPromptSubmit, PreToolUse or PostToolUse comes too late to say anything about now. */
   isLateWorkHook(event: AgentHookEvent, now: number): boolean {
-    if (event.at > 0 && event.at < this.lastStopEventAt) return true;
+    if (event.at > 0 && event.at < this.lastStopHookEventAt) return true;
     if (event.event === 'UserPromptSubmit') return false;
-    const followsStop = now - this.lastStopAt < LATE_HOOK_TOOL_GRACE_MS;
+    const followsStop = now - this.lastHookStopAt < LATE_HOOK_TOOL_GRACE_MS;
     return followsStop || this.comesWithQuestion(event, now) || this.followsIdleReport(event, now);
   }
 
@@ -130,30 +130,30 @@ export class AgentLifecycle {
 
   private followsIdleReport({ at }: AgentHookEvent, now: number): boolean {
     if (this.protocolState !== 'waiting_input' && this.protocolState !== 'completed') return false;
-    const wasPostedBefore = at > 0 && at <= this.lastReportedIdleAt + LATE_HOOK_EVENT_GRACE_MS;
-    return wasPostedBefore || now - this.lastReportedIdleAt < LATE_HOOK_TOOL_GRACE_MS;
+    const wasPostedBefore = at > 0 && at <= this.lastOscIdleAt + LATE_HOOK_EVENT_GRACE_MS;
+    return wasPostedBefore || now - this.lastOscIdleAt < LATE_HOOK_TOOL_GRACE_MS;
   }
 
   /** Work goes on after the last Stop and the last idle report. */
   noteWork(): void {
-    this.lastStopAt = 0;
-    this.lastReportedIdleAt = 0;
+    this.lastHookStopAt = 0;
+    this.lastOscIdleAt = 0;
   }
 
   takeWorkHook(): void {
     if (this.toldState !== 'running') this.sawWorkingScreen = false;
     this.setProtocol(undefined);
     this.hookState = 'running';
-    this.permissionRequestedAt = 0;
+    this.pendingPermissionHookAt = 0;
     this.workSeq++;
   }
 
   takePermissionRequest(now: number): void {
-    this.permissionRequestedAt = now;
+    this.pendingPermissionHookAt = now;
   }
 
   wasPermissionRequested(now: number): boolean {
-    return now - this.permissionRequestedAt < PERMISSION_HOOK_HOLD_MS;
+    return now - this.pendingPermissionHookAt < PERMISSION_HOOK_HOLD_MS;
   }
 
   takeUnansweredRequest(): void {
@@ -168,17 +168,17 @@ export class AgentLifecycle {
   isOtherConversation(event: AgentHookEvent): boolean {
     if (event.agentType !== 'codex' || event.event !== 'Stop') return false;
     if (HIDDEN_TITLE_PROMPT.test(event.codexReply?.prompt ?? '')) return true;
-    const isBlocked = this.protocolState === 'needs_attention' && this.report?.rawState === 'blocked';
+    const isBlocked = this.protocolState === 'needs_attention' && this.protocolReport?.rawState === 'blocked';
     return this.protocolState === 'running' || isBlocked;
   }
 
   takeStop(event: AgentHookEvent, now: number): void {
     this.workSeq++;
-    this.lastStopEventAt = Math.max(this.lastStopEventAt, event.at);
-    this.permissionRequestedAt = 0;
+    this.lastStopHookEventAt = Math.max(this.lastStopHookEventAt, event.at);
+    this.pendingPermissionHookAt = 0;
     // A tool that has reported the turn's end itself said more: whether it was answered, stopped or failed.
     if (this.protocolState !== undefined && this.protocolState !== 'running') return;
-    this.lastStopAt = now;
+    this.lastHookStopAt = now;
     this.setProtocol(undefined);
     this.hookState = stateAfterTurn(event.agentType);
   }
@@ -194,18 +194,18 @@ export class AgentLifecycle {
     const hadWorkingScreen = this.toldState === 'running' && this.sawWorkingScreen;
     if (screenState === 'running') {
       this.sawWorkingScreen = true;
-      if (this.hookState && now - this.lastStopAt > LAST_FRAME_MS) this.hookState = 'running';
+      if (this.hookState && now - this.lastHookStopAt > LAST_FRAME_MS) this.hookState = 'running';
     } else if (isReady && (isFlagged || hadWorkingScreen)) {
       this.setProtocol(undefined);
       this.hookState = stateAfterTurn(agentType);
       this.workSeq++;
-    } else if (screenState === 'needs_attention' && hadWorkingScreen && !this.reportsActive) {
+    } else if (screenState === 'needs_attention' && hadWorkingScreen && !this.osc7501Active) {
       this.hookState = 'needs_attention';
     }
   }
 
   private setProtocol(report: Osc7501Report | undefined): void {
-    this.report = report;
+    this.protocolReport = report;
     this.hasCleared = false;
     this.protocolState = report?.state === 'clear' ? undefined : report?.state;
   }
@@ -213,7 +213,7 @@ export class AgentLifecycle {
   private forgetStates(): void {
     this.setProtocol(undefined);
     this.hookState = undefined;
-    this.permissionRequestedAt = 0;
+    this.pendingPermissionHookAt = 0;
     this.sawWorkingScreen = false;
   }
 }

@@ -13,14 +13,14 @@ export interface ProgramStatus {
   readScreen(): string[];
   setStatus(status: PtyStatus, reason: string, snippet?: string): void;
   /** Its quiet may be that of a dialog. */
-  askAdvisor(rows: string[]): void;
+  maybeAskAdvisor(rows: string[]): void;
 }
 
 /** Judges a program that tells nothing about itself by its output, its signals and its quiet. */
 export class PlainProgram {
   private readonly idleCheck = new OneShot();
   private hadSignificantOutput = false;
-  private lastCompletedLine = '';
+  private lastCompletedSignature = '';
 
   constructor(private readonly terminal: ProgramStatus) {}
 
@@ -82,12 +82,18 @@ export class PlainProgram {
     const { agentType, status } = this.terminal;
     const rows = this.terminal.readScreen();
     if (status === 'waiting_permission' || (status === 'starting' && isBlank(rows))) return;
-    this.terminal.askAdvisor(rows);
-    const { hadSignificantOutput, lastCompletedLine } = this;
-    const verdict = judgeQuietProgram({ agentType, status, rows, hadSignificantOutput, lastCompletedLine });
+    this.terminal.maybeAskAdvisor(rows);
+    const { hadSignificantOutput, lastCompletedSignature } = this;
+    const verdict = judgeQuietProgram({
+      agentType,
+      status,
+      rows,
+      hadSignificantOutput,
+      lastCompletedSignature,
+    });
     if (!verdict) return;
     if (verdict.completedLine === undefined) this.hadSignificantOutput = false;
-    else this.lastCompletedLine = verdict.completedLine;
+    else this.lastCompletedSignature = verdict.completedLine;
     this.terminal.setStatus(verdict.status, verdict.reason, verdict.snippet);
   }
 }

@@ -6,12 +6,12 @@ const ANSWER_TAKEN_MS = 500;
 /** Which permission prompt was announced last, and whether it still waits for an answer. */
 export class PromptWatch {
   private number = 0;
-  private question = '';
+  private lastNotifiedQuestion = '';
   private content = '';
-  private answered = true;
+  private answeredSinceNotify = true;
   /** What comes after an answer may look much like the prompt that was answered. */
   private typedIntoAt: number | undefined;
-  private missingSince: number | undefined;
+  private promptMissingSince: number | undefined;
 
   /** Number of the last announced prompt. */
   get id(): number {
@@ -20,45 +20,45 @@ export class PromptWatch {
 
   /** Whether the tool has yet to take the answer. */
   get isAnswered(): boolean {
-    return this.answered;
+    return this.answeredSinceNotify;
   }
 
   isOpen(promptId: number): boolean {
-    return promptId === this.number && !this.answered;
+    return promptId === this.number && !this.answeredSinceNotify;
   }
 
   /** Takes what the screen shows; true for a prompt that was not announced yet, or counts as new again. */
   noteShown(question: string, content: string, now: number): boolean {
-    this.missingSince = undefined;
+    this.promptMissingSince = undefined;
     const { typedIntoAt = 0 } = this;
-    const isOther = question !== this.question || (typedIntoAt > 0 && content !== this.content);
-    if (!isOther && (!this.answered || now - typedIntoAt < ANSWER_TAKEN_MS)) return false;
+    const isOther = question !== this.lastNotifiedQuestion || (typedIntoAt > 0 && content !== this.content);
+    if (!isOther && (!this.answeredSinceNotify || now - typedIntoAt < ANSWER_TAKEN_MS)) return false;
     if (isOther) this.typedIntoAt = undefined;
     this.number++;
-    this.question = question;
+    this.lastNotifiedQuestion = question;
     this.content = content;
-    this.answered = false;
+    this.answeredSinceNotify = false;
     return true;
   }
 
   /** The screen shows no prompt; true once that counts. */
   noteMissing(now: number): boolean {
-    this.missingSince ??= now;
-    const mayGo = this.answered || this.typedIntoAt !== undefined;
-    const isGone = mayGo || now - this.missingSince >= PROMPT_GONE_GRACE_MS;
+    this.promptMissingSince ??= now;
+    const mayGo = this.answeredSinceNotify || this.typedIntoAt !== undefined;
+    const isGone = mayGo || now - this.promptMissingSince >= PROMPT_GONE_GRACE_MS;
     if (isGone) this.markAnswered();
     return isGone;
   }
 
   /** The user typed into the prompt: it may go at once, and what shows next is new. */
   markTypedInto(now: number): void {
-    this.answered = true;
+    this.answeredSinceNotify = true;
     this.typedIntoAt = now;
   }
 
   markAnswered(): void {
-    this.answered = true;
+    this.answeredSinceNotify = true;
     this.typedIntoAt = undefined;
-    this.missingSince = undefined;
+    this.promptMissingSince = undefined;
   }
 }

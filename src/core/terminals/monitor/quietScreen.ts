@@ -12,14 +12,14 @@ export interface QuietProgram {
   /** It wrote more than a few characters since it was last found waiting. */
   hadSignificantOutput: boolean;
   /** The completion line that counted last; it does not count again. */
-  lastCompletedLine: string;
+  lastCompletedSignature: string;
 }
 
 export type QuietVerdict = DetectedStatus & { completedLine?: string };
 
 /** Guesses what a program that tells nothing about itself is doing once it has gone quiet. */
 export function judgeQuietProgram(program: QuietProgram): QuietVerdict | undefined {
-  const { agentType, status, lastCompletedLine } = program;
+  const { agentType, status, lastCompletedSignature } = program;
   if (status === 'needs_attention') return undefined;
   const tail = program.rows
     .map((row) => row.trim())
@@ -30,7 +30,7 @@ export function judgeQuietProgram(program: QuietProgram): QuietVerdict | undefin
 
   if (status === 'running' && isAgent) {
     const completedLine = tail.find((line) => COMPLETED_PATTERNS.some((pattern) => pattern.test(line)));
-    if (completedLine !== undefined && completedLine !== lastCompletedLine)
+    if (completedLine !== undefined && completedLine !== lastCompletedSignature)
       return { status: 'completed', reason: 'Agent finished task', snippet, completedLine };
   }
   if (status === 'completed') return undefined;

@@ -8,7 +8,7 @@ export interface StatusSources {
   agentType: AgentType;
   protocolState: PtyStatus | undefined;
   hookState: PtyStatus | undefined;
-  report: Osc7501Report | undefined;
+  protocolReport: Osc7501Report | undefined;
   screenState: ScreenState | undefined;
   rows: readonly string[];
 }
@@ -27,9 +27,9 @@ export function decideStatus(sources: StatusSources): DetectedStatus | undefined
           snippet: selectionSnippet(sources.agentType),
         };
   }
-  if (protocolState) return reportedStatus(status, sources.report);
+  if (protocolState) return reportedStatus(status, sources.protocolReport);
   const reason = hookState && !screenState ? 'Agent lifecycle hook' : 'Agent terminal controls';
-  return { status, reason, snippet: status === 'needs_attention' ? reportText(sources.report) : '' };
+  return { status, reason, snippet: status === 'needs_attention' ? reportText(sources.protocolReport) : '' };
 }
 
 /** The status that a report asks for, with the words for it. */

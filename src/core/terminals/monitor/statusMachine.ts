@@ -40,7 +40,7 @@ export interface MachineOptions {
   onFarewell?: () => void;
   advisor?: AttentionAdvisor;
   /** Whether the shell will report how the agent ended. */
-  expectsExitReport: boolean;
+  hasExitMarker: boolean;
 }
 
 /** The status of one terminal, and every signal that moves it. */
@@ -52,7 +52,7 @@ export class StatusMachine implements ProgramStatus {
   status: PtyStatus = 'starting';
   startedAt = Date.now();
   /** The input line as the idle agent shows it, placeholder included. */
-  idleLine: string | undefined;
+  idleComposerBaseline: string | undefined;
 
   private readonly attention: AttentionGate | undefined;
   private statusSince = this.startedAt;
@@ -60,7 +60,7 @@ export class StatusMachine implements ProgramStatus {
   private wasReady = false;
   private isStopped = false;
   /** Changes that reports ask for; they wait until the screen shows what the report came with. */
-  private reported: DetectedStatus[] = [];
+  private pendingOscTransitions: DetectedStatus[] = [];
   /** The tail of the screen that was flagged for attention. */
   private attentionSignature: string | undefined;
 
@@ -106,7 +106,7 @@ export class StatusMachine implements ProgramStatus {
   }
 
   private stopTimers(): void {
-    this.reported = [];
+    this.pendingOscTransitions = [];
     for (const timer of [this.schedule, this.plainProgram, this.sessionEnd, this.startUp]) timer.stop();
   }
 
@@ -117,7 +117,7 @@ export class StatusMachine implements ProgramStatus {
     this.lifecycle.startAgent();
     this.prompts.markAnswered();
     this.history = new ContentHistory();
-    this.idleLine = undefined;
+    this.idleComposerBaseline = undefined;
     this.wasReady = false;
     this.startedAt = Date.now();
     this.agentType = agentType;
@@ -188,7 +188,7 @@ export class StatusMachine implements ProgramStatus {
       this.sessionEnd.stop();
       if (this.status === 'agent_exited') this.setStatus(RESTARTED.status, RESTARTED.reason);
     }
-    this.lifecycle.seq++;
+    this.lifecycle.lifecycleSeq++;
     switch (event.event) {
       case 'SessionStart':
         this.lifecycle.takeSessionStart();
@@ -214,10 +214,10 @@ export class StatusMachine implements ProgramStatus {
   }
 
   private evaluateOnceRendered(): void {
-    const { seq } = this.lifecycle;
+    const { lifecycleSeq } = this.lifecycle;
     this.plainProgram.stop();
     void this.terminal.flush().then(() => {
-      if (this.lifecycle.seq === seq) this.evaluate();
+      if (this.lifecycle.lifecycleSeq === lifecycleSeq) this.evaluate();
     });
   }
 
@@ -239,12 +239,12 @@ export class StatusMachine implements ProgramStatus {
 
   /** The question may be drawn a little later than it is announced. */
   private takePermissionHook({ event }: AgentHookEvent): void {
-    const { seq } = this.lifecycle;
+    const { lifecycleSeq } = this.lifecycle;
     if (event === 'PermissionRequest') this.lifecycle.takePermissionRequest(Date.now());
     this.evaluate();
     new OneShot().start(PERMISSION_HOOK_DELEGATE_MS, () => {
       this.evaluate();
-      const isNewest = this.isActive && this.lifecycle.seq === seq;
+      const isNewest = this.isActive && this.lifecycle.lifecycleSeq === lifecycleSeq;
       if (event !== 'PermissionRequest' || !isNewest || this.isOneOf('waiting_permission', 'needs_attention'))
         return;
       // A quick answer overtakes the request: by now the tool reports that it works on.
@@ -258,14 +258,11 @@ export class StatusMachine implements ProgramStatus {
   }
 
   private takeSessionEnd(): void {
-    this.sessionEnd.start(
-      this.options.expectsExitReport ? SESSION_END_BEFORE_MARKER_MS : SESSION_END_MS,
-      () => {
-        if (!this.isActive) return;
-        this.stopTimers();
-        this.announce({ status: 'agent_exited', reason: 'Agent hook (SessionEnd)', snippet: '' });
-      },
-    );
+    this.sessionEnd.start(this.options.hasExitMarker ? SESSION_END_BEFORE_MARKER_MS : SESSION_END_MS, () => {
+      if (!this.isActive) return;
+      this.stopTimers();
+      this.announce({ status: 'agent_exited', reason: 'Agent hook (SessionEnd)', snippet: '' });
+    });
   }
 
   // Status reports
@@ -279,13 +276,13 @@ export class StatusMachine implements ProgramStatus {
       this.lifecycle.hookActive = true;
       this.plainProgram.stop();
     }
-    if (this.status === 'agent_exited') this.reported.push(RESTARTED);
+    if (this.status === 'agent_exited') this.pendingOscTransitions.push(RESTARTED);
     else if (report.state !== 'clear' && report.state !== 'unknown')
-      this.reported.push(reportedStatus(report.state, report));
+      this.pendingOscTransitions.push(reportedStatus(report.state, report));
   }
 
   private applyReports(): void {
-    for (const change of this.reported.splice(0)) {
+    for (const change of this.pendingOscTransitions.splice(0)) {
       if (!this.isAlive) return;
       if (this.status === 'agent_exited' && change !== RESTARTED) continue;
       this.schedule.noteSignal();
@@ -336,7 +333,7 @@ export class StatusMachine implements ProgramStatus {
       this.schedule.noteSignal();
     if (this.status === 'waiting_permission') {
       this.prompts.markTypedInto(Date.now());
-      this.schedule.evaluateAfterPause();
+      this.schedule.scheduleEvaluate();
     } else if (this.isPlain) {
       this.plainProgram.noteTyped(typed);
     }
@@ -355,7 +352,7 @@ export class StatusMachine implements ProgramStatus {
     if (prompt) {
       if (!isEarly || this.status !== 'waiting_permission') this.showPrompt(prompt, rows);
     } else if (this.status === 'waiting_permission' && !this.prompts.noteMissing(Date.now())) {
-      this.schedule.evaluateAfterPause();
+      this.schedule.scheduleEvaluate();
     } else if (!this.isPlain) {
       this.evaluateAgent(rows, isEarly);
     } else if (this.status === 'waiting_permission' || this.isFlaggedDialogGone(rows)) {
@@ -366,7 +363,7 @@ export class StatusMachine implements ProgramStatus {
   private showPrompt({ question }: PermissionPrompt, rows: string[]): void {
     const isNew = this.prompts.noteShown(question, withoutMarks(tailSignature(rows)), Date.now());
     this.plainProgram.stop();
-    if (this.prompts.isAnswered) this.schedule.evaluateAfterPause();
+    if (this.prompts.isAnswered) this.schedule.scheduleEvaluate();
     if (this.status === 'waiting_permission' && !isNew) return;
     const promptId = this.prompts.id;
     const reason = 'Agent is asking for permission';
@@ -379,17 +376,17 @@ export class StatusMachine implements ProgramStatus {
     const isDialogGone = tailSignature(rows) !== this.attentionSignature;
     const isReady = isInputReady(agentType, rows, screenState);
     lifecycle.noteScreen({ agentType, screenState, isReady, isDialogGone }, Date.now());
-    const { protocolState, hookState, report } = lifecycle;
-    const change = decideStatus({ agentType, protocolState, hookState, report, screenState, rows });
+    const { protocolState, hookState, protocolReport } = lifecycle;
+    const change = decideStatus({ agentType, protocolState, hookState, protocolReport, screenState, rows });
     if (change) {
       this.prompts.markAnswered();
       this.setStatus(change.status, change.reason, change.snippet);
-      if (isIdle(this.status)) this.idleLine ??= this.findIdleLine(rows);
+      if (isIdle(this.status)) this.idleComposerBaseline ??= this.findIdleLine(rows);
     } else if (this.isStartingUp(rows)) {
       this.setStatus('starting', 'Agent is starting');
     } else if (!isEarly && !this.isStatusHeld(rows)) {
       this.setStatus('unknown', 'Waiting for recognizable terminal controls');
-      this.askAdvisor(rows);
+      this.maybeAskAdvisor(rows);
     }
   }
 
@@ -408,7 +405,7 @@ export class StatusMachine implements ProgramStatus {
   private isStatusHeld(rows: string[]): boolean {
     if (this.sessionEnd.isArmed) return true;
     if (this.status === 'needs_attention') return tailSignature(rows) === this.attentionSignature;
-    const isKnown = this.status === 'running' || (isIdle(this.status) && this.lifecycle.reportsActive);
+    const isKnown = this.status === 'running' || (isIdle(this.status) && this.lifecycle.osc7501Active);
     if (isKnown && (this.lifecycle.hasCleared || !looksLikeDialog(rows))) return true;
     return this.wasReady && this.status !== 'unknown' && this.hidesState(rows);
   }
@@ -422,7 +419,7 @@ export class StatusMachine implements ProgramStatus {
     return this.status === 'needs_attention' && tailSignature(rows) !== this.attentionSignature;
   }
 
-  askAdvisor(rows: string[]): void {
+  maybeAskAdvisor(rows: string[]): void {
     if (!this.attention || this.agentType === 'shell' || this.status === 'needs_attention') return;
     void this.attention.ask(rows, Date.now()).then((flagged) => {
       if (!flagged || !this.isActive || this.status === 'waiting_permission') return;
@@ -441,7 +438,8 @@ export class StatusMachine implements ProgramStatus {
     if (status === 'running' && previous !== 'running') this.lifecycle.workSeq++;
     if (status === previous && !notify) return;
     const screen = this.readScreen();
-    if (isIdle(status) && !isIdle(previous)) this.idleLine = this.findIdleLine(screen) ?? this.idleLine;
+    if (isIdle(status) && !isIdle(previous))
+      this.idleComposerBaseline = this.findIdleLine(screen) ?? this.idleComposerBaseline;
     this.history.sample(screen, status, Date.now());
     this.announce({ status, reason, snippet }, notify);
   }
