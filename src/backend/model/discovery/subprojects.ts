@@ -1,5 +1,6 @@
 import { lstatSync, readdirSync } from 'node:fs';
 import { extname, join } from 'node:path';
+import { setImmediate } from 'node:timers/promises';
 import { isFile, isFolder } from '../../paths/fileTests';
 import { cargoWorkspaceMembers } from '../buildFiles/cargo';
 import { cmakeSubfolders } from '../buildFiles/cmake';
@@ -48,6 +49,8 @@ export async function listCandidateSubdirsUpToDepth2(
   const candidates: CandidateSubproject[] = [];
   for (const name of subfolders(root)) {
     if (claimed.has(name)) continue;
+    // Folders may hold thousands of others, and the service has more to do.
+    await setImmediate();
     const folder = join(root, name);
     const isCandidate = await hasSubprojectManifest(folder);
     if (isCandidate) candidates.push({ absDir: folder, relCwd: name });
