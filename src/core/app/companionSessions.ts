@@ -19,7 +19,7 @@ export class CompanionSessions {
   #noticeDue = false;
 
   constructor(
-    private readonly windows: Pick<PersonaWindows, 'open' | 'ofPersona' | 'toPersona'>,
+    private readonly windows: Pick<PersonaWindows, 'open' | 'getPersonaWindow' | 'toPersona'>,
     private readonly store: Store,
     private readonly liveSessions: () => LiveSession[],
   ) {}
@@ -30,7 +30,7 @@ export class CompanionSessions {
     const companion = otherPersona(persona);
     const isCompanions = ({ id, persona: own }: LiveSession) =>
       (own ?? store.findSessionPersona(id)) === companion;
-    const saved = windows.ofPersona(companion) ? store.getScopedSessions(companion) : [];
+    const saved = windows.getPersonaWindow(companion) ? store.getScopedSessions(companion) : [];
     const sessions: LiveSession[] = [
       ...saved.filter(({ id }) => !store.isSessionRecentlyClosed(id)).filter(isCompanions),
       ...this.liveSessions().filter(isCompanions),

@@ -30,7 +30,7 @@ it('opens one window for each persona and raises it from then on', async () => {
   await windows.createWindow('kest-desktop');
   expect(desktop.windows()).toHaveLength(2);
   await windows.createWindow('kest-arm');
-  expect(desktop.focused()).toBe(windows.ofPersona('kest-arm'));
+  expect(desktop.focused()).toBe(windows.getPersonaWindow('kest-arm'));
   expect(workbench.store.getLastActivePersona()).toBe('kest-arm');
   await desktop.focused()?.close();
   expect(windows.getPrimaryOrFocusedWindow()?.persona).toBe('kest-desktop');
@@ -71,7 +71,7 @@ it('sends the hardware doctor to the board window, wherever the menu was opened'
   await menu.dispatchMenuAction('board-doctor', desktop.focused());
   const board = desktop.focused();
   board?.tell(MENU_READY);
-  expect([windows.ofPersona('kest-arm'), told(board)]).toEqual([
+  expect([windows.getPersonaWindow('kest-arm'), told(board)]).toEqual([
     board,
     [['onAppMenuAction', 'board-doctor']],
   ]);

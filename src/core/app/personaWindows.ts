@@ -35,7 +35,7 @@ export class PersonaWindows implements WindowEventsOut {
   /** In the order in which they were opened. */
   #open: PersonaWindow[] = [];
   #opening = new Map<WorkbenchPersona, Promise<PersonaWindow>>();
-  #main: PersonaWindow | undefined;
+  #mainWindow: PersonaWindow | undefined;
 
   constructor(private readonly parts: PersonaWindowsParts) {}
 
@@ -47,11 +47,11 @@ export class PersonaWindows implements WindowEventsOut {
     return this.#opening.size > 0;
   }
 
-  all(): AppWindow[] {
+  getLiveWindows(): AppWindow[] {
     return this.#open.map(({ window }) => window);
   }
 
-  ofPersona(persona: WorkbenchPersona): AppWindow | undefined {
+  getPersonaWindow(persona: WorkbenchPersona): AppWindow | undefined {
     return this.get(persona)?.window;
   }
 
@@ -75,7 +75,7 @@ export class PersonaWindows implements WindowEventsOut {
   }
 
   getPrimaryOrFocusedWindow(): PersonaWindow | undefined {
-    return this.#open.find(({ window }) => window.focused) ?? this.#main ?? this.#open[0];
+    return this.#open.find(({ window }) => window.focused) ?? this.#mainWindow ?? this.#open[0];
   }
 
   /** The window the user works in, brought to the front; the last active persona's when none is open. */
@@ -92,16 +92,16 @@ export class PersonaWindows implements WindowEventsOut {
   }
 
   toPersona<K extends EventName>(persona: WorkbenchPersona, event: K, ...payload: Payload<K>): void {
-    const window = this.ofPersona(persona);
+    const window = this.getPersonaWindow(persona);
     if (window) tell(window, event, payload);
   }
 
   broadcastToAllWindows<K extends EventName>(event: K, ...payload: Payload<K>): void {
-    for (const window of this.all()) tell(window, event, payload);
+    for (const window of this.getLiveWindows()) tell(window, event, payload);
   }
 
   toOthers<K extends EventName>(caller: Caller, event: K, ...payload: Payload<K>): void {
-    for (const window of this.all()) if (window !== caller.window) tell(window, event, payload);
+    for (const window of this.getLiveWindows()) if (window !== caller.window) tell(window, event, payload);
   }
 
   #openWindow(persona: WorkbenchPersona, projectId?: string): Promise<PersonaWindow> {
@@ -144,7 +144,7 @@ export class PersonaWindows implements WindowEventsOut {
     });
     window.on('closed', () => {
       this.#open = this.#open.filter((open) => open !== opened);
-      if (this.#main === opened) this.#main = this.#open[0];
+      if (this.#mainWindow === opened) this.#mainWindow = this.#open[0];
       this.parts.onClosed();
     });
     window.on('console', ({ level, text, source, line }) => {
@@ -155,7 +155,7 @@ export class PersonaWindows implements WindowEventsOut {
   }
 
   #becomeMain(window: PersonaWindow): void {
-    this.#main = window;
+    this.#mainWindow = window;
     this.parts.memory.setLastActivePersona(window.persona);
   }
 }

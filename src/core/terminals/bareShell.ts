@@ -31,7 +31,7 @@ export interface ProcessRow {
 
 /** Finds agents that ended without a word: their terminal's shell has nothing left to run. */
 export class BareShellCheck {
-  private inFlight = false;
+  private bareShellCheckInFlight = false;
 
   constructor(
     private readonly sessions: LiveSessions,
@@ -44,8 +44,8 @@ export class BareShellCheck {
   }
 
   async checkBareShellExits(): Promise<void> {
-    if (this.inFlight) return;
-    this.inFlight = true;
+    if (this.bareShellCheckInFlight) return;
+    this.bareShellCheckInFlight = true;
     try {
       for (const session of this.sessions.all().filter(mayHaveLostItsAgent)) {
         const { generation } = session;
@@ -55,7 +55,7 @@ export class BareShellCheck {
         }
       }
     } finally {
-      this.inFlight = false;
+      this.bareShellCheckInFlight = false;
     }
   }
 }

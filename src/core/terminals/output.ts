@@ -3,8 +3,8 @@ import type { AppWindow, PageStream } from '../desktop/types';
 
 /** The windows that are open now. */
 export interface OpenWindows {
-  ofPersona(persona: WorkbenchPersona): AppWindow | undefined;
-  all(): AppWindow[];
+  getPersonaWindow(persona: WorkbenchPersona): AppWindow | undefined;
+  getLiveWindows(): AppWindow[];
 }
 
 /**
@@ -66,8 +66,8 @@ export class TerminalOutput {
   }
 
   private windowsOf(persona: WorkbenchPersona | undefined): AppWindow[] {
-    if (!persona) return this.windows.all();
-    const window = this.windows.ofPersona(persona);
+    if (!persona) return this.windows.getLiveWindows();
+    const window = this.windows.getPersonaWindow(persona);
     return window ? [window] : [];
   }
 

@@ -16,8 +16,8 @@ beforeEach(async () => {
   focused = [];
   events = new StatusEvents({
     windows: {
-      all: () => desktop.windows(),
-      ofPersona: () => window,
+      getLiveWindows: () => desktop.windows(),
+      getPersonaWindow: () => window,
       toPersona: (_persona, event, ...payload) => void window.send(event, ...payload),
       broadcastToAllWindows: () => {},
     },

@@ -93,7 +93,7 @@ export class StatusEvents {
   /** Whether the user has the session's window before them. */
   private isWatched(persona: WorkbenchPersona | undefined): boolean {
     const { windows } = this.parts;
-    const owners = persona ? [windows.ofPersona(persona)] : windows.all();
+    const owners = persona ? [windows.getPersonaWindow(persona)] : windows.getLiveWindows();
     return owners.some((window) => window?.focused);
   }
 
@@ -103,7 +103,7 @@ export class StatusEvents {
       focusSession(persona, sessionId);
       return;
     }
-    const window = persona ? windows.ofPersona(persona) : windows.all()[0];
+    const window = persona ? windows.getPersonaWindow(persona) : windows.getLiveWindows()[0];
     void window
       ?.show()
       .then(() => window.send('onFocusSession', sessionId))

@@ -38,8 +38,8 @@ export class TestWorkbench {
         getScopedSessions: () => this.saved,
       },
       windows: {
-        all: () => this.desktop.windows(),
-        ofPersona: (persona) => this.window(persona),
+        getLiveWindows: () => this.desktop.windows(),
+        getPersonaWindow: (persona) => this.window(persona),
         toPersona: (persona, event, ...payload) => tell(this.window(persona), event, payload),
         broadcastToAllWindows: (event, ...payload) => {
           for (const window of this.desktop.windows()) tell(window, event, payload);
