@@ -351,6 +351,15 @@ describe('repositories of many shapes', () => {
       ],
     ],
     [
+      'sources in C and C++',
+      { 'a.cpp': '', 'b.c': '' },
+      onHost,
+      '2C_C_RAW cpp host-native oneshot',
+      [
+        'project | . | cpp | mkdir -p target && c++ -O2 -I. a.cpp -x c b.c -o target/project | target/project',
+      ],
+    ],
+    [
       'plain C++ sources',
       { 'src/a.cc': 'dlopen("x")', 'include/a.h': '' },
       {},

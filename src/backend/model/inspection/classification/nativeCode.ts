@@ -128,11 +128,16 @@ function classifySources(findings: Findings): Classification {
   const includes = ['include', 'src']
     .filter((name) => isFolder(join(folder, name)))
     .map((name) => ` -I${name}`);
-  const sources = [...cpp, ...c].slice(0, MAX_SOURCES).map(system.word).join(' ');
   const output = `target/${slug}${side.suffix}`;
-  // Zig takes C sources for what they are, also among those in C++, and refuses the standard of C++ for them.
-  const isMixed = side.zigTarget !== '' && cpp.length > 0 && c.length > 0;
-  const compile = `${compiler}${isMixed ? '' : ` ${standard}`} -O2${staticFlag(side.abi)} -I.${includes.join('')} ${sources}`;
+  // Sources in C stay such among those in C++, and compilers refuse the standard of C++ for them.
+  const isMixed = cpp.length > 0 && c.length > 0;
+  const sources = [
+    ...cpp.slice(0, MAX_SOURCES).map(system.word),
+    ...(isMixed ? ['-x c'] : []),
+    ...c.slice(0, Math.max(0, MAX_SOURCES - cpp.length)).map(system.word),
+  ].join(' ');
+  const language = isMixed ? '' : ` ${standard}`;
+  const compile = `${compiler}${language} -O2${staticFlag(side.abi)} -I.${includes.join('')} ${sources}`;
   return {
     branch: '2C_C_RAW',
     lang,
