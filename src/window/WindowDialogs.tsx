@@ -3,7 +3,7 @@ import { ProjectSettingsDialog } from './frame/ProjectSettingsDialog';
 import { QuestionDialog } from './frame/QuestionDialog';
 import { QuickActionsDialog } from './quickActions/QuickActionsDialog';
 import { NewSessionModal } from './sessions/NewSessionModal';
-import { newSessionAtom } from './state/newSession';
+import { newSessionPresetAtom } from './state/newSession';
 import { localSettingsProjectAtom } from './state/projectChanges';
 import { questionAtom } from './state/question';
 import type { Workbench } from './workbench';
@@ -11,7 +11,7 @@ import type { Workbench } from './workbench';
 /** The window's dialogs, each present only while it is open. */
 export function WindowDialogs({ workbench }: { workbench: Workbench }) {
   const { window, hub, sessions, worktrees, projectChanges, quickActionsEditing } = workbench;
-  const [newSession, setNewSession] = useAtom(newSessionAtom);
+  const [newSession, setNewSession] = useAtom(newSessionPresetAtom);
   const [renamed, setRenamed] = useAtom(localSettingsProjectAtom);
   const [question, setQuestion] = useAtom(questionAtom);
   return (

@@ -4,7 +4,7 @@ import { dockStateAtom } from './frame/docks/dockCells';
 import { handleToggleCodingPanel } from './frame/docks/dockLayout';
 import { hubSettingsAtom } from './hub/HubLink';
 import { workbenchViewAtom } from './state/cells';
-import { newSessionAtom } from './state/newSession';
+import { newSessionPresetAtom } from './state/newSession';
 import { localSettingsProjectAtom } from './state/projectChanges';
 import { activeProjectAtom, activeTargetIdsAtom, projectsAtom } from './state/projects';
 import { persistWorkbenchArraySetting } from './state/settings';
@@ -33,7 +33,7 @@ export function frameActions(workbench: Workbench): FrameActions {
       else hub.openSettings(project.id);
     },
 
-    openNewSession: (agentType, projectId) => store.set(newSessionAtom, { agentType, projectId }),
+    openNewSession: (agentType, projectId) => store.set(newSessionPresetAtom, { agentType, projectId }),
     handleSelectSession: (sessionId) => sessions.handleSelectSession(sessionId),
     openSession: (sessionId) => {
       sessions.handleSelectSession(sessionId);

@@ -4,7 +4,7 @@ import { handleToggleCodingPanel, toggleZone } from '../frame/docks/dockLayout';
 import type { HubLink } from '../hub/HubLink';
 import { layoutModeAtom, sessionsAtom } from '../state/cells';
 import type { WindowContext } from '../state/context';
-import { newSessionAtom } from '../state/newSession';
+import { newSessionPresetAtom } from '../state/newSession';
 import { LAYOUT_MODES } from '../state/panes';
 import { activeProjectSessionsAtom, focusedSessionAtom, type Sessions } from '../state/sessions';
 import type { Commands } from './Keymap';
@@ -29,7 +29,7 @@ export function windowCommands(window: WindowContext, hub: HubLink, sessions: Se
 
   const terminals: Commands = {
     'workbench.view.terminals': () => sessions.showTerminals(),
-    'workbench.action.terminal.new': () => store.set(newSessionAtom, {}),
+    'workbench.action.terminal.new': () => store.set(newSessionPresetAtom, {}),
     'workbench.action.terminal.kill': withFocused((id) => void sessions.handleCloseSession(id)),
     'workbench.action.terminal.clear': withFocused((id) => widgets.clear(id)),
     'workbench.action.terminal.rename': withFocused((id) => {

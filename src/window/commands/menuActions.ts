@@ -1,12 +1,12 @@
 import { openMenuAtom } from '../frame/cells';
 import type { HubLink } from '../hub/HubLink';
 import type { WindowContext } from '../state/context';
-import { newSessionAtom } from '../state/newSession';
+import { newSessionPresetAtom } from '../state/newSession';
 
 /** What the entries of the native menu do in this window. */
 export function menuActions({ store, core }: WindowContext, hub: HubLink): (action: string) => void {
   const actions = new Map([
-    ['new-session', () => store.set(newSessionAtom, {})],
+    ['new-session', () => store.set(newSessionPresetAtom, {})],
     ['projects-hub', () => hub.handleOpenProjectHub()],
     ['board-doctor', () => hub.handleSwitchStudioSubView('board-doctor')],
     ['open-kest-arm', () => void core.openPersonaWindow('kest-arm').catch(() => {})],

@@ -6,7 +6,7 @@ import type { Keymap } from '../commands/Keymap';
 import { backendUrlAtom } from '../state/backendClient';
 import { workbenchViewAtom } from '../state/cells';
 import type { WindowContext } from '../state/context';
-import { newSessionAtom } from '../state/newSession';
+import { newSessionPresetAtom } from '../state/newSession';
 import type { ProjectChanges } from '../state/projectChanges';
 import { activeProjectIdAtom, allProjectsAtom, projectsAtom } from '../state/projects';
 import { questionAtom } from '../state/question';
@@ -132,7 +132,7 @@ export class HubNotices {
     }
     store.set(activeProjectIdAtom, project.id);
     const agent = SUPPORTED_CODING_AGENTS.find((known) => known === agentType) ?? 'pi';
-    store.set(newSessionAtom, { agentType: agent, projectId: project.id });
+    store.set(newSessionPresetAtom, { agentType: agent, projectId: project.id });
   }
 
   /** False for another persona's project, which goes to its window. */

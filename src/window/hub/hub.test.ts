@@ -3,7 +3,7 @@ import type { HubNotice } from '../../shared/hubMessages';
 import { Keymap } from '../commands/Keymap';
 import { activeSessionIdAtom, sessionsAtom, workbenchViewAtom } from '../state/cells';
 import { Companions } from '../state/companions';
-import { newSessionAtom } from '../state/newSession';
+import { newSessionPresetAtom } from '../state/newSession';
 import { ProjectChanges } from '../state/projectChanges';
 import { activeProjectAtom, Projects, projectsAtom } from '../state/projects';
 import { questionAtom } from '../state/question';
@@ -91,10 +91,10 @@ test('a deleted project takes its terminals along; a created one opens', () => {
 test('what belongs to the other persona is shown in its window', () => {
   const { says, store, called } = bench();
   says({ type: 'torvane:open-agent-terminal', project: app, agentType: 'codex' });
-  expect(store.get(newSessionAtom)).toBeNull();
+  expect(store.get(newSessionPresetAtom)).toBeNull();
   expect(called('openPersonaWindow')).toEqual([['kest-desktop', { projectId: 'app' }]]);
   says({ type: 'torvane:open-agent-terminal', project: project('b'), agentType: 'unheard of' });
-  expect(store.get(newSessionAtom)).toEqual({ agentType: 'pi', projectId: 'b' });
+  expect(store.get(newSessionPresetAtom)).toEqual({ agentType: 'pi', projectId: 'b' });
 
   const desktop = bench('kest-desktop');
   desktop.hub.handleSwitchStudioSubView('board-doctor');

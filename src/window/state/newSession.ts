@@ -8,4 +8,4 @@ export interface NewSessionPreset {
 }
 
 /** Null while the dialog is closed. */
-export const newSessionAtom = atom<NewSessionPreset | null>(null);
+export const newSessionPresetAtom = atom<NewSessionPreset | null>(null);
