@@ -28,7 +28,13 @@ export async function writeBuildTargets(
   const wantedMode = options.exec_mode || inspection?.recommended_exec_mode || '';
   const mode = _normalize_exec_mode(wantedMode, project.desktop, lang, project_type);
   const found = inspection?.discovered_targets ?? [];
-  const computed = withWishes(found.length > 0 ? found : [defaultTarget(project, abi, mode)], mode, options);
+  // What an inspection recommends, its programs have already, as far as it fits each of them.
+  const isWishForAll = options.exec_mode === mode && mode !== inspection?.recommended_exec_mode;
+  const computed = withWishes(
+    found.length > 0 ? found : [defaultTarget(project, abi, mode)],
+    isWishForAll ? mode : undefined,
+    options,
+  );
   const explicit = options.targets ?? [];
 
   await writeCMakeToolchain(project, abi, [...explicit, ...computed, ...project.targets], report);
@@ -54,7 +60,11 @@ function decideAbi({ desktop, lang, inspection }: HarnessProject, options: Injec
 }
 
 /** What the user asked for: for the first target its commands and paths, for all of them the run mode. */
-function withWishes(targets: readonly TargetRecord[], mode: string, options: InjectOptions): TargetRecord[] {
+function withWishes(
+  targets: readonly TargetRecord[],
+  mode: string | undefined,
+  options: InjectOptions,
+): TargetRecord[] {
   const [build_cmd, host_artifact, target_bin_path] = [
     options.custom_build_cmd,
     options.custom_host_artifact,
@@ -67,6 +77,6 @@ function withWishes(targets: readonly TargetRecord[], mode: string, options: Inj
       ...(host_artifact && { host_artifact, name: basename(host_artifact) || textOf(target.name) }),
       ...(target_bin_path && { target_bin_path }),
     }),
-    ...(options.exec_mode === mode && { mode }),
+    ...(mode && { mode }),
   }));
 }

@@ -120,6 +120,17 @@ test('an existing project keeps all that it holds', async () => {
   expect(textsIn(folder)).toEqual(texts);
 });
 
+test('each program of a repository keeps the run mode that fits it', async () => {
+  const files = { 'go.mod': 'module x/tool', 'api/go.mod': 'module x/api' };
+  const modes = async (exec_mode: string) => {
+    const folder = projectTree(files);
+    await inject(folder, { target_profile: HERE, is_existing: true, exec_mode });
+    return manifestIn(folder).targets.map(({ id, mode }: { id: string; mode: string }) => `${id} ${mode}`);
+  };
+  expect(await modes('oneshot')).toEqual(['tool oneshot', 'api service']);
+  expect(await modes('gui')).toEqual(['tool gui', 'api service']);
+});
+
 test('what is added to a file leaves its bytes alone, whatever their encoding', async () => {
   const folder = projectTree({ 'Cargo.toml': '', '.cargo/': '' });
   const old = Buffer.from('# caf\xe9\r\n', 'latin1');

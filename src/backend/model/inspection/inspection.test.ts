@@ -351,6 +351,13 @@ describe('repositories of many shapes', () => {
       ],
     ],
     [
+      'a program in C with bindings for Go',
+      { Makefile: 'pump: pump.c', 'pump.c': '', 'bindings/go/pump.go': '' },
+      onHost,
+      '2C_C_MAKEFILE c host-native oneshot',
+      ['pump | . | c | make | pump'],
+    ],
+    [
       'sources in C and C++',
       { 'a.cpp': '', 'b.c': '' },
       onHost,

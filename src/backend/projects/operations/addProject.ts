@@ -43,8 +43,7 @@ export async function add_studio_project(body: JsonObject, services: ProjectServ
         target_profile: plan.target_profile,
         project_type: plan.project_type,
         abi: plan.abi,
-        // What the inspection recommends for the project is no wish for each program that it found.
-        exec_mode: plan.exec_mode === inspection?.recommended_exec_mode ? undefined : plan.exec_mode,
+        exec_mode: plan.exec_mode,
         is_existing: isExisting,
         preserve_sources: edited !== undefined,
         regenerate_deploy_json: edited !== undefined || Boolean(body.regenerate_deploy_json),

@@ -17,13 +17,18 @@ const RULES: Rule[] = [
   [({ signs }) => signs.node, classifyNode],
   [({ signs }) => signs.python, classifyPython],
   [({ has }) => has('Cargo.toml'), classifyRust],
-  [({ has, go }) => has('go.mod') || go.length > 0, classifyGo],
-  [
-    ({ has, c, cpp }) =>
-      ['CMakeLists.txt', 'Makefile', 'GNUmakefile'].some(has) || c.length > 0 || cpp.length > 0,
-    classifyNativeCode,
-  ],
+  [isGo, classifyGo],
+  [({ has, c, cpp }) => NATIVE_BUILD_FILES.some(has) || c.length > 0 || cpp.length > 0, classifyNativeCode],
 ];
+
+const NATIVE_BUILD_FILES = ['CMakeLists.txt', 'Makefile', 'GNUmakefile'];
+
+/** Programs in C may have a tool or bindings in Go in one of their folders. */
+function isGo({ has, go: [source], c, cpp }: Findings): boolean {
+  if (has('go.mod') || !source) return has('go.mod');
+  const isBuiltAsC = [...NATIVE_BUILD_FILES, 'configure.ac'].some(has) && c.length + cpp.length > 0;
+  return !source.includes('/') || !isBuiltAsC;
+}
 
 export function classify(findings: Findings): Classification {
   const rule = RULES.find(([holds]) => holds(findings));
