@@ -23,14 +23,14 @@ import { AgentDashboard } from './dashboard/AgentDashboard';
 import { HookIntake } from './HookIntake';
 import { AgentHookBridge } from './hooks/AgentHookBridge';
 import { HumanInput } from './input/HumanInput';
-import { TerminalLauncher, type TerminalSize } from './launch/TerminalLauncher';
+import { TerminalLauncher } from './launch/TerminalLauncher';
 import type { TerminalModels } from './modelGateway';
 import { type AttentionSettings, createAttentionAdvisor } from './monitor/attentionAdvisor';
 import { type OpenWindows, TerminalOutput } from './output';
 import { ProcessEndings } from './ProcessEndings';
 import { LiveSessions, type PtySession } from './PtySession';
 import { readProcessCwd } from './process/processFolder';
-import { type StartPseudoTerminal, startPseudoTerminal } from './process/pseudoTerminal';
+import { type StartPseudoTerminal, startPseudoTerminal, type TerminalSize } from './process/pseudoTerminal';
 import { ensureSpawnHelperExecutable } from './process/spawnHelper';
 import { ResultCapture } from './ResultCapture';
 import { reattach } from './reattach';
@@ -215,10 +215,14 @@ export class PtyManager {
   resize(sessionId: string, cols: number, rows: number): boolean {
     const session = this.sessions.get(sessionId);
     if (!session || !(cols >= MIN_RESIZE.cols && rows >= MIN_RESIZE.rows)) return false;
-    const size = [Math.floor(cols), Math.floor(rows)] as const;
+    const size = { cols: Math.floor(cols), rows: Math.floor(rows) };
+    if (session.sizeAfterRedraw) {
+      session.sizeAfterRedraw = size;
+      return true;
+    }
     try {
-      session.ptyProcess.resize(...size);
-      session.monitor.resize(...size);
+      session.ptyProcess.resize(size.cols, size.rows);
+      session.monitor.resize(size.cols, size.rows);
       return true;
     } catch {
       return false;

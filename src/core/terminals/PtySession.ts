@@ -7,7 +7,7 @@ import { formatTerminalPaste } from './input/paste';
 import { TerminalInputGate } from './input/TerminalInputGate';
 import type { AgentOutputMonitor } from './monitor/agentMonitor';
 import { Osc7501ProbeScanner } from './monitor/osc7501';
-import type { PseudoTerminal } from './process/pseudoTerminal';
+import type { PseudoTerminal, TerminalSize } from './process/pseudoTerminal';
 import { Scrollback } from './process/scrollback';
 import { RESULT_MAX_ROWS } from './replies/screenReply';
 import { bookmarkHandoffTranscript, type TranscriptReader } from './replies/transcript';
@@ -64,6 +64,8 @@ export class PtySession {
   readonly inputGate = new TerminalInputGate();
   readonly scrollback = new Scrollback();
   hasExited = false;
+  /** Set while the terminal has another size, for its agent to see; pages may change it meanwhile. */
+  sizeAfterRedraw: TerminalSize | undefined;
 
   /** Renewed with every agent that is launched in the terminal. */
   generation: string = randomUUID();

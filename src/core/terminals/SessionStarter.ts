@@ -1,13 +1,13 @@
 import { t } from '../../shared/language';
 import type { PtyCreateRequest } from '../../shared/terminals/records';
 import { FlowControl } from './flowControl';
-import type { TerminalLauncher, TerminalSize, TerminalStart } from './launch/TerminalLauncher';
+import type { TerminalLauncher, TerminalStart } from './launch/TerminalLauncher';
 import { AgentOutputMonitor } from './monitor/agentMonitor';
 import type { AttentionAdvisor } from './monitor/attentionAdvisor';
 import type { TerminalOutput } from './output';
 import { type LiveSessions, PtySession, type SessionActions } from './PtySession';
 import { ProbeAnswers } from './process/probeAnswers';
-import type { StartPseudoTerminal } from './process/pseudoTerminal';
+import type { StartPseudoTerminal, TerminalSize } from './process/pseudoTerminal';
 import type { ResultCapture } from './ResultCapture';
 import type { SessionStatus } from './SessionStatus';
 

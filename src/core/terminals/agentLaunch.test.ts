@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { installAgentTools } from '../../../test/standins/agentTools';
 import type { PtyStatus } from '../../shared/terminals/records';
@@ -65,6 +66,12 @@ test('an agent draws itself anew for a page that was loaded anew, at any size', 
   workbench.create('a', { agentType: 'agy' });
   await shows(window, 'a', /^\x1b\[\?2004h[\s\S]*? for shortcuts/);
   await eventually(() => workbench.manager.getSession('a')?.ptyProcess.cols === 100);
+
+  // The page fits its pane, which may be narrower than a new terminal, as soon as it has its answer.
+  workbench.create('a', { agentType: 'agy', cols: 35 });
+  workbench.manager.resize('a', 35, 20);
+  await sleep(50);
+  expect(workbench.manager.getSession('a')?.ptyProcess).toMatchObject({ cols: 35, rows: 20 });
 });
 
 describe('an agent launched into a live shell', () => {

@@ -1,5 +1,5 @@
-import type { TerminalSize } from './launch/TerminalLauncher';
 import type { PtySession } from './PtySession';
+import type { TerminalSize } from './process/pseudoTerminal';
 import { sanitizeReplayScrollback } from './process/scrollback';
 
 const REDRAW_MS = 25;
@@ -16,10 +16,14 @@ export function reattach(session: PtySession, size: TerminalSize, send: (text: s
   else redraw(session, size);
 }
 
-/** An agent draws its whole screen anew when the size changes, and only then. */
+/** An agent draws its whole screen anew when it sees that the size has changed, and only then. */
 function redraw(session: PtySession, size: TerminalSize): void {
   resizeTerminal(session, { ...size, cols: size.cols + 1 });
-  setTimeout(() => resizeQuietly(session, size), REDRAW_MS);
+  session.sizeAfterRedraw = size;
+  setTimeout(() => {
+    if (session.sizeAfterRedraw) resizeQuietly(session, session.sizeAfterRedraw);
+    session.sizeAfterRedraw = undefined;
+  }, REDRAW_MS);
 }
 
 function resizeQuietly(session: PtySession, size: TerminalSize): void {

@@ -9,7 +9,7 @@ import type { AgentHookBridge, SessionLaunch } from '../hooks/AgentHookBridge';
 import type { TerminalModels } from '../modelGateway';
 import type { AgentHookEvent } from '../monitor/hookEvent';
 import type { PtySession } from '../PtySession';
-import type { PseudoTerminalOptions } from '../process/pseudoTerminal';
+import type { PseudoTerminalOptions, TerminalSize } from '../process/pseudoTerminal';
 import { agentProgram, buildAgentCommand, explicitModel, modelArgs } from './agentCommand';
 import { canContinueClaude } from './claudeConversations';
 import { launchEnvironment } from './environment';
@@ -46,11 +46,6 @@ export interface TerminalStart {
 export interface TypedStart {
   keys: string;
   launchModel: string | undefined;
-}
-
-export interface TerminalSize {
-  cols: number;
-  rows: number;
 }
 
 /** Works out what a terminal runs, where and with which environment. */

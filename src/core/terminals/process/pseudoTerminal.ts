@@ -3,11 +3,14 @@ import { type IPty, spawn } from '@lydell/node-pty';
 import { isPidAlive } from '../../../node/processes';
 import { TerminalInput } from './terminalInput';
 
-export interface PseudoTerminalOptions {
-  file: string;
-  args: string[];
+export interface TerminalSize {
   cols: number;
   rows: number;
+}
+
+export interface PseudoTerminalOptions extends TerminalSize {
+  file: string;
+  args: string[];
   cwd: string;
   env: Record<string, string>;
 }
