@@ -143,7 +143,8 @@ function NoTerminals() {
           }
         >
           {t('ui.6b1d4b5fd9e1')}
-          <code>{project.name}</code>.
+          <code>{project.name}</code>
+          {t('ui.cdb4ee2aea69')}
         </EmptyStage>
       </div>
     );
