@@ -64,10 +64,12 @@ test('an agent draws itself anew for a page that was loaded anew, at any size', 
   await window.reload();
   window.streamed.clear();
   workbench.create('a', { agentType: 'agy' });
+  // The page fits its pane as soon as it has its answer.
+  workbench.manager.resize('a', 100, 30);
   await shows(window, 'a', /^\x1b\[\?2004h[\s\S]*? for shortcuts/);
   await eventually(() => workbench.manager.getSession('a')?.ptyProcess.cols === 100);
 
-  // The page fits its pane, which may be narrower than a new terminal, as soon as it has its answer.
+  // A pane may be narrower than a new terminal.
   workbench.create('a', { agentType: 'agy', cols: 35 });
   workbench.manager.resize('a', 35, 20);
   await sleep(50);
