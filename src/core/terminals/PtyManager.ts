@@ -41,18 +41,22 @@ import { SessionStatus } from './SessionStatus';
 import { findPersistedProjectId, findPersistedText, type SavedWorkbench } from './savedWorkbench';
 import { StatusEvents } from './statusEvents';
 
-export interface PtyManagerParts {
-  userDataDir: string;
-  windows: OpenWindows & Pick<WindowEventsOut, 'toPersona' | 'broadcastToAllWindows'>;
-  store: SavedWorkbench;
-  notify?: Desktop['notify'];
+/** What the application around the terminals does for them, and tells them. */
+export interface PtyWindowHooks {
   /** Opens or raises the window that shows the session, and the session in it. */
   focusPersonaSession?: (persona: WorkbenchPersona | undefined, sessionId: string) => void;
   /** Terminals came, went, moved to another window or changed their status. */
   onWorktreeSessionsChanged?: () => void;
-  repoRoot?: () => string;
   getBackendUrl?: () => string;
   getBackendDataDir?: () => string;
+}
+
+export interface PtyManagerParts extends PtyWindowHooks {
+  userDataDir: string;
+  windows: OpenWindows & Pick<WindowEventsOut, 'toPersona' | 'broadcastToAllWindows'>;
+  store: SavedWorkbench;
+  notify?: Desktop['notify'];
+  repoRoot?: () => string;
   /** Other instances of the application use the same user-data folder. */
   sharesUserData?: boolean;
   models?: TerminalModels;
@@ -180,7 +184,7 @@ export class PtyManager {
     if (running) this.killSession(running.id);
     let session: PtySession;
     try {
-      const earlierText = running?.scrollback.text ?? findPersistedText(this.parts.store, request);
+      const earlierText = running?.scrollbackBuffer.text ?? findPersistedText(this.parts.store, request);
       session = this.starter.start(request, size, earlierText);
     } catch (error) {
       return this.startFailed(request, errorText(error));
@@ -312,7 +316,7 @@ export class PtyManager {
   }
 
   getScrollback(sessionId: string): string {
-    return this.sessions.get(sessionId)?.scrollback.text ?? '';
+    return this.sessions.get(sessionId)?.scrollbackBuffer.text ?? '';
   }
 
   getSessionStatus(sessionId: string): PtyStatus | undefined {

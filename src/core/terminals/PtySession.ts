@@ -62,7 +62,7 @@ export class PtySession {
   readonly flow: FlowControl;
   readonly oscProbeScanner = new Osc7501ProbeScanner();
   readonly inputGate = new TerminalInputGate();
-  readonly scrollback = new Scrollback();
+  readonly scrollbackBuffer = new Scrollback();
   hasExited = false;
   /** Set while the terminal has another size, for its agent to see; pages may change it meanwhile. */
   sizeAfterRedraw: TerminalSize | undefined;

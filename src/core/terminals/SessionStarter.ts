@@ -39,7 +39,7 @@ export class SessionStarter {
     const { launcher, startTerminal } = this.parts;
     const start = launcher.prepare(request, size);
     const session = this.record(request, start, startTerminal(start.options));
-    if (session.agentType === 'shell') session.scrollback.continueFrom(earlierText);
+    if (session.agentType === 'shell') session.scrollbackBuffer.continueFrom(earlierText);
     this.parts.sessions.add(session);
     this.connect(session);
     if (start.missingFolder) {
@@ -103,7 +103,7 @@ export class SessionStarter {
   }
 
   private take(session: PtySession, chunk: string): void {
-    session.scrollback.append(chunk);
+    session.scrollbackBuffer.append(chunk);
     this.parts.output.write(session.id, session.persona, chunk);
     session.monitor.onData(chunk);
     this.parts.capture.scheduleResultCapture(session);

@@ -8,7 +8,7 @@ const REDRAW_MS = 25;
 export function reattach(session: PtySession, size: TerminalSize, send: (text: string) => void): void {
   const status = session.status();
   const isReplayed = session.agentType === 'shell' || status === 'agent_exited' || status === 'exited';
-  const past = isReplayed ? sanitizeReplayScrollback(session.scrollback.text) : '';
+  const past = isReplayed ? sanitizeReplayScrollback(session.scrollbackBuffer.text) : '';
   // The program that still runs set its modes long ago and will not do so again.
   for (const text of [past, session.monitor.modeRestoreSequence()]) if (text) send(text);
   if (status === 'exited') return;
