@@ -75,7 +75,7 @@ async function deployService(product: Product, sshTarget: string, { board }: Nee
     sha256_matched: application.sha256_matched ?? true,
     exit_code: deploy.ok ? 0 : 1,
     ssh_target: sshTarget,
-    stdout: `Service deployed and running (PID ${application.pid ?? 'active'})`,
+    stdout: deploy.ok ? `Service deployed and running (PID ${application.pid ?? 'active'})` : '',
     stderr: String(deploy.error ?? ''),
     hardware_verification: { service_pid: application.pid, oracle_passed: application.ok },
   };

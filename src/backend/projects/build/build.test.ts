@@ -185,13 +185,22 @@ describe('one-click build', () => {
     expect(JSON.stringify(await build({}, target))).toContain(error);
   });
 
-  test('a board program goes only to an absolute path', async () => {
+  const buildsBoardProgram = () => {
     const arm = Buffer.alloc(64);
     arm.write('\x7fELF\x02\x01\x01', 'latin1');
     arm.writeUInt16LE(2, 16);
     arm.writeUInt16LE(0xb7, 18);
     writeFileSync(join(world.folder, 'arm'), arm);
-    const target = { build_cmd: 'cp ../arm t', host_artifact: 't', target_bin_path: 'bin/app' };
+    return { build_cmd: 'cp ../arm t', host_artifact: 't' };
+  };
+
+  test('a service that could not be deployed is not said to run', async () => {
+    const answer = await build({}, { ...buildsBoardProgram(), mode: 'service' }, {}, connectBoard());
+    expect(answer).toMatchObject({ build_deploy: { ok: false, deployed: false, stdout: '' } });
+  });
+
+  test('a board program goes only to an absolute path', async () => {
+    const target = { ...buildsBoardProgram(), target_bin_path: 'bin/app' };
     expect(await build({}, target)).toMatchObject({ ok: true, build_deploy: { ok: true, deployed: false } });
     expect(JSON.stringify(await build({}, target, {}, connectBoard()))).toContain(
       "Unsafe target_bin_path 'bin/app'",
