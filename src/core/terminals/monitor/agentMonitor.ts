@@ -165,7 +165,7 @@ export class AgentOutputMonitor {
 
   /** A permission prompt is answered with the keys that its screen shows at this moment. */
   private visiblePrompt(): PermissionPrompt | undefined {
-    return this.machine.isActive ? detectPermissionPrompt(this.readScreen()) : undefined;
+    return this.machine.isActive ? detectPermissionPrompt(this.machine.readScreen()) : undefined;
   }
 
   /** The question of the permission prompt on screen now. */

@@ -1,5 +1,5 @@
 import unicode11 from '@xterm/addon-unicode11';
-import xterm from '@xterm/headless';
+import xterm, { type IMarker } from '@xterm/headless';
 
 const SCROLLBACK_ROWS = 200;
 
@@ -12,6 +12,8 @@ export class HeadlessTerminal {
   private waiting = 0;
   private disposed = false;
   private flushing: (() => void)[] = [];
+  /** Where the program began; it moves with its row and goes when the row is cleared. */
+  private beginning: IMarker | undefined;
 
   constructor(cols: number, rows: number) {
     const options = { scrollback: SCROLLBACK_ROWS, allowProposedApi: true, logLevel: 'off' } as const;
@@ -79,6 +81,20 @@ export class HeadlessTerminal {
   /** The visible rows, without trailing blanks. */
   readScreen(): string[] {
     return this.readRows(this.terminal.rows);
+  }
+
+  /** Another program begins at the cursor: what stands above it is that of the one before. */
+  beginProgram(): void {
+    this.beginning?.dispose();
+    this.beginning = this.disposed ? undefined : this.terminal.registerMarker();
+  }
+
+  /** The visible rows that are the running program's own. */
+  readProgramScreen(): string[] {
+    const { active, alternate } = this.terminal.buffer;
+    const rows = this.readScreen();
+    if (!this.beginning || this.beginning.isDisposed || active.type === alternate.type) return rows;
+    return rows.slice(Math.max(0, this.beginning.line - active.baseY));
   }
 
   /** The last rows of screen and scrollback, without trailing blanks. */

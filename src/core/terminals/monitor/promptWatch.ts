@@ -31,7 +31,8 @@ export class PromptWatch {
   noteShown(question: string, content: string, now: number): boolean {
     this.promptMissingSince = undefined;
     const { typedIntoAt = 0 } = this;
-    const isOther = question !== this.lastNotifiedQuestion || (typedIntoAt > 0 && content !== this.content);
+    const isOther =
+      !isSameQuestion(question, this.lastNotifiedQuestion) || (typedIntoAt > 0 && content !== this.content);
     if (!isOther && (!this.answeredSinceNotify || now - typedIntoAt < ANSWER_TAKEN_MS)) return false;
     if (isOther) this.typedIntoAt = undefined;
     this.number++;
@@ -61,4 +62,9 @@ export class PromptWatch {
     this.typedIntoAt = undefined;
     this.promptMissingSince = undefined;
   }
+}
+
+/** A smaller pane cuts the end of a question off. */
+function isSameQuestion(a: string, b: string): boolean {
+  return a.startsWith(b) || b.startsWith(a);
 }

@@ -34,13 +34,14 @@ const SCREENS: [string, string[], [question: string, approve: string, deny: stri
   [
     'a low pane that cuts the No off',
     [
+      '  Would you like to run the following',
       '  command?',
       '› 1. Yes, proceed (y)',
       '  2. Yes, always (p)',
       '  Press enter to confirm or esc to',
       '  cancel',
     ],
-    ['command?', 'y', ESC],
+    ['Would you like to run the following command?', 'y', ESC],
   ],
   [
     'a menu that takes arrows',
@@ -63,6 +64,18 @@ const SCREENS: [string, string[], [question: string, approve: string, deny: stri
     'no numbers, the cursor on Yes',
     [' Allow?', '', ' → Yes', '   No', '', ' ↑↓ navigate  enter select  escape/ctrl+c cancel'],
     ['Allow?', '\r', DOWN],
+  ],
+  [
+    'an offer that can be declined',
+    [
+      ' Make auto mode your default permission mode?',
+      '',
+      ' ❯ Yes, set auto mode as my default permission mode',
+      '   No, keep manual mode',
+      '',
+      ' enter to confirm · esc to decline',
+    ],
+    ['Make auto mode your default permission mode?', '\r', DOWN],
   ],
   ['a question for a letter', ['Delete it? [y/N]', ''], ['Delete it? [y/N]', 'y\r', 'n\r']],
 

@@ -36,7 +36,7 @@ const YN_RE = /[[(]\s*(?:y|yes)\s*\/\s*(?:n|no)\s*[\])]\s*[:?]?\s*$/i;
 export const IDLE_COMPOSER_RE =
   /^\s*[❯›>](?:\s*$|\s+(?:Ask Codex\b|Try\s+"|Auto mode\b|Type a message\b|Send a message\b))/iu;
 const ARROW_HINT_RE = /↑\/↓\s+(?:to\s+)?navigate/iu;
-const ESCAPE_HINT_RE = /\besc(?:ape)?\b.*\bcancel\b/i;
+const ESCAPE_HINT_RE = /\besc(?:ape)?\b.*\b(?:cancel|decline)\b/i;
 const ELISION_RE = /^\[… \d+ lines\]/u;
 
 interface MenuOption {
@@ -121,10 +121,17 @@ export function findQuestion(rows: readonly string[], firstOptionRow: number): s
       distance = firstOptionRow;
       continue;
     }
-    if (text.endsWith('?') && !text.startsWith('Reason: ')) return text;
+    if (text.endsWith('?') && !text.startsWith('Reason: ')) return unwrapped(rows, row);
     nearest ??= text;
   }
   return nearest ?? 'Permission requested';
+}
+
+/** The sentence that ends in this row: a narrow pane breaks it between words. */
+function unwrapped(rows: readonly string[], lastRow: number): string {
+  const [text, above] = [rows[lastRow]?.trim() ?? '', rows[lastRow - 1]?.trim() ?? ''];
+  const goesOn = /^\p{Ll}/u.test(text) && /^\p{L}.*[^.?!:]$/u.test(above);
+  return goesOn ? `${unwrapped(rows, lastRow - 1)} ${text}` : text;
 }
 
 const CURSOR_ROW_RE = /^(\s*[❯›▶→]\s+)(\S.*)$/u;

@@ -26,8 +26,9 @@ const reports =
   (monitor, agentType) =>
     monitor.onData(`\x1b]7501;state=${state}:app=${APPS[agentType]}\x07`);
 
-const MENU = '\x1b[2J\x1b[HDo you want to proceed?\r\n❯ 1. Yes\r\n  2. No\r\n';
 const CLEAR = '\x1b[2J\x1b[H';
+const OPTIONS = '\r\n❯ 1. Yes\r\n  2. No\r\n';
+const MENU = `${CLEAR}Do you want to proceed?${OPTIONS}`;
 const EXIT = 'pane-exit-1';
 
 /** What happens with which program, and the changes that follow the last step or wait. */
@@ -97,6 +98,27 @@ const CASES: [string, AgentType, Step[], string[]][] = [
     'claude',
     [prints(`\x1b]633;${EXIT}:\x07`), 9, reports('idle'), 9],
     ['starting'],
+  ],
+
+  [
+    'a question that an ended agent has left on the screen',
+    'claude',
+    [
+      prints(MENU),
+      200,
+      prints(`\x1b]633;${EXIT}:1\x07$ `),
+      9,
+      (monitor) => monitor.startAgent('claude'),
+      prints('claude\r\n'),
+      300,
+    ],
+    [],
+  ],
+  [
+    'a question that is cut off in a smaller pane',
+    'codex',
+    [prints(`${CLEAR}Run the following command?${OPTIONS}`), 200, prints(`${CLEAR}Run the${OPTIONS}`), 200],
+    [],
   ],
 
   ['a first prompt mark', 'shell', [prints('$ echo\r\n> '), 2600], ['running', 'waiting_input']],

@@ -97,7 +97,7 @@ export class StatusMachine implements ProgramStatus {
   }
 
   readScreen(): string[] {
-    return this.terminal.readScreen();
+    return this.terminal.readProgramScreen();
   }
 
   stop(): void {
@@ -114,6 +114,7 @@ export class StatusMachine implements ProgramStatus {
 
   startAgent(agentType: AgentType): void {
     this.stopTimers();
+    this.terminal.beginProgram();
     this.lifecycle.startAgent();
     this.prompts.markAnswered();
     this.history = new ContentHistory();
@@ -448,6 +449,7 @@ export class StatusMachine implements ProgramStatus {
   private announce(change: DetectedStatus, notify = false): void {
     this.status = change.status;
     this.statusSince = Date.now();
+    if (this.status === 'agent_exited') this.terminal.beginProgram();
     if (this.status === 'running' || isIdle(this.status)) this.wasReady = true;
     this.options.onStatusDetected(change, notify);
   }
