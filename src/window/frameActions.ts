@@ -37,7 +37,7 @@ export function frameActions(workbench: Workbench): FrameActions {
     handleSelectSession: (sessionId) => sessions.handleSelectSession(sessionId),
     openSession: (sessionId) => {
       sessions.handleSelectSession(sessionId);
-      sessions.focus(sessionId);
+      window.widgets.focus(sessionId);
     },
     handleToggleSplitVisibility: (sessionId) => sessions.handleToggleSplitVisibility(sessionId),
     handleRenameSession: (sessionId, title) => sessions.handleRenameSession(sessionId, title),

@@ -114,6 +114,20 @@ test('the Enter that ends a new name is not typed into the terminal', async () =
   await page.keyboard.press('Control+u');
 });
 
+test('a name that a double press opened keeps the keyboard, however late the terminal would take it', async () => {
+  const name = page.locator('.session-card[data-session-id="two"] .session-card-name');
+  for (const typed of ['second', 'two']) {
+    await pane('one').locator('.pane-viewport').click();
+    await name.evaluate((button: HTMLElement) => {
+      button.click();
+      button.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
+    });
+    await page.keyboard.type(typed);
+    await page.keyboard.press('Enter');
+    await expect.poll(() => name.innerText()).toBe(typed);
+  }
+});
+
 test('the cursor blinks where the keyboard is, and nothing else moves in a quiet window', async () => {
   await pane('one').locator('.pane-viewport').click();
   const ground = () => pane('one').locator('.xterm-cursor').evaluate(groundOf);

@@ -24,7 +24,7 @@ export function windowCommands(window: WindowContext, hub: HubLink, sessions: Se
     const next = list[at < 0 ? 0 : (at + step + list.length) % list.length];
     if (!next) return;
     sessions.handleSelectSession(next.id);
-    sessions.focus(next.id);
+    widgets.focus(next.id);
   };
 
   const terminals: Commands = {

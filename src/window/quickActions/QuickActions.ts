@@ -39,7 +39,7 @@ export class QuickActions {
     this.sessions.revealTerminals();
     const session = this.chooseTerminal();
     if (!session) return;
-    this.sessions.focus(session.id);
+    this.window.widgets.focus(session.id);
     const type = lineTyper(this.window, this.sessions, session.id);
     const text = await this.textFor(action, session);
     if (text?.trim()) type(text);

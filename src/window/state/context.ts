@@ -10,6 +10,7 @@ export interface TerminalWidgets {
   /** The text of every live terminal, by session id; empty ones are left out. */
   serializeAllTermWraps(): Record<string, string>;
   applyTerminalSettingsToAllTermWraps(settings: JsonObject): void;
+  /** Gives the terminal the keyboard, once the view that holds it has been drawn. */
   focus(sessionId: string): void;
   /** Empties the terminal, the lines that have scrolled out of sight included. */
   clear(sessionId: string): void;

@@ -197,11 +197,6 @@ export class Sessions {
     this.window.store.set(dockCellsOf(this.window.persona).maximizedDock, null);
   }
 
-  /** Gives the terminal the keyboard, once the view that holds it has been drawn. */
-  focus(sessionId: string): void {
-    setTimeout(() => this.window.widgets.focus(sessionId));
-  }
-
   /** Makes a project the active one and unfolds its group in the sidebar. */
   activateProject(projectId: string): void {
     this.window.store.set(activeProjectIdAtom, projectId);

@@ -49,7 +49,7 @@ export function handleSendCommandToActiveTerminal(
   const target =
     store.get(activeSessionIdAtom) ?? store.get(visiblePaneIdsAtom)[0] ?? store.get(sessionsAtom)[0]?.id;
   if (!target) return;
-  sessions.focus(target);
+  window.widgets.focus(target);
   const line = /^([^\r]+)\r$/.exec(command)?.[1];
   lineTyper(window, sessions, target)(line ?? command, line !== undefined);
 }

@@ -6,10 +6,11 @@ import { useFrameActions } from '../frame/actions';
 import { sessionActiveGoalMapAtom } from '../frame/cells';
 import type { TerminalPaneSlot } from '../frame/mainStage/TerminalStage';
 import { sectionOf, settingsAtom } from '../state/settings';
+import { focusUnlessTyping } from './focusUnlessTyping';
 import { PaneHeader } from './PaneHeader';
 import { SearchBar } from './SearchBar';
 import './TerminalPane.css';
-import { focusUnlessTyping, useTerminal } from './useTerminal';
+import { useTerminal } from './useTerminal';
 
 const terminalThemeAtom = atom((get) => resolveTerminalTheme(sectionOf(get(settingsAtom), 'terminal').theme));
 

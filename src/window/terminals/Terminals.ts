@@ -1,6 +1,7 @@
 import type { JsonObject } from '../../shared/settings/records';
 import type { WorkspaceSession } from '../../shared/workspace';
 import type { TerminalWidgets } from '../state/context';
+import { focusUnlessTyping } from './focusUnlessTyping';
 import { OutputTurns } from './OutputTurns';
 import { PersistentTermSession, type TerminalCore } from './PersistentTermSession';
 import { plainTextTail } from './savedText';
@@ -71,7 +72,13 @@ export class Terminals implements TerminalWidgets {
   }
 
   focus(sessionId: string): void {
-    this.getPersistentTermSession(sessionId)?.wrap.focus();
+    const before = document.activeElement;
+    // By then its view has been drawn. A second press may have opened a field, which keeps the keyboard.
+    setTimeout(() => {
+      const terminal = this.getPersistentTermSession(sessionId);
+      if (document.activeElement === before) terminal?.wrap.focus();
+      else if (terminal) focusUnlessTyping(terminal);
+    });
   }
 
   /** Empties screen and history; the program there knows nothing of it. */

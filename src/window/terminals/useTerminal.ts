@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import type { WorkspaceSession } from '../../shared/workspace';
+import { focusUnlessTyping } from './focusUnlessTyping';
 import { onNextFrame } from './onNextFrame';
 import type { PersistentTermSession } from './PersistentTermSession';
 import { useTerminalServices } from './services';
@@ -60,10 +61,4 @@ export function useTerminal(
   }, [isVisible, isActive]);
 
   return terminal;
-}
-
-/** Gives the terminal the keyboard, but never takes it from a field or a menu in use. */
-export function focusUnlessTyping({ wrap }: PersistentTermSession): void {
-  const inUse = document.activeElement?.closest('input, textarea, select, [contenteditable], [role="menu"]');
-  if (!inUse || inUse.classList.contains('xterm-helper-textarea')) wrap.focus();
 }
