@@ -62,6 +62,11 @@ test('a question of an agent reaches the window without an alert', () => {
   expect([lastNotify(), desktop.notifications]).toMatchObject([{ notify: false, promptId: 4 }, []]);
 });
 
+test('an agent that does not say what it needs is not shown with its last question', () => {
+  events.emitStatus('a', 'Build', { status: 'needs_attention', reason: 'failed', snippet: '' }, false);
+  expect(lastNotify()).toMatchObject({ snippet: 'Answer in terminal' });
+});
+
 test('a decision that the Autopilot leaves to the user is told in any case', () => {
   settings.notifications.sound_enabled = false;
   const decision = { sessionId: 'a', sessionTitle: 'Build', autopilotReason: 'unsure' };

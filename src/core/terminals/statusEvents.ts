@@ -41,7 +41,10 @@ export class StatusEvents {
   constructor(private readonly parts: StatusEventsParts) {}
 
   emitStatus(sessionId: string, title: string, result: StatusResult, shouldNotify: boolean): void {
-    const { status, reason, snippet, exitCode, promptId } = result;
+    const { status, reason, exitCode, promptId } = result;
+    // Without a text the window would go on showing the question before.
+    const isUnexplained = status === 'needs_attention' && !result.snippet;
+    const snippet = isUnexplained ? 'Answer in terminal' : result.snippet;
     const notify = shouldNotify && this.isAlertAllowed(status);
     const persona = this.parts.personaOf(sessionId);
     this.sendStatus(persona, { sessionId, status, reason, snippet, exitCode, notify, promptId });
