@@ -109,6 +109,7 @@ export class AgentOutputMonitor {
 
   /** A size that the emulator refuses leaves it as it was. */
   resize(cols: number, rows: number): void {
+    this.machine.prompts.noteResized(Date.now());
     try {
       this.terminal.resize(cols, rows);
     } catch {

@@ -2,6 +2,8 @@
 const PROMPT_GONE_GRACE_MS = 700;
 /** A busy tool leaves a prompt on the screen for a while after it was answered. */
 const ANSWER_TAKEN_MS = 500;
+/** How long a tool may take to draw its prompt for another size. */
+const REDRAW_MS = 1500;
 
 /** Which permission prompt was announced last, and whether it still waits for an answer. */
 export class PromptWatch {
@@ -11,6 +13,7 @@ export class PromptWatch {
   private answeredSinceNotify = true;
   /** What comes after an answer may look much like the prompt that was answered. */
   private typedIntoAt: number | undefined;
+  private resizedAt = 0;
   private promptMissingSince: number | undefined;
 
   /** Number of the last announced prompt. */
@@ -31,8 +34,8 @@ export class PromptWatch {
   noteShown(question: string, content: string, now: number): boolean {
     this.promptMissingSince = undefined;
     const { typedIntoAt = 0 } = this;
-    const isOther =
-      !isSameQuestion(question, this.lastNotifiedQuestion) || (typedIntoAt > 0 && content !== this.content);
+    if (!this.answeredSinceNotify && now - this.resizedAt < REDRAW_MS) this.lastNotifiedQuestion = question;
+    const isOther = question !== this.lastNotifiedQuestion || (typedIntoAt > 0 && content !== this.content);
     if (!isOther && (!this.answeredSinceNotify || now - typedIntoAt < ANSWER_TAKEN_MS)) return false;
     if (isOther) this.typedIntoAt = undefined;
     this.number++;
@@ -40,6 +43,11 @@ export class PromptWatch {
     this.content = content;
     this.answeredSinceNotify = false;
     return true;
+  }
+
+  /** The same question may read otherwise afterwards: a small pane cuts parts of it off. */
+  noteResized(now: number): void {
+    this.resizedAt = now;
   }
 
   /** The screen shows no prompt; true once that counts. */
@@ -62,9 +70,4 @@ export class PromptWatch {
     this.typedIntoAt = undefined;
     this.promptMissingSince = undefined;
   }
-}
-
-/** A smaller pane cuts the end of a question off. */
-function isSameQuestion(a: string, b: string): boolean {
-  return a.startsWith(b) || b.startsWith(a);
 }

@@ -117,7 +117,7 @@ const CASES: [string, AgentType, Step[], string[]][] = [
   [
     'a question that is cut off in a smaller pane',
     'codex',
-    [prints(`${CLEAR}Run the following command?${OPTIONS}`), 200, prints(`${CLEAR}Run the${OPTIONS}`), 200],
+    [prints(MENU), 200, (monitor) => monitor.resize(20, 8), prints(`${CLEAR}$ npm test${OPTIONS}`), 200],
     [],
   ],
 
