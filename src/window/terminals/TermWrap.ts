@@ -58,7 +58,6 @@ export class TermWrap {
       this.terminal.loadAddon(addon);
     }
     this.terminal.unicode.activeVersion = '11';
-    this.terminal.open(container);
     // The cursor stays unseen until the first focus, or until a program has been on the other screen.
     this.terminal.write('\x1b[?47h\x1b[?47l');
     followLinks(this.terminal, container);
@@ -96,6 +95,8 @@ export class TermWrap {
   fitAndSync(): void {
     const { clientWidth: width, clientHeight: height } = this.container;
     if (this.disposed || width < LEAST_ROOM.width || height < LEAST_ROOM.height) return;
+    // A terminal out of sight draws nothing: dozens of them would hold the window up at its start.
+    if (!this.terminal.element) this.terminal.open(this.container);
     this.showFont(this.font.fontSize);
     let size = this.fitAddon.proposeDimensions();
     if (!size) return;
