@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
@@ -43,6 +43,11 @@ describe('adding', () => {
     expect(projects.map(({ path }) => path).sort()).toEqual(
       ['my-app', 'my-app-3'].map((name) => join(backendState.DEFAULT_PROJECTS_DIR, name)),
     );
+  });
+
+  test('a project that cannot be written leaves its name free', async () => {
+    await expect(run('add_studio_project', { name: 'Unwritable' })).rejects.toThrow('EACCES');
+    expect(readdirSync(backendState.DEFAULT_PROJECTS_DIR)).toEqual([]);
   });
 
   test('a folder that has a record keeps its id and history and comes first', async () => {

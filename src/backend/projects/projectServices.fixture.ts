@@ -44,8 +44,8 @@ export function createProjectsWorld(): ProjectsWorld {
     ...createInspectionModel(catalogs),
     ...createInjectionModel(catalogs),
     inject: async (target: string, options: InjectOptions) => {
+      mkdirSync(join(target, '.agents'), { recursive: true });
       if (target.includes('unwritable')) throw new Error('EACCES: permission denied');
-      mkdirSync(target, { recursive: true });
       injections.push({ folder: target, options });
       return { ok: true as const, target_dir: target, injected_files: [] };
     },

@@ -1,4 +1,4 @@
-import { mkdir, rmdir } from 'node:fs/promises';
+import { mkdir, rm } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { backendState } from '../../context';
 import { expandHome } from '../../paths/expandHome';
@@ -28,8 +28,8 @@ export async function inNewProjectFolder<T>(
   try {
     return await work(folder);
   } catch (error) {
-    // Only a folder that stayed empty can be removed this way.
-    await rmdir(folder).catch(() => {});
+    // All that it holds was written just now. Left behind, it would cost the next try the project's own name.
+    await rm(folder, { recursive: true, force: true }).catch(() => {});
     throw error;
   }
 }
