@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs';
+import { accessSync, constants, mkdirSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import type { Environment } from '../../shared/environment';
@@ -8,7 +8,9 @@ import type { StartupProfile } from './startupProfile';
 /** The folder of everything that this launch keeps. Says why and ends the process when it cannot be used. */
 export function openUserDataFolder(profile: StartupProfile, env: Environment): string {
   try {
-    return createUserDataFolder(profile, defaultUserDataFolder('Pelm', env));
+    const folder = createUserDataFolder(profile, defaultUserDataFolder('Pelm', env));
+    accessSync(folder, constants.W_OK);
+    return folder;
   } catch (error) {
     console.error(`[Start] The user-data folder cannot be used: ${error}`);
     process.exit(1);
