@@ -18,7 +18,7 @@ beforeAll(async () => {
   const write = (file: string, content: object) =>
     writeFileSync(join(application.userData, file), JSON.stringify(content));
   const project = { id: 'project', name: 'project', path, project_type: 'arm-embedded-app' };
-  write('backend/studio-state.json', { projects: [project] });
+  write('backend/studio-state.json', { projects: [project, { ...project, id: 'empty', name: 'empty' }] });
   const sessions = NAMES.map((id) => ({
     id,
     title: id,
@@ -101,6 +101,21 @@ test('panes have the same width after one of them went', async () => {
   const widths = () =>
     page.locator('.terminal-sheet').evaluateAll((sheets) => sheets.map((sheet) => sheet.clientWidth));
   await expect.poll(async () => new Set(await widths()).size).toBe(1);
+});
+
+test('after a choice of project with the pointer the keys go to a terminal that shows, or nowhere', async () => {
+  const choose = async (name: string) => {
+    await page.getByLabel('Active project and target').click();
+    await page.getByRole('option', { name }).click();
+  };
+  const typesInto = () =>
+    page.evaluate(() => document.activeElement?.closest<HTMLElement>('[data-session-id]')?.dataset.sessionId);
+  await pane('two').locator('.pane-viewport').click();
+  await choose('empty');
+  await page.getByText('Start a terminal for').waitFor();
+  await expect.poll(typesInto).toBe(undefined);
+  await choose('project');
+  await expect.poll(typesInto).toBe('one');
 });
 
 test('the Enter that ends a new name is not typed into the terminal', async () => {
