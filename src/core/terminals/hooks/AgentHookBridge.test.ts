@@ -124,12 +124,15 @@ describe('a launch', () => {
   });
 });
 
-test('an old pi, which does not tell that it has settled, is idle after its answer', async () => {
+test.each([
+  ['its answer', { content: 'Done.' }],
+  ['an error', { content: [], errorMessage: 'Done.' }],
+])('an old pi, which does not tell that it has settled, is idle after %s', async (_end, message) => {
   for (const [name, value] of Object.entries(launch('pi').env)) vi.stubEnv(name, value);
   reportLifecycle({
     on: (event, handler) => {
       if (event === 'agent_end') {
-        handler({ messages: [{ role: 'assistant', content: 'Done.' }] }, { isIdle: () => true });
+        handler({ messages: [{ role: 'assistant', ...message }] }, { isIdle: () => true });
       }
     },
   });

@@ -13,13 +13,13 @@ export interface PiEvent {
   toolName?: unknown;
   /** At the end of a run: all its messages. */
   messages?: PiMessage[];
-  /** The user stopped the run. */
-  aborted?: boolean;
 }
 
 interface PiMessage {
   role: string;
   content: string | { type: string; text?: string }[];
+  /** What has ended the answer early. */
+  errorMessage?: string;
 }
 
 const ANSWER_WAIT_MS = 1200;
@@ -65,7 +65,7 @@ export function reportLifecycle(pi: PiExtensions): void {
     pi.on(name, (event) => {
       const posted = post(explicitEvent, {
         tool_name: name.startsWith('tool_') ? event?.toolName : undefined,
-        last_assistant_message: name === 'agent_settled' && !event?.aborted ? answer : undefined,
+        last_assistant_message: name === 'agent_settled' ? answer : undefined,
       });
       // pi ends right after this one, and the post with it, unless it is asked to wait.
       if (explicitEvent === 'SessionEnd') return posted;
@@ -76,5 +76,6 @@ export function reportLifecycle(pi: PiExtensions): void {
 function lastAnswer(messages: PiMessage[]): string | undefined {
   const message = messages.findLast(({ role }) => role === 'assistant');
   if (typeof message?.content === 'string') return message.content;
-  return message?.content.flatMap((part) => (part.type === 'text' ? part.text : [])).join('\n');
+  const text = message?.content.flatMap((part) => (part.type === 'text' ? part.text : [])).join('\n');
+  return text || message?.errorMessage;
 }

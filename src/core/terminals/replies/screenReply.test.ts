@@ -51,6 +51,11 @@ test.each([
   expect(extractScreenReply(['❯ go', reply, '', note], agentType).fullText).toBe('I look.');
 });
 
+test('an error that has ended the turn is what the agent says', () => {
+  const screen = ['❯ go', '● Done.', '❯ on', '', '∷ API Error: 529 Overloaded', '', '❯'];
+  expect(extractScreenReply(screen, 'claude').fullText).toBe('API Error: 529 Overloaded');
+});
+
 test('several paragraphs after the last tool call make the reply', () => {
   const turn = [
     '❯ look at',

@@ -44,7 +44,7 @@ const RULE_OR_BLANK_ROW = /^[\s─━═]*$/u;
 const ELISION_NOTE = /(?:…|\.\.\.)\s*\+?\d+ (?:lines|tokens)\b/iu;
 
 const REPLY_MARKERS: Partial<Record<AgentType, RegExp>> = {
-  claude: /^●\s+(?=\S)/u,
+  claude: /^(?:●|∷(?= API Error))\s+(?=\S)/u,
   codex: /^•\s+(?=\S)/u,
 };
 
