@@ -6,9 +6,10 @@ import {
   type Server,
   type ServerResponse,
 } from 'node:http';
+import { isPeerOfThisUser } from '../../node/socketUsers';
 import { withLanguageMetadata } from '../../shared/language/authoredText';
 import { type Answer, failure, isStatus, notFound } from './answers';
-import { header, isAllowedStudioHttpRequest, mayReadAnswers } from './gate';
+import { hasValidLocalClientToken, header, isAllowedStudioHttpRequest, mayReadAnswers } from './gate';
 import { drain, RequestAborted, readBodyJson } from './requestBody';
 import { Router, type RouteTable } from './router';
 
@@ -73,7 +74,7 @@ export async function handleStudioHttpRequest(
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
-  if (!isAllowedStudioHttpRequest(request)) {
+  if (!isAllowedStudioHttpRequest(request) || !isFromThisUser(request)) {
     const refusal = { ok: false, error: 'Forbidden cross-origin or non-loopback request' };
     response.writeHead(403, { 'Content-Type': JSON_TYPE }).end(JSON.stringify(refusal));
     return;
@@ -84,6 +85,18 @@ export async function handleStudioHttpRequest(
     if (error instanceof RequestAborted || response.headersSent) throw error;
     await writeAnswer(request, response, answerToError(error));
   }
+}
+
+/** A connection keeps its other end, so that one look is enough. */
+const knownPeers = new WeakSet<IncomingMessage['socket']>();
+
+/** Whoever may ask can have commands run. Nobody else has the token of this user's windows. */
+function isFromThisUser(request: IncomingMessage): boolean {
+  const { socket } = request;
+  if (knownPeers.has(socket) || hasValidLocalClientToken(request)) return true;
+  if (!isPeerOfThisUser(socket)) return false;
+  knownPeers.add(socket);
+  return true;
 }
 
 export async function writeAnswer(

@@ -4,6 +4,7 @@ import { once } from 'node:events';
 import { existsSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import { endWindowsTree } from '../../node/processes';
+import { isListenerOfThisUser } from '../../node/socketUsers';
 import {
   admitsWindows,
   checkBackendMatchesWorkspace,
@@ -119,6 +120,8 @@ export class BackendProcess {
 
   async #answers(port: number): Promise<boolean> {
     const { repoRoot, windows } = this.options;
+    // Another user's program could say the same, and would learn the token.
+    if (!isListenerOfThisUser(port)) return false;
     return (await checkBackendMatchesWorkspace(port, repoRoot)) && admitsWindows(port, windows);
   }
 

@@ -1,0 +1,74 @@
+import { readFileSync } from 'node:fs';
+import type { Socket } from 'node:net';
+
+export type SocketEnds = Pick<Socket, 'localAddress' | 'localPort' | 'remoteAddress' | 'remotePort'>;
+
+/**
+ * Whether the program at the other end of a loopback connection runs for this user: every user of the computer can
+ * reach a loopback port. Only Linux tells; elsewhere the answer is yes.
+ */
+export function isPeerOfThisUser(ends: SocketEnds, list = readSocketList()): boolean {
+  const own = nameOf(ends.localAddress, ends.localPort);
+  const peer = nameOf(ends.remoteAddress, ends.remotePort);
+  const sockets = parseSocketList(list);
+  const find = (from: string, to: string) =>
+    sockets.find(({ local, remote }) => local.endsWith(from) && remote.endsWith(to));
+  // A list without this end of the connection does not tell anything about the other either.
+  if (!own || !peer || !find(own, peer)) return true;
+  return isOfThisUser(find(peer, own));
+}
+
+/** The same for the program that listens at a loopback port; yes when none does. */
+export function isListenerOfThisUser(port: number, list = readSocketList()): boolean {
+  const names = ['127.0.0.1', '0.0.0.0'].map((address) => nameOf(address, port) ?? '');
+  return parseSocketList(list)
+    .filter(({ state, local }) => state === LISTENING && names.some((name) => local.endsWith(name)))
+    .every(isOfThisUser);
+}
+
+interface ListedSocket {
+  local: string;
+  remote: string;
+  state: string;
+  user: number;
+  /** 0 once its program has let go of it: the user then says nothing. */
+  inode: number;
+}
+
+const LISTENING = '0A';
+
+function isOfThisUser(socket: ListedSocket | undefined): boolean {
+  return !!socket?.inode && [0, process.getuid?.()].includes(socket.user);
+}
+
+/** The lists for both versions of the protocol: the older addresses are found at the end of newer ones too. */
+function readSocketList(): string {
+  if (process.platform !== 'linux') return '';
+  return ['/proc/net/tcp', '/proc/net/tcp6'].map(readIfAllowed).join('');
+}
+
+function readIfAllowed(path: string): string {
+  try {
+    return readFileSync(path, 'latin1');
+  } catch {
+    return '';
+  }
+}
+
+function parseSocketList(list: string): ListedSocket[] {
+  return list.split('\n').map((line) => {
+    const [, local = '', remote = '', state = '', , , , user, , inode] = line.trim().split(/\s+/);
+    return { local, remote, state, user: Number(user), inode: Number(inode) };
+  });
+}
+
+/** As the list writes "127.0.0.1" and a port: "0100007F:1F90". */
+function nameOf(address: string | undefined, port: number | undefined): string | undefined {
+  const parts = /(\d+)\.(\d+)\.(\d+)\.(\d+)$/.exec(address ?? '')?.slice(1);
+  if (!parts || port === undefined) return undefined;
+  const hex = (value: number, digits: number) => value.toString(16).toUpperCase().padStart(digits, '0');
+  return `${parts
+    .reverse()
+    .map((part) => hex(Number(part), 2))
+    .join('')}:${hex(port, 4)}`;
+}
