@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { DESKTOP_PROFILE_ID } from '../../shared/projects/defaults';
 import { isHostExecutionTarget } from '../../shared/projects/projectTarget';
@@ -11,6 +11,7 @@ import { isValidTargetCwd } from '../model/manifest/targetCwd';
 import { isValidTargetId } from '../model/manifest/targetIds';
 import type { TargetRecord } from '../model/manifest/targetRecord';
 import { isInside, resolveRealAncestorPath } from '../paths/containment';
+import { isFile } from '../paths/fileTests';
 import type { ProjectModel } from '../projects/neighbours';
 import { isJsonObject, trimmed } from '../requestValues';
 
@@ -66,7 +67,7 @@ export function requireHostExecution({ spec, targetId }: TargetExecutionScope): 
 
 function readManifest(rootDir: string): JsonObject | undefined {
   const file = join(rootDir, MANIFEST_FILE);
-  if (!existsSync(file)) return undefined;
+  if (!isFile(file)) return undefined;
   const content: JsonValue = JSON.parse(readFileSync(file, 'utf8'));
   if (!isJsonObject(content)) throw new Error(`${MANIFEST_FILE} must contain a project object.`);
   return content;

@@ -17,7 +17,7 @@ export function readAutotoolsProject(folder: string): AutotoolsProject {
   const description = ['configure.ac', 'configure.in']
     .map((name) => textIfReadable(join(folder, name)))
     .join('\n');
-  const [, quoted, plain] = /^[ \t]*AC_INIT\(\s*(?:\[([^\]]*)\]|([\w.+-]+))/m.exec(description) ?? [];
+  const [, quoted, plain] = /^[ \t]*AC_INIT\(\s*(?:\[([^\][]*)\]|([\w.+-]+))/m.exec(description) ?? [];
   const programs = installedPrograms(folder);
   const output = makefileOutput(textIfReadable(join(folder, 'Makefile.in')));
   return {
@@ -27,13 +27,17 @@ export function readAutotoolsProject(folder: string): AutotoolsProject {
 }
 
 const MAX_DEPTH = 4;
+/** Folders that name each other in many ways would be read for ever. */
+const MAX_FOLDERS = 500;
 
 /** The programs that the makefiles of a folder, and of the folders that they add, install. */
-function installedPrograms(folder: string, path = '', depth = 0): string[] {
+function installedPrograms(folder: string, path = '', depth = 0, seen = new Set<string>()): string[] {
+  if (seen.has(path) || seen.size === MAX_FOLDERS) return [];
+  seen.add(path);
   const text = textIfReadable(join(folder, path, 'Makefile.am'));
   const own = listIn(text, 's?bin_PROGRAMS').map((name) => posix.join(path, name));
   const inner = depth < MAX_DEPTH ? listIn(text, 'SUBDIRS') : [];
-  const further = inner.flatMap((name) => installedPrograms(folder, posix.join(path, name), depth + 1));
+  const further = inner.flatMap((name) => installedPrograms(folder, posix.join(path, name), depth + 1, seen));
   return [...new Set([...own, ...further])];
 }
 

@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join, parse } from 'node:path';
 import { isFile, isFolder } from '../../paths/fileTests';
 import { foldersIn, matchingFolders } from './folderNames';
+import { upToLast } from './readText';
 
 /** What a Cargo package or workspace builds. */
 export interface CargoProject {
@@ -66,7 +67,8 @@ export function cargoWorkspaceMembers(folder: string, text: string): string[] {
 
 /** A list of paths inside the workspace; those that lead out of it are left out. */
 function pathList(text: string, name: string): string[] {
-  const list = new RegExp(`^[ \\t]*${name}[ \\t]*=[ \\t]*\\[([^\\]]*)\\]`, 'm').exec(text)?.[1] ?? '';
+  const list =
+    new RegExp(`^[ \\t]*${name}[ \\t]*=[ \\t]*\\[([^\\]]*)\\]`, 'm').exec(upToLast(']', text))?.[1] ?? '';
   const paths = [...list.replace(/#.*$/gm, '').matchAll(/"([^"]+)"/g)].map(([, path = '']) => path);
   return paths.filter((path) => !path.startsWith('/') && !path.split('/').includes('..'));
 }

@@ -1,8 +1,8 @@
-import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { isFile } from '../../paths/fileTests';
 import type { HostSystem } from '../hostSystem';
 import { type CargoProject, cargoPackageName } from './cargo';
+import { textIfReadable } from './readText';
 
 /** For what Cargo builds, and on which system. */
 export interface CargoPlatform {
@@ -52,7 +52,7 @@ export function tauriBuild(
 ): CargoBuild & { packageName?: string; program: string } {
   const hasOwnFolder = isFile(join(folder, 'src-tauri/Cargo.toml'));
   const manifest = join(folder, hasOwnFolder ? 'src-tauri/Cargo.toml' : 'Cargo.toml');
-  const packageName = existsSync(manifest) ? cargoPackageName(readFileSync(manifest, 'utf8')) : undefined;
+  const packageName = cargoPackageName(textIfReadable(manifest));
   const program = packageName ?? slug;
   const isNested = hasOwnFolder && !isFile(join(folder, 'Cargo.toml'));
   return {

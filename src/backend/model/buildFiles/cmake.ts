@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join, posix } from 'node:path';
 import { isFile } from '../../paths/fileTests';
 import { IGNORE_SUBPROJECT_DIRS } from '../discovery/ignoredFolders';
+import { upToLast } from './readText';
 
 /** Makes CMake build for the board; the injector writes it into projects that need it. */
 export const CMAKE_TOOLCHAIN_FILE = '.agents/aarch64-zig-toolchain.cmake';
@@ -33,6 +34,8 @@ export function cmakeSubfolders(text: string): string[] {
 }
 
 const MAX_DEPTH = 4;
+/** Of one level: folders that add each other, or themselves through a link, would be read for ever. */
+const MAX_FOLDERS = 500;
 /** Lists and texts that are added to themselves again and again would fill the memory. */
 const MAX_VALUES = 200;
 const MAX_LENGTH = 200;
@@ -46,13 +49,15 @@ function findPrograms(folder: string, top: string, projectName: string | undefin
       return programsIn(text, projectName).map((program) => ({ ...program, outputFolder }));
     });
     if (programs.length > 0) return programs;
-    level = level.flatMap(({ path, text }) =>
+    const children = level.flatMap(({ path, text }) =>
       addedFolders(text)
         .filter((child) => !IGNORE_SUBPROJECT_DIRS.has(posix.basename(child)))
-        .map((child) => posix.join(path, child))
-        .filter((child) => isFile(join(folder, child, 'CMakeLists.txt')))
-        .map((child) => ({ path: child, text: readList(join(folder, child)) })),
+        .map((child) => posix.join(path, child)),
     );
+    level = [...new Set(children)]
+      .slice(0, MAX_FOLDERS)
+      .filter((child) => isFile(join(folder, child, 'CMakeLists.txt')))
+      .map((child) => ({ path: child, text: readList(join(folder, child)) }));
   }
   return [];
 }
@@ -77,9 +82,10 @@ const isPlainName = (name: string) => /^[\w.-]+$/.test(name);
 
 /** The names that programs give their files, of several the first. */
 function readFileNames(text: string, lists: ReadonlyMap<string, string[]>): Map<string, string> {
-  const given = /\bset_target_properties\s*\(([^)]*?)\sPROPERTIES\s[^)]*?\bOUTPUT_NAME\s+"?([^\s")]+)/gi;
   const fileNames = new Map<string, string>();
-  for (const [, targets = '', word = ''] of text.matchAll(given)) {
+  for (const [, words = ''] of text.matchAll(/\bset_target_properties\s*\(([^)]*)\)/gi)) {
+    const [targets = '', properties = ''] = words.split(/\sPROPERTIES\s/i);
+    const word = /\bOUTPUT_NAME\s+"?([^\s"]+)/i.exec(properties)?.[1] ?? '';
     const fileName = valuesOf(word, lists).find(isPlainName);
     for (const name of wordsOf(targets).flatMap((target) => valuesOf(target, lists))) {
       if (fileName && !fileNames.has(name)) fileNames.set(name, fileName);
@@ -146,7 +152,7 @@ function firstArguments(text: string, command: string, argument = '[\\w./-]+'): 
 }
 
 function readList(folder: string): string {
-  return withoutComments(readFileSync(join(folder, 'CMakeLists.txt'), 'utf8'));
+  return upToLast(')', withoutComments(readFileSync(join(folder, 'CMakeLists.txt'), 'utf8')));
 }
 
 const withoutComments = (text: string) => text.replace(/#.*$/gm, '');

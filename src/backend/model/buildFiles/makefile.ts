@@ -9,7 +9,7 @@ export function makefileOutput(text: string): string | undefined {
   const plain = fillIn(text);
   let target = '';
   for (const line of plain.split('\n')) {
-    target = /^([^\s:=#]+)[ \t]*:(?!=)/.exec(line)?.[1] ?? target;
+    target = /^([^\s:=#]+)[ \t]*:(?!=)/.exec(line)?.[1]?.slice(0, MAX_VALUE) ?? target;
     const output = /-o[ \t]+([\w./][\w./-]*)/.exec(line.replaceAll('$@', target))?.[1];
     if (output && !/\.o$|\/$/.test(output) && !line.includes('-shared')) return output;
   }

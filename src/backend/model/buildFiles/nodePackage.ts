@@ -1,7 +1,7 @@
-import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { isJsonObject } from '../../requestValues';
+import { textIfReadable } from './readText';
 
 /** What a package.json says, as far as it can be understood. */
 export interface NodePackage {
@@ -58,15 +58,18 @@ export function readNodePackage(folder: string): NodePackage {
   };
 }
 
+/** No command is longer, and a search in a longer one could take minutes. */
+const MAX_COMMAND = 2000;
+
 function startFileOf(scripts: JsonValue | undefined): string {
-  const start = isJsonObject(scripts) ? text(scripts.start) : '';
+  const start = isJsonObject(scripts) ? text(scripts.start).slice(0, MAX_COMMAND) : '';
   return /\bnode(?:[ \t]+-\S+)*[ \t]+(?:\.\/)?([\w./-]+\.[cm]?js)\b/.exec(start)?.[1] ?? '';
 }
 
 /** A description that cannot be read or parsed says nothing. */
 function descriptionIn(folder: string): JsonObject {
   try {
-    const content: JsonValue = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'));
+    const content: JsonValue = JSON.parse(textIfReadable(join(folder, 'package.json')));
     return isJsonObject(content) ? content : {};
   } catch {
     return {};

@@ -45,5 +45,5 @@ export async function auditedText(file: string, maxBytes: number): Promise<strin
 
 /** Whether a Go source calls C code. */
 export function importsC(file: string, text: string): boolean {
-  return extname(file) === '.go' && /^[^\S\n]*import[^\S\n]+"C"/m.test(text);
+  return extname(file) === '.go' && /^[ \t]*import[ \t]+"C"/m.test(text);
 }

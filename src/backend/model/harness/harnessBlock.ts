@@ -115,7 +115,10 @@ function resourceLines({ manifest, stack_config }: HarnessFacts): string[] {
 
 /** Names and commands come from the project's files: a line break or a marker in them would end the block early. */
 function asOneLine(text: string): string {
-  const line = text.replace(/\s*[\r\n]+\s*/g, ' ');
+  const line = text
+    .split(/[\r\n]\s*/)
+    .map((part) => part.trimEnd())
+    .join(' ');
   return [HARNESS_MARKER_BEGIN, HARNESS_MARKER_END].reduce(
     (safe, marker) => safe.replaceAll(marker, marker.replace('<!--', '<! --')),
     line,

@@ -119,6 +119,31 @@ describe('repositories of many shapes', () => {
     expect(await programs({ 'CMakeLists.txt': text, 'x.c': '' }, onHost)).toHaveLength(1);
   });
 
+  test.each<[string, Tree]>([
+    [
+      'a pattern of many asterisks',
+      {
+        'Cargo.toml': `[workspace]\nmembers = ["in/${'*a'.repeat(20)}*b"]`,
+        [`in/${'a'.repeat(99)}/x.rs`]: '',
+      },
+    ],
+    [
+      'folders that are added again and again',
+      Object.fromEntries(
+        ['', 'a/', 'a/a/', 'a/a/a/', 'a/a/a/a/'].map((folder) => [
+          `${folder}CMakeLists.txt`,
+          'add_subdirectory(a)\n'.repeat(200),
+        ]),
+      ),
+    ],
+    [
+      'calls that nothing closes',
+      { 'CMakeLists.txt': `project(P)\n${'set_target_properties( PROPERTIES '.repeat(6000)}` },
+    ],
+  ])('%s: keeps nobody waiting', async (_, files) => {
+    expect(await programs({ ...files, 'x.c': '' }, onHost)).toHaveLength(1);
+  });
+
   test('a Node monorepo: its packages that are programs, and not the root that holds them', async () => {
     const files = {
       'package.json': '{"private": true, "workspaces": ["packages/*"], "scripts": {"build": "turbo build"}}',

@@ -1,7 +1,7 @@
-import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
 import { isFile } from '../../paths/fileTests';
+import { textIfReadable } from '../buildFiles/readText';
 import { hostSystem, writableCommand } from '../hostSystem';
 import { _is_desktop_target } from '../rules/projectTypes';
 import { LOCAL_DESKTOP } from './installPaths';
@@ -96,7 +96,7 @@ const WAYS_TO_START: Readonly<Record<string, WayToStart[]>> = {
 
 function scriptNames(folder: string): string[] {
   try {
-    const description: unknown = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'));
+    const description: unknown = JSON.parse(textIfReadable(join(folder, 'package.json')));
     const scripts = isPlainObject(description) && description.scripts;
     return isPlainObject(scripts) ? Object.keys(scripts) : [];
   } catch {

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, statSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import type { WorkbenchPersona } from '../../../shared/persona';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
@@ -82,6 +82,8 @@ const isDesktopProfile = (profile: string) =>
 
 function readJsonFileSafe(path: string): Json | undefined {
   try {
+    // A project may link to a device: reading it would never end.
+    if (!statSync(path).isFile()) return undefined;
     const value: unknown = JSON.parse(readFileSync(path, 'utf8'));
     if (Array.isArray(value)) return {};
     return isPlainObject(value) ? value : undefined;

@@ -19,7 +19,6 @@ const LINE_MARKS: readonly (readonly [RegExp, string])[] = [
   [/[│┃║╎╏┆┇┊┋]/g, '|'],
   [/[─━═╌╍┄┅┈┉]/g, '-'],
   [/[\u2500-\u257f]/g, '+'],
-  [/\s+$/, ''],
 ];
 
 /** Terminal text normalised for reading, copying, hand-over and summaries. */
@@ -29,7 +28,7 @@ export function cleanTerminalText(text: string): string {
     .replace(INVISIBLE, '')
     .split('\n')
     .filter((line) => !DRAWING_ONLY.test(line))
-    .map((line) => LINE_MARKS.reduce((result, [mark, plain]) => result.replace(mark, plain), line))
+    .map((line) => LINE_MARKS.reduce((result, [mark, plain]) => result.replace(mark, plain), line).trimEnd())
     .join('\n');
 }
 
