@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { replaceFile } from '../../../node/replaceFile';
 import { addIgnoreEntry } from '../../debug/runtime/gitExclude';
 import { DEBUG_RUNTIME_REL_DIR } from '../../debug/runtime/runtimeFolder';
+import { resolveContainedPath } from '../../paths/containment';
 import { isFile, isFolder } from '../../paths/fileTests';
 import { projectFile } from '../projectFile';
 
@@ -23,6 +24,6 @@ export async function ignoreInExistingProject(folder: string): Promise<void> {
   const own = join(folder, '.gitignore');
   const isIgnored = isFile(own) && (await readFile(own, 'utf8')).includes(DEBUG_RUNTIME_REL_DIR);
   if (isIgnored || !isFolder(join(folder, '.git', 'info'))) return;
-  const file = projectFile(folder, '.git/info/exclude');
+  const file = resolveContainedPath(folder, '.git/info/exclude', { rejectSymlinks: false });
   if (file) await addIgnoreEntry(file, DEBUG_RUNTIME_REL_DIR);
 }

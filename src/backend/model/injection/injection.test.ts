@@ -144,17 +144,19 @@ test('what is added to a file leaves its bytes alone, whatever their encoding', 
   }
 });
 
-test('links are followed only inside the project', async () => {
+test('links are followed only inside the project, and never into its repository', async () => {
   const outside = projectTree({ shell: 'export A=1\n', 'ignored/exclude': '' });
-  const folder = projectTree({ 'docs/agents.md': 'Be kind.\n', 'CLAUDE.md': '' });
+  const folder = projectTree({ 'docs/agents.md': 'Be kind.\n', '.git/config': '[core]\n' });
   symlinkSync(join(outside, 'shell'), join(folder, '.gitignore'));
   symlinkSync(outside, join(folder, 'src'));
   symlinkSync(outside, join(folder, '.cargo'));
   symlinkSync(outside, join(folder, '.agents'));
   symlinkSync('docs/agents.md', join(folder, 'AGENTS.md'));
+  symlinkSync('.git/config', join(folder, 'CLAUDE.md'));
   const { file_actions } = await inject(folder);
   expect(textsIn(outside)).toEqual({ shell: 'export A=1\n', 'ignored/exclude': '' });
   expect(readFileSync(join(folder, 'docs/agents.md'), 'utf8')).toMatch(/^Be kind\.\n\n<!-- BEGIN/);
+  expect(readFileSync(join(folder, '.git/config'), 'utf8')).toBe('[core]\n');
   expect(file_actions).toMatchObject({
     'AGENTS.md': 'merged_append',
     'src/main.rs': expect.stringContaining('link leads out'),
