@@ -44,6 +44,9 @@ export interface StatusEntry {
   path: string;
 }
 
+/** The repository's own settings may name a program for this, which would run as soon as a project is shown. */
+const NO_WATCHER = ['-c', 'core.fsmonitor=false'];
+
 /** What git status reports in a folder, without taking locks that an agent at work there may need. */
 export async function readStatus(
   folder: string,
@@ -52,7 +55,7 @@ export async function readStatus(
 ): Promise<StatusEntry[] | undefined> {
   const run = await runGit(
     folder,
-    ['--no-optional-locks', 'status', '--porcelain=v1', '-z', ...args],
+    [...NO_WATCHER, '--no-optional-locks', 'status', '--porcelain=v1', '-z', ...args],
     timeoutMs,
   );
   return run.ok ? parseStatus(run.stdout) : undefined;

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, rmSync, symlinkSync, utimesSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync, symlinkSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { getWorktreeCreateOptions } from './createOptions';
@@ -57,6 +57,12 @@ describe('overview', () => {
       { name: 'wt/app', branch: 'old', existsOnDisk: true, hasProjectSubfolder: false, uncommittedCount: 0 },
     ]);
     expect(overview.worktrees[2]?.lastGitActivityMs).toBeGreaterThan(0);
+  });
+
+  test('a program that the repository names to watch its files does not run', async () => {
+    await repo.git('config', 'core.fsmonitor', 'touch ../ran; false');
+    await new WorktreeOverviews().getWorktreeOverview(root);
+    expect(existsSync(join(repo.folder, 'ran'))).toBe(false);
   });
 
   test('a project behind a link finds its worktrees where it looks for them', async () => {
