@@ -1,4 +1,5 @@
 import { execFile } from 'node:child_process';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 
 export interface ChooserRequest {
@@ -37,15 +38,15 @@ function dialogs(request: ChooserRequest): Dialog[] {
   return [zenity(request), kdialog(request)];
 }
 
-function zenity({ title, files, start, filters = [] }: ChooserRequest): Dialog {
+function zenity({ title, files, start = homedir(), filters = [] }: ChooserRequest): Dialog {
   const patterns = filters.map(({ name, extensions }) => `--file-filter=${name} | ${globs(extensions)}`);
-  const args = ['--file-selection', `--title=${title}`, ...patterns];
+  // Without a folder it opens with the files used last, where there is no folder to choose.
+  const args = ['--file-selection', `--title=${title}`, `--filename=${join(start, '/')}`, ...patterns];
   if (!files) args.push('--directory');
-  if (start) args.push(`--filename=${join(start, '/')}`);
   return { program: 'zenity', args, cancelled: 1 };
 }
 
-function kdialog({ title, files, start = '.', filters = [] }: ChooserRequest): Dialog {
+function kdialog({ title, files, start = homedir(), filters = [] }: ChooserRequest): Dialog {
   const patterns = filters.map(({ name, extensions }) => `${name} (${globs(extensions)})`);
   const args = files
     ? ['--getopenfilename', start, ...(patterns.length > 0 ? [patterns.join('\n')] : [])]
