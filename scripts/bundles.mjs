@@ -2,7 +2,7 @@
 import { existsSync } from 'node:fs';
 import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
-import { build } from 'esbuild';
+import { build, stop } from 'esbuild';
 import { hubAddresses } from './hubAddresses.mjs';
 import { esbuildPageScripts } from './pageScripts.mjs';
 import { esbuildRawTexts } from './rawTexts.mjs';
@@ -67,6 +67,8 @@ export async function bundleAll(root) {
       await Promise.all(outputFiles.map(replaceFile));
     }),
   );
+  // It would hold half a gigabyte for as long as the application that was built runs on.
+  await stop();
 }
 
 /** A running instance, or another build, never meets half a file. */
