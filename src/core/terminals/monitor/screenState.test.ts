@@ -56,6 +56,18 @@ const SCREENS: [string, AgentType, string[], ReturnType<typeof agentScreenState>
     'needs_attention',
   ],
   [
+    'a key to sign in with',
+    'codex',
+    [
+      '│Paste or type your API key│',
+      'Press enter to save',
+      'Press esc to go back',
+      '',
+      'API key cannot be empty',
+    ],
+    'needs_attention',
+  ],
+  [
     'a menu without numbers',
     'pi',
     ['→ Trust', '  Do not trust', '↑↓ navigate  enter select'],

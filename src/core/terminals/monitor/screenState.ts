@@ -18,8 +18,8 @@ export function hasInteractiveProfile(agentType: AgentType): boolean {
 export function agentScreenState(agentType: AgentType, rows: readonly string[]): ScreenState | undefined {
   const lines = contentLines(rows);
   const tail = lines.slice(-TAIL_LINES);
-  const waitsForEnter = /^press enter to continue\b/i.test(tail.at(-1) ?? '');
-  if (isTrustDialog(tail) || isOptionMenu(tail) || waitsForEnter) return 'needs_attention';
+  const waitsForKey = tail.slice(-2).some((line) => KEY_HINT_RE.test(line));
+  if (isTrustDialog(tail) || isOptionMenu(tail) || waitsForKey) return 'needs_attention';
   switch (agentType) {
     case 'claude':
       return claudeScreenState(lines);
@@ -31,6 +31,9 @@ export function agentScreenState(agentType: AgentType, rows: readonly string[]):
       return undefined;
   }
 }
+
+/** What stands below a notice, a field or a link to sign in with; an error may follow. */
+const KEY_HINT_RE = /^press (?:enter to continue\b|esc to (?:cancel|go back)$)/i;
 
 export function isBlank(rows: readonly string[]): boolean {
   return rows.every((row) => row === '');
