@@ -80,9 +80,12 @@ function windowsDialog({ title, files, filters = [] }: ChooserRequest): Dialog {
 
 function run(program: string, args: string[]): Promise<{ code: number | undefined; text: string }> {
   return new Promise((resolve) => {
-    execFile(program, args, (error, stdout) => {
+    const dialog = execFile(program, args, (error, stdout) => {
+      process.off('exit', close);
       const code = error ? Number(error.code) : 0;
       resolve({ code: Number.isNaN(code) ? undefined : code, text: stdout.replace(/\r?\n$/, '') });
     });
+    const close = () => dialog.kill();
+    process.on('exit', close);
   });
 }
