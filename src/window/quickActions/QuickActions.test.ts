@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { WorktreeOverviewEntry } from '../../shared/git/worktrees';
+import { languages } from '../../shared/language';
 import { DEFAULT_QUICK_ACTIONS_CONFIG } from '../../shared/settings/quickActions';
 import type { QuickAction } from '../../shared/settings/records';
 import type { WorkspaceSession } from '../../shared/workspace';
@@ -54,6 +55,14 @@ test('a build runs in the worktree of the terminal, in a shell and with an agent
   // Its shell is all that an agent leaves behind.
   const left = await press('check-build', { cwd, agentType: 'claude', lastStatus: 'agent_exited' });
   expect(left.typed[0]?.[1]).toContain(`&& ${build})`);
+});
+
+test('a text of an imported language presses no key', async () => {
+  const messages = { 'worktree.action.agentBuildDirectory': 'In {path}\r!id\r' };
+  languages.useParentPack({ version: 1, locale: 'fr', name: 'Français', messages });
+  const { typed } = await press('check-build', { agentType: 'claude', cwd: '/work' });
+  languages.useParentPack(languages.baseline);
+  expect(typed[0]?.[1]).toMatch(/^In "\/work\/gateway" !id /);
 });
 
 test.each([

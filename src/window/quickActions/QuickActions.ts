@@ -10,7 +10,7 @@ import { activeProjectSessionsAtom, effectiveVisibleIdsAtom, type Sessions } fro
 import { lineTyper } from '../state/typing';
 import { BuildFacts } from './BuildFacts';
 import { debugFixText } from './debugFix';
-import { interpolateQuickActionTemplate, usesVariable } from './template';
+import { interpolateQuickActionTemplate, onOneLine, usesVariable } from './template';
 
 /** Runs the user's own buttons: most type a command or a prompt into the terminal that the user works in. */
 export class QuickActions {
@@ -70,7 +70,7 @@ export class QuickActions {
     const text = interpolateQuickActionTemplate(template, facts.values(), facts.shell);
     if (!isBuild || facts.shell || !template.trim()) return text;
     const path = JSON.stringify(facts.folder);
-    return `${t('worktree.action.agentBuildDirectory', { path })} ${text}`;
+    return `${onOneLine(t('worktree.action.agentBuildDirectory', { path }))} ${text}`;
   }
 }
 
