@@ -32,6 +32,10 @@ test.each([
   expect(shown.trimEnd()).toBe(NASTY);
 });
 
+test('a folder is one word for fish too, which knows backslashes in single quotes', () => {
+  expect(fill('cd <project_path>', 'posix', { project_path: "a\\'; id" })).toBe("cd 'a'\\\\''\\''; id'");
+});
+
 test('PowerShell takes a folder as a string, with and without quotes around it', () => {
   const folder = { project_path: "C:\\it's $x" };
   expect(fill('cd <project_path>; ls "<project_path>"', 'powershell', folder)).toBe(
