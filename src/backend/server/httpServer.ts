@@ -94,7 +94,8 @@ const knownPeers = new WeakSet<IncomingMessage['socket']>();
 function isFromThisUser(request: IncomingMessage): boolean {
   const { socket } = request;
   if (knownPeers.has(socket) || hasValidLocalClientToken(request)) return true;
-  if (!isPeerOfThisUser(socket)) return false;
+  // The system's list can miss a connection while others come and go.
+  if (!isPeerOfThisUser(socket) && !isPeerOfThisUser(socket)) return false;
   knownPeers.add(socket);
   return true;
 }
