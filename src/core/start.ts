@@ -18,7 +18,7 @@ export const userData = openUserDataFolder(launch.profile, launch.env);
 /** Hears of later launches; this one ends here when it is such a launch itself. */
 export const instance = runsBesideOthers(launch.env)
   ? undefined
-  : ((await claimInstance(userData, [...launch.args])) ?? process.exit());
+  : ((await claimInstance(userData, [...launch.args]).catch(giveUp)) ?? process.exit());
 if (!launch.profile.resolvedUserDataPath) await migrateLegacyVarnetUserData(userData);
 
 /** Told to end, perhaps before there is anything that could. */
@@ -34,7 +34,9 @@ export const browserStarted = desktop
     background: '#fbfbfb',
     remoteDebuggingPort: Number(launch.profile.remoteDebuggingPort) || undefined,
   })
-  .catch((error: unknown) => {
-    console.error(`[Start] ${error}`);
-    process.exit(1);
-  });
+  .catch(giveUp);
+
+function giveUp(reason: unknown): never {
+  console.error(`[Start] ${reason}`);
+  process.exit(1);
+}
