@@ -3,10 +3,19 @@ import { errorText } from '../../shared/errorText';
 import { t } from '../../shared/language';
 import type { JsonObject } from '../../shared/settings/records';
 import type { PtyCreateResult } from '../../shared/terminals/records';
+import type { Turns } from '../../shared/turns';
 import type { WorkspaceSession } from '../../shared/workspace';
 import type { OutputTurns } from './OutputTurns';
 import { errorLine } from './savedText';
 import { TermWrap } from './TermWrap';
+
+interface PersistentTermParts {
+  core: TerminalCore;
+  output: OutputTurns<TermWrap>;
+  /** Programs start one after another: dozens at once would keep the first ones from showing anything. */
+  starts: Turns;
+  settings: JsonObject;
+}
 
 export type TerminalCore = Pick<CodingArea, 'createPty' | 'writePty' | 'resizePty' | 'onPtyData'>;
 
@@ -17,6 +26,7 @@ export class PersistentTermSession {
   /** The pane that shows the terminal now takes note of its folder. */
   onOscCwdChange: (folder: string) => void = () => {};
   private ptyCreated = false;
+  private isDisposed = false;
   private settle = () => {};
   /** The program runs, or it is known that it does not. Output waits for this, behind the restored text. */
   private readonly ptyAttachSettled = new Promise<void>((resolve) => {
@@ -24,7 +34,7 @@ export class PersistentTermSession {
   });
 
   constructor(
-    private readonly parts: { core: TerminalCore; output: OutputTurns<TermWrap>; settings: JsonObject },
+    private readonly parts: PersistentTermParts,
     /** Already in the page, so that the terminal can measure its font. */
     viewport: HTMLElement,
     session: WorkspaceSession,
@@ -58,7 +68,8 @@ export class PersistentTermSession {
     let failure: string | undefined;
     let answer: PtyCreateResult | undefined;
     try {
-      answer = await this.parts.core.createPty(this.requestFor(session));
+      answer = await this.parts.starts.take('', () => this.createPty(session));
+      if (!answer) return false;
       if (!answer.ok) failure = startFailure(answer.error);
     } catch (error) {
       failure = t('ui.029c38bf5308', { p0: errorText(error) });
@@ -81,9 +92,15 @@ export class PersistentTermSession {
   }
 
   dispose(): void {
+    this.isDisposed = true;
     this.parts.output.forget(this.wrap);
     this.wrap.dispose();
     this.hostEl.remove();
+  }
+
+  /** Nothing for a terminal that was closed before its turn: nobody would end its program. */
+  private async createPty(session: WorkspaceSession): Promise<PtyCreateResult | undefined> {
+    return this.isDisposed ? undefined : this.parts.core.createPty(this.requestFor(session));
   }
 
   private requestFor(session: WorkspaceSession) {

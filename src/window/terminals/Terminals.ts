@@ -1,4 +1,5 @@
 import type { JsonObject } from '../../shared/settings/records';
+import { Turns } from '../../shared/turns';
 import type { WorkspaceSession } from '../../shared/workspace';
 import type { TerminalWidgets } from '../state/context';
 import { focusUnlessTyping } from './focusUnlessTyping';
@@ -13,6 +14,7 @@ export const createTerminalWidgets = (core: TerminalCore) => new Terminals(core)
 export class Terminals implements TerminalWidgets {
   private readonly persistentTermSessions = new Map<string, PersistentTermSession>();
   private readonly output = new OutputTurns<TermWrap>();
+  private readonly starts = new Turns();
   private lastTerminalSettings: JsonObject = {};
 
   constructor(private readonly core: TerminalCore) {
@@ -30,8 +32,8 @@ export class Terminals implements TerminalWidgets {
       viewport.append(known.hostEl);
       return known;
     }
-    const { core, output, lastTerminalSettings: settings } = this;
-    const created = new PersistentTermSession({ core, output, settings }, viewport, session);
+    const { core, output, starts, lastTerminalSettings: settings } = this;
+    const created = new PersistentTermSession({ core, output, starts, settings }, viewport, session);
     this.persistentTermSessions.set(session.id, created);
     return created;
   }
