@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { isPidAlive } from '../../node/processes';
 import { projectTree } from '../model/projectTree.fixture';
-import { _reap_detached_procs, _spawn_bounded_log_process } from './detachedProcesses';
+import { _reap_detached_procs, _spawn_bounded_log_process, detachedPrograms } from './detachedProcesses';
 import { buildLogPump } from './logPump/logPump.fixture';
 
 let pump: string;
@@ -83,6 +83,13 @@ test('nothing is left behind, also when a program has ended before what it start
   expect(pids.map(isPidAlive)).toEqual([true, true]);
   await _reap_detached_procs();
   await vi.waitFor(() => expect([...pids, both.running.pid].some(isPidAlive)).toBe(false), PATIENT);
+});
+
+test('a backend that ends leaves no program behind that was asked for just before', async () => {
+  const starting = start('setInterval(() => {}, 1000)');
+  await detachedPrograms.stop();
+  await expect(starting).rejects.toThrow('the backend is ending');
+  detachedPrograms.resume();
 });
 
 test('programs do not get what lets requests into this backend, and logs are not written through links', async () => {

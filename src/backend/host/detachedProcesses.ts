@@ -38,7 +38,6 @@ export async function _spawn_bounded_log_process(
 ): Promise<BoundedLogProcess> {
   const [program, ...args] = cmd;
   if (program === undefined) throw new Error('Cannot spawn empty command');
-  if (!mayStart) throw new Error('No program is started any more: the backend is ending.');
   const job: PumpJob = {
     log: resolve(log_path),
     cap: capOf(max_bytes),
@@ -48,6 +47,8 @@ export async function _spawn_bounded_log_process(
     args,
   };
   await mkdir(dirname(job.log), { recursive: true });
+  // From here to the list of programs nothing waits: what the end of the backend does not find there would outlive it.
+  if (!mayStart) throw new Error('No program is started any more: the backend is ending.');
   closeSync(openAnew(job.log));
   const pump = spawn(process.execPath, [pumpProgram, ...toArguments(job)], {
     cwd: tmpdir(),

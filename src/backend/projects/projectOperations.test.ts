@@ -190,15 +190,19 @@ test('a project whose folder is away is not made anew', async () => {
   expect(world.injections).toEqual([]);
 });
 
-test('nor is one that is deleted while other work on it waits', async () => {
+test.each<Parameters<typeof run>>([
+  ['sync_studio_project_skill', { id: 'a' }],
+  ['add_studio_project', { mode: 'configure', id: 'a', name: 'A' }],
+])('nor is one that is deleted while other work on it waits: %s', async (operation, body) => {
   const path = folderWith('a');
   await register({ id: 'a', path });
-  const [, synced] = await Promise.all([
+  const [, answer] = await Promise.all([
     run('delete_studio_project', { id: 'a', delete_files: true }),
-    run('sync_studio_project_skill', { id: 'a' }),
+    run(operation, body),
   ]);
-  expect(synced).toMatchObject({ ok: false });
+  expect(answer).toMatchObject({ ok: false });
   expect(existsSync(path)).toBe(false);
+  expect(await ids()).toEqual([]);
 });
 
 test('settings take texts that are not blank, and any value as a switch', async () => {

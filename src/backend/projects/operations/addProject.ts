@@ -7,7 +7,7 @@ import { isFolder } from '../../paths/fileTests';
 import { Refusal, refuse } from '../../refusal';
 import { isJsonObject, trimmed, word } from '../../requestValues';
 import type { ProjectInspection } from '../neighbours';
-import { findByFolder, projectFolder } from '../projectFolders';
+import { findByFolder, inProjectFolder, projectFolder } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
 import { load_studio_state } from '../projectStore';
 import type { StudioState } from '../studioState';
@@ -33,7 +33,7 @@ export async function add_studio_project(body: JsonObject, services: ProjectServ
 
   const isExisting = edited ? Boolean(edited.imported_existing) : inspection !== undefined;
   const makeReady = async (folder: string) => {
-    const injected = await folders.take(folder, () =>
+    const inject = () =>
       model.inject(folder, {
         ...optOuts,
         lang: plan.lang,
@@ -52,8 +52,9 @@ export async function add_studio_project(body: JsonObject, services: ProjectServ
         custom_build_cmd: body.build_cmd,
         custom_host_artifact: body.host_artifact,
         custom_target_bin_path: body.target_bin_path,
-      }),
-    );
+      });
+    // Only a project that is registered already has a folder that must still be there.
+    const injected = await (edited ? inProjectFolder(edited, folders, inject) : folders.take(folder, inject));
     const created = await registerProject(folder, plan, {
       ...optOuts,
       imported_existing: isExisting,
