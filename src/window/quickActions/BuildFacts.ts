@@ -1,4 +1,4 @@
-import type { ProjectTargetSpec } from '../../shared/projects/records';
+import type { EnrichedProject, ProjectTargetSpec } from '../../shared/projects/records';
 import { quotePosix } from '../../shared/shellQuoting';
 import type { WorkspaceSession } from '../../shared/workspace';
 import { aboutInfoAtom } from '../frame/cells';
@@ -12,10 +12,11 @@ import { projectFolderAt, targetFolder } from './folders';
 import type { ShellKind } from './shellTemplate';
 import type { TemplateValues } from './template';
 
-/** What a quick action knows of the active project and of the terminal that it types into. */
+/** What a quick action knows of the project that is active when it begins, and of the terminal that it types into. */
 export class BuildFacts {
   /** The shell that reads what is typed; undefined where an agent does. */
   readonly shell: ShellKind | undefined;
+  readonly project: EnrichedProject | undefined;
   readonly target: ProjectTargetSpec | undefined;
   readonly projectFolder: string;
   /** The folder in which the target is built. */
@@ -26,6 +27,7 @@ export class BuildFacts {
     private readonly session: WorkspaceSession,
   ) {
     const { store } = window;
+    this.project = store.get(activeProjectAtom);
     this.target = store.get(activeTargetAtom);
     this.projectFolder = this.project?.path || store.get(defaultCwdAtom) || '/';
     this.folder = targetFolder(this.projectFolder, this.target);
@@ -33,10 +35,6 @@ export class BuildFacts {
     // An agent that has ended leaves its shell behind.
     const isShell = session.agentType === 'shell' || session.lastStatus === 'agent_exited';
     this.shell = isShell ? (isWindows ? 'powershell' : 'posix') : undefined;
-  }
-
-  get project() {
-    return this.window.store.get(activeProjectAtom);
   }
 
   /** Moves to the worktree in which the terminal works; false when that is none of this project's. */

@@ -26,14 +26,24 @@ afterEach(() => {
 async function press(
   id: string,
   facts: Partial<WorkspaceSession>,
-  options: { lang?: string; backend?: Record<string, unknown> } = {},
+  options: {
+    lang?: string;
+    backend?: Record<string, unknown>;
+    meanwhile?: (projects: Projects) => void;
+  } = {},
 ) {
   const { window, called } = testWindow({
-    core: { getWorktreeOverview: () => overview },
+    core: {
+      getWorktreeOverview: () => {
+        options.meanwhile?.(projects);
+        return overview;
+      },
+    },
     backend: options.backend,
   });
   const projects = new Projects(window);
-  projects.applyAllProjectsSnapshot([project('gateway', { lang: options.lang ?? 'go' })]);
+  const lang = options.lang ?? 'go';
+  projects.applyAllProjectsSnapshot([project('gateway', { lang }), project('panel', { lang: 'cpp' })]);
   const sessions = new Sessions(window, projects);
   window.store.set(sessionsAtom, [session('other', 'gateway'), session('used', 'gateway', facts)]);
   window.store.set(activeSessionIdAtom, 'used');
@@ -55,6 +65,12 @@ test('a build runs in the worktree of the terminal, in a shell and with an agent
   // Its shell is all that an agent leaves behind.
   const left = await press('check-build', { cwd, agentType: 'claude', lastStatus: 'agent_exited' });
   expect(left.typed[0]?.[1]).toContain(`&& ${build})`);
+});
+
+test('a build is that of the project whose button was pressed, whatever is chosen meanwhile', async () => {
+  const meanwhile = (projects: Projects) => projects.keepActive('panel');
+  const { typed } = await press('check-build', { cwd: '/work/gateway' }, { meanwhile });
+  expect(typed[0]?.[1]).toContain('go build');
 });
 
 test('a text of an imported language presses no key', async () => {
