@@ -78,6 +78,7 @@ export class HubLink implements ProjectHub {
   }
 
   openSettings(projectId: string): void {
+    this.pendingDialog = undefined;
     this.window.store.set(hubSettingsAtom, projectId);
     this.window.store.set(workbenchViewAtom, 'projects-hub');
   }

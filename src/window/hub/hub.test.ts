@@ -59,6 +59,16 @@ test('a dialog that is asked for early opens once the page of its view is ready'
   expect(heard.at(-1)).toMatchObject({ openModal: 'import-project' });
 });
 
+test('a dialog that was asked for early does not open after the settings of a project', () => {
+  const { hub, frame, heard, says } = bench();
+  hub.handleOpenProjectHub('add-project');
+  hub.openSettings('a');
+  says({ type: 'torvane:hub-ready', href: `${frame.src}&settings=a` });
+  says({ type: 'torvane:project-settings-closed' });
+  says({ type: 'torvane:hub-ready', href: frame.src });
+  expect(heard).toEqual([{ type: 'torvane:switch-view', view: 'projects', projectId: 'a' }]);
+});
+
 test('a page that has loaded learns which project is active', () => {
   const { hub, heard, says } = bench();
   says({ type: 'torvane:hub-ready', href: hub.address('board-doctor') });
