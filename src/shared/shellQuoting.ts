@@ -1,6 +1,6 @@
-/** The text as one word that a POSIX shell takes as it is. */
+/** The text as one word that a POSIX shell takes as it is, and fish too, which reads backslashes in single quotes. */
 export function quotePosix(text: string): string {
-  return `'${text.replaceAll("'", "'\\''")}'`;
+  return `'${text.replace(/['\\]/g, "'\\$&'")}'`;
 }
 
 /** The text as a PowerShell string. PowerShell also takes typographic quotes for the end of a string. */

@@ -1,4 +1,4 @@
-import { quotePowerShell } from '../../shared/shellQuoting';
+import { quotePosix, quotePowerShell } from '../../shared/shellQuoting';
 
 export type ShellKind = 'posix' | 'powershell';
 
@@ -13,8 +13,7 @@ export function quoteAfter(beginning: string, value: string, shell: ShellKind): 
 
 function quoteForPosix(beginning: string, value: string): string {
   const { quote, isInBackquotes } = posixContext(beginning);
-  // Backslashes stand outside the quotes: fish reads them in single quotes too.
-  const quoted = `'${value.replace(/['\\]/g, "'\\$&'")}'`;
+  const quoted = quotePosix(value);
   const fitting = quote === "'" ? quoted.slice(1, -1) : `${quote}${quoted}${quote}`;
   return isInBackquotes ? fitting.replace(/[\\`$]/g, '\\$&') : fitting;
 }
