@@ -81,5 +81,3 @@ export function agentProfileOf(agentType: AgentType): AgentProfile {
 
 /** The agents among the agent types, in the order in which they are checked and offered. */
 export const SUPPORTED_CODING_AGENTS = ['pi', 'claude', 'codex', 'agy'] as const;
-
-export type CodingAgent = (typeof SUPPORTED_CODING_AGENTS)[number];

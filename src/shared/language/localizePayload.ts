@@ -1,7 +1,6 @@
+import { isUnsafeKey } from '../settings/keyPaths';
 import { isPlainObject } from '../settings/plainObjects';
 import type { MessageValues } from './messages';
-
-const FORBIDDEN_STEPS = ['__proto__', 'constructor', 'prototype'];
 
 /** Rewrites, in place, the texts that `_kestMessages` lists. Entries that lead nowhere are passed over. */
 export function localizePayload<T>(payload: T, translate: (key: string, values: MessageValues) => string): T {
@@ -16,7 +15,7 @@ export function localizePayload<T>(payload: T, translate: (key: string, values: 
 
 function findText(payload: Record<string, unknown>, path: string[]) {
   const name = path.at(-1);
-  if (name === undefined || path.some((step) => FORBIDDEN_STEPS.includes(step))) return undefined;
+  if (name === undefined || path.some(isUnsafeKey)) return undefined;
   let holder: unknown = payload;
   for (const step of path.slice(0, -1)) {
     holder = isHolder(holder) && Object.hasOwn(holder, step) ? holder[step] : undefined;

@@ -1,11 +1,5 @@
 export type MessageValues = Readonly<Record<string, string | number>>;
 
-/** A text that travels as its key and values, so that the reader's language decides. */
-export interface AuthoredMessage {
-  key: string;
-  values?: MessageValues;
-}
-
 /** Where in an answer a translatable text stands: the steps that lead to it, its key and its values. */
 export interface MessagePlace {
   path: (string | number)[];

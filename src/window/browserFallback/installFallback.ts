@@ -1,6 +1,6 @@
 import { DEFAULT_APP_ABOUT_INFO } from '../../shared/appInfo';
 import type { CodingArea } from '../../shared/contract/codingArea';
-import type { OnboardingState } from '../../shared/settings/records';
+import { DEFAULT_ONBOARDING_STATE as newcomer } from '../../shared/settings/onboarding';
 import type { WorkspaceState } from '../../shared/workspace';
 import { DEFAULT_BACKEND_URL } from '../state/backendClient';
 import { echoTerminal } from './echoTerminal';
@@ -41,13 +41,6 @@ const workspaceMembers: Partial<CodingArea> = {
     }
     return true;
   },
-};
-
-const newcomer: OnboardingState = {
-  version: 1,
-  seenTours: {},
-  dismissedHints: {},
-  contextualHintsEnabled: true,
 };
 
 const onboardingMembers: Partial<CodingArea> = {

@@ -1,5 +1,3 @@
-const FAMILY = 'browser';
-
 /**
  * One text that the page keeps in the browser. A text that an earlier version stored is read only while there is
  * no current one.
@@ -29,6 +27,6 @@ export class StoredText {
   }
 
   private key(product: 'kest' | 'varnet'): string {
-    return `${product}.${FAMILY}.${this.name}.v1`;
+    return `${product}.browser.${this.name}.v1`;
   }
 }

@@ -8,7 +8,10 @@ export const backendUrlAtom = atom(DEFAULT_BACKEND_URL);
 export const backendReadyAtom = atom(false);
 
 export interface BackendClient {
-  /** The answer of a successful request, in the window's language; undefined for an error status. Rejects when the backend cannot be reached. */
+  /**
+   * The answer of a successful request, in the window's language; undefined for an error status. Rejects when the
+   * backend cannot be reached.
+   */
   get(path: string, query?: Record<string, string>, signal?: AbortSignal): Promise<unknown>;
   post(path: string, body: JsonValue, signal?: AbortSignal): Promise<unknown>;
 }

@@ -31,11 +31,9 @@ export const activeTargetAtom = atom((get): ProjectTargetSpec | undefined => {
   return project.targets.find((target) => target.id === chosen) ?? project.targets[0];
 });
 
-export type ProjectList = Pick<EnrichedProjectsPayload, 'projects'>;
-
 /**
- * The window's copy of the project list. A list that was asked for before another one was applied is out of date:
- * whoever asks notes the `turn` first and hands it in with the answer.
+ * The window's copy of the project list. A list that was asked for before a change is out of date: whoever asks notes
+ * the turn first and compares it when the answer comes.
  */
 export class Projects {
   private turn = 0;

@@ -1,5 +1,6 @@
 import type { Terminal } from '@xterm/xterm';
 import { characterOfCode } from '../../shared/keymap/keyNames';
+import { detectIsMacPlatform } from '../../shared/keymap/platform';
 import type { JsonObject } from '../../shared/settings/records';
 import type { AgentType } from '../../shared/terminals/records';
 
@@ -10,7 +11,7 @@ const CONTROL_CHARACTERS = /[\x00-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f]/g;
 
 /** How keys, the right mouse button and the clipboard work together in a terminal. */
 export class TerminalClipboard {
-  private readonly isMac = /mac/i.test(navigator.userAgent);
+  private readonly isMac = detectIsMacPlatform();
   private readonly keyOptions = {
     shift_enter_newline: true,
     windows_clipboard_shortcuts: true,

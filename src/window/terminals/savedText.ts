@@ -1,3 +1,5 @@
+import { withoutEscapes } from '../../shared/terminals/escapes';
+
 // Text of a terminal that is written back into another one, or read by people and models.
 
 /** Questions that the terminal would answer, into a program that never asked, and what would fill the clipboard. */
@@ -23,12 +25,9 @@ export function modesOff(isAlternateScreen: boolean): string {
 /** A message of the workbench in the midst of a terminal's output. */
 export const errorLine = (text: string) => `\r\n\x1b[31m${text}\x1b[0m\r\n`;
 
-const ANSI_STRIP_REGEX =
-  /\x1b\[[\d;?]*[\x20-\x2f]*[\x40-\x7e]|\x1b\][^\x07\x1b]*(?:\x07|\x1b\\)|\x1b[\x40-\x5a\x5c-\x5f]/g;
-
 /** The last lines that say something, without colours. */
 export function plainTextTail(text: string, maxLines: number): string {
-  const lines = text.replace(ANSI_STRIP_REGEX, '').split(/\r\n|\r|\n/);
+  const lines = withoutEscapes(text).split(/\r\n|\r|\n/);
   return lines
     .map((line) => line.trimEnd())
     .filter(Boolean)

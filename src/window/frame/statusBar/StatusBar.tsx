@@ -5,10 +5,10 @@ import { agentProfileOf } from '../../../shared/agents/profiles';
 import { t } from '../../../shared/language';
 import { AutopilotGoalBadge, Count, classNames, TerminalStatus, tooltip } from '../../../ui';
 import { PelmIcon } from '../../identity';
-import { activeSessionIdAtom, attentionSessionsAtom, workbenchViewAtom } from '../../state/cells';
+import { attentionSessionsAtom, workbenchViewAtom } from '../../state/cells';
 import { boardConnectionAtom, hostRunnerLiveAtom } from '../../state/polls';
 import { activeProjectAtom, activeTargetAtom } from '../../state/projects';
-import { registeredSessionsAtom } from '../../state/sessions';
+import { focusedSessionAtom } from '../../state/sessions';
 import { sectionOf, settingsAtom } from '../../state/settings';
 import { useFrameActions } from '../actions';
 import {
@@ -202,11 +202,9 @@ function Toolchain() {
 function ActiveTerminal() {
   const { openSession, onOpenWorkspace } = useFrameActions();
   const waiting = useAtomValue(attentionSessionsAtom);
-  const sessions = useAtomValue(registeredSessionsAtom);
-  const activeId = useAtomValue(activeSessionIdAtom);
+  const focused = useAtomValue(focusedSessionAtom);
   const items = useAtomValue(visibleStatusBarItemsAtom);
   const persona = useAtomValue(personaAtom);
-  const focused = sessions.find((session) => session.id === activeId) ?? sessions[0];
   const [first] = waiting;
   if (!items.has('active_terminal') || (!first && !focused)) return null;
   const followsFacts = items.has('toolchain_abi') || (items.has('target_ssh') && persona === 'kest-arm');

@@ -1,7 +1,7 @@
 import { t } from '../../../shared/language';
 import type { WorkbenchPersona } from '../../../shared/persona';
 import { type ExecutionFacts, isHostExecutionTarget } from '../../../shared/projects/projectTarget';
-import type { JsonObject, JsonValue } from '../../../shared/settings/records';
+import type { JsonObject } from '../../../shared/settings/records';
 
 export interface ToolchainInfo {
   isHost: boolean;
@@ -62,5 +62,4 @@ export function activeToolchainInfo({
   };
 }
 
-const text = (value: JsonValue | unknown, fallback: string) =>
-  typeof value === 'string' && value ? value : fallback;
+const text = (value: unknown, fallback: string) => (typeof value === 'string' && value ? value : fallback);
