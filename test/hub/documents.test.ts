@@ -1,3 +1,5 @@
+import { rmSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { eventually, HubService } from './hubService';
@@ -51,6 +53,12 @@ test('only a document that passes the checks can be imported', async () => {
       mimeType: 'text/markdown',
       buffer: Buffer.from(text),
     });
+  const gone = join(hub.addFolder('notes', { 'gone.md': '# Gone' }), 'gone.md');
+  await page.setInputFiles('#inpDocImportFile', gone);
+  rmSync(gone);
+  await page.click('#btnDocVerifyImport');
+  await page.getByText('could not be found').waitFor();
+
   await choose('bad');
   await page.click('#btnDocVerifyImport');
   await page.getByText('No title').waitFor();
