@@ -6,7 +6,8 @@ import { layoutModeAtom, sessionsAtom } from '../state/cells';
 import type { WindowContext } from '../state/context';
 import { newSessionPresetAtom } from '../state/newSession';
 import { LAYOUT_MODES } from '../state/panes';
-import { activeProjectSessionsAtom, focusedSessionAtom, type Sessions } from '../state/sessions';
+import { activeProjectSessionsAtom, focusedSessionAtom } from '../state/sessionLists';
+import type { Sessions } from '../state/sessions';
 import type { Commands } from './Keymap';
 
 /** What the keymap's commands do in this window. */

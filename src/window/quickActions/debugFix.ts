@@ -5,7 +5,7 @@ import { collectDebugContext, type DebugContextFindings } from '../debugContext/
 import { sessionsAtom } from '../state/cells';
 import type { WindowContext } from '../state/context';
 import { activeProjectAtom } from '../state/projects';
-import { activeProjectSessionsAtom } from '../state/sessions';
+import { activeProjectSessionsAtom } from '../state/sessionLists';
 import { type BuildFacts, inCommandPrompt } from './BuildFacts';
 import { interpolateQuickActionTemplate, onOneLine } from './template';
 

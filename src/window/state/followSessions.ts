@@ -2,7 +2,8 @@ import { atom } from 'jotai';
 import { afterChange } from './afterChange';
 import { activeSessionIdAtom, isWorkspaceLoadedAtom, sessionsAtom, visiblePaneIdsAtom } from './cells';
 import type { WindowContext } from './context';
-import { activeProjectSessionsAtom, type Sessions } from './sessions';
+import { activeProjectSessionsAtom } from './sessionLists';
+import type { Sessions } from './sessions';
 
 const titlesAtom = atom((get) => JSON.stringify(get(sessionsAtom).map(({ id, title }) => ({ id, title }))));
 const idsAtom = atom((get) => JSON.stringify(get(sessionsAtom).map(({ id }) => id)));

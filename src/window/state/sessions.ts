@@ -1,5 +1,4 @@
 import { atom } from 'jotai';
-import { selectAtom } from 'jotai/utils';
 import type { EnrichedProject } from '../../shared/projects/records';
 import type { AgentType } from '../../shared/terminals/records';
 import type { LayoutMode, WorkspaceSession } from '../../shared/workspace';
@@ -15,7 +14,6 @@ import {
 } from './cells';
 import type { WindowContext } from './context';
 import {
-  effectivePanes,
   maxPanesForMode,
   panesForLayout,
   panesToggled,
@@ -31,6 +29,7 @@ import {
   projectsAtom,
   restoredWithoutProjectsAtom,
 } from './projects';
+import { activeProjectSessionsAtom, effectiveVisibleIdsAtom, sessionsOfProject } from './sessionLists';
 import { doesProjectMatchPersona, projectOfFolder, resolveSessionProjectId } from './sessionProject';
 
 export interface SessionRequest {
@@ -48,68 +47,6 @@ export const closedSessionIdsAtom = atom<ReadonlySet<string>>(new Set<string>())
 
 /** Project groups of the sidebar that are folded in. */
 export const collapsedProjectsAtom = atom<Record<string, boolean>>({});
-
-/** The sessions that belong to one of the window's projects. */
-export const registeredSessionsAtom = atom((get) => {
-  const sessions = get(sessionsAtom);
-  if (get(restoredWithoutProjectsAtom)) return sessions;
-  const projects = get(projectsAtom);
-  return sessions.filter((session) => resolveSessionProjectId(session, projects) !== undefined);
-});
-
-/** The session that commands act on. */
-export const focusedSessionAtom = atom((get) => {
-  const sessions = get(registeredSessionsAtom);
-  return sessions.find((session) => session.id === get(activeSessionIdAtom)) ?? sessions[0];
-});
-
-export const activeProjectSessionsAtom = atom((get) => {
-  const sessions = get(sessionsAtom);
-  if (get(restoredWithoutProjectsAtom)) return sessions;
-  return sessionsOfProject(sessions, get(projectsAtom), get(activeProjectAtom)?.id);
-});
-
-/** The ids that show as panes now. The list stays the same object while a mere status changes. */
-export const effectiveVisibleIdsAtom = selectAtom(
-  atom((get) =>
-    effectivePanes(
-      get(visiblePaneIdsAtom),
-      get(activeProjectSessionsAtom).map((session) => session.id),
-      get(activeSessionIdAtom),
-      maxPanesForMode(get(layoutModeAtom)),
-    ),
-  ),
-  (ids) => ids,
-  sameItems,
-);
-
-export interface ProjectTerminals {
-  project: EnrichedProject;
-  sessions: WorkspaceSession[];
-}
-
-export const projectTerminalGroupsAtom = atom((get): ProjectTerminals[] => {
-  const sessions = get(sessionsAtom);
-  const projects = get(projectsAtom);
-  return projects.map((project) => ({
-    project,
-    sessions: sessionsOfProject(sessions, projects, project.id),
-  }));
-});
-
-function sessionsOfProject(
-  sessions: readonly WorkspaceSession[],
-  projects: readonly EnrichedProject[],
-  projectId: string | undefined,
-): WorkspaceSession[] {
-  if (!projectId) return [];
-  return sessions.filter((session) => resolveSessionProjectId(session, projects) === projectId);
-}
-
-export function generateId(now = Date.now()): string {
-  const random = Array.from({ length: 5 }, () => Math.floor(Math.random() * 36).toString(36)).join('');
-  return `sess_${now.toString(36)}_${random}`;
-}
 
 /** What a person does with the terminals of a window. */
 export class Sessions {
@@ -216,9 +153,8 @@ export class Sessions {
   /** Shows a project's terminals, in the window that it belongs to. */
   handleOpenProjectCodingWorkspace(project?: EnrichedProject): void {
     const { store, persona, hub } = this.window;
-    const all = [...store.get(projectsAtom), ...store.get(allProjectsAtom)];
     const target = project?.id
-      ? (all.find((candidate) => candidate.id === project.id) ?? project)
+      ? (store.get(allProjectsAtom).find((candidate) => candidate.id === project.id) ?? project)
       : store.get(activeProjectAtom);
     if (!target?.id) {
       hub.handleOpenProjectHub('add-project');
@@ -363,8 +299,9 @@ export class Sessions {
   }
 }
 
-function sameItems(a: readonly string[], b: readonly string[]): boolean {
-  return a.length === b.length && a.every((item, index) => item === b[index]);
+export function generateId(now = Date.now()): string {
+  const random = Array.from({ length: 5 }, () => Math.floor(Math.random() * 36).toString(36)).join('');
+  return `sess_${now.toString(36)}_${random}`;
 }
 
 function differs(session: WorkspaceSession, change: Partial<WorkspaceSession>): boolean {

@@ -7,7 +7,7 @@ import type {
 } from '../../shared/git/worktrees';
 import type { WindowContext } from '../state/context';
 import { activeProjectAtom } from '../state/projects';
-import { projectTerminalGroupsAtom } from '../state/sessions';
+import { projectTerminalGroupsAtom } from '../state/sessionLists';
 
 const REFRESH_INTERVAL_MS = 30_000;
 

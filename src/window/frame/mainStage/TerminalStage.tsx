@@ -1,6 +1,5 @@
 import { Allotment, type AllotmentHandle } from 'allotment';
 import { atom, useAtomValue } from 'jotai';
-import { selectAtom } from 'jotai/utils';
 import { Plus } from 'lucide-react';
 import { type ComponentType, type ReactNode, useLayoutEffect, useMemo, useRef } from 'react';
 import { t } from '../../../shared/language';
@@ -15,7 +14,7 @@ import {
   workbenchViewAtom,
 } from '../../state/cells';
 import { activeProjectAtom } from '../../state/projects';
-import { effectiveVisibleIdsAtom, registeredSessionsAtom } from '../../state/sessions';
+import { effectiveVisibleIdsAtom, registeredIdsAtom } from '../../state/sessionLists';
 import { useFrameActions } from '../actions';
 import './TerminalStage.css';
 
@@ -90,15 +89,6 @@ function TerminalRow({ ids, children }: { ids: readonly string[]; children: (id:
     </Allotment>
   );
 }
-
-const sameIds = (a: readonly string[], b: readonly string[]) => a.join() === b.join();
-
-/** Stays the same list while a mere status changes, so that the stage is not drawn again. */
-const registeredIdsAtom = selectAtom(
-  registeredSessionsAtom,
-  (sessions) => sessions.map((session) => session.id),
-  sameIds,
-);
 
 interface SessionPaneProps extends TerminalStageProps {
   id: string;

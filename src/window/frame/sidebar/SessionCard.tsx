@@ -18,7 +18,7 @@ import {
   tooltip,
 } from '../../../ui';
 import { activeSessionIdAtom, layoutModeAtom, workbenchViewAtom } from '../../state/cells';
-import { effectiveVisibleIdsAtom } from '../../state/sessions';
+import { effectiveVisibleIdsAtom } from '../../state/sessionLists';
 import { useFrameActions } from '../actions';
 import { renamingSessionIdAtom, sessionActiveGoalMapAtom } from '../cells';
 import { AgentSessionActions } from './AgentSessionActions';

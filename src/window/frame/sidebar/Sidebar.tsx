@@ -4,7 +4,7 @@ import { t } from '../../../shared/language';
 import { Button, classNames, Working } from '../../../ui';
 import { isStartingAtom } from '../../state/boot';
 import { workbenchViewAtom } from '../../state/cells';
-import { projectTerminalGroupsAtom } from '../../state/sessions';
+import { projectTerminalGroupsAtom } from '../../state/sessionLists';
 import { useFrameActions } from '../actions';
 import { ProjectGroup } from './ProjectGroup';
 import { QuickActions } from './QuickActions';

@@ -4,7 +4,7 @@ import { useRef } from 'react';
 import { t } from '../../../shared/language';
 import { ALL_TERMINAL_CARD_ITEMS } from '../../../shared/settings/optionalItems';
 import { IconButton, Menu, MenuDivider, MenuHeading, MenuItem } from '../../../ui';
-import { registeredSessionsAtom } from '../../state/sessions';
+import { registeredSessionsAtom } from '../../state/sessionLists';
 import { useFrameActions } from '../actions';
 import { openMenuAtom } from '../cells';
 import { toggleItem } from '../optionalItems';

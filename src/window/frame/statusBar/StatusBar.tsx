@@ -8,7 +8,7 @@ import { PelmIcon } from '../../identity';
 import { attentionSessionsAtom, workbenchViewAtom } from '../../state/cells';
 import { boardConnectionAtom, hostRunnerLiveAtom } from '../../state/polls';
 import { activeProjectAtom, activeTargetAtom } from '../../state/projects';
-import { focusedSessionAtom } from '../../state/sessions';
+import { focusedSessionAtom } from '../../state/sessionLists';
 import { sectionOf, settingsAtom } from '../../state/settings';
 import { useFrameActions } from '../actions';
 import {
