@@ -1,4 +1,4 @@
-import { type Dirent, readdirSync, readFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import type { JsonObject, JsonValue } from '../../shared/settings/records';
 import { isJsonObject } from '../requestValues';
 import { rememberPerFile } from './fileMemory';
@@ -12,12 +12,3 @@ export const readJsonRecord = rememberPerFile((path): JsonObject | undefined => 
     return undefined;
   }
 });
-
-/** What a folder holds, in the order in which the system lists it; nothing when there is no such folder. */
-export function listFolder(folder: string): Dirent[] {
-  try {
-    return readdirSync(folder, { withFileTypes: true });
-  } catch {
-    return [];
-  }
-}

@@ -1,7 +1,8 @@
-import { readdirSync, readFileSync } from 'node:fs';
 import { extname, join } from 'node:path';
+import { textIfReadable } from '../model/buildFiles/readText';
 import { _iter_project_source_files } from '../model/discovery/sourceWalk';
 import { isFile } from '../paths/fileTests';
+import { listFolder } from '../paths/listFolder';
 
 /** A guess from a folder's files, for projects that name no stack. Quick on purpose: inspection looks closer. */
 export async function _detect_project_lang(folder: string, fallback = 'rust'): Promise<string> {
@@ -10,7 +11,7 @@ export async function _detect_project_lang(folder: string, fallback = 'rust'): P
   if (hasDtsFiles(folder)) return 'dts-overlay';
   if (has('src-tauri/tauri.conf.json', 'tauri.conf.json')) return 'rust-tauri';
   if (has('package.json')) {
-    if (readText(join(folder, 'package.json')).includes('electron')) return 'ts-react-electron';
+    if (textIfReadable(join(folder, 'package.json')).includes('electron')) return 'ts-react-electron';
     return has('src/server.mjs') ? 'ts-node-api' : 'ts-react-web';
   }
   const byFile = STACK_FILES.find(([, files]) => has(...files));
@@ -25,7 +26,7 @@ export async function _detect_project_lang(folder: string, fallback = 'rust'): P
 /** Whether the folder, or the "dts" folder in it, holds a device tree source. */
 export function hasDtsFiles(folder: string): boolean {
   return [folder, join(folder, 'dts')].some((place) =>
-    listNames(place).some((name) => name.endsWith('.dts')),
+    listFolder(place).some(({ name }) => name.endsWith('.dts')),
   );
 }
 
@@ -52,19 +53,3 @@ const STACK_EXTENSIONS = new Map([
   ['.ts', 'ts-react-web'],
   ['.py', 'python-desktop'],
 ]);
-
-function readText(path: string): string {
-  try {
-    return readFileSync(path, 'utf8');
-  } catch {
-    return '';
-  }
-}
-
-function listNames(folder: string): string[] {
-  try {
-    return readdirSync(folder);
-  } catch {
-    return [];
-  }
-}

@@ -4,7 +4,7 @@ import type { JsonObject } from '../../../shared/settings/records';
 import { notAvailable } from '../../absentParts';
 import { backendState } from '../../context';
 import { rememberPerFile } from '../../paths/fileMemory';
-import { listFolder } from '../../paths/jsonRecords';
+import { listFolder } from '../../paths/listFolder';
 import { textList, trimmed } from '../../requestValues';
 import { DOC_LAYER_ORDER } from '../records';
 import { readFrontMatter } from './frontMatter';

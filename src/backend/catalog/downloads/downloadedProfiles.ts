@@ -2,7 +2,8 @@ import { join } from 'node:path';
 import type { JsonObject } from '../../../shared/settings/records';
 import { backendState, DOWNLOADED_BOARD_ENTRY_FILE, LEGACY_DOWNLOADED_BOARD_ENTRY_FILE } from '../../context';
 import { isFile } from '../../paths/fileTests';
-import { listFolder, readJsonRecord } from '../../paths/jsonRecords';
+import { readJsonRecord } from '../../paths/jsonRecords';
+import { listFolder } from '../../paths/listFolder';
 
 /** The board profiles that were downloaded. */
 export function readDownloadedBoardProfilesFromDisk(): JsonObject[] {

@@ -1,6 +1,6 @@
-import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { isFolder } from '../../paths/fileTests';
+import { listFolder } from '../../paths/listFolder';
 import { foldersIn } from './folderNames';
 import { textIfReadable } from './readText';
 
@@ -20,16 +20,10 @@ export function goCommandFolders(folder: string): string[] {
 
 /** Command-line programs keep the packages of their sub-commands in such folders too. */
 function holdsProgram(folder: string): boolean {
-  return sourcesIn(folder).some((name) => {
+  const names = listFolder(folder).map(({ name }) => name);
+  const sources = names.filter((name) => name.endsWith('.go') && !name.endsWith('_test.go'));
+  return sources.some((name) => {
     const text = textIfReadable(join(folder, name));
     return (/^[ \t]*package[ \t]+(\w+)/m.exec(text)?.[1] ?? 'main') === 'main';
   });
-}
-
-function sourcesIn(folder: string): string[] {
-  try {
-    return readdirSync(folder).filter((name) => name.endsWith('.go') && !name.endsWith('_test.go'));
-  } catch {
-    return [];
-  }
 }

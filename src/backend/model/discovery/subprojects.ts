@@ -1,7 +1,7 @@
-import { lstatSync, readdirSync } from 'node:fs';
 import { extname, join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { isFile, isFolder } from '../../paths/fileTests';
+import { listFolder } from '../../paths/listFolder';
 import { cargoWorkspaceMembers } from '../buildFiles/cargo';
 import { cmakeSubfolders } from '../buildFiles/cmake';
 import { textIfReadable } from '../buildFiles/readText';
@@ -84,25 +84,10 @@ function childrenOfBuild(folder: string): Set<string> {
 
 /** The real sub-folders that could be programs, by name. */
 function subfolders(folder: string): string[] {
-  return namesIn(folder)
+  return listFolder(folder)
+    .filter((entry) => entry.isDirectory())
+    .map(({ name }) => name)
     .filter((name) => !/^(\.|_|build-)/.test(name) && !IGNORE_SUBPROJECT_DIRS.has(name))
-    .filter((name) => isRealFolder(join(folder, name)))
     .filter((name) => ![...MADE_BY_TOOLS].some((mark) => isFile(join(folder, name, mark))))
     .sort();
-}
-
-function isRealFolder(path: string): boolean {
-  try {
-    return lstatSync(path).isDirectory();
-  } catch {
-    return false;
-  }
-}
-
-function namesIn(folder: string): string[] {
-  try {
-    return readdirSync(folder);
-  } catch {
-    return [];
-  }
 }

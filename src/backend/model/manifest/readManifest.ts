@@ -1,8 +1,7 @@
-import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ProjectTargetSpec } from '../../../shared/projects/records';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
-import { rememberPerFile } from '../../paths/fileMemory';
+import { readJsonRecord } from '../../paths/jsonRecords';
 import { isJsonObject } from '../../requestValues';
 import { normalizeProjectTargetSpec } from './normalizeTarget';
 
@@ -15,7 +14,7 @@ export const MANIFEST_FILE = 'ipc-deploy.json';
 export function _read_existing_deploy_targets(
   folder: string,
 ): [targets: ProjectTargetSpec[], manifest: Readonly<JsonObject> | null] {
-  const manifest = recordIn(join(folder, MANIFEST_FILE));
+  const manifest = readDeployManifest(folder);
   if (!manifest) return [[], null];
   const defaults = {
     project_type: typeof manifest.project_type === 'string' ? manifest.project_type : undefined,
@@ -34,25 +33,15 @@ export function _read_existing_deploy_targets(
 /** An older name of the same operation. */
 export const _read_existing_deploy_apps = _read_existing_deploy_targets;
 
-/** The record in a folder's deploy manifest, if the file is there and holds one. It is the caller's own. */
-export function readDeployManifest(folder: string): JsonObject | undefined {
-  return structuredClone(recordIn(join(folder, MANIFEST_FILE)));
+/** The record in a folder's deploy manifest, to be read only; nothing when there is none. */
+export function readDeployManifest(folder: string): Readonly<JsonObject> | undefined {
+  return readJsonRecord(join(folder, MANIFEST_FILE));
 }
 
 /** The targets of a folder's deploy manifest as they are written there, to be read only. */
 export function declaredTargets(folder: string): readonly JsonValue[] {
-  return targetList(recordIn(join(folder, MANIFEST_FILE)) ?? {});
+  return targetList(readDeployManifest(folder) ?? {});
 }
-
-/** Windows ask for the targets of all projects every few seconds. */
-const recordIn = rememberPerFile((file): JsonObject | undefined => {
-  try {
-    const content: JsonValue = JSON.parse(readFileSync(file, 'utf8'));
-    return isJsonObject(content) ? content : undefined;
-  } catch {
-    return undefined;
-  }
-});
 
 /** The entries of a manifest; the list has another name in the older form of the file. */
 export function targetList(manifest: JsonObject): JsonValue[] {

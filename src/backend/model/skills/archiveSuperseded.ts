@@ -1,8 +1,8 @@
-import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { DESKTOP_PROFILE_ID } from '../../../shared/projects/defaults';
-import type { JsonObject, JsonValue } from '../../../shared/settings/records';
+import type { JsonObject } from '../../../shared/settings/records';
 import { isFile } from '../../paths/fileTests';
+import { readJsonRecord } from '../../paths/jsonRecords';
 import { isJsonObject, textList } from '../../requestValues';
 import { moveToInactive } from '../inactiveArchive';
 import type { HarnessCatalogs } from '../injection/harnessCatalogs';
@@ -21,22 +21,11 @@ export async function archiveSuperseded(
   catalogs: HarnessCatalogs,
   report: InjectionReport,
 ): Promise<void> {
-  const previous = await readPreviousManifest(project.folder);
+  const previous = readJsonRecord(join(project.folder, DOC_MANIFEST_FILE));
   if (!previous) return;
   await archiveSnapshot(project, previous, report);
   await archiveDocuments(project, previous, manifest, catalogs);
   await archiveSkills(project, textList(previous.skills), skills, catalogs, report);
-}
-
-async function readPreviousManifest(folder: string): Promise<JsonObject | undefined> {
-  const file = join(folder, DOC_MANIFEST_FILE);
-  if (!isFile(file)) return undefined;
-  try {
-    const content: JsonValue = JSON.parse(await readFile(file, 'utf8'));
-    return isJsonObject(content) ? content : undefined;
-  } catch {
-    return undefined;
-  }
 }
 
 /** What is known about a board is of no use once no target runs on one. */

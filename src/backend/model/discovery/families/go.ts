@@ -1,7 +1,7 @@
-import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { isFolder } from '../../../paths/fileTests';
 import { goCommandFolders, goModuleName } from '../../buildFiles/go';
+import { textIfReadable } from '../../buildFiles/readText';
 import { targetSlug } from '../../manifest/targetIds';
 import { type Finds, type FolderFacts, ON_HOST, onBoard } from '../folderFacts';
 
@@ -45,14 +45,6 @@ function programsOf({ folder, slug }: FolderFacts): { id: string; source: string
   if (commands.length > 0) {
     return commands.map((name) => ({ id: targetSlug(name), source: `./cmd/${name}` }));
   }
-  const name = moduleNameIn(folder);
+  const name = goModuleName(textIfReadable(join(folder, 'go.mod')));
   return [{ id: name ? targetSlug(name) : slug, source: '.' }];
-}
-
-function moduleNameIn(folder: string): string | undefined {
-  try {
-    return goModuleName(readFileSync(join(folder, 'go.mod'), 'utf8'));
-  } catch {
-    return undefined;
-  }
 }
