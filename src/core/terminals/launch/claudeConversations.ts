@@ -1,13 +1,18 @@
-import { readdirSync, realpathSync } from 'node:fs';
+import { readdirSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { safeRealpath } from '../../git/paths';
 
-/** Whether Claude Code has a conversation of this folder to go on with; without one `--continue` fails. */
+/** Where Claude Code keeps its conversations of a folder, which it knows by its real path. */
+export function claudeConversations(cwd: string): string {
+  const configFolder = process.env.CLAUDE_CONFIG_DIR || join(homedir(), '.claude');
+  return join(configFolder, 'projects', safeRealpath(cwd).replace(/[^A-Za-z0-9]/g, '-'));
+}
+
+/** Whether there is a conversation to go on with; without one `--continue` fails. */
 export function canContinueClaude(cwd: string): boolean {
-  const projects = join(process.env.CLAUDE_CONFIG_DIR || join(homedir(), '.claude'), 'projects');
   try {
-    const name = realpathSync(cwd).replace(/[^A-Za-z0-9]/g, '-');
-    return readdirSync(join(projects, name)).some((file) => file.endsWith('.jsonl'));
+    return readdirSync(claudeConversations(cwd)).some((file) => file.endsWith('.jsonl'));
   } catch {
     return false;
   }

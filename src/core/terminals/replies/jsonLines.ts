@@ -1,5 +1,6 @@
 import { createReadStream, statSync } from 'node:fs';
 import { createInterface } from 'node:readline';
+import { isPlainObject } from '../../../shared/settings/plainObjects';
 
 /** The file's size in bytes; 0 when it cannot be read. */
 export function fileLength(path: string): number {
@@ -12,7 +13,7 @@ export async function* jsonLines(path: string, start = 0): AsyncGenerator<Record
   try {
     for await (const line of createInterface({ input: stream, crlfDelay: Number.POSITIVE_INFINITY })) {
       const value = parseLine(line);
-      if (typeof value === 'object' && value !== null) yield value as Record<string, unknown>;
+      if (isPlainObject(value)) yield value;
     }
   } finally {
     stream.destroy();

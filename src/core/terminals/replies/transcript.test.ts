@@ -1,6 +1,14 @@
-import { appendFileSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  appendFileSync,
+  mkdirSync,
+  mkdtempSync,
+  realpathSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { bookmarkHandoffTranscript } from './transcript';
 
@@ -72,4 +80,14 @@ test('reads a transcript that is created later, and none of other tools', async 
   expect(await read?.()).toEqual({ fullText: 'a', partial: false });
   expect(bookmarkHandoffTranscript('codex', CWD, 'go on', SESSION)).toBeUndefined();
   expect(bookmarkHandoffTranscript('claude', CWD, 'go on', '../../etc')).toBeUndefined();
+});
+
+test('a terminal that was started through a link finds the transcript of the real folder', async () => {
+  const link = join(folder, 'link');
+  symlinkSync(dirname(file), link);
+  const conversations = join(folder, 'projects', realpathSync(link).replace(/[^A-Za-z0-9]/g, '-'));
+  mkdirSync(conversations);
+  const read = bookmarkHandoffTranscript('claude', link, 'go on', SESSION);
+  writeFileSync(join(conversations, `${SESSION}.jsonl`), PROMPT + says('a', '1'));
+  expect(await read?.()).toEqual({ fullText: 'a', partial: false });
 });

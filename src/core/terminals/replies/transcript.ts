@@ -1,6 +1,7 @@
-import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { isPlainObject } from '../../../shared/settings/plainObjects';
 import type { AgentType } from '../../../shared/terminals/records';
+import { claudeConversations } from '../launch/claudeConversations';
 import { fileLength, jsonLines } from './jsonLines';
 import type { PromptReply } from './screenReply';
 
@@ -20,9 +21,7 @@ export function bookmarkHandoffTranscript(
   cliSessionId: string | undefined,
 ): TranscriptReader | undefined {
   if (agentType !== 'claude' || !cliSessionId || !SESSION_UUID.test(cliSessionId)) return undefined;
-  const configFolder = process.env.CLAUDE_CONFIG_DIR || join(homedir(), '.claude');
-  const project = cwd.replace(/[^A-Za-z0-9]/g, '-');
-  const path = join(configFolder, 'projects', project, `${cliSessionId}.jsonl`);
+  const path = join(claudeConversations(cwd), `${cliSessionId}.jsonl`);
   const start = fileLength(path);
   return () => readReply(path, start, cliSessionId, prompt).catch(() => undefined);
 }
@@ -52,9 +51,9 @@ interface TranscriptEntry {
 /** An entry of the conversation itself; notes of the tool and side conversations do not count. */
 function readEntry(line: Record<string, unknown>, cliSessionId: string): TranscriptEntry | undefined {
   const { message } = line;
-  if (line.sessionId !== cliSessionId || line.isSidechain || line.isMeta || !isRecord(message))
+  if (line.sessionId !== cliSessionId || line.isSidechain || line.isMeta || !isPlainObject(message))
     return undefined;
-  const blocks = Array.isArray(message.content) ? message.content.filter(isRecord) : [];
+  const blocks = Array.isArray(message.content) ? message.content.filter(isPlainObject) : [];
   const texts = blocks.filter((block) => block.type === 'text').map((block) => block.text);
   return {
     type: line.type,
@@ -63,10 +62,6 @@ function readEntry(line: Record<string, unknown>, cliSessionId: string): Transcr
     text: typeof message.content === 'string' ? message.content : texts.join('\n'),
     blockTypes: blocks.map((block) => block.type),
   };
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null;
 }
 
 /** Gathers the reply of the one turn that began with the prompt. */
