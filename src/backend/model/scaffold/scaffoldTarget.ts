@@ -1,10 +1,11 @@
-import { existsSync, lstatSync } from 'node:fs';
-import { mkdir, writeFile } from 'node:fs/promises';
-import { dirname, join, relative } from 'node:path';
+import { lstatSync } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
+import { join, relative } from 'node:path';
 import type { ProjectTargetSpec } from '../../../shared/projects/records';
 import type { JsonObject } from '../../../shared/settings/records';
 import { resolveContainedPath } from '../../paths/containment';
 import { isFolder } from '../../paths/fileTests';
+import { writeNewFile } from '../../paths/writeNewFile';
 import type { Failure, ScaffoldOptions } from '../../projects/neighbours';
 import { trimmed } from '../../requestValues';
 import { resolveRealPath } from '../discovery/realPath';
@@ -55,8 +56,9 @@ export async function scaffold_project_target(
   if (request.scaffold_files !== false && plan.cwd !== '.') {
     await mkdir(place, { recursive: true });
     for (const [path, text] of Object.entries(await startersOfTarget(folder, place, plan))) {
-      const file = await writeIfMissing(place, path, text);
-      if (file) created_files.push(relative(folder, file).replaceAll('\\', '/'));
+      const file = resolveContainedPath(place, path);
+      const isNew = file !== undefined && (await writeNewFile(file, text));
+      if (isNew) created_files.push(relative(folder, file).replaceAll('\\', '/'));
     }
   }
   const wanted = completeTarget(folder, request, plan);
@@ -94,15 +96,6 @@ function obstacleOnTheWay(folder: string, cwd: string): string | undefined {
     }
   }
   return undefined;
-}
-
-/** Writes a file of the target unless something is there already. Answers where it was written. */
-async function writeIfMissing(place: string, path: string, text: string): Promise<string | undefined> {
-  const file = resolveContainedPath(place, path);
-  if (!file || existsSync(file)) return undefined;
-  await mkdir(dirname(file), { recursive: true });
-  await writeFile(file, text, { flag: 'wx' });
-  return file;
 }
 
 /** The targets of the manifest; without any, those that are found in the project's files. */

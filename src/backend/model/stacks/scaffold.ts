@@ -1,8 +1,9 @@
 import { constants } from 'node:fs';
-import { copyFile, mkdir, readdir, writeFile } from 'node:fs/promises';
+import { copyFile, mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
 import { isFile, isFolder } from '../../paths/fileTests';
+import { unlessThere, writeNewFile } from '../../paths/writeNewFile';
 import { projectFile } from '../projectFile';
 
 /** Copies the starter files of a stack into a project, or writes them. What is there already stays as it is. */
@@ -57,13 +58,5 @@ export async function copyMissing(source: string, destination: string): Promise<
 /** A folder of the project may be a link to another place, which is not to be written to. */
 async function writeMissing(folder: string, path: string, text: string): Promise<void> {
   const file = projectFile(folder, path);
-  if (file) await unlessThere(() => writeFile(file, text, { flag: 'wx' }));
-}
-
-async function unlessThere(write: () => Promise<void>): Promise<void> {
-  try {
-    await write();
-  } catch (error) {
-    if (!(error instanceof Error && 'code' in error && error.code === 'EEXIST')) throw error;
-  }
+  if (file) await writeNewFile(file, text);
 }

@@ -1,7 +1,8 @@
-import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
 import { backendState } from '../../context';
 import { isFile } from '../../paths/fileTests';
+import { writeNewFile } from '../../paths/writeNewFile';
 import { copyToInactive, uniqueNanoStamp } from '../inactiveArchive';
 import type { HarnessProject } from '../injection/harnessProject';
 import type { InjectionReport } from '../injection/report';
@@ -44,12 +45,3 @@ export async function writeStarters(project: HarnessProject, report: InjectionRe
 
 /** Files that the starter folders have in common with other stacks. */
 const SHARED_NAMES = ['package.json', 'go.mod', 'main.go'];
-
-async function writeNewFile(file: string, text: string): Promise<void> {
-  await mkdir(dirname(file), { recursive: true });
-  try {
-    await writeFile(file, text, { flag: 'wx' });
-  } catch (error) {
-    if (!(error instanceof Error && 'code' in error && error.code === 'EEXIST')) throw error;
-  }
-}

@@ -3,6 +3,7 @@ import { join, resolve } from 'node:path';
 import { backendState } from '../../context';
 import { expandHome } from '../../paths/expandHome';
 import { makeFolder } from '../../paths/makeFolder';
+import { unlessThere } from '../../paths/writeNewFile';
 import { findByFolder } from '../projectFolders';
 import { _slugify } from '../projectIds';
 import type { StudioState } from '../studioState';
@@ -22,7 +23,9 @@ export async function inNewProjectFolder<T>(
   await makeFolder(parent);
   const slug = _slugify(name);
   let folder = join(parent, slug);
-  for (let number = 2; findByFolder(state, folder) || !(await make(folder)); number += 1) {
+  // Of two projects created at once only one makes the folder.
+  const make = () => unlessThere(() => mkdir(folder));
+  for (let number = 2; findByFolder(state, folder) || !(await make()); number += 1) {
     folder = join(parent, `${slug}-${number}`);
   }
   try {
@@ -30,17 +33,6 @@ export async function inNewProjectFolder<T>(
   } catch (error) {
     // All that it holds was written just now. Left behind, it would cost the next try the project's own name.
     await rm(folder, { recursive: true, force: true }).catch(() => {});
-    throw error;
-  }
-}
-
-/** Answers false when something is there already. Of two projects created at once only one makes the folder. */
-async function make(folder: string): Promise<boolean> {
-  try {
-    await mkdir(folder);
-    return true;
-  } catch (error) {
-    if (error instanceof Error && 'code' in error && error.code === 'EEXIST') return false;
     throw error;
   }
 }
