@@ -1,4 +1,5 @@
 import { DEFAULT_MODEL_PROFILES } from '../agents/modelTiers';
+import { REFERENCE_BOARD_PROFILE, RUST_TARGET } from '../projects/defaults';
 import { deepClone } from './plainObjects';
 import { DEFAULT_TERMINAL_THEME_ID } from './terminalThemes';
 
@@ -68,7 +69,7 @@ export const DEFAULT_SETTINGS_JSON = {
   },
   models: deepClone(DEFAULT_MODEL_PROFILES),
   hardware: {
-    target_profile: 'phytec.phyboard-am64x-alpha.linux',
+    target_profile: REFERENCE_BOARD_PROFILE,
     ssh_host: DEFAULT_MDNS_HOST,
     ssh_user: 'root',
     silicon_guard: 'AM6442-SR1.0-GP',
@@ -90,7 +91,7 @@ export const DEFAULT_SETTINGS_JSON = {
     ],
   },
   toolchains: {
-    rust_target: 'aarch64-unknown-linux-musl',
+    rust_target: RUST_TARGET,
     c_zig_target: 'aarch64-linux-musl',
     go_arch: 'arm64',
     verify_sha256_on_deploy: true,

@@ -110,6 +110,7 @@ export class HubNotices {
   }
 
   private selectProject(project: EnrichedProject): void {
+    this.changes.handOver(project);
     if (this.isOwn(project)) this.sessions.activateProject(project.id);
   }
 
@@ -125,6 +126,7 @@ export class HubNotices {
   }
 
   private offerAgent(project: EnrichedProject, agentType: string): void {
+    this.changes.handOver(project);
     if (!this.isOwn(project)) return;
     const { store } = this.window;
     if (!store.get(projectsAtom).some(({ id }) => id === project.id)) {
@@ -135,9 +137,7 @@ export class HubNotices {
     store.set(newSessionPresetAtom, { agentType: agent, projectId: project.id });
   }
 
-  /** False for another persona's project, which goes to its window. */
   private isOwn(project: EnrichedProject | undefined): boolean {
-    this.changes.handOver(project);
     return !!project?.id && doesProjectMatchPersona(project, this.window.persona);
   }
 

@@ -35,7 +35,7 @@ export class ProjectChanges {
     core.notifyProjectsChanged();
   }
 
-  /** Hands a project over that a change has made the other window's. */
+  /** Has the other persona's window show a project that belongs to it. */
   handOver(project: EnrichedProject | undefined): void {
     if (project && !doesProjectMatchPersona(project, this.window.persona)) {
       this.projects.routeProjectToCompanionWindow(project);

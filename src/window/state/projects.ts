@@ -1,5 +1,5 @@
 import { atom } from 'jotai';
-import type { WorkbenchPersona } from '../../shared/persona';
+import { otherPersona, type WorkbenchPersona } from '../../shared/persona';
 import type {
   EnrichedProject,
   EnrichedProjectsPayload,
@@ -76,7 +76,7 @@ export class Projects {
 
   /** Asks the core for the window in which this project is shown. */
   routeProjectToCompanionWindow(project: EnrichedProject): void {
-    const persona = this.window.persona === 'kest-arm' ? 'kest-desktop' : 'kest-arm';
+    const persona = otherPersona(this.window.persona);
     this.window.core.openPersonaWindow(persona, { projectId: project.id }).catch(() => {});
   }
 }

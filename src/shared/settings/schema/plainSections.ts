@@ -1,5 +1,6 @@
 import { MODEL_TIERS } from '../../agents/modelTiers';
 import { t } from '../../language';
+import { REFERENCE_BOARD_PROFILE } from '../../projects/defaults';
 import { DEFAULT_MDNS_HOST } from '../defaults';
 import { ALL_STATUS_BAR_ITEMS, ALL_TERMINAL_CARD_ITEMS } from '../optionalItems';
 import { TERMINAL_THEME_IDS } from '../terminalThemes';
@@ -93,7 +94,7 @@ export const AGENT = withDefaults('agent', {
 
 export const HARDWARE = withDefaults('hardware', {
   target_profile: line('ui.c2f253199fda', 'ui.8303fd44e295', {
-    placeholder: 'phytec.phyboard-am64x-alpha.linux',
+    placeholder: REFERENCE_BOARD_PROFILE,
   }),
   ssh_host: line('ui.bb642a30741a', 'ui.1534d2e26e62', { placeholder: DEFAULT_MDNS_HOST }),
   ssh_user: line('ui.08942c219e53', 'ui.9b13894411f6', { placeholder: 'root' }),

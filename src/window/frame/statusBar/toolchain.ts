@@ -1,7 +1,10 @@
 import { t } from '../../../shared/language';
 import type { WorkbenchPersona } from '../../../shared/persona';
 import { type ExecutionFacts, isHostExecutionTarget } from '../../../shared/projects/projectTarget';
+import { DEFAULT_SETTINGS_JSON } from '../../../shared/settings/defaults';
 import type { JsonObject } from '../../../shared/settings/records';
+
+const DEFAULTS = DEFAULT_SETTINGS_JSON.toolchains;
 
 export interface ToolchainInfo {
   isHost: boolean;
@@ -38,7 +41,7 @@ export function activeToolchainInfo({
     };
   }
   if (lang === 'go') {
-    const arch = text(toolchains.go_arch, 'arm64');
+    const arch = text(toolchains.go_arch, DEFAULTS.go_arch);
     return {
       isHost: false,
       shortLabel: `Go · linux/${arch}`,
@@ -47,14 +50,14 @@ export function activeToolchainInfo({
   }
   if (lang === 'c' || lang === 'cpp') {
     const name = lang === 'c' ? 'C' : 'C++';
-    const triple = text(toolchains.c_zig_target, 'aarch64-linux-musl');
+    const triple = text(toolchains.c_zig_target, DEFAULTS.c_zig_target);
     return {
       isHost: false,
       shortLabel: `${name} · zig-${triple.replace('aarch64-linux-', '')}`,
       fullDetail: t('ui.63da5b91f32b', { p0: name, p1: triple }),
     };
   }
-  const triple = text(toolchains.rust_target, 'aarch64-unknown-linux-musl');
+  const triple = text(toolchains.rust_target, DEFAULTS.rust_target);
   return {
     isHost: false,
     shortLabel: `Rust · ${triple.replace('aarch64-unknown-linux-', 'aarch64-')}`,
