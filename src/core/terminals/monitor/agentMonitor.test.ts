@@ -97,6 +97,16 @@ test('the placeholder of an idle agent is not typed text', async () => {
   expect(monitor.composerIsEmpty()).toBe(false);
 });
 
+test('what an ended agent has left on the screen is not the next one’s', async () => {
+  const { monitor, draw } = await show('claude', `● Done.\r\n${RULE}\r\n❯ fix it\r\n${RULE}\r\n`);
+  monitor.startAgent('claude');
+  await draw('claude\r\n');
+  expect(monitor.composerShows('fix it')).toBe(false);
+  expect(monitor.getRecentContentChanges().changes.flatMap(({ addedLines }) => addedLines)).toEqual([
+    'claude',
+  ]);
+});
+
 test('restores the modes of a program in a fresh widget', async () => {
   const { monitor, draw } = await show('claude');
   expect(monitor.modeRestoreSequence()).toBe('');

@@ -209,6 +209,7 @@ export class AgentOutputMonitor {
     return this.terminal.readRows(maxRows);
   }
 
+  /** The visible rows, those of earlier programs too. */
   readScreen(): string[] {
     return this.terminal.readScreen();
   }
@@ -232,18 +233,19 @@ export class AgentOutputMonitor {
   getRecentContentChanges(windowMs = 60_000): RecentContentChanges {
     const { history, status } = this.machine;
     const now = Date.now();
-    if (!this.disposed) history.sample(this.readScreen(), status, now);
+    if (!this.disposed) history.sample(this.machine.readScreen(), status, now);
     return history.recent(windowMs, now);
   }
 
   composerIsEmpty(): boolean {
-    return isComposerEmpty(this.machine.agentType, this.readScreen(), this.machine.idleComposerBaseline);
+    const { agentType, idleComposerBaseline } = this.machine;
+    return isComposerEmpty(agentType, this.machine.readScreen(), idleComposerBaseline);
   }
 
   /** Whether the agent's input box still shows this text, or the note that stands for a long paste. */
   composerShows(text: string): boolean {
     const typed = text.replace(/\s+/g, '');
-    const shown = composerText(this.machine.agentType, this.readScreen());
+    const shown = composerText(this.machine.agentType, this.machine.readScreen());
     return typed !== '' && (shown === typed || hasPasteNote(shown));
   }
 
