@@ -4,8 +4,9 @@ import { hostSystem } from '../hostSystem';
 import { LOCAL_DESKTOP, programPath, servicePath } from '../manifest/installPaths';
 import { targetSlug } from '../manifest/targetIds';
 import type { TargetRecord } from '../manifest/targetRecord';
+import { crossTarget, GO_ON_BOARD, programSuffix } from '../rules/crossTargets';
 import { buildSpec } from '../stacks/buildSpec';
-import { GO_ON_BOARD, type NativePlatform, nativeBuild, zigOnBoard } from '../starters/nativeBuild';
+import { nativeBuild, zigOnBoard } from '../starters/nativeBuild';
 import { scriptedBuild } from '../starters/scriptedBuilds';
 import type { HarnessProject } from './harnessProject';
 
@@ -37,39 +38,14 @@ function desktopBuild({ lang, isExisting }: Facts, abi: string): TargetRecord {
     return { id, build_cmd, host_artifact, ...(!isExisting && { run_cmd }), target_bin_path: LOCAL_DESKTOP };
   }
   const id = DESKTOP_PROGRAMS.get(lang) ?? 'desktop-app';
-  const platform = DESKTOP_PLATFORMS[abi] ?? { suffix: hostSystem.programSuffix };
-  return { id, ...nativeBuild(lang, id, { cFlags: '-g -O2', ...platform }), target_bin_path: LOCAL_DESKTOP };
+  const platform = { ...crossTarget(abi), cFlags: '-g -O2', suffix: programSuffix(abi, hostSystem) };
+  return { id, ...nativeBuild(lang, id, platform), target_bin_path: LOCAL_DESKTOP };
 }
 
 const DESKTOP_PROGRAMS = new Map([
   ['rust-tauri', 'desktop-tauri-app'],
   ['rust-egui', 'desktop-egui-app'],
 ]);
-
-const DESKTOP_PLATFORMS: Readonly<Record<string, Partial<NativePlatform>>> = {
-  'macos-arm64': {
-    zigTarget: 'aarch64-macos',
-    rustTarget: 'aarch64-apple-darwin',
-    goEnvironment: { GOOS: 'darwin', GOARCH: 'arm64' },
-  },
-  'macos-x86_64': {
-    zigTarget: 'x86_64-macos',
-    rustTarget: 'x86_64-apple-darwin',
-    goEnvironment: { GOOS: 'darwin', GOARCH: 'amd64' },
-  },
-  'windows-x86_64': {
-    zigTarget: 'x86_64-windows-gnu',
-    rustTarget: 'x86_64-pc-windows-gnu',
-    goEnvironment: { GOOS: 'windows', GOARCH: 'amd64' },
-    suffix: '.exe',
-  },
-  'windows-aarch64': {
-    zigTarget: 'aarch64-windows-gnu',
-    rustTarget: 'aarch64-pc-windows-gnullvm',
-    goEnvironment: { GOOS: 'windows', GOARCH: 'arm64' },
-    suffix: '.exe',
-  },
-};
 
 function boardBuild({ folder, lang, isExisting }: Facts, abi: string, mode: string): TargetRecord {
   const scripted = scriptedBuild(lang);

@@ -9,11 +9,12 @@ import { defaultAbi, normalizeProjectTargetSpec } from '../manifest/normalizeTar
 import { normalizeTargetCwd } from '../manifest/targetCwd';
 import { isValidTargetId, targetSlug } from '../manifest/targetIds';
 import { type TargetRecord, textOf } from '../manifest/targetRecord';
+import { GO_ON_BOARD, programSuffix } from '../rules/crossTargets';
 import { _normalize_exec_mode } from '../rules/execModes';
 import { _infer_project_type, _is_desktop_target } from '../rules/projectTypes';
 import { normalizeStackId } from '../rules/stacks';
 import { buildSpec } from '../stacks/buildSpec';
-import { GO_ON_BOARD, nativeBuild, zigOnBoard } from '../starters/nativeBuild';
+import { nativeBuild, zigOnBoard } from '../starters/nativeBuild';
 import { scriptedBuild } from '../starters/scriptedBuilds';
 
 /** A target that is to be added to a project: what was asked for, and the usual where nothing was. */
@@ -97,15 +98,8 @@ function usualBuild(plan: TargetPlan): TargetRecord {
     return { build_cmd: lang === 'ts-react-electron' ? 'npm run build' : build_cmd, host_artifact, run_cmd };
   }
   const program = lang.startsWith('rust') ? packageName : id;
-  return nativeBuild(lang, program, desktop ? desktopPlatform(abi) : boardPlatform(abi)) ?? {};
-}
-
-function desktopPlatform(abi: string) {
-  const runsHere = abi === 'host-native';
-  return {
-    cFlags: '-O2',
-    suffix: abi.startsWith('windows-') ? '.exe' : runsHere ? hostSystem.programSuffix : '',
-  };
+  const platform = desktop ? { cFlags: '-O2', suffix: programSuffix(abi, hostSystem) } : boardPlatform(abi);
+  return nativeBuild(lang, program, platform) ?? {};
 }
 
 function boardPlatform(abi: string) {

@@ -1,9 +1,9 @@
 import { isPlainObject } from '../../../shared/settings/plainObjects';
 import { hostSystem } from '../hostSystem';
+import { GO_ON_BOARD } from '../rules/crossTargets';
 import { ARM_HMI } from './stackCatalog';
 
 const BUILD_NODE_CLI = 'npm install --no-audit --no-fund && npm run build';
-const BOARD_PLATFORM = { CGO_ENABLED: '0', GOOS: 'linux', GOARCH: 'arm64' };
 
 /**
  * The build command and build output of stacks whose sources come from the starter folders, or that nobody can know
@@ -17,6 +17,6 @@ export function buildSpec(config: unknown, lang: string): [command: string, arti
   if (surface !== 'web') return null;
   if (lang !== 'go') return ['', ''];
   const buildPage = frontend === 'react' ? `${BUILD_NODE_CLI} && ` : '';
-  const environment = hostSystem.environment(BOARD_PLATFORM);
+  const environment = hostSystem.environment(GO_ON_BOARD);
   return [`${buildPage}${environment}go build -o target/device-console .`, 'target/device-console'];
 }

@@ -1,14 +1,10 @@
 import { cargoProgramBuild } from '../buildFiles/cargoBuild';
 import { hostSystem } from '../hostSystem';
+import type { CrossTarget } from '../rules/crossTargets';
 
 /** With what programs are built for one system. */
-export interface NativePlatform {
-  /** Stands before the name of a C or C++ compiler, and after it. */
-  zigTarget?: string;
+interface NativePlatform extends Partial<CrossTarget> {
   cFlags: string;
-  /** Empty for this computer. */
-  rustTarget?: string;
-  goEnvironment?: Readonly<Record<string, string>>;
   /** What the name of a program ends in there. */
   suffix?: string;
 }
@@ -52,8 +48,6 @@ const LANGUAGES: Readonly<Record<string, 'rust' | 'go' | 'c' | 'cpp'>> = {
   c: 'c',
   cpp: 'cpp',
 };
-
-export const GO_ON_BOARD = { CGO_ENABLED: '0', GOOS: 'linux', GOARCH: 'arm64' };
 
 /** How Zig names the board's system: with a C library in each program, or with the one that the board has. */
 export function zigOnBoard(abi: string): { target: string; staticFlag: string } {

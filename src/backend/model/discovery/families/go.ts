@@ -3,10 +3,12 @@ import { isFolder } from '../../../paths/fileTests';
 import { goCommandFolders, goModuleName } from '../../buildFiles/go';
 import { textIfReadable } from '../../buildFiles/readText';
 import { targetSlug } from '../../manifest/targetIds';
+import { GO_ON_BOARD } from '../../rules/crossTargets';
 import { type Finds, type FolderFacts, ON_HOST, onBoard } from '../folderFacts';
 
-const BOARD_PLATFORM = { GOOS: 'linux', GOARCH: 'arm64' };
-const ZIG_COMPILERS = {
+const CGO_ON_BOARD = {
+  ...GO_ON_BOARD,
+  CGO_ENABLED: '1',
   CC: 'zig cc -target aarch64-linux-musl',
   CXX: 'zig c++ -target aarch64-linux-musl',
 };
@@ -19,9 +21,7 @@ export function findGoTargets(facts: FolderFacts): Finds {
   const mode = isService ? 'service' : 'oneshot';
   const suffix = onHost ? system.programSuffix : '';
 
-  const environment = signals.cgo
-    ? { CGO_ENABLED: '1', ...BOARD_PLATFORM, ...ZIG_COMPILERS }
-    : { CGO_ENABLED: '0', ...BOARD_PLATFORM };
+  const environment = signals.cgo ? CGO_ON_BOARD : GO_ON_BOARD;
   const linkerFlags = signals.cgo && !onHost ? '-s -w -extldflags=-static' : '-s -w';
   const build = `${onHost ? '' : system.environment(environment)}go build -ldflags="${linkerFlags}"`;
 

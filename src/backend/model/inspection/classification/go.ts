@@ -52,22 +52,15 @@ function branchOf(desktop: boolean, usesCgo: boolean, hasCommands: boolean): str
   return hasCommands ? '2B_GO_CMD' : '2B_GO_ROOT';
 }
 
-const DESKTOP_PLATFORMS: Readonly<Record<string, Record<string, string>>> = {
-  'macos-arm64': { GOOS: 'darwin', GOARCH: 'arm64' },
-  'macos-x86_64': { GOOS: 'darwin', GOARCH: 'amd64' },
-  'windows-x86_64': { GOOS: 'windows', GOARCH: 'amd64' },
-  'windows-aarch64': { GOOS: 'windows', GOARCH: 'arm64' },
-};
-
 function environmentFor({ side, has }: Findings, usesCgo: boolean): Record<string, string> {
-  // Go builds a folder that is no module only when it is told not to look for one.
-  const modules: Record<string, string> = has('go.mod') ? {} : { GO111MODULE: 'off' };
-  if (side.desktop) return { ...modules, ...DESKTOP_PLATFORMS[side.abi] };
-  const platform = { ...modules, CGO_ENABLED: usesCgo ? '1' : '0', GOOS: 'linux', GOARCH: 'arm64' };
-  if (!usesCgo) return platform;
   return {
-    ...platform,
-    CC: `zig cc -target ${side.zigTarget}`,
-    CXX: `zig c++ -target ${side.zigTarget}`,
+    // Go builds a folder that is no module only when it is told not to look for one.
+    ...(!has('go.mod') && { GO111MODULE: 'off' }),
+    ...side.goEnvironment,
+    ...(usesCgo && {
+      CGO_ENABLED: '1',
+      CC: `zig cc -target ${side.zigTarget}`,
+      CXX: `zig c++ -target ${side.zigTarget}`,
+    }),
   };
 }

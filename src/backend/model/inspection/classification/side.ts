@@ -1,6 +1,6 @@
 import { DESKTOP_PROFILE_ID, REFERENCE_BOARD_PROFILE } from '../../../../shared/projects/defaults';
 import type { ExecMode } from '../../../../shared/projects/records';
-import type { HostSystem } from '../../hostSystem';
+import { type CrossTarget, crossTarget, programSuffix } from '../../rules/crossTargets';
 import { BOARD_EXEC_MODES, DESKTOP_EXEC_MODES } from '../../rules/execModes';
 import { _is_desktop_target, DESKTOP_ABIS } from '../../rules/projectTypes';
 import type { Audit } from '../audit';
@@ -27,22 +27,6 @@ export interface Side extends CrossTarget {
   suffix: string;
 }
 
-/** The names of a platform for the compilers; empty for this computer's own. */
-interface CrossTarget {
-  zigTarget: string;
-  rustTarget: string;
-}
-
-const CROSS_TARGETS: Readonly<Record<string, CrossTarget>> = {
-  musl: { zigTarget: 'aarch64-linux-musl', rustTarget: 'aarch64-unknown-linux-musl' },
-  'gnu.2.30': { zigTarget: 'aarch64-linux-gnu.2.30', rustTarget: 'aarch64-unknown-linux-gnu' },
-  'host-native': { zigTarget: '', rustTarget: '' },
-  'macos-arm64': { zigTarget: 'aarch64-macos', rustTarget: 'aarch64-apple-darwin' },
-  'macos-x86_64': { zigTarget: 'x86_64-macos', rustTarget: 'x86_64-apple-darwin' },
-  'windows-x86_64': { zigTarget: 'x86_64-windows-gnu', rustTarget: 'x86_64-pc-windows-gnu' },
-  'windows-aarch64': { zigTarget: 'aarch64-windows-gnu', rustTarget: 'aarch64-pc-windows-gnullvm' },
-};
-
 export function decideSide(survey: Survey, signs: StackSigns, wishes: Wishes): Side {
   const desktop = runsOnDesktop(survey, signs, wishes);
   const abi = desktop ? desktopAbi(wishes) : boardAbi(wishes, survey.audit);
@@ -56,7 +40,7 @@ export function decideSide(survey: Survey, signs: StackSigns, wishes: Wishes): S
     mode: wished ?? (!desktop && survey.audit.endlessLoop ? 'service' : 'oneshot'),
     modeIsWished: wished !== undefined,
     suffix: programSuffix(abi, survey.system),
-    ...(CROSS_TARGETS[abi] ?? { zigTarget: '', rustTarget: '' }),
+    ...crossTarget(abi),
   };
 }
 
@@ -89,9 +73,4 @@ const desktopAbi = ({ abi }: Wishes) => (DESKTOP_ABIS.has(abi) ? abi : 'host-nat
 function boardAbi({ abi }: Wishes, { dynamicLibraries }: Audit): string {
   if (abi === 'musl' || abi === 'gnu.2.30') return abi;
   return dynamicLibraries ? 'gnu.2.30' : 'musl';
-}
-
-function programSuffix(abi: string, system: HostSystem): string {
-  if (abi === 'host-native') return system.programSuffix;
-  return abi.startsWith('windows-') ? '.exe' : '';
 }
