@@ -1,3 +1,5 @@
+import type { InjectionResult } from '../projects/neighbours';
+
 /** What the board link knows about the three steps of the set-up. */
 export interface SetupStatus {
   overall_ready: boolean;
@@ -21,12 +23,7 @@ export interface SetupStatus {
   step3_skill_harness: { ready: boolean };
 }
 
-export interface InjectedHarness {
-  target_dir: string;
-  injected_files: string[];
-}
-
-export function setupReport(status: SetupStatus, injected: InjectedHarness): string {
+export function setupReport(status: SetupStatus, injected: InjectionResult): string {
   const { step1_connection: connection, step2_toolchain: toolchain, step3_skill_harness: harness } = status;
   const { rust, go, c_cpp: c } = toolchain.languages;
   const pass = (ready: boolean) => (ready ? 'PASS' : 'FAIL');

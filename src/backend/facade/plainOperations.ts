@@ -3,10 +3,8 @@
 export { isPidAlive } from '../../node/processes';
 export { DESKTOP_PROFILE_ID } from '../../shared/projects/defaults';
 export { isHostExecutionTarget } from '../../shared/projects/projectTarget';
-// Catalog data
 export { SERVER_DOWNLOAD_CATALOG } from '../catalog/builtin/builtinCatalog';
 export { FEATURE_MODULES } from '../catalog/builtin/featureModules';
-// Catalog
 export { resolveContainedDocDestination } from '../catalog/documents/documentPlace';
 export { selected_documents } from '../catalog/documents/selectDocuments';
 export { _compare_doc_versions } from '../catalog/documents/versions';
@@ -34,13 +32,11 @@ export {
 } from '../catalog/source/packageFolder';
 export { fetchServerCatalogRemote, fetchServerResourceRemote } from '../catalog/source/resourceServer';
 export { LOCAL_PACKAGE_SOURCE_URL, normalizeServerBaseUrl } from '../catalog/source/serverAddress';
-// Debug runtime
 export { _strip_ansi_and_redact, DEBUG_MAX_STREAM_CHARS } from '../debug/cleanOutput';
 export { DEBUG_CONTEXT_FILENAME, DEBUG_SCREENSHOT_FILENAME } from '../debug/context/contextFiles';
 export { DEBUG_TTL_SECONDS } from '../debug/context/record';
 export { _sanitize_ui_selection } from '../debug/context/uiSelection';
 export { write_debug_context } from '../debug/context/writeContext';
-// Templates
 export { NATIVE_CRASH_SHIM_C } from '../debug/crashShim/crashShim';
 export { _describe_exit_signal, _exit_code_from_spawn } from '../debug/exitCodes';
 export { resolveEffectiveGitDir } from '../debug/runtime/gitExclude';
@@ -59,10 +55,7 @@ export {
 } from '../debug/runtime/runtimeFolder';
 export { _reap_detached_procs, pruneFinishedDetachedProcs } from '../host/detachedProcesses';
 export { requireHostExecution } from '../host/executionScope';
-// Studio store
 export { formatIsoWithLocalOffset, formatNowHms, formatNowYmd, formatNowYmdHms } from '../localTime';
-
-// Project inspector
 export { AUDIT_BASENAMES, SOURCE_AUDIT_EXTS } from '../model/discovery/auditedFiles';
 export { discoverTargetsInDirectory } from '../model/discovery/discoverTargets';
 export { HOST_SERVICE_DIR_NAMES } from '../model/discovery/folderFacts';
@@ -79,7 +72,6 @@ export {
   HARNESS_MARKER_END,
 } from '../model/harness/markerBlock';
 export { STARTER_CARGO_CONFIG } from '../model/injection/cargoConfig';
-// Project injector
 export { _generate_cmake_toolchain_content } from '../model/injection/cmakeToolchain';
 export { pick_directory_native } from '../model/inspection/pickDirectory';
 export { readStudioProjectsForInspection } from '../model/inspection/registeredProject';
@@ -119,8 +111,6 @@ export { _parse_run_record } from '../projects/runRecord';
 export { _detect_project_lang, hasDtsFiles } from '../projects/stackGuess';
 export { _default_studio_state } from '../projects/studioState';
 export { _unknown_stack_warning } from '../projects/unknownStack';
-
-// HTTP server
 export {
   getRequestPath,
   hasValidLocalClientToken,

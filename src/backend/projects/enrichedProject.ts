@@ -59,13 +59,10 @@ function availableStacks(
 ): string[] {
   const surfaces = stackGroups.get(project.target_profile ?? '')?.[projectType] ?? {};
   const chosen = project.stack_config?.surface;
-  const offered =
-    typeof chosen === 'string' && chosen !== ''
-      ? Object.hasOwn(surfaces, chosen)
-        ? surfaces[chosen]
-        : []
-      : Object.values(surfaces).flat();
-  return [...new Set([lang, ...(offered ?? [])])];
+  const offered = Object.entries(surfaces).flatMap(([surface, stacks]) =>
+    !chosen || surface === chosen ? stacks : [],
+  );
+  return [...new Set([lang, ...offered])];
 }
 
 function hasSkill(project: StudioProject, path: string, projectType: string): boolean {

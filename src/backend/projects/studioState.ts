@@ -7,7 +7,6 @@ import {
 import type { StudioProject, StudioSettings } from '../../shared/projects/records';
 import { DEFAULT_MDNS_HOST } from '../../shared/settings/defaults';
 import { isPlainObject } from '../../shared/settings/plainObjects';
-
 import { backendState } from '../context';
 
 /** The content of the project store. Members of other versions are carried along. */
@@ -18,6 +17,7 @@ export interface StudioState {
   projects: StudioProject[];
 }
 
+/** The version of the harness and of the board's skill that this application brings into projects. */
 export const CURRENT_SKILL_VERSION = '1.2.0';
 
 const FORMER_SAMPLE_ID = 'am64x-dual-ui-service';
@@ -89,28 +89,28 @@ function repairProject(project: StudioProject): void {
 }
 
 const TEXTS: readonly (keyof StudioProject)[] = [
-  ...([
-    'id',
-    'name',
-    'path',
-    'project_type',
-    'lang',
-    'abi',
-    'exec_mode',
-    'build_system',
-    'template',
-  ] as const),
-  ...(['target_profile', 'skill_version', 'latest_run_record', 'description', 'created_at'] as const),
+  'id',
+  'name',
+  'path',
+  'project_type',
+  'lang',
+  'abi',
+  'exec_mode',
+  'build_system',
+  'template',
+  'target_profile',
+  'skill_version',
+  'latest_run_record',
+  'description',
+  'created_at',
 ];
+const LISTS = ['modules', 'peripherals'] as const;
 
 /** One record that somebody mistyped must not keep all the others from being shown. */
 function dropWrongTypes(project: StudioProject): void {
-  const wrong = [
-    ...TEXTS.filter((name) => typeof project[name] !== 'string'),
-    ...(['modules', 'peripherals'] as const).filter((name) => !isTextList(project[name])),
-    ...(['stack_config'] as const).filter((name) => !isPlainObject(project[name])),
-  ];
-  for (const name of wrong) Reflect.deleteProperty(project, name);
+  for (const name of TEXTS) if (typeof project[name] !== 'string') Reflect.deleteProperty(project, name);
+  for (const name of LISTS) if (!isTextList(project[name])) delete project[name];
+  if (!isPlainObject(project.stack_config)) delete project.stack_config;
 }
 
 /** Earlier versions listed a sample of the application's own sources among the user's projects. */

@@ -10,7 +10,7 @@ export type Answer = {
   isPlainPage?: true;
 } & ({ json: unknown } | { body: string | Uint8Array } | { file: string; type: string });
 
-const NOT_STORED = 'no-store, no-cache, must-revalidate';
+export const NOT_STORED = 'no-store, no-cache, must-revalidate';
 
 /** An operation's result. It is a success for HTTP whatever it says itself: clients read its `ok`. */
 export function json(result: unknown, headers?: OutgoingHttpHeaders): Answer {

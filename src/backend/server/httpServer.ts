@@ -8,7 +8,7 @@ import {
 } from 'node:http';
 import { isPeerOfThisUser } from '../../node/socketUsers';
 import { withLanguageMetadata } from '../../shared/language/authoredText';
-import { type Answer, failure, isStatus, notFound } from './answers';
+import { type Answer, failure, isStatus, NOT_STORED, notFound } from './answers';
 import { hasValidLocalClientToken, header, isAllowedStudioHttpRequest, mayReadAnswers } from './gate';
 import { drain, RequestAborted, readBodyJson } from './requestBody';
 import { Router, type RouteTable } from './router';
@@ -155,7 +155,7 @@ interface Content extends Pick<Answer, 'afterwards' | 'isPlainPage'> {
 async function render(answer: Answer): Promise<Content> {
   const { status = 200, headers, afterwards, isPlainPage } = answer;
   if ('json' in answer) {
-    const type = { 'Content-Type': JSON_TYPE, 'Cache-Control': 'no-store, no-cache, must-revalidate' };
+    const type = { 'Content-Type': JSON_TYPE, 'Cache-Control': NOT_STORED };
     const body = Buffer.from(JSON.stringify(withLanguageMetadata(answer.json)));
     return { status, headers: { ...type, ...headers }, body, afterwards };
   }

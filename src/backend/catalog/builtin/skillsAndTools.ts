@@ -1,4 +1,5 @@
 import { uiMessage } from '../../../shared/language/authoredText';
+import { CURRENT_SKILL_VERSION } from '../../projects/studioState';
 import type { SkillToolEntry } from '../records';
 
 /** The first row is the skill of the reference board: its latest version is the one that projects are compared with. */
@@ -7,8 +8,8 @@ export const SKILLS_AND_TOOLS: readonly SkillToolEntry[] = [
     id: 'skill.phyboard-am64x',
     kind: 'AI Hardware Skill & Board Tool',
     name: 'phyboard-am64x Skill + board_tool.py (Anti-Brick & Doctor)',
-    installed_version: '1.2.0',
-    latest_version: '1.2.0',
+    installed_version: CURRENT_SKILL_VERSION,
+    latest_version: CURRENT_SKILL_VERSION,
     description: uiMessage('ui.ed9b26c2ab2e'),
   },
   {

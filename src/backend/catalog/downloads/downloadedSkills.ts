@@ -4,6 +4,7 @@ import { resolveContainedPath } from '../../paths/containment';
 import { isFile } from '../../paths/fileTests';
 import { readJsonRecord } from '../../paths/jsonRecords';
 import { listFolder } from '../../paths/listFolder';
+import { CURRENT_SKILL_VERSION } from '../../projects/studioState';
 import { trimmed } from '../../requestValues';
 import { isSkillRow, type OutsideSkill, wellFormed } from '../outsideRows';
 import { isSafeCatalogId } from '../safeNames';
@@ -36,5 +37,5 @@ export function isSkillDownloadedOnDisk(id: string): { installed: boolean; insta
     return { installed: true, installed_version };
   }
   const isShipped = name === 'phyboard-am64x' && isFile(join(backendState.ROOT, BOARD_SKILL_DIR, 'SKILL.md'));
-  return isShipped ? { installed: true, installed_version: '1.2.0' } : { installed: false };
+  return isShipped ? { installed: true, installed_version: CURRENT_SKILL_VERSION } : { installed: false };
 }

@@ -81,10 +81,9 @@ test('windows add what they see; looking alone writes nothing', async () => {
   });
 
   addFiles(folder, { [`${RUNTIME}/targets/a/build.log`]: '' });
-  const { removed_files } = { removed_files: [], ...(await clean_debug_runtime(folder, target)) };
-  expect(removed_files).toEqual(
-    ['debug-context.json', 'app-run.log'].map((name) => `${RUNTIME}/targets/a/${name}`),
-  );
+  expect(await clean_debug_runtime(folder, target)).toMatchObject({
+    removed_files: ['debug-context.json', 'app-run.log'].map((name) => `${RUNTIME}/targets/a/${name}`),
+  });
   expect(existsSync(join(folder, RUNTIME, 'targets/a/build.log'))).toBe(true);
 });
 

@@ -4,6 +4,7 @@ import { AuthoredText, type UiText } from '../../../shared/language/authoredText
 import { resolveContainedPath } from '../../paths/containment';
 import { isFile } from '../../paths/fileTests';
 import type { InjectOptions } from '../../projects/neighbours';
+import { CURRENT_SKILL_VERSION } from '../../projects/studioState';
 import { readAgentsTemplate } from '../harness/agentsTemplate';
 import { type HarnessFacts, harnessBlock } from '../harness/harnessBlock';
 import { _merge_marker_block_file } from '../harness/markerBlock';
@@ -35,7 +36,6 @@ export interface InjectionResult {
   skip_skill: boolean;
 }
 
-const SKILL_VERSION = '1.2.0';
 const DOCUMENTS_REFUSED = 'skipped (user opted out of documentation injection)';
 
 /**
@@ -83,7 +83,7 @@ export async function inject_into_project(
     injected_files: report.injected_files,
     file_actions: report.file_actions,
     doc_manifest: manifest,
-    skill_version: SKILL_VERSION,
+    skill_version: CURRENT_SKILL_VERSION,
     skip_docs: project.skipDocs,
     skip_skill: project.skipSkill,
   };

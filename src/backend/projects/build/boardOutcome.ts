@@ -91,9 +91,9 @@ async function runDirectly(product: Product, sshTarget: string, { debug }: Needs
     path,
     restoresLeds: name === 'am64x-device-service',
   });
-  if (run.exit_code === 0)
+  if (run.exit_code === 0) {
     await debug.clean(job.folder, { reason: 'verified_target_pass', target_id: target?.id });
-  else {
+  } else {
     await debug.writeFailure(
       job.folder,
       failureOf(product, {

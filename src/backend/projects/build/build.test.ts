@@ -36,10 +36,10 @@ function connectBoard() {
   );
   chmodSync(ssh, 0o755);
   process.env.PATH = `${join(world.folder, 'bin')}:${PATH}`;
-  return absentConnection(true);
+  return boardLink(true);
 }
 
-const absentConnection = (connected: boolean) => ({
+const boardLink = (connected: boolean) => ({
   ...absentBoard,
   discover: async () => ({ connected, ssh_target: connected ? 'board' : null }),
   deploy: async () => ({ ok: false }),
@@ -100,7 +100,7 @@ describe('one-click build', () => {
     project: Partial<StudioProject>,
     target: JsonObject,
     body: JsonObject = {},
-    board = absentConnection(false),
+    board = boardLink(false),
   ) => {
     const path = join(world.folder, 'app');
     mkdirSync(path, { recursive: true });
@@ -147,7 +147,7 @@ describe('one-click build', () => {
   test('a crash is told with its signal and kept for the agents', async () => {
     const target = {
       ...HERE,
-      build_cmd: `mkdir -p out && ${compile('int main(){__builtin_trap();}').replace('__builtin_trap()', '*(volatile int*)0=1')}`,
+      build_cmd: `mkdir -p out && ${compile('int main(){*(volatile int*)0=1;}')}`,
     };
     expect(await build(DESKTOP, target)).toMatchObject({
       ok: false,

@@ -35,7 +35,7 @@ export async function finishDesktopBuild(product: Product, mayRun: boolean, { pa
   const exitCode = run?.exit_code ?? 0;
   const signal = debug.exitSignal(exitCode);
   const error = run?.stderr || `${name} exited with code ${exitCode}`;
-  await noteRun(product, run, debug);
+  await noteRun(product, run, signal, debug);
 
   const result = {
     ...productFacts(product),
@@ -64,27 +64,31 @@ function isKnownProgram({ format, extension }: Product): boolean {
   return PROGRAM_FORMATS.some((marker) => format.includes(marker));
 }
 
-/** Coding agents find the failed run in the debug context; a good one clears what was there. */
-async function noteRun(product: Product, run: RunResult | undefined, debug: DebugRuntime) {
+/** Coding agents find a failed run in the debug context; a good one clears what was there. */
+async function noteRun(
+  product: Product,
+  run: RunResult | undefined,
+  signal: string | undefined,
+  debug: DebugRuntime,
+): Promise<void> {
   const { job, target, name, path } = product;
-  const exitCode = run?.exit_code ?? 0;
-  if (exitCode === 0) {
+  if (!run || run.exit_code === 0) {
     const keepAppLog = typeof run?.launched_pid === 'number';
     await debug.clean(job.folder, { reason: 'verified_desktop_pass', keepAppLog, target_id: target?.id });
     return;
   }
-  const signal = debug.exitSignal(exitCode);
+  const { exit_code, stdout, stderr } = run;
   await debug.writeFailure(
     job.folder,
     failureOf(product, {
       stage: 'runtime',
       command: path,
       target_bin_path: path,
-      exit_code: exitCode,
+      exit_code,
       signal,
-      error: run?.stderr || `${name} exited with code ${exitCode}${inBrackets(signal)}`,
-      stdout: run?.stdout,
-      stderr: run?.stderr,
+      error: stderr || `${name} exited with code ${exit_code}${inBrackets(signal)}`,
+      stdout,
+      stderr,
     }),
   );
 }

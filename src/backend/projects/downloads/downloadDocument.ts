@@ -49,6 +49,7 @@ export function readDocument(
   return { digest, record: { doc_id: id, version, markdown, sha256: digest.sha256, rel_path: path, doc } };
 }
 
-function refuseUnsafe(error: string): never {
+/** Refuses what would be written to another place than it is meant for. */
+export function refuseUnsafe(error: string): never {
   refuse(error, { status: 502, error_code: 'unsafe_path' });
 }

@@ -3,7 +3,7 @@ import { Refusal, refuse } from '../../refusal';
 import { isJsonObject, trimmed } from '../../requestValues';
 import { syncAllProjects } from '../operations/syncProjects';
 import { checkDigest, skillBundleFullyDigested } from './digests';
-import { readDocument } from './downloadDocument';
+import { readDocument, refuseUnsafe } from './downloadDocument';
 import type { ResourceBundle, Resources } from './resources';
 import { noteInstalledProfile, storeProfile } from './storeProfile';
 import type { DownloadServices } from './syncCatalog';
@@ -120,8 +120,4 @@ async function installBoardSkills(boardId: string, server: string, resources: Re
     }
   }
   return { installed, skipped, failed };
-}
-
-function refuseUnsafe(error: string): never {
-  refuse(error, { status: 502, error_code: 'unsafe_path' });
 }

@@ -84,8 +84,10 @@ async function findFolder(body: JsonObject): Promise<{ project?: StudioProject; 
   const project = projects.find((record) =>
     id ? record.id === id : path !== '' && isSameFolder(record, path),
   );
-  const folder = (project && projectFolder(project)) ?? expandHome(path);
-  return isFolder(folder) ? { project, folder } : refuse(`Project directory not found for '${id || path}'.`);
+  const folder = projectFolder(project ?? { path });
+  return folder && isFolder(folder)
+    ? { project, folder }
+    : refuse(`Project directory not found for '${id || path}'.`);
 }
 
 function isSameFolder(project: StudioProject, path: string): boolean {
