@@ -1,15 +1,9 @@
 import { expect, test } from 'vitest';
 import type { WorkspaceSession } from '../../shared/workspace';
 import { nextProjectDefaultTitle, uniqueTerminalNames } from './sessionNames';
+import { session as savedSession } from './testWindow';
 
-const session = (id: string, title: string, projectId = 'p'): WorkspaceSession => ({
-  id,
-  title,
-  projectId,
-  agentType: 'shell',
-  cwd: '/work',
-  createdAt: 0,
-});
+const session = (id: string, title: string, projectId = 'p') => savedSession(id, projectId, { title });
 const titles = (next: WorkspaceSession[], previous: WorkspaceSession[] = []) =>
   uniqueTerminalNames(next, previous).map((s) => s.title);
 
