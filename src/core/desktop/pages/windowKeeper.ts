@@ -28,7 +28,7 @@ export class WindowKeeper {
   #idOfSession = new Map<string, string>();
   #frames = new FrameTree();
   #blank: BlankWindow[] = [];
-  #waiting: ((window: BlankWindow) => void)[] = [];
+  #waiting = new Set<(window: BlankWindow) => void>();
 
   /** `onTheWay`: the browser comes up with a blank window of its own. */
   constructor(
@@ -82,10 +82,19 @@ export class WindowKeeper {
   }
 
   async #nextBlank(openBlank: () => Promise<void>): Promise<BlankWindow> {
-    const next = new Promise<BlankWindow>((resolve) => this.#waiting.push(resolve));
-    if (!this.onTheWay) await openBlank();
-    this.onTheWay = false;
-    return within(OPEN_LIMIT_MS, next, 'Opening the window');
+    let take: (window: BlankWindow) => void = () => {};
+    const next = new Promise<BlankWindow>((resolve) => {
+      take = resolve;
+    });
+    this.#waiting.add(take);
+    try {
+      if (!this.onTheWay) await openBlank();
+      this.onTheWay = false;
+      return await within(OPEN_LIMIT_MS, next, 'Opening the window');
+    } finally {
+      // One that comes too late serves whoever asks next.
+      this.#waiting.delete(take);
+    }
   }
 
   #blankOpened(window: BlankWindow): void {
@@ -94,9 +103,13 @@ export class WindowKeeper {
       .send('Runtime.runIfWaitingForDebugger')
       .catch(() => {});
     this.onTheWay = false;
-    const take = this.#waiting.shift();
-    if (take) take(window);
-    else this.#blank.push(window);
+    const [take] = this.#waiting;
+    if (!take) {
+      this.#blank.push(window);
+      return;
+    }
+    this.#waiting.delete(take);
+    take(window);
   }
 
   /** A window that still waits for the debugger must not be closed: its opener would hang for good. */
