@@ -6,14 +6,17 @@ import type { PageWindow } from '../pages/pageWindow';
 import type { ChooserLabels } from '../types';
 import type { ChooserRequest } from './systemChooser';
 
-/** Asks with a dialog in the page, where the system has none. */
+type ChooserWindow = Pick<PageWindow, 'command' | 'on'>;
+
+/** Asks with a dialog in the page, where the system has none. One question stands at a time. */
 export class PageChooser {
   #finish: (path: string | undefined) => void = () => {};
   #browse: (folder: string) => void = () => {};
 
-  choose(window: PageWindow, request: ChooserRequest, labels: ChooserLabels): Promise<string | undefined> {
+  choose(window: ChooserWindow, request: ChooserRequest, labels: ChooserLabels): Promise<string | undefined> {
     this.#finish(undefined);
     const { title, files, start = homedir() } = request;
+    let isOpen = true;
     const chosen = new Promise<string | undefined>((finish) => {
       this.#finish = finish;
     });
@@ -22,10 +25,13 @@ export class PageChooser {
     const stopListening = [window.on('closed', cancel), window.on('navigated', cancel)];
     this.#browse = async (folder) => {
       const entries = await listFolder(folder, request).catch(() => []);
+      if (!isOpen) return;
       window.command('showChooser', { title, folder, parent: dirname(folder), entries, files, labels });
     };
     this.#browse(start);
     return chosen.finally(() => {
+      isOpen = false;
+      window.command('showChooser', null);
       for (const stop of stopListening) stop();
     });
   }
