@@ -2,17 +2,16 @@ import { useAtomValue } from 'jotai';
 import { t } from '../../../shared/language';
 import { classNames, tooltip } from '../../../ui';
 import { connectionAtom } from '../page/state';
-import { type BoardReach, boardReach, connectedPorts } from '../setup/boardReach';
+import { boardReach, connectedPorts, type Reachable } from '../setup/boardReach';
 
 /** Whether the board answers over the network, only shows on USB, or is not there. */
 export function BoardPill() {
   const connection = useAtomValue(connectionAtom);
-  const reach = connection ? boardReach(connection) : 'probing';
-  const text = connection ? reachText(boardReach(connection), connection) : t('ui.cf1a945bb26f');
+  const text = connection ? reachText(connection) : t('ui.cf1a945bb26f');
   return (
     <span
       id="topBoardPill"
-      className={classNames('board-pill', reach)}
+      className={classNames('board-pill', connection && boardReach(connection))}
       {...tooltip(`${t('ui.195e80cc68d7')}\n${text}`)}
     >
       <span className="board-dot" />
@@ -21,9 +20,9 @@ export function BoardPill() {
   );
 }
 
-function reachText(reach: BoardReach, connection: Parameters<typeof connectedPorts>[0]): string {
+function reachText(connection: Reachable): string {
   const ports = connectedPorts(connection).join(', ');
-  switch (reach) {
+  switch (boardReach(connection)) {
     case 'online': {
       const model = connection.ethernet_ssh.model ?? 'phyBOARD-AM64x';
       return t('ui.bf9b6558771c', { p0: model, p1: ports || '–' });

@@ -6,6 +6,7 @@ import type { JsonObject } from '../../../shared/settings/records';
 import { Button, Choice, Dialog, Message, TextField, TickBox } from '../../../ui';
 import type { ProjectsPayload } from '../page/answers';
 import { useHub } from '../page/HubPage';
+import { COMPILED_STACKS } from '../page/stacks';
 import { payloadAtom } from '../page/state';
 import { useSubmit } from '../page/useSubmit';
 import { LanguageSettings } from './LanguageSettings';
@@ -71,10 +72,11 @@ function SettingsForm({ payload: { settings, default_projects_dir } }: { payload
           label={t('ui.3b28674052f9')}
           defaultValue={settings.default_lang}
         >
-          <option value="rust">Rust (aarch64-unknown-linux-musl)</option>
-          <option value="go">Go (GOOS=linux GOARCH=arm64)</option>
-          <option value="c">C (zig cc aarch64-linux-musl)</option>
-          <option value="cpp">C++ (zig c++ aarch64-linux-musl)</option>
+          {COMPILED_STACKS.map(([id, label]) => (
+            <option key={id} value={id}>
+              {label}
+            </option>
+          ))}
         </Choice>
         <TextField
           id="inpSetTargetHost"

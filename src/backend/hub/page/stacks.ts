@@ -9,6 +9,14 @@ declare global {
   }
 }
 
+/** The stacks that are compiled for the board, each with the compiler's name for it. */
+export const COMPILED_STACKS: [id: string, label: string][] = [
+  ['rust', 'Rust (aarch64-unknown-linux-musl)'],
+  ['go', 'Go (GOOS=linux GOARCH=arm64)'],
+  ['c', 'C (zig cc aarch64-linux-musl)'],
+  ['cpp', 'C++ (zig c++ aarch64-linux-musl)'],
+];
+
 export function stackLabel(stack: string): string {
   const labels = localizeApiPayload(window.KEST_STACK_LABELS ?? {});
   return (Object.hasOwn(labels, stack) && labels[stack]) || stack;

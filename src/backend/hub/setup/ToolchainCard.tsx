@@ -4,18 +4,12 @@ import { useState } from 'react';
 import { t } from '../../../shared/language';
 import { Card, CardPart, Choice } from '../../../ui';
 import { useHub } from '../page/HubPage';
+import { COMPILED_STACKS } from '../page/stacks';
 import type { LanguageTests, Toolchain } from './answers';
 import { BoardButton } from './BoardButton';
 import { setupAtom } from './BoardSetup';
 import { LanguageTestTable } from './LanguageTestTable';
 import { useWork } from './useWork';
-
-const LANGUAGES: [id: string, name: string][] = [
-  ['rust', 'Rust (aarch64-unknown-linux-musl)'],
-  ['go', 'Go (GOOS=linux GOARCH=arm64)'],
-  ['c', 'C (zig cc aarch64-linux-musl)'],
-  ['cpp', 'C++ (zig c++ aarch64-linux-musl)'],
-];
 
 interface ToolchainCardProps {
   lang: string;
@@ -27,7 +21,7 @@ export function ToolchainCard({ lang, onLangChange }: ToolchainCardProps) {
   const toolchains = useAtomValue(setupAtom).step2_toolchain?.languages;
   const [tests, setTests] = useState<LanguageTests>();
   const { isBusy, line, run } = useWork();
-  const name = lang === 'all' ? t('ui.23c90488ccc3') : (Object.fromEntries(LANGUAGES)[lang] ?? lang);
+  const name = lang === 'all' ? t('ui.23c90488ccc3') : (Object.fromEntries(COMPILED_STACKS)[lang] ?? lang);
 
   const testOnBoard = async () => {
     const answer = await hub.backend('POST /api/setup/test-lang', { lang, deploy: true });
@@ -49,7 +43,7 @@ export function ToolchainCard({ lang, onLangChange }: ToolchainCardProps) {
       <CardPart className="ui-form">
         <Choice id="selToolchainLang" aria-label={t('ui.a4fe65264ef7')} value={lang} onChange={onLangChange}>
           <option value="all">{t('ui.23c90488ccc3')}</option>
-          {LANGUAGES.map(([id, label]) => (
+          {COMPILED_STACKS.map(([id, label]) => (
             <option key={id} value={id}>
               {label}
             </option>
