@@ -1,5 +1,6 @@
 import { existsSync, readFileSync, realpathSync, statSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
+import { normalizeFsPath } from '../../shared/git/worktreePaths';
 
 const CACHE_MS = 10_000;
 const CACHED_FOLDERS = 200;
@@ -39,10 +40,7 @@ export function resolveGitCommonDirSync(folder: string): string | undefined {
 const gitFolders = new Map<string, { value: string | undefined; at: number }>();
 
 /** Windows knows a path by several spellings. */
-export function normalizePathKey(path: string): string {
-  const key = path.replaceAll('\\', '/').replace(/\/+$/, '');
-  return /^[a-z]:/i.test(key) ? key.toLowerCase() : key;
-}
+export const normalizePathKey = normalizeFsPath;
 
 function findGitFolder(start: string): string | undefined {
   try {

@@ -20,7 +20,7 @@ export function findPersistedText(store: SavedWorkbench, request: PtyCreateReque
   return findSaved(store, request, (session) => session.scrollback) ?? '';
 }
 
-/** What the first record of the session that says it says. */
+/** From the first record of the session that has it. */
 function findSaved<T>(
   store: SavedWorkbench,
   { id, persona }: PtyCreateRequest,

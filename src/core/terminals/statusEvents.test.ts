@@ -58,7 +58,12 @@ describe('an agent that ended with an error', () => {
 
 test('a question of an agent reaches the window without an alert', () => {
   window.blur();
-  events.emitStatus('a', 'Build', { status: 'waiting_permission', reason: 'asks', promptId: 4 }, true);
+  events.emitStatus(
+    'a',
+    'Build',
+    { status: 'waiting_permission', reason: 'asks', snippet: 'Run it?', promptId: 4 },
+    true,
+  );
   expect([lastNotify(), desktop.notifications]).toMatchObject([{ notify: false, promptId: 4 }, []]);
 });
 

@@ -4,6 +4,7 @@ import type { Settings } from '../../shared/settings/records';
 import type { PtyExitEvent, PtyStatus, PtyStatusEvent } from '../../shared/terminals/records';
 import type { WindowEventsOut } from '../app/requests';
 import type { Desktop } from '../desktop/types';
+import type { DetectedStatus } from './monitor/detectedStatus';
 import type { OpenWindows } from './output';
 
 export interface StatusEventsParts {
@@ -14,14 +15,6 @@ export interface StatusEventsParts {
   notify?: Desktop['notify'];
   focusSession?: (persona: WorkbenchPersona | undefined, sessionId: string) => void;
   onSessionsChanged(): void;
-}
-
-export interface StatusResult {
-  status: PtyStatus;
-  reason: string;
-  snippet?: string;
-  exitCode?: number;
-  promptId?: number;
 }
 
 /** What a decision that the Autopilot leaves to the user says of itself. */
@@ -40,11 +33,11 @@ export class StatusEvents {
 
   constructor(private readonly parts: StatusEventsParts) {}
 
-  emitStatus(sessionId: string, title: string, result: StatusResult, shouldNotify: boolean): void {
-    const { status, reason, exitCode, promptId } = result;
+  emitStatus(sessionId: string, title: string, change: DetectedStatus, shouldNotify: boolean): void {
+    const { status, reason, exitCode, promptId } = change;
     // Without a text the window would go on showing the question before.
-    const isUnexplained = status === 'needs_attention' && !result.snippet;
-    const snippet = isUnexplained ? 'Answer in terminal' : result.snippet;
+    const isUnexplained = status === 'needs_attention' && !change.snippet;
+    const snippet = isUnexplained ? 'Answer in terminal' : change.snippet;
     const notify = shouldNotify && this.isAlertAllowed(status);
     const persona = this.parts.personaOf(sessionId);
     this.sendStatus(persona, { sessionId, status, reason, snippet, exitCode, notify, promptId });

@@ -243,7 +243,7 @@ export class AutopilotSession {
     return true;
   }
 
-  /** Half a minute's thought is no reason to lose a sentence: what still stands on the screen is no old draft. */
+  /** A minute's thought is no reason to lose a sentence: what still stands on the screen is no old draft. */
   private clearExpiredDraft(): void {
     const { session } = this;
     if (!this.hasUserDraft() || !session.inputGate.isDraftExpired()) return;

@@ -31,11 +31,7 @@ export class KestCliBridge {
   private readonly target: string;
   private hasReportedMissing = false;
 
-  constructor(
-    private readonly folder: string,
-    /** Where the application's files may lie, besides its root; never a folder that a project can fill. */
-    private readonly programRoots: readonly string[] = [],
-  ) {
+  constructor(private readonly folder: string) {
     this.target = join(folder, binaryNameForPlatform());
   }
 
@@ -49,7 +45,7 @@ export class KestCliBridge {
     try {
       mkdirSync(this.folder, { recursive: true, mode: 0o700 });
       for (const name of FORMER_FILES) rmSync(join(this.folder, name), { force: true });
-      const shipped = findShipped([appRoot ?? '', ...this.programRoots].filter(Boolean));
+      const shipped = appRoot && findShipped(appRoot);
       if (shipped) copyBinaryIfChanged(shipped, this.target);
       else this.reportMissing();
     } catch (error) {
@@ -69,11 +65,12 @@ export function binaryNameForPlatform(platform = process.platform): string {
   return platform === 'win32' ? 'kestcli.exe' : 'kestcli';
 }
 
-function findShipped(roots: string[]): string | undefined {
+/** Only below the application's root: a project could fill any other folder. */
+function findShipped(root: string): string | undefined {
   const { platform, arch } = process;
   const folders = [`${PACKAGING_NAMES[platform] ?? platform}-${arch}`, `${platform}-${arch}`, ''];
-  return roots
-    .flatMap((root) => folders.map((folder) => join(root, 'out', 'cli', folder, binaryNameForPlatform())))
+  return folders
+    .map((folder) => join(root, 'out', 'cli', folder, binaryNameForPlatform()))
     .find((path) => fileStatus(path)?.isFile());
 }
 

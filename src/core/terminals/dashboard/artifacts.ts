@@ -1,5 +1,6 @@
 import { realpath, stat } from 'node:fs/promises';
-import { isAbsolute, relative, resolve, sep } from 'node:path';
+import { resolve } from 'node:path';
+import { isInsideOrEqual, normalizeFsPath } from '../../../shared/git/worktreePaths';
 import type { DashboardArtifact } from '../../../shared/terminals/dashboard';
 import { GITHUB_PATTERN } from './githubLinks';
 
@@ -51,9 +52,8 @@ export async function resolveDashboardFile(cwd: string, reference: string): Prom
   try {
     const folder = await realpath(cwd);
     const file = await realpath(resolve(folder, reference));
-    const inside = relative(folder, file);
-    const isOutside = inside === '' || inside === '..' || inside.startsWith(`..${sep}`) || isAbsolute(inside);
-    return !isOutside && (await stat(file)).isFile() ? file : undefined;
+    const isInside = isInsideOrEqual(normalizeFsPath(file), normalizeFsPath(folder));
+    return isInside && (await stat(file)).isFile() ? file : undefined;
   } catch {
     return undefined;
   }

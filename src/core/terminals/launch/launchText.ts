@@ -1,6 +1,6 @@
 import { basename } from 'node:path';
+import { quotePosix, quotePowerShell } from '../../../shared/shellQuoting';
 import type { LoginShell } from './loginShell';
-import { quotePosix, quotePowerShell } from './quoting';
 
 /** Folders that must be found in every terminal: those that come before the user's own, and the whole list. */
 export interface TerminalPath {

@@ -1,16 +1,9 @@
 import { quotePosix, quotePowerShell } from '../../../shared/shellQuoting';
 
-export { quotePosix, quotePowerShell };
-
-/** The same as an argument of a program: Windows PowerShell hands inner double quotes on unescaped. */
-export function quotePowerShellArgument(text: string): string {
-  return quotePowerShell(text.replace(/(\\*)"/g, '$1$1\\"'));
-}
-
 /** Model ids and the like look better without quotes, and come from places that nobody has checked. */
 export function quoteUnlessPlain(value: string, platform: NodeJS.Platform = process.platform): string {
   if (/^[\w./:@+-]+$/.test(value)) return value;
-  return platform === 'win32' ? quotePowerShellArgument(value) : quotePosix(value);
+  return quoteArgument(value, platform);
 }
 
 /** The first prompt of an agent as one word of its command line. */
@@ -18,5 +11,11 @@ export function featurePromptArgs(prompt: string, platform: NodeJS.Platform): st
   const oneLine = prompt.replace(/[\x00-\x1f\x7f]+/g, ' ');
   // A bullet list begins like an option.
   const text = oneLine.startsWith('-') ? ` ${oneLine}` : oneLine;
-  return platform === 'win32' ? quotePowerShellArgument(text) : quotePosix(text);
+  return quoteArgument(text, platform);
+}
+
+function quoteArgument(text: string, platform: NodeJS.Platform): string {
+  if (platform !== 'win32') return quotePosix(text);
+  // Windows PowerShell hands inner double quotes on to programs as they are.
+  return quotePowerShell(text.replace(/(\\*)"/g, '$1$1\\"'));
 }

@@ -1,3 +1,5 @@
+import { isWholePaste } from '../input/paste';
+
 const ANSWERS_AND_NAVIGATION = new RegExp(
   [
     '\\x1b\\[<\\d+;\\d+;\\d+[Mm]', // SGR mouse report
@@ -15,8 +17,7 @@ const ANSWERS_AND_NAVIGATION = new RegExp(
 
 /** What the user typed, without what the terminal answers by itself and without moves of the cursor. */
 export function typedInput(data: string): string {
-  const isWholePaste = data.startsWith('\x1b[200~') && data.endsWith('\x1b[201~');
-  return isWholePaste ? '' : data.replace(ANSWERS_AND_NAVIGATION, '');
+  return isWholePaste(data) ? '' : data.replace(ANSWERS_AND_NAVIGATION, '');
 }
 
 /** Whether the input submits a line: Enter as a character, or as a key press of the kitty protocol. */

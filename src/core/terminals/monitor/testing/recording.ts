@@ -2,7 +2,8 @@ import { readFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import type { AgentType, PtyStatus } from '../../../../shared/terminals/records';
-import type { AgentHookEvent, AgentHookEventName } from '../hookEvent';
+import { HOOK_EVENTS } from '../../hooks/hookEvents';
+import type { AgentHookEvent } from '../hookEvent';
 
 export type RecordedEvent =
   | { at: number; kind: 'output' | 'input'; data: string }
@@ -22,17 +23,6 @@ export interface Recording {
 
 /** Where the recordings lie that the tests use. */
 export const FIXTURES = join(import.meta.dirname, '../../../../../test/fixtures/agents');
-
-const HOOK_EVENTS: readonly AgentHookEventName[] = [
-  'SessionStart',
-  'UserPromptSubmit',
-  'PreToolUse',
-  'PostToolUse',
-  'PermissionRequest',
-  'Notification',
-  'Stop',
-  'SessionEnd',
-];
 
 const AGENT_TYPES: readonly AgentType[] = ['claude', 'codex', 'pi'];
 
