@@ -32,8 +32,9 @@ export class BuildFacts {
     this.projectFolder = this.project?.path || store.get(defaultCwdAtom) || '/';
     this.folder = targetFolder(this.projectFolder, this.target);
     const isWindows = store.get(aboutInfoAtom)?.platformArch.startsWith('win32');
-    // An agent that has ended leaves its shell behind.
-    const isShell = session.agentType === 'shell' || session.lastStatus === 'agent_exited';
+    // An agent that has ended leaves its shell behind, and one that was not to start has none yet.
+    const hasNoAgent = session.lastStatus === 'agent_exited' || session.autoStartAgent === false;
+    const isShell = session.agentType === 'shell' || hasNoAgent;
     this.shell = isShell ? (isWindows ? 'powershell' : 'posix') : undefined;
   }
 

@@ -62,9 +62,11 @@ test('a build runs in the worktree of the terminal, in a shell and with an agent
   ]);
   const [typed] = (await press('check-build', { cwd, agentType: 'claude' })).typed;
   expect(typed?.[1]).toMatch(/^Use "\/trees\/fix\/gateway" as .* checks for gateway \(GO\)/);
-  // Its shell is all that an agent leaves behind.
-  const left = await press('check-build', { cwd, agentType: 'claude', lastStatus: 'agent_exited' });
-  expect(left.typed[0]?.[1]).toContain(`&& ${build})`);
+  // Its shell is all that an agent leaves behind, and all that there is before it has been started.
+  for (const shellOnly of [{ lastStatus: 'agent_exited' }, { autoStartAgent: false }] as const) {
+    const { typed } = await press('check-build', { cwd, agentType: 'claude', ...shellOnly });
+    expect(typed[0]?.[1]).toContain(`&& ${build})`);
+  }
 });
 
 test('a build is that of the project whose button was pressed, whatever is chosen meanwhile', async () => {

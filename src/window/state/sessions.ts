@@ -243,7 +243,8 @@ export class Sessions {
   /** Types the agent's command into the live shell. */
   async handleLaunchAgentInSession(sessionId: string, agentType: AgentType): Promise<void> {
     const launched = await this.window.core.launchAgent(sessionId, agentType).catch(() => false);
-    if (launched) this.update(sessionId, { agentType });
+    // The next start of the application brings the agent back.
+    if (launched) this.update(sessionId, { agentType, autoStartAgent: true });
   }
 
   /** Changes one record; the others stay the same objects, so only its marks are drawn again. */
