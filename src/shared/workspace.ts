@@ -14,6 +14,9 @@ export interface DockLayout {
   terminalsVisible: boolean;
 }
 
+/** The longest goal of the Autopilot, for one session or for all. */
+export const GOAL_MAX_CHARS = 4000;
+
 /** One saved terminal session of a window. */
 export interface WorkspaceSession {
   id: string;

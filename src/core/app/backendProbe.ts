@@ -3,6 +3,7 @@ import { type IncomingHttpHeaders, type OutgoingHttpHeaders, request } from 'nod
 import { text } from 'node:stream/consumers';
 import type { WorkbenchPersona } from '../../shared/persona';
 import { isHostExecutionTarget } from '../../shared/projects/projectTarget';
+import { isPlainObject } from '../../shared/settings/plainObjects';
 
 const PROBE_LIMIT_MS = 600;
 const ROOT_FACTS = '/api/apps/gui-preview-meta';
@@ -78,7 +79,7 @@ function exchange(
 function parseRecord(json: string): Record<string, unknown> | undefined {
   try {
     const value: unknown = JSON.parse(json);
-    return typeof value === 'object' && value !== null ? { ...value } : undefined;
+    return isPlainObject(value) ? value : undefined;
   } catch {
     return undefined;
   }

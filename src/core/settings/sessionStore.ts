@@ -18,12 +18,17 @@ import type {
   SettingsSnapshot,
   SettingsWriteResult,
 } from '../../shared/settings/records';
-import type { WorkspaceSaveOptions, WorkspaceSession, WorkspaceState } from '../../shared/workspace';
+import {
+  GOAL_MAX_CHARS,
+  type WorkspaceSaveOptions,
+  type WorkspaceSession,
+  type WorkspaceState,
+} from '../../shared/workspace';
 import { KeyValueFile } from '../files/keyValueFile';
 import { QuickActionsFile, resolveQuickActionsPath } from './quickActionsFile';
 import { SettingsFile, withLlmConfig } from './settingsFile';
 import { WorkspaceRecords } from './workspaceRecords';
-import { type AlertSwitches, GOAL_LIMIT, Workspaces } from './workspaces';
+import { type AlertSwitches, Workspaces } from './workspaces';
 
 export interface SessionStorePlace {
   userDataDir: string;
@@ -275,7 +280,7 @@ function alertSwitches(settings: Settings): AlertSwitches {
 }
 
 function isGoal(goal: unknown): boolean {
-  return typeof goal === 'string' && goal.length <= GOAL_LIMIT;
+  return typeof goal === 'string' && goal.length <= GOAL_MAX_CHARS;
 }
 
 function attempt(complaint: string, work: () => void): boolean {

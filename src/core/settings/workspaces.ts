@@ -1,13 +1,16 @@
 import { otherPersona, PERSONAS, type WorkbenchPersona } from '../../shared/persona';
-import type { WorkspaceSaveOptions, WorkspaceSession, WorkspaceState } from '../../shared/workspace';
+import {
+  GOAL_MAX_CHARS,
+  type WorkspaceSaveOptions,
+  type WorkspaceSession,
+  type WorkspaceState,
+} from '../../shared/workspace';
 import { CompanionMoves } from './companionMoves';
 import { companionWorkspace } from './companionWorkspace';
 import { RecentlyClosed } from './recentlyClosed';
 import { asWorkspace, idList, idsOf, sessionList } from './savedWorkspace';
 import { SessionChoices } from './sessionChoices';
 import type { WorkspaceRecords } from './workspaceRecords';
-
-export const GOAL_LIMIT = 4000;
 
 export interface AlertSwitches {
   sound?: boolean;
@@ -157,7 +160,7 @@ export class Workspaces {
   }
 }
 
-const trimGoal = (goal: string) => goal.trim().slice(0, GOAL_LIMIT);
+const trimGoal = (goal: string) => goal.trim().slice(0, GOAL_MAX_CHARS);
 
 /** Both workbenches as one, with the dock that each persona arranged for itself. */
 function together(

@@ -10,6 +10,7 @@ import type {
   PtyCreateResult,
   PtyStatus,
 } from '../../shared/terminals/records';
+import { GOAL_MAX_CHARS } from '../../shared/workspace';
 import type { WindowEventsOut } from '../app/requests';
 import type { Desktop } from '../desktop/types';
 import { AutopilotGoals } from './autopilot/AutopilotGoals';
@@ -156,7 +157,7 @@ export class PtyManager {
       launcher: this.launcher,
       startTerminal: parts.startTerminal ?? startPseudoTerminal,
       output: this.output,
-      status: new SessionStatus(sessions, this.autopilot, this.capture, this.status),
+      status: new SessionStatus(this.autopilot, this.capture, this.status),
       capture: this.capture,
       actions: {
         writeInternal: (session, data) => this.input.writeInternal(session, data),
@@ -301,7 +302,7 @@ export class PtyManager {
   }
 
   setAutopilotGoal(sessionId: string, goal: string): boolean {
-    if (!sessionId || typeof goal !== 'string' || goal.length > 4000) return false;
+    if (!sessionId || typeof goal !== 'string' || goal.length > GOAL_MAX_CHARS) return false;
     const session = this.sessions.get(sessionId);
     if (session) session.autopilotGoal = goal.trim();
     return true;

@@ -1,5 +1,6 @@
 import { t } from '../../shared/language';
 import type { PtyCreateRequest } from '../../shared/terminals/records';
+import { GOAL_MAX_CHARS } from '../../shared/workspace';
 import { FlowControl } from './flowControl';
 import type { TerminalLauncher, TerminalStart } from './launch/TerminalLauncher';
 import { AgentOutputMonitor } from './monitor/agentMonitor';
@@ -12,7 +13,6 @@ import type { ResultCapture } from './ResultCapture';
 import type { SessionStatus } from './SessionStatus';
 
 const TYPED_START_MS = 180;
-const GOAL_CHARS = 4000;
 
 export interface SessionStarterParts {
   sessions: LiveSessions;
@@ -77,7 +77,7 @@ export class SessionStarter {
         exitMarker,
         launchModel,
         autopilotEnabled: request.autopilotEnabled === true,
-        autopilotGoal: (request.autopilotGoal ?? '').slice(0, GOAL_CHARS),
+        autopilotGoal: (request.autopilotGoal ?? '').slice(0, GOAL_MAX_CHARS),
         flow: new FlowControl(ptyProcess, () =>
           Math.max(monitor.getWaitingCharacters(), this.parts.output.waiting(request.id)),
         ),

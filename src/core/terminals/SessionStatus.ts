@@ -1,6 +1,6 @@
 import type { AutopilotWiring } from './autopilot/AutopilotWiring';
 import type { DetectedStatus } from './monitor/detectedStatus';
-import type { LiveSessions, PtySession } from './PtySession';
+import type { PtySession } from './PtySession';
 import type { ResultCapture } from './ResultCapture';
 import type { StatusEvents } from './statusEvents';
 
@@ -9,16 +9,14 @@ const SETTLED = ['completed', 'waiting_input', 'waiting_permission', 'needs_atte
 /** Takes every status change of a terminal's monitor and tells those whom it concerns. */
 export class SessionStatus {
   constructor(
-    private readonly sessions: LiveSessions,
     private readonly autopilot: AutopilotWiring,
     private readonly capture: ResultCapture,
     private readonly events: StatusEvents,
   ) {}
 
   take(session: PtySession, change: DetectedStatus, notify: boolean): void {
-    const isLive = this.sessions.isLive(session);
-    if (isLive) this.follow(session, change);
-    const isReviewed = isLive && this.autopilot.statusChanged(session, change, notify);
+    this.follow(session, change);
+    const isReviewed = this.autopilot.statusChanged(session, change, notify);
     const reason = isReviewed ? 'Autopilot is reviewing this request' : change.reason;
     this.events.emitStatus(session.id, session.title, { ...change, reason }, notify && !isReviewed);
   }

@@ -1,5 +1,6 @@
 import { isPlainObject } from '../../../shared/settings/plainObjects';
 import type { MilestoneSuggestion } from '../../../shared/terminals/dashboard';
+import { readJsonAnswer } from '../jsonAnswer';
 import type { Reviewer } from '../results/reviewer';
 
 const CONTEXT_MAX_CHARS = 6000;
@@ -16,13 +17,7 @@ export async function suggestProjectMilestone(
   if (typeof context !== 'string' || !context.trim() || context.length > CONTEXT_MAX_CHARS) return undefined;
   const request = { tier, systemPrompt: PROMPT, userText: context, maxTokens: 600, timeoutMs: 25_000 };
   const { ok, text } = await reviewer.complete(request);
-  if (!ok || !text) return undefined;
-  try {
-    const json = text.trim().replace(/^```(?:json)?\s*|\s*```$/g, '');
-    return parseMilestone(JSON.parse(json));
-  } catch {
-    return undefined;
-  }
+  return ok && text ? parseMilestone(readJsonAnswer(text)) : undefined;
 }
 
 export function parseMilestone(value: unknown): MilestoneSuggestion | undefined {

@@ -15,7 +15,13 @@ const ANSWERS: [string, { blocked: boolean; summary: string } | undefined][] = [
 
 test.each(ANSWERS)('reads the verdict %s', async (text, verdict) => {
   vi.spyOn(console, 'log').mockImplementation(() => undefined);
-  const completeText = vi.fn(async () => ({ ok: true, text }));
+  const completeText = vi.fn(async () => ({
+    ok: true,
+    provider: 'maker',
+    model: 'small',
+    latencyMs: 1,
+    text,
+  }));
   const advise = createAttentionAdvisor({ completeText }, () => ({ enabled: true, tier: 'low' }));
   expect(await advise(DIALOG)).toEqual(verdict);
   expect(completeText).toHaveBeenCalledWith(expect.objectContaining({ tier: 'low', timeoutMs: 15_000 }));

@@ -1,3 +1,6 @@
+import { readJsonAnswer } from '../jsonAnswer';
+import type { TerminalModels } from '../modelGateway';
+
 export interface AttentionVerdict {
   blocked: boolean;
   /** What the dialog asks for; may be empty. */
@@ -6,23 +9,6 @@ export interface AttentionVerdict {
 
 /** Asks a model whether the program on this screen waits for the user's answer. */
 export type AttentionAdvisor = (rows: readonly string[]) => Promise<AttentionVerdict | undefined>;
-
-export interface AttentionModel {
-  completeText(request: {
-    tier: string;
-    systemPrompt: string;
-    userText: string;
-    maxTokens: number;
-    timeoutMs: number;
-  }): Promise<{
-    ok: boolean;
-    text?: string;
-    provider?: string;
-    model?: string;
-    latencyMs?: number;
-    error?: string;
-  }>;
-}
 
 export interface AttentionSettings {
   enabled: boolean;
@@ -47,14 +33,14 @@ const SYSTEM_PROMPT = [
 ].join('\n');
 
 export function createAttentionAdvisor(
-  model: AttentionModel,
+  models: Pick<TerminalModels, 'completeText'>,
   readSettings: () => AttentionSettings,
 ): AttentionAdvisor {
   return async (rows) => {
     const { enabled, tier } = readSettings();
     const excerpt = buildAttentionExcerpt(rows);
     if (!enabled || excerpt.trim() === '') return undefined;
-    const answer = await model.completeText({
+    const answer = await models.completeText({
       tier,
       systemPrompt: SYSTEM_PROMPT,
       userText: `Terminal screen:\n<<<\n${excerpt}\n>>>`,
@@ -78,17 +64,8 @@ export function buildAttentionExcerpt(rows: readonly string[]): string {
 }
 
 function readVerdict(text: string): AttentionVerdict | undefined {
-  const reply = parseObject(text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1));
+  const reply = readJsonAnswer(text);
   if (typeof reply?.blocked !== 'boolean') return undefined;
   const summary = typeof reply.summary === 'string' ? reply.summary.trim().slice(0, SUMMARY_LENGTH) : '';
   return { blocked: reply.blocked, summary };
-}
-
-function parseObject(text: string): Record<string, unknown> | undefined {
-  try {
-    const value: unknown = JSON.parse(text);
-    return typeof value === 'object' && value !== null ? { ...value } : undefined;
-  } catch {
-    return undefined;
-  }
 }

@@ -1,9 +1,10 @@
 import type { ResultSnapshot } from '../../../shared/terminals/results';
+import { readJsonAnswer } from '../jsonAnswer';
 import type { LiveSessions, PtySession } from '../PtySession';
 import { cleanTerminalText, dedent, printableText, resultSignature } from '../replies/terminalText';
 import type { HeldResults } from './HeldResults';
 import { SELECT_PROMPT } from './prompts';
-import { type Reviewer, readJsonAnswer } from './reviewer';
+import type { Reviewer } from './reviewer';
 import type { ScreenCapture } from './ScreenCapture';
 import { takeSnapshot } from './snapshot';
 

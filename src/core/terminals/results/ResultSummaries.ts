@@ -1,10 +1,11 @@
 import type { ResultScope, ResultSnapshot, ResultSummary } from '../../../shared/terminals/results';
+import { readJsonAnswer } from '../jsonAnswer';
 import type { LiveSessions } from '../PtySession';
 import { printableText, resultSignature } from '../replies/terminalText';
 import type { HeldResults } from './HeldResults';
 import { NewestEntries } from './NewestEntries';
 import { DASHBOARD_REPLY_PROMPT, DASHBOARD_TASK_PROMPT, SUMMARY_PROMPT } from './prompts';
-import { type Reviewer, readJsonAnswer } from './reviewer';
+import type { Reviewer } from './reviewer';
 
 const HELD_SUMMARIES = 50;
 const RECAP_MAX_CHARS = 180;

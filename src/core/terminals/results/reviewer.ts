@@ -1,4 +1,3 @@
-import { isPlainObject } from '../../../shared/settings/plainObjects';
 import type { CompleteTextRequest, TerminalModels, TextAnswer } from '../modelGateway';
 
 export const NO_MODEL = 'No application model provider is configured.';
@@ -33,15 +32,5 @@ export class Reviewer {
     console.log(`[${component}] sent ${sent} to ${reviewer} ${outcome}`);
     if (!ok || !text) throw new Error(error || 'The reviewer returned no text.');
     return { text, reviewer };
-  }
-}
-
-/** The JSON object in an answer, whatever the model wrote around it. */
-export function readJsonAnswer(text: string): Record<string, unknown> | undefined {
-  try {
-    const value: unknown = JSON.parse(text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1));
-    return isPlainObject(value) ? value : undefined;
-  } catch {
-    return undefined;
   }
 }
