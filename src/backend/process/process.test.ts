@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import { isPidAlive } from '../../node/processes';
 import { shellSingleQuote, splitShellWords } from './quoting';
 import { runCommand, runForBytes, runShell } from './runCommand';
 import { isSafeHttpUrl, isSafeRemoteAbsPath, isSafeTargetIdToken } from './safeValues';
@@ -34,6 +35,12 @@ test('at the time-out everything that a command started is ended, whatever it ig
   const state = async () => (await runShell(`ps -o stat= -p ${grandchild}`)).stdout;
   // What has ended may wait for somebody to take note.
   await expect.poll(state).toMatch(/^(Z.*)?\s*$/);
+});
+
+test('what a command leaves in the background holds up nobody, and ends', async () => {
+  const { rc, stdout } = await runShell('sleep 20 & echo $!', { timeout: 5 });
+  expect(rc).toBe(0);
+  await expect.poll(() => isPidAlive(Number(stdout))).toBe(false);
 });
 
 test('a child gets its input and no token of the backend; its PATH has only absolute folders', async () => {

@@ -10,6 +10,8 @@ import { COMMAND_CODES, type CommandResult } from './commandResult';
 const MIB = 1024 * 1024;
 const MAX_TEXT = 32 * MIB;
 const MAX_BYTES = 128 * MIB;
+/** How long the last output of a program that has ended may take to arrive. */
+const LAST_WORDS_MS = 1000;
 
 export interface CommandOptions {
   /** In seconds. */
@@ -102,12 +104,15 @@ async function run({ program, args, cwd, env, most = MAX_TEXT, ...options }: Run
       stdio: [options.input === undefined ? 'ignore' : 'pipe', 'pipe', 'pipe'],
       windowsVerbatimArguments: options.verbatim,
     });
-    const stop = (rc: number, why: string) => {
-      stopped ??= { rc, why };
+    const endAll = () => {
       killGroup(child);
       // What left the group may still hold the pipes open.
       child.stdout?.destroy();
       child.stderr?.destroy();
+    };
+    const stop = (rc: number, why: string) => {
+      stopped ??= { rc, why };
+      endAll();
     };
     const overflow = () => stop(COMMAND_CODES.failed, `${program}: more than ${most / MIB} MiB of output`);
     child.stdout?.on('data', (chunk: Buffer) => stdout.add(chunk) || overflow());
@@ -116,10 +121,15 @@ async function run({ program, args, cwd, env, most = MAX_TEXT, ...options }: Run
     child.stdin?.on('error', () => {});
     child.stdin?.end(options.input);
 
-    const timer = setTimeout(
+    let timer = setTimeout(
       () => stop(COMMAND_CODES.timedOut, `Timeout after ${options.timeout}s`),
       options.timeout * 1000,
     );
+    // A program that it has left in the background would keep its outputs open, and it would seem to run on.
+    child.once('exit', () => {
+      clearTimeout(timer);
+      timer = setTimeout(endAll, LAST_WORDS_MS);
+    });
     await once(child, 'close').finally(() => clearTimeout(timer));
 
     const endCode = child.signalCode ? options.signalledCode : COMMAND_CODES.failed;
