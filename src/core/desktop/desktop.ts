@@ -46,7 +46,7 @@ class BrowserDesktop implements Desktop {
   #mayNavigate: (url: string, window: AppWindow) => boolean = () => true;
 
   async start(options: DesktopOptions): Promise<void> {
-    const program = options.browser ?? findBrowser();
+    const program = findBrowser();
     if (!program) throw new Error('No Chromium, Chrome or Edge is installed');
     const headless = options.headless ?? !hasDisplay();
     const browser = await BrowserProcess.start(program, { ...options, headless });

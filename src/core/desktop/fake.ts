@@ -4,13 +4,10 @@ import type {
   Bounds,
   Capturable,
   Desktop,
-  DesktopEvents,
-  DesktopOptions,
   FrameRef,
   MenuItem,
   PageStream,
   Picture,
-  RequestInfo,
   Screen,
   WindowEvents,
   WindowOptions,
@@ -22,46 +19,26 @@ export function createFakeDesktop(): FakeDesktop {
   return new FakeDesktop();
 }
 
+const BOUNDS = { x: 0, y: 0, width: 1920, height: 1080 };
+const SCREEN: Screen = { id: '1', primary: true, bounds: BOUNDS, workArea: BOUNDS, scaleFactor: 1 };
+
 export class FakeDesktop implements Desktop {
-  started: DesktopOptions | undefined;
   menu: MenuItem[] = [];
   clipboard = '';
-  /** What `openExternal` was asked to open; `openError` is its answer. */
+  /** What `openExternal` was asked to open. */
   opened: string[] = [];
-  openError: string | undefined;
-  notifications: { title: string; body: string; silent?: boolean; onClick?: () => void }[] = [];
-  /** What the next choosers and queries answer. */
-  chosenFolder: string | undefined;
-  chosenFile: string | undefined;
+  notifications: Parameters<Desktop['notify']>[0][] = [];
+  /** What can be captured. */
   sources: Capturable[] = [];
-  screenList: Screen[] = [
-    {
-      id: '1',
-      primary: true,
-      bounds: { x: 0, y: 0, width: 1920, height: 1080 },
-      workArea: { x: 0, y: 0, width: 1920, height: 1040 },
-      scaleFactor: 1,
-    },
-  ];
-
   #windows: FakeWindow[] = [];
-  #events = new Listeners<DesktopEvents>();
-  #headers: (request: RequestInfo) => Record<string, string | null> | undefined = () => undefined;
-  #newWindow: (url: string, from: FrameRef | undefined) => void = () => {};
-  #navigate: (url: string, window: AppWindow) => boolean = () => true;
 
-  async start(options: DesktopOptions): Promise<void> {
-    this.started = options;
-  }
+  async start(): Promise<void> {}
 
   async open(options: WindowOptions): Promise<FakeWindow> {
     const window = new FakeWindow(`page-${this.#windows.length + 1}`, options);
     this.#windows.push(window);
     window.on('focus', () => {
       for (const other of this.windows()) if (other !== window) other.blur();
-    });
-    window.on('closed', () => {
-      if (this.windows().length === 0) this.#events.emit('all-closed', undefined);
     });
     window.focus();
     return window;
@@ -76,7 +53,7 @@ export class FakeDesktop implements Desktop {
   }
 
   async screens(): Promise<Screen[]> {
-    return this.screenList;
+    return [SCREEN];
   }
 
   async quit(): Promise<void> {
@@ -87,61 +64,22 @@ export class FakeDesktop implements Desktop {
     this.menu = menu;
   }
 
-  /** Chooses the menu item with this id, as a user would. */
-  clickMenu(id: string, window = this.focused()): void {
-    const find = (items: MenuItem[]): MenuItem | undefined =>
-      items.flatMap((item) => [item, find(item.submenu ?? [])]).find((item) => item?.id === id);
-    const item = find(this.menu);
-    if (!item?.click) throw new Error(`No menu item to click: ${id}`);
-    item.click(window);
+  onRequestHeaders(): void {}
+
+  onNewWindow(): void {}
+
+  onNavigate(): void {}
+
+  on(): () => void {
+    return () => {};
   }
 
-  onRequestHeaders(decide: (request: RequestInfo) => Record<string, string | null> | undefined): void {
-    this.#headers = decide;
-  }
+  async chooseFolder(): Promise<undefined> {}
 
-  /** What the application answers for a request of a page. */
-  requestHeaders(request: RequestInfo): Record<string, string | null> | undefined {
-    return this.#headers(request);
-  }
+  async chooseFile(): Promise<undefined> {}
 
-  onNewWindow(listener: (url: string, from: FrameRef | undefined) => void): void {
-    this.#newWindow = listener;
-  }
-
-  tryNewWindow(url: string, from?: FrameRef): void {
-    this.#newWindow(url, from);
-  }
-
-  onNavigate(decide: (url: string, window: AppWindow) => boolean): void {
-    this.#navigate = decide;
-  }
-
-  /** A page tries to leave for another address; answers whether it went. */
-  tryNavigate(url: string, window: FakeWindow): boolean {
-    const allowed = this.#navigate(url, window);
-    if (allowed) window.navigate(url);
-    return allowed;
-  }
-
-  on<K extends keyof DesktopEvents>(event: K, listener: (info: DesktopEvents[K]) => void): () => void {
-    return this.#events.add(event, listener);
-  }
-
-  emit<K extends keyof DesktopEvents>(event: K): void {
-    this.#events.emit(event, undefined);
-  }
-
-  async chooseFolder(): Promise<string | undefined> {
-    return this.chosenFolder;
-  }
-
-  async chooseFile(): Promise<string | undefined> {
-    return this.chosenFile;
-  }
-
-  notify(options: { title: string; body: string; silent?: boolean; onClick?: () => void }): boolean {
-    this.notifications.push(options);
+  notify(notification: Parameters<Desktop['notify']>[0]): boolean {
+    this.notifications.push(notification);
     return true;
   }
 
@@ -149,9 +87,8 @@ export class FakeDesktop implements Desktop {
     this.clipboard = text;
   }
 
-  async openExternal(urlOrPath: string): Promise<string | undefined> {
+  async openExternal(urlOrPath: string): Promise<undefined> {
     this.opened.push(urlOrPath);
-    return this.openError;
   }
 
   async captureSources(): Promise<Capturable[]> {
@@ -165,13 +102,10 @@ export class FakeDesktop implements Desktop {
 
 export class FakeWindow implements AppWindow {
   closed = false;
-  url: string;
+  readonly url: string;
   title: string;
-  icon: string | undefined;
   focused = false;
-  currentState: WindowState;
   currentBounds: Bounds;
-  acceleratorsSuppressed = false;
   /** Events told to the page, in order. */
   sent: { name: string; args: unknown[] }[] = [];
   /** Text that streams brought to the page, by "name id". */
@@ -183,12 +117,10 @@ export class FakeWindow implements AppWindow {
 
   constructor(
     readonly id: string,
-    readonly options: WindowOptions,
+    options: WindowOptions,
   ) {
     this.url = options.url;
     this.title = options.title ?? '';
-    this.icon = options.icon;
-    this.currentState = options.startMinimized ? 'minimized' : 'normal';
     this.currentBounds = { x: 0, y: 0, width: 1280, height: 800, ...options.bounds };
   }
 
@@ -210,19 +142,6 @@ export class FakeWindow implements AppWindow {
 
   tell(name: string, ...args: unknown[]): void {
     this.#messages.get(name)?.(args, this.frame());
-  }
-
-  tellFrom(from: FrameRef, name: string, ...args: unknown[]): void {
-    this.#messages.get(name)?.(args, from);
-  }
-
-  navigate(url: string): void {
-    this.url = url;
-    this.#events.emit('navigated', { url });
-  }
-
-  emit<K extends keyof WindowEvents>(event: K, info: WindowEvents[K]): void {
-    this.#events.emit(event, info);
   }
 
   focus(): void {
@@ -273,33 +192,25 @@ export class FakeWindow implements AppWindow {
   }
 
   async state(): Promise<WindowState> {
-    return this.currentState;
+    return 'normal';
   }
 
   async show(): Promise<void> {
-    if (this.currentState === 'minimized') this.currentState = 'normal';
     this.focus();
   }
 
   async minimize(): Promise<void> {
-    this.currentState = 'minimized';
     this.blur();
   }
 
-  async setFullscreen(on: boolean): Promise<void> {
-    this.currentState = on ? 'fullscreen' : 'normal';
-  }
+  async setFullscreen(): Promise<void> {}
 
   setTitle(title: string): void {
     this.title = title;
   }
 
-  setIcon(dataUrl: string): void {
-    this.icon = dataUrl;
-  }
-
   async reload(): Promise<void> {
-    this.navigate(this.url);
+    this.#events.emit('navigated', { url: this.url });
   }
 
   async openTools(): Promise<void> {}
@@ -310,9 +221,7 @@ export class FakeWindow implements AppWindow {
     return { png: Uint8Array.of(1), width: area.width, height: area.height };
   }
 
-  suppressAccelerators(on: boolean): void {
-    this.acceleratorsSuppressed = on;
-  }
+  suppressAccelerators(): void {}
 
   async close(): Promise<void> {
     if (this.closed) return;

@@ -23,16 +23,12 @@ export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
 export interface DesktopOptions {
   /** Folder of the browser profile: window storage, cache. */
   profileDir: string;
-  browser?: string;
   className: string;
   /** Colour of a window until its page is there. */
   background?: string;
-  dark?: boolean;
   /** Windows that nobody sees; also so where there is no display. */
   headless?: boolean;
   remoteDebuggingPort?: number;
-  extraArgs?: string[];
-  env?: Record<string, string>;
 }
 
 export interface WindowOptions {
@@ -109,7 +105,6 @@ export interface AppWindow {
   minimize(): Promise<void>;
   setFullscreen(on: boolean): Promise<void>;
   setTitle(title: string): void;
-  setIcon(dataUrl: string): void;
   reload(): Promise<void>;
   openTools(): Promise<void>;
   zoom(step: -1 | 0 | 1): Promise<void>;

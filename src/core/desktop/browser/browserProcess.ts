@@ -8,7 +8,7 @@ import { pathToFileURL } from 'node:url';
 import { Connection } from '../protocol/connection';
 import { within } from '../timeLimit';
 import type { DesktopOptions, Screen } from '../types';
-import { browserArguments, browserEnvironment, laterStartArguments } from './commandLine';
+import { browserArguments, laterStartArguments } from './commandLine';
 import { sendLaunch } from './launchMessage';
 
 const START_TRIES = 25;
@@ -38,7 +38,6 @@ export class BrowserProcess {
       const child = spawn(program, browserArguments(options, blankPage), {
         // In a group of its own, so that Ctrl+C in the starting terminal does not end it before the pages have saved.
         detached: true,
-        env: browserEnvironment(options),
         stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
       });
       const connection = connect(child);
@@ -61,7 +60,7 @@ export class BrowserProcess {
     }
     const args = laterStartArguments(options, blankPage);
     if (await sendLaunch(options.profileDir, program, args)) return;
-    await ended(spawn(program, args, { detached: true, env: browserEnvironment(options), stdio: 'ignore' }));
+    await ended(spawn(program, args, { detached: true, stdio: 'ignore' }));
   }
 
   async allowPages(permissions: string[]): Promise<void> {

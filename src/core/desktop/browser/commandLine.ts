@@ -22,9 +22,7 @@ export function browserArguments(options: DesktopOptions, firstPage: string): st
     '--disable-background-networking',
     '--disable-component-update',
     '--disable-sync',
-    ...(options.dark ? ['--force-dark-mode'] : []),
     ...(remoteDebuggingPort === undefined ? [] : [`--remote-debugging-port=${remoteDebuggingPort}`]),
-    ...(options.extraArgs ?? []),
   ];
 }
 
@@ -46,8 +44,4 @@ function sandboxArguments(): string[] {
 function displayArguments(): string[] {
   const { WAYLAND_DISPLAY, DISPLAY } = process.env;
   return process.platform === 'linux' && WAYLAND_DISPLAY && DISPLAY ? ['--ozone-platform=x11'] : [];
-}
-
-export function browserEnvironment({ dark, env }: DesktopOptions): NodeJS.ProcessEnv {
-  return { ...process.env, ...(dark ? { GTK_THEME: 'Adwaita:dark' } : {}), ...env };
 }

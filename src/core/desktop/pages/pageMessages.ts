@@ -1,3 +1,4 @@
+import { errorText } from '../../../shared/errorText';
 import type { PageMessage } from '../page/port';
 import type { FrameRef, PageStream } from '../types';
 import type { World } from './frameSessions';
@@ -65,7 +66,7 @@ export class PageMessages {
     try {
       return { value: await handler(args, from) };
     } catch (error) {
-      return { error: error instanceof Error ? error.message : String(error) };
+      return { error: errorText(error) };
     }
   }
 }

@@ -55,7 +55,6 @@ export class PageWindow implements AppWindow {
   #session: Session;
   #place: WindowFrame;
   #keys: PageKeys;
-  #icon: string | undefined;
   #suppressed = false;
   #keyRules: KeyRule[] = [];
   #closing = false;
@@ -67,7 +66,6 @@ export class PageWindow implements AppWindow {
     const { id, session, browser, frames, options } = parts;
     this.id = id;
     this.title = options.title ?? '';
-    this.#icon = options.icon;
     this.#parts = parts;
     this.#session = session;
     this.#place = new WindowFrame(browser, id, options.minSize);
@@ -137,11 +135,6 @@ export class PageWindow implements AppWindow {
   setTitle(title: string): void {
     this.title = title;
     this.command('setTitle', title);
-  }
-
-  setIcon(dataUrl: string): void {
-    this.#icon = dataUrl;
-    this.command('setIcon', dataUrl);
   }
 
   async reload({ ignoreCache = false } = {}): Promise<void> {
@@ -288,8 +281,9 @@ export class PageWindow implements AppWindow {
     if ('ready' in message) {
       this.#layer.add(world, from.isMain);
       if (!from.isMain) return;
+      const { icon } = this.#parts.options;
       if (this.title) this.command('setTitle', this.title);
-      if (this.#icon) this.command('setIcon', this.#icon);
+      if (icon) this.command('setIcon', icon);
     } else if ('focus' in message) {
       // A frame may have given the focus back to the page that holds it.
       if (from.isMain || message.focus) this.setFocused(message.focus);

@@ -2,6 +2,7 @@ import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { access } from 'node:fs/promises';
 import { isAbsolute } from 'node:path';
+import { errorText } from '../../../shared/errorText';
 
 const ADDRESSES = ['http:', 'https:', 'mailto:'];
 /** A program that opened something goes on running, or has ended well by then. */
@@ -15,7 +16,7 @@ export async function openExternal(urlOrPath: string): Promise<string | undefine
     const { default: open } = await import('open');
     await seeItFail(await open(target));
   } catch (error) {
-    return error instanceof Error ? error.message : String(error);
+    return errorText(error);
   }
 }
 
