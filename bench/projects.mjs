@@ -2,9 +2,7 @@
 //   node bench/projects.mjs
 import { spawn } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
-import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -18,7 +16,7 @@ await build();
 const folder = mkdtempSync(join(tmpdir(), 'bench-'));
 const backend = spawn(
   process.execPath,
-  [join(root, 'dist/backend/setup_project.js'), '--serve', '--parent-watchdog', '--port', await freePort()],
+  [join(root, 'dist/backend/setup_project.js'), '--serve', '--parent-watchdog', '--port', '0'],
   {
     env: { ...process.env, KEST_REPO_ROOT: root, KEST_DATA_DIR: folder },
     stdio: ['pipe', 'pipe', 'inherit'],
@@ -45,14 +43,6 @@ try {
 } finally {
   backend.stdin.end();
   rmSync(folder, { recursive: true, force: true });
-}
-
-async function freePort() {
-  const server = createServer().listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const { port } = server.address();
-  server.close();
-  return String(port);
 }
 
 function writeProjects() {

@@ -1,6 +1,6 @@
 // How long does a window with its first content take, from the end of the build? Compared, in one run, with the bare
 // browser that opens an empty application window: node bench/window-start.mjs [rounds]
-import { spawn, spawnSync } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:net';
@@ -9,13 +9,11 @@ import { join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { chromium } from 'playwright-core';
 import { setUp } from '../scripts/setup.mjs';
+import { ensureDisplay } from './application.mjs';
 
 const ALLOWED_RATIO = 1.5;
 
-if (!process.env.DISPLAY) {
-  const args = ['-a', process.execPath, fileURLToPath(import.meta.url), ...process.argv.slice(2)];
-  process.exit(spawnSync('xvfb-run', args, { stdio: 'inherit' }).status ?? 1);
-}
+ensureDisplay();
 await setUp({ forTests: true });
 const { findBrowser } = await import('../dist/core/machine.js');
 
