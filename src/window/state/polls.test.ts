@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { backendReadyAtom } from './backendClient';
 import { Polls } from './polls';
-import { allProjectsAtom, Projects } from './projects';
+import { allProjectsAtom, isProjectStoreUnreadableAtom, Projects } from './projects';
 import { project, testWindow } from './testWindow';
 
 test('a project store that cannot be read changes nothing, and the hub page looks again once it can', async () => {
@@ -17,9 +17,11 @@ test('a project store that cannot be read changes nothing, and the hub page look
   await vi.advanceTimersByTimeAsync(2500);
   expect(window.store.get(allProjectsAtom)).toEqual(list.projects);
   expect(reconciled).toHaveBeenCalledTimes(1);
+  expect(window.store.get(isProjectStoreUnreadableAtom)).toBe(true);
   backend['/api/projects'] = list;
   await vi.advanceTimersByTimeAsync(2500);
   expect(called('hub.reload')).toHaveLength(1);
+  expect(window.store.get(isProjectStoreUnreadableAtom)).toBe(false);
   stop();
   vi.useRealTimers();
 });

@@ -6,6 +6,7 @@ import type { WindowContext } from './context';
 import {
   activeProjectAtom,
   activeTargetAtom,
+  isProjectStoreUnreadableAtom,
   type Projects,
   projectListOf,
   restoredWithoutProjectsAtom,
@@ -108,6 +109,7 @@ export class Polls {
     const answer = await this.window.backend.get('/api/projects', undefined, signal).catch(() => undefined);
     if (signal.aborted) return;
     const all = projectListOf(answer);
+    this.window.store.set(isProjectStoreUnreadableAtom, Object(answer).store_unreadable === true);
     if (!all) {
       this.noteFailure();
       return;

@@ -14,6 +14,8 @@ export const allProjectsAtom = atom<EnrichedProject[]>([]);
 export const projectsAtom = atom<EnrichedProject[]>([]);
 /** Turns on with the first list of the backend: until then a missing project says nothing. */
 export const hasProjectListAtom = atom(false);
+/** The backend lives, but its list of projects is damaged and waits for the user. */
+export const isProjectStoreUnreadableAtom = atom(false);
 export const activeProjectIdAtom = atom('');
 export const activeTargetIdsAtom = atom<Record<string, string>>({});
 /** Sessions were restored without a project list to check them against; saving waits until there is one. */
