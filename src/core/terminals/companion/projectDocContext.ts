@@ -1,9 +1,9 @@
 import { readFileSync, statSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import type { WorkbenchPersona } from '../../../shared/persona';
+import { DESKTOP_PROFILE_ID } from '../../../shared/projects/defaults';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
 
-export const DESKTOP_PROFILE_ID = 'desktop.host-os.native';
 const BOARD_PROJECT_TYPES = ['arm-embedded-app', 'bsp-driver-dts'];
 const SEARCHED_FOLDERS = 3;
 
@@ -77,8 +77,7 @@ function personaOf({ projectType, profile }: ProjectFacts): WorkbenchPersona | u
   return isDesktop ? 'kest-desktop' : undefined;
 }
 
-const isDesktopProfile = (profile: string) =>
-  profile === DESKTOP_PROFILE_ID || profile.startsWith('desktop.');
+const isDesktopProfile = (profile: string) => profile.startsWith('desktop.');
 
 function readJsonFileSafe(path: string): Json | undefined {
   try {

@@ -1,4 +1,4 @@
-import { DEFAULT_MDNS_HOST } from '../../../shared/settings/defaults';
+import { DEFAULT_SETTINGS_JSON } from '../../../shared/settings/defaults';
 import { settingAt } from '../../../shared/settings/keyPaths';
 import type { Settings } from '../../../shared/settings/records';
 
@@ -15,8 +15,8 @@ export interface EnvironmentLayers {
 
 export function launchEnvironment({ inherited, added, path, cwd, settings }: EnvironmentLayers): Environment {
   const own = ownEnvironment(inherited);
-  const setting = (section: string, name: string, fallback: string) =>
-    String(settingAt(settings, section, name) || fallback);
+  const setting = (section: string, name: string) =>
+    String(settingAt(settings, section, name) || settingAt(DEFAULT_SETTINGS_JSON, section, name));
   return {
     ...own,
     ...Object.assign({}, ...added),
@@ -30,12 +30,12 @@ export function launchEnvironment({ inherited, added, path, cwd, settings }: Env
     LC_ALL: own.LC_ALL || (isUtf8(own.LANG) ? own.LANG : DEFAULT_LOCALE),
     PYTHONIOENCODING: 'utf-8',
     IPC_PROJECT_PATH: cwd,
-    IPC_TARGET_PROFILE: setting('hardware', 'target_profile', 'phytec.phyboard-am64x-alpha.linux'),
-    IPC_TARGET_HOST: setting('hardware', 'ssh_host', DEFAULT_MDNS_HOST),
-    IPC_TARGET_USER: setting('hardware', 'ssh_user', 'root'),
-    IPC_SILICON_GUARD: setting('hardware', 'silicon_guard', 'AM6442-SR1.0-GP'),
-    IPC_TARGET_TRIPLE: setting('toolchains', 'rust_target', 'aarch64-unknown-linux-musl'),
-    IPC_ZIG_TARGET: setting('toolchains', 'c_zig_target', 'aarch64-linux-musl'),
+    IPC_TARGET_PROFILE: setting('hardware', 'target_profile'),
+    IPC_TARGET_HOST: setting('hardware', 'ssh_host'),
+    IPC_TARGET_USER: setting('hardware', 'ssh_user'),
+    IPC_SILICON_GUARD: setting('hardware', 'silicon_guard'),
+    IPC_TARGET_TRIPLE: setting('toolchains', 'rust_target'),
+    IPC_ZIG_TARGET: setting('toolchains', 'c_zig_target'),
   };
 }
 
