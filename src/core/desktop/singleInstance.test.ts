@@ -1,5 +1,6 @@
+import { once } from 'node:events';
 import { mkdir, mkdtemp, rename, rm } from 'node:fs/promises';
-import { createServer } from 'node:net';
+import { connect, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -34,6 +35,14 @@ test('of many launches over the socket of a crashed program exactly one is first
   first[0]?.onLaunch((launch) => launches.push(launch));
   expect(launches).toHaveLength(11);
   await first[0]?.release();
+});
+
+test('a launch that was ended before it could say anything does not hold up the release', async () => {
+  const first = await claimInstance(folder, []);
+  const launch = connect(join(folder, 'core.sock'));
+  launch.end();
+  await once(launch, 'finish');
+  await first?.release();
 });
 
 test('works in a folder whose path is too long for a socket', async () => {

@@ -45,9 +45,11 @@ async function listen(path: string): Promise<FirstInstance | undefined> {
   const launches: Launch[] = [];
   let tell = (launch: Launch): void => void launches.push(launch);
   const server = createServer({ allowHalfOpen: true }, (socket) => {
-    receive(socket)
-      .then((launch) => tell(launch))
-      .catch(() => {});
+    // One that was ended in the middle would keep the server open for ever.
+    receive(socket).then(
+      (launch) => tell(launch),
+      () => socket.destroy(),
+    );
   });
   if (!(await startListening(server, path))) return;
   return {
