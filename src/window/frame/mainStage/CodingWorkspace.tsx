@@ -6,6 +6,7 @@ import { t } from '../../../shared/language';
 import type { DockZone } from '../../../shared/workspace';
 import { Button, IconButton, Message } from '../../../ui';
 import { workspaceErrorAtom } from '../../state/boot';
+import { isProjectStoreUnreadableAtom } from '../../state/projects';
 import { useFrameActions } from '../actions';
 import { dockLayoutAtom } from '../docks/dockCells';
 import './CodingWorkspace.css';
@@ -67,9 +68,19 @@ function TerminalsPane({ TerminalPane, isVisible }: { TerminalPane: TerminalPane
         )}
         <LayoutSwitcher />
       </div>
+      <ProjectStoreError />
       <WorkspaceError />
       <TerminalStage TerminalPane={TerminalPane} isVisible={isVisible} />
     </div>
+  );
+}
+
+function ProjectStoreError() {
+  if (!useAtomValue(isProjectStoreUnreadableAtom)) return null;
+  return (
+    <Message tone="err" className="workspace-error">
+      {t('ui.28cd33a78a8d')}
+    </Message>
   );
 }
 

@@ -4,7 +4,7 @@ import { Plus } from 'lucide-react';
 import { type ComponentType, type ReactNode, useLayoutEffect, useMemo, useRef } from 'react';
 import { t } from '../../../shared/language';
 import type { WorkspaceSession } from '../../../shared/workspace';
-import { Button, EmptyStage, Message, Working } from '../../../ui';
+import { Button, EmptyStage } from '../../../ui';
 import { isStartingAtom } from '../../state/boot';
 import {
   activeSessionIdAtom,
@@ -13,9 +13,10 @@ import {
   sessionsAtom,
   workbenchViewAtom,
 } from '../../state/cells';
-import { activeProjectAtom, isProjectStoreUnreadableAtom } from '../../state/projects';
+import { activeProjectAtom } from '../../state/projects';
 import { effectiveVisibleIdsAtom, registeredIdsAtom } from '../../state/sessionLists';
 import { useFrameActions } from '../actions';
+import { StartingNote } from '../StartingNote';
 import './TerminalStage.css';
 
 /** Draws one terminal. Its program and its text live on while it is out of sight or moves to another place. */
@@ -111,17 +112,8 @@ function NoTerminals() {
   const project = useAtomValue(activeProjectAtom);
   const isStarting = useAtomValue(isStartingAtom);
   const isLoaded = useAtomValue(isWorkspaceLoadedAtom);
-  const isStoreUnreadable = useAtomValue(isProjectStoreUnreadableAtom);
   if (isStarting || !isLoaded) {
-    return (
-      <div className="terminal-sheet-empty">
-        {isStoreUnreadable ? (
-          <Message tone="err">{t('ui.28cd33a78a8d')}</Message>
-        ) : (
-          isStarting && <Working>{t('ui.fb59a8133aef')}</Working>
-        )}
-      </div>
-    );
+    return <div className="terminal-sheet-empty">{isStarting && <StartingNote />}</div>;
   }
   if (project) {
     return (

@@ -1,11 +1,12 @@
 import { useAtomValue } from 'jotai';
 import { FolderGit2, Plus } from 'lucide-react';
 import { t } from '../../../shared/language';
-import { Button, classNames, Working } from '../../../ui';
+import { Button, classNames } from '../../../ui';
 import { isStartingAtom } from '../../state/boot';
 import { workbenchViewAtom } from '../../state/cells';
 import { projectTerminalGroupsAtom } from '../../state/sessionLists';
 import { useFrameActions } from '../actions';
+import { StartingNote } from '../StartingNote';
 import { ProjectGroup } from './ProjectGroup';
 import { QuickActions } from './QuickActions';
 import type { SessionPlace } from './SessionCard';
@@ -47,7 +48,7 @@ function ProjectTree({ SessionPlace }: { SessionPlace: SessionPlace }) {
   if (useAtomValue(isStartingAtom)) {
     return (
       <div className="sidebar-list" data-tour-target="sidebar-projects-list">
-        <Working>{t('ui.fb59a8133aef')}</Working>
+        <StartingNote />
       </div>
     );
   }
