@@ -13,7 +13,7 @@ const seconds = Number(process.argv[2] ?? 30);
 const MEGABYTE = 1024 * 1024;
 const LIMITS = { memoryMB: 200, echoMs: 50, waitingMB: 4, ratio: 2 };
 
-const { TestWorkbench, TextStream } = await loadTerminals();
+const { TestTerminals, TextStream } = await loadTerminals();
 const widget = new Worker(
   `const { parentPort } = require('node:worker_threads');
    const { Terminal } = require('@xterm/headless');
@@ -28,8 +28,8 @@ const show = (text) => {
   return new Promise((taken) => takers.push(taken));
 };
 
-const workbench = new TestWorkbench();
-const window = await workbench.open('kest-arm');
+const terminals = new TestTerminals();
+const window = await terminals.open('kest-arm');
 const arrivals = new EventEmitter();
 const page = {
   async call(_name, [, id, text]) {
@@ -44,15 +44,15 @@ window.stream = (name, id) => {
   if (id === 'flood') stream = opened;
   return opened;
 };
-const { manager } = workbench;
-for (const id of ['flood', 'other']) workbench.create(id);
+const { manager } = terminals;
+for (const id of ['flood', 'other']) terminals.create(id);
 await sleep(1000);
 
 try {
   const good = [await endlessOutput(), await largeFile()];
   process.exitCode = good.every(Boolean) ? 0 : 1;
 } finally {
-  await workbench.close();
+  await terminals.close();
   await widget.terminate();
 }
 
@@ -86,7 +86,7 @@ function echo(number) {
 async function largeFile() {
   const line = `${'The quick brown fox jumps over the lazy dog. '.repeat(2).slice(0, 79)}\n`;
   const text = line.repeat((50 * MEGABYTE) / line.length);
-  const file = join(workbench.home, 'large.txt');
+  const file = join(terminals.home, 'large.txt');
   writeFileSync(file, text);
 
   const direct = await timed(async () => {
@@ -116,7 +116,7 @@ async function loadTerminals() {
   const root = fileURLToPath(new URL('..', import.meta.url));
   const outfile = join(root, 'dist/bench/terminals.mjs');
   mkdirSync(join(root, 'dist/bench'), { recursive: true });
-  const contents = `export * from './src/core/terminals/testing/workbench';
+  const contents = `export * from './src/core/terminals/testing/testTerminals';
     export * from './src/core/desktop/pages/textStream';`;
   await build({
     stdin: { contents, resolveDir: root },

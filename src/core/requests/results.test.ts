@@ -1,17 +1,17 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { TestWorkbench } from '../app/workbench.fixture';
 import type { FakeWindow } from '../desktop/fake';
-import { TestWorkbench as Terminals } from '../terminals/testing/workbench';
+import { TestTerminals } from '../terminals/testing/testTerminals';
 import { dashboardRequests } from './dashboard';
 import { resultRequests } from './results';
 
 let workbench: TestWorkbench;
-let terminals: Terminals;
+let terminals: TestTerminals;
 let page: FakeWindow;
 
 beforeEach(async () => {
   workbench = new TestWorkbench();
-  terminals = new Terminals();
+  terminals = new TestTerminals();
   const services = { ...workbench, terminals: terminals.manager };
   workbench.requests.add({ ...resultRequests(services), ...dashboardRequests(services) });
   page = await workbench.open('kest-arm');

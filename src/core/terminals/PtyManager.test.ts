@@ -4,16 +4,16 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import type { FakeWindow } from '../desktop/fake';
-import { eventually, outputOf, shows, statusesOf, TestWorkbench } from './testing/workbench';
+import { eventually, outputOf, shows, statusesOf, TestTerminals } from './testing/testTerminals';
 
-let workbench: TestWorkbench;
+let terminals: TestTerminals;
 let window: FakeWindow;
 
 beforeEach(async () => {
-  workbench = new TestWorkbench();
-  window = await workbench.open('kest-arm');
+  terminals = new TestTerminals();
+  window = await terminals.open('kest-arm');
 });
-afterEach(() => workbench.close());
+afterEach(() => terminals.close());
 
 const ended = (id: string) =>
   eventually(() =>
@@ -22,8 +22,8 @@ const ended = (id: string) =>
 
 describe('a shell in a pane', () => {
   test('starts where it is told, takes input and sizes, and says how it ended', async () => {
-    const { manager, home } = workbench;
-    expect(workbench.create('a', { cols: 20 })).toMatchObject({ ok: true, reused: false });
+    const { manager, home } = terminals;
+    expect(terminals.create('a', { cols: 20 })).toMatchObject({ ok: true, reused: false });
     const resized = [manager.resize('a', 35, 9), manager.resize('a', 25, 9), manager.resize('b', 90, 30)];
     expect(resized).toEqual([true, false, false]);
     manager.write('a', 'stty size; pwd\r');
@@ -42,15 +42,15 @@ describe('a shell in a pane', () => {
   });
 
   test('that a signal ended is no success', async () => {
-    workbench.create('a');
-    workbench.manager.write('a', 'kill -SEGV $$\r');
+    terminals.create('a');
+    terminals.manager.write('a', 'kill -SEGV $$\r');
     await ended('a');
     expect(statusesOf(window, 'a').at(-1)).toMatchObject({ exitCode: 139, notify: true });
   });
 
   test('takes its screen over into a page that was loaded anew', async () => {
-    const { manager } = workbench;
-    workbench.create('a');
+    const { manager } = terminals;
+    terminals.create('a');
     manager.write('a', "printf 'mark\\033[c\\033]52;c;aGk=\\007ed\\n'\r");
     await shows(window, 'a', /mark\x1b\[c\x1b\]52;c;aGk=\x07ed/);
     await window.reload();
@@ -59,7 +59,7 @@ describe('a shell in a pane', () => {
     await eventually(() => manager.getScrollback('a').includes('\rmeanwhile'));
     expect(outputOf(window, 'a')).toBe('');
 
-    expect(workbench.create('a', { title: 'new', cols: 90 })).toMatchObject({ ok: true, reused: true });
+    expect(terminals.create('a', { title: 'new', cols: 90 })).toMatchObject({ ok: true, reused: true });
     await shows(window, 'a', /marked[\s\S]*\rmeanwhile/);
     expect(outputOf(window, 'a')).not.toMatch(/\x1b\[c|\x1b\]52;/);
     expect(statusesOf(window, 'a').at(-1)).toMatchObject({ reason: 'Current terminal state', notify: false });
@@ -68,7 +68,7 @@ describe('a shell in a pane', () => {
   });
 
   test('keeps the text of its earlier programs for a page that is loaded anew', async () => {
-    workbench.saved.push({
+    terminals.saved.push({
       id: 'a',
       title: '',
       agentType: 'shell',
@@ -76,20 +76,20 @@ describe('a shell in a pane', () => {
       createdAt: 0,
       scrollback: 'first $',
     });
-    workbench.create('a');
-    workbench.manager.write('a', 'echo sec""ond\r');
+    terminals.create('a');
+    terminals.manager.write('a', 'echo sec""ond\r');
     await shows(window, 'a', 'second');
     expect(outputOf(window, 'a')).not.toContain('first');
-    workbench.create('a', { forceRestart: true });
+    terminals.create('a', { forceRestart: true });
     await window.reload();
     window.streamed.clear();
-    workbench.create('a');
+    terminals.create('a');
     await shows(window, 'a', /first \$\x1b[\s\S]*\r\n[\s\S]*second/);
   });
 
   test('is replaced by a fresh one on demand', async () => {
-    const first = workbench.create('a');
-    const second = workbench.create('a', { forceRestart: true });
+    const first = terminals.create('a');
+    const second = terminals.create('a', { forceRestart: true });
     expect(second).toMatchObject({ ok: true, reused: false });
     expect(second).not.toEqual(first);
     await sleep(200);
@@ -97,27 +97,27 @@ describe('a shell in a pane', () => {
   });
 
   test('says so when its folder is gone, and starts no agent at home', async () => {
-    const gone = join(workbench.home, 'gone');
-    workbench.create('a', { cwd: gone, agentType: 'claude', autoStartAgent: true, initialPrompt: 'go on' });
+    const gone = join(terminals.home, 'gone');
+    terminals.create('a', { cwd: gone, agentType: 'claude', autoStartAgent: true, initialPrompt: 'go on' });
     await shows(window, 'a', gone);
-    expect(workbench.manager.getSession('a')).toMatchObject({ agentType: 'shell', cwd: workbench.home });
-    workbench.manager.write('a', 'echo a she""ll\r');
+    expect(terminals.manager.getSession('a')).toMatchObject({ agentType: 'shell', cwd: terminals.home });
+    terminals.manager.write('a', 'echo a she""ll\r');
     await shows(window, 'a', 'a shell');
   });
 });
 
 test('output goes to the window of the session only, and to all windows when nobody owns it', async () => {
-  const other = await workbench.open('kest-desktop');
-  workbench.create('ours');
-  workbench.create('free', { persona: undefined });
-  for (const id of ['ours', 'free']) workbench.manager.write(id, 'echo he""re\r');
+  const other = await terminals.open('kest-desktop');
+  terminals.create('ours');
+  terminals.create('free', { persona: undefined });
+  for (const id of ['ours', 'free']) terminals.manager.write(id, 'echo he""re\r');
   await shows(window, 'ours', 'here');
   await shows(window, 'free', 'here');
   await shows(other, 'free', 'here');
   expect(outputOf(other, 'ours')).toBe('');
   await window.close();
-  workbench.manager.setSessionPersona('ours', 'kest-desktop');
-  workbench.manager.write('ours', 'echo mo""ved\r');
+  terminals.manager.setSessionPersona('ours', 'kest-desktop');
+  terminals.manager.write('ours', 'echo mo""ved\r');
   await shows(other, 'ours', 'moved');
 });
 
@@ -131,7 +131,7 @@ describe('no process is left behind', () => {
       // As agents run commands.
       `sh -c 'setsid --wait sleep ${seconds}.4; :'`,
     ];
-    workbench.manager.write(
+    terminals.manager.write(
       id,
       `${jobs.map((job) => `${job} >/dev/null 2>&1 &`).join(' ')} sleep ${seconds}.3\r`,
     );
@@ -143,26 +143,26 @@ describe('no process is left behind', () => {
       .filter((line) => line.startsWith(`sleep ${seconds}`)).length;
 
   test('when a pane is closed', async () => {
-    workbench.create('a');
+    terminals.create('a');
     await started('a', 40_001);
-    workbench.manager.killSession('a');
+    terminals.manager.killSession('a');
     await eventually(() => sleepers(40_001) === 0);
   });
 
   test('when the shell ends first, or the application', async () => {
-    for (const id of ['a', 'b']) workbench.create(id);
+    for (const id of ['a', 'b']) terminals.create(id);
     await started('a', 40_002);
     await started('b', 40_003);
-    workbench.manager.write('a', '\x03');
-    workbench.manager.write('a', 'disown -a; exit\r');
+    terminals.manager.write('a', '\x03');
+    terminals.manager.write('a', 'disown -a; exit\r');
     await ended('a');
-    await workbench.manager.killAll();
+    await terminals.manager.killAll();
     expect([sleepers(40_002), sleepers(40_003)]).toEqual([0, 0]);
   });
 });
 
 test('an endless output is held back, and other terminals answer at once', async () => {
-  const { manager } = workbench;
+  const { manager } = terminals;
   const taken: (() => void)[] = [];
   let waiting = 0;
   // This page takes nothing until it is told to.
@@ -176,8 +176,8 @@ test('an endless output is held back, and other terminals answer at once', async
     onDrain: (listener) => void taken.push(listener),
     close: () => {},
   });
-  workbench.create('flood');
-  workbench.create('other');
+  terminals.create('flood');
+  terminals.create('other');
   manager.write('flood', 'yes\r');
   await eventually(() => waiting > 1024 * 1024);
   const held = waiting;
@@ -209,14 +209,14 @@ test('the last words of a program arrive though nobody was ready for them', asyn
     onDrain: () => {},
     close: () => {},
   });
-  workbench.create('a');
-  workbench.manager.write('a', 'sleep 0.2; seq 1 2000; exit\r');
+  terminals.create('a');
+  terminals.manager.write('a', 'sleep 0.2; seq 1 2000; exit\r');
   await eventually(() => text.includes('\r\n2000\r\n'));
   waiting = 0;
 });
 
 test('leftovers of a crashed run are removed at the start, unless others may use them', async () => {
-  const folder = join(workbench.userData, 'runtime-hooks');
+  const folder = join(terminals.userData, 'runtime-hooks');
   const left = join(folder, 'claude-a-12345678.json');
   for (const [sharesUserData, isKept] of [
     [true, true],
@@ -225,7 +225,7 @@ test('leftovers of a crashed run are removed at the start, unless others may use
     rmSync(folder, { recursive: true, force: true });
     mkdirSync(folder, { recursive: true });
     writeFileSync(left, '{}');
-    const next = new TestWorkbench({ userDataDir: workbench.userData, sharesUserData });
+    const next = new TestTerminals({ userDataDir: terminals.userData, sharesUserData });
     expect(existsSync(left)).toBe(isKept);
     await next.close();
   }

@@ -5,29 +5,29 @@ import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { installAgentTools } from '../../../test/standins/agentTools';
 import type { PtyStatus } from '../../shared/terminals/records';
 import type { FakeWindow } from '../desktop/fake';
-import { eventually, shows, statusesOf, TestWorkbench } from './testing/workbench';
+import { eventually, shows, statusesOf, TestTerminals } from './testing/testTerminals';
 
-let workbench: TestWorkbench;
+let terminals: TestTerminals;
 let window: FakeWindow;
 
 beforeEach(async () => {
-  workbench = new TestWorkbench();
-  installAgentTools(join(workbench.userData, 'tools', 'bin'));
-  window = await workbench.open('kest-arm');
-  await workbench.manager.ensureHookBridgeReady();
+  terminals = new TestTerminals();
+  installAgentTools(join(terminals.userData, 'tools', 'bin'));
+  window = await terminals.open('kest-arm');
+  await terminals.manager.ensureHookBridgeReady();
 });
-afterEach(() => workbench.close());
+afterEach(() => terminals.close());
 
 const until = (status: PtyStatus) =>
   eventually(
-    () => workbench.manager.getSessionStatus('a') === status,
-    () => `${status}, not ${workbench.manager.getSessionStatus('a')}`,
+    () => terminals.manager.getSessionStatus('a') === status,
+    () => `${status}, not ${terminals.manager.getSessionStatus('a')}`,
   );
 
 describe.each(['claude', 'codex', 'pi', 'agy'] as const)('%s', (agentType) => {
   test('starts with its first prompt, asks, is answered, ends, and leaves a shell', async () => {
-    const { manager } = workbench;
-    workbench.create('a', { agentType, autoStartAgent: true, initialPrompt: '- run it\nnow' });
+    const { manager } = terminals;
+    terminals.create('a', { agentType, autoStartAgent: true, initialPrompt: '- run it\nnow' });
     await until('completed');
     await shows(window, 'a', '- run it now');
 
@@ -47,8 +47,8 @@ describe.each(['claude', 'codex', 'pi', 'agy'] as const)('%s', (agentType) => {
 });
 
 test('an agent that the user has started anew by hand ends, too', async () => {
-  const { manager } = workbench;
-  workbench.create('a', { agentType: 'claude', autoStartAgent: true });
+  const { manager } = terminals;
+  terminals.create('a', { agentType: 'claude', autoStartAgent: true });
   await until('waiting_input');
   manager.write('a', '/exit\r');
   await until('agent_exited');
@@ -59,27 +59,27 @@ test('an agent that the user has started anew by hand ends, too', async () => {
 });
 
 test('an agent draws itself anew for a page that was loaded anew, at any size', async () => {
-  workbench.create('a', { agentType: 'agy', autoStartAgent: true });
+  terminals.create('a', { agentType: 'agy', autoStartAgent: true });
   await until('waiting_input');
   await window.reload();
   window.streamed.clear();
-  workbench.create('a', { agentType: 'agy' });
+  terminals.create('a', { agentType: 'agy' });
   // The page fits its pane as soon as it has its answer.
-  workbench.manager.resize('a', 100, 30);
+  terminals.manager.resize('a', 100, 30);
   await shows(window, 'a', /^\x1b\[\?2004h[\s\S]*? for shortcuts/);
-  await eventually(() => workbench.manager.getSession('a')?.ptyProcess.cols === 100);
+  await eventually(() => terminals.manager.getSession('a')?.ptyProcess.cols === 100);
 
   // A pane may be narrower than a new terminal.
-  workbench.create('a', { agentType: 'agy', cols: 35 });
-  workbench.manager.resize('a', 35, 20);
+  terminals.create('a', { agentType: 'agy', cols: 35 });
+  terminals.manager.resize('a', 35, 20);
   await sleep(50);
-  expect(workbench.manager.getSession('a')?.ptyProcess).toMatchObject({ cols: 35, rows: 20 });
+  expect(terminals.manager.getSession('a')?.ptyProcess).toMatchObject({ cols: 35, rows: 20 });
 });
 
 describe('an agent launched into a live shell', () => {
   test('starts over a half-written line and keeps its secret off the screen', async () => {
-    const { manager } = workbench;
-    workbench.create('a');
+    const { manager } = terminals;
+    terminals.create('a');
     manager.write('a', 'rm -r build');
     await shows(window, 'a', /# .*rm -r build/);
     const before = manager.getSession('a');
@@ -99,15 +99,15 @@ describe('an agent launched into a live shell', () => {
   });
 
   test('is refused where nothing can run it', async () => {
-    const { manager } = workbench;
-    workbench.create('a');
+    const { manager } = terminals;
+    terminals.create('a');
     manager.write('a', 'exit\r');
     await until('exited');
     expect(manager.launchAgentCommand('a', 'claude')).toBe(false);
     expect(manager.launchAgentCommand('b', 'claude')).toBe(false);
-    workbench.create('c');
+    terminals.create('c');
     expect(manager.launchAgentCommand('c', 'shell')).toBe(false);
   });
 });
 
-const runtimeHooks = () => join(workbench.userData, 'runtime-hooks');
+const runtimeHooks = () => join(terminals.userData, 'runtime-hooks');

@@ -6,11 +6,11 @@ import { installAgentTools } from '../../../../test/standins/agentTools';
 import type { PtyStatus } from '../../../shared/terminals/records';
 import type { FakeWindow } from '../../desktop/fake';
 import { ScriptedAutopilot, scriptedModels } from '../testing/scriptedAutopilot';
-import { eventually, outputOf, shows, statusesOf, TestWorkbench } from '../testing/workbench';
+import { eventually, outputOf, shows, statusesOf, TestTerminals } from '../testing/testTerminals';
 import { AutopilotLog } from './AutopilotLog';
 import type { AutopilotSession } from './AutopilotSession';
 
-let workbench: TestWorkbench;
+let terminals: TestTerminals;
 let window: FakeWindow;
 let adapter: AutopilotSession;
 let log: AutopilotLog;
@@ -19,7 +19,7 @@ let controller: ScriptedAutopilot;
 beforeEach(async () => {
   log = new AutopilotLog(join(mkdtempSync(join(tmpdir(), 'report-')), 'report.jsonl'));
   controller = new ScriptedAutopilot();
-  workbench = new TestWorkbench({
+  terminals = new TestTerminals({
     autopilotLog: log,
     models: scriptedModels,
     createAutopilot: () => ({
@@ -27,16 +27,16 @@ beforeEach(async () => {
       goalChat: () => ({ send: async () => ({ ok: true }), stop: () => {}, clear: () => true }),
     }),
   });
-  installAgentTools(join(workbench.userData, 'tools', 'bin'));
-  window = await workbench.open('kest-arm');
-  await workbench.manager.ensureHookBridgeReady();
-  workbench.create('a', { agentType: 'agy', autoStartAgent: true });
+  installAgentTools(join(terminals.userData, 'tools', 'bin'));
+  window = await terminals.open('kest-arm');
+  await terminals.manager.ensureHookBridgeReady();
+  terminals.create('a', { agentType: 'agy', autoStartAgent: true });
   await until('waiting_input');
   adapter = controllerSession();
 });
 afterEach(async () => {
   vi.restoreAllMocks();
-  await workbench.close();
+  await terminals.close();
   rmSync(dirname(log.getPath()), { recursive: true, force: true });
 });
 
@@ -48,10 +48,10 @@ function controllerSession(): AutopilotSession {
 
 const until = (status: PtyStatus) =>
   eventually(
-    () => workbench.manager.getSessionStatus('a') === status,
-    () => `${status}, not ${workbench.manager.getSessionStatus('a')}`,
+    () => terminals.manager.getSessionStatus('a') === status,
+    () => `${status}, not ${terminals.manager.getSessionStatus('a')}`,
   );
-const userTypes = (keys: string) => workbench.manager.write('a', keys);
+const userTypes = (keys: string) => terminals.manager.write('a', keys);
 
 test('a text and its Enter arrive together, and what the user types meanwhile after them', async () => {
   expect(adapter.type('tell me')).toBe(true);
@@ -61,7 +61,7 @@ test('a text and its Enter arrive together, and what the user types meanwhile af
   expect([adapter.type('more'), adapter.canOperateTerminal()]).toEqual([false, false]);
   await shows(window, 'a', 'Answer to tell me');
   await shows(window, 'a', '> next');
-  expect(workbench.manager.getSession('a')).toMatchObject({ draftDirty: true, userInputBuffer: 'next' });
+  expect(terminals.manager.getSession('a')).toMatchObject({ draftDirty: true, userInputBuffer: 'next' });
 });
 
 test('a question that comes up under a typed text is not answered by its Enter', async () => {
@@ -80,14 +80,14 @@ test("the user's own answer does not wait for the Autopilot", async () => {
   await until('running');
   adapter.type('and then');
   await until('waiting_permission');
-  expect(workbench.manager.respondToPermission('a', 'deny')).toBe(true);
+  expect(terminals.manager.respondToPermission('a', 'deny')).toBe(true);
   await until('waiting_input');
 });
 
 test('unsent text of the user keeps the Autopilot out, for as long as it stands there', async () => {
   userTypes('half a sentence');
   await shows(window, 'a', 'half a sentence');
-  await workbench.manager.getSession('a')?.flush();
+  await terminals.manager.getSession('a')?.flush();
   expect([adapter.type('x'), adapter.canOperateTerminal(), adapter.sendKeys('\x1b')]).toEqual([
     false,
     false,
@@ -97,7 +97,7 @@ test('unsent text of the user keeps the Autopilot out, for as long as it stands 
   vi.spyOn(Date, 'now').mockImplementation(() => now + 90_000);
   expect([adapter.hasActiveDraft(), adapter.hasActiveDraft()]).toEqual([true, true]);
   expect(log.recent()).toMatchObject([{ sessionId: 'a', outcome: 'left_to_user' }]);
-  workbench.manager.getSession('a')?.ptyProcess.write('\x7f');
+  terminals.manager.getSession('a')?.ptyProcess.write('\x7f');
   await eventually(() => !adapter.hasActiveDraft());
   expect(adapter.canOperateTerminal()).toBe(true);
 });
@@ -110,12 +110,12 @@ test('a prompt that the Autopilot takes over alarms nobody', async () => {
     reason: 'Autopilot is reviewing this request',
     notify: false,
   });
-  expect(workbench.manager.getSession('a')?.dashboardInstruction).toEqual({ id: 'run it', text: 'run it' });
+  expect(terminals.manager.getSession('a')?.dashboardInstruction).toEqual({ id: 'run it', text: 'run it' });
 });
 
 test('what was decided for a terminal does not reach the one that replaced it', async () => {
   const old = adapter;
-  workbench.create('a', { forceRestart: true });
+  terminals.create('a', { forceRestart: true });
   const output = outputOf(window, 'a');
   expect([old.type('x'), old.approve(), old.sendKeys('x'), old.calibrateIdle('')]).toEqual([
     false,

@@ -5,15 +5,15 @@ import { installAgentTools } from '../../../../test/standins/agentTools';
 import type { AgentDashboardRow, DashboardSummaryRequest } from '../../../shared/terminals/dashboard';
 import type { AgentType } from '../../../shared/terminals/records';
 import { ScriptedAutopilot, scriptedModels } from '../testing/scriptedAutopilot';
-import { eventually, TestWorkbench } from '../testing/workbench';
+import { eventually, TestTerminals } from '../testing/testTerminals';
 
-let workbench: TestWorkbench;
+let terminals: TestTerminals;
 let summary: string;
 
 beforeAll(async () => {
   const autopilot = new ScriptedAutopilot();
   const answer = { ok: true, provider: 'maker', model: 'small', latencyMs: 1 };
-  workbench = new TestWorkbench({
+  terminals = new TestTerminals({
     models: {
       ...scriptedModels,
       getActiveProfile: () => ({ provider: 'maker', model: 'small', thinkingLevel: 'off' }),
@@ -24,14 +24,14 @@ beforeAll(async () => {
       goalChat: () => ({ send: async () => ({ ok: true }), stop: () => {}, clear: () => true }),
     }),
   });
-  installAgentTools(join(workbench.userData, 'tools', 'bin'));
-  await workbench.open('kest-arm');
-  await workbench.manager.ensureHookBridgeReady();
+  installAgentTools(join(terminals.userData, 'tools', 'bin'));
+  await terminals.open('kest-arm');
+  await terminals.manager.ensureHookBridgeReady();
 });
-afterAll(() => workbench.close());
+afterAll(() => terminals.close());
 
 function start(id: string, agentType: AgentType, initialPrompt: string): void {
-  workbench.create(id, { agentType, autoStartAgent: true, initialPrompt });
+  terminals.create(id, { agentType, autoStartAgent: true, initialPrompt });
 }
 
 /** Waits until the terminal's row is so. */
@@ -39,7 +39,7 @@ async function rowOf(id: string, isSo: (row: AgentDashboardRow) => boolean): Pro
   let found: AgentDashboardRow | undefined;
   let row: AgentDashboardRow | undefined;
   const look = async () => {
-    const rows = await workbench.manager.dashboard.getAgentDashboard('kest-arm');
+    const rows = await terminals.manager.dashboard.getAgentDashboard('kest-arm');
     row = rows.find(({ sessionId }) => sessionId === id);
     if (row && isSo(row)) found = row;
   };
@@ -74,7 +74,7 @@ test.concurrent.each(TOOLS)(
     expect(first.result?.fullText?.startsWith('Finding 1.\n')).toBe(tellsReplies);
     expect(first.result?.fullText).toMatch(/Finding 60\.$/);
 
-    const { dashboard } = workbench.manager;
+    const { dashboard } = terminals.manager;
     const { replyTarget: target, generation } = first;
     if (!target) throw new Error('No target');
     const request = { ...target, requestId: agentType, text: 'and then?' };
@@ -101,7 +101,7 @@ test.concurrent.each(TOOLS)(
 );
 
 test.concurrent('a permission is given to the prompt that was seen, once, by the persona that sees it', async () => {
-  const { dashboard } = workbench.manager;
+  const { dashboard } = terminals.manager;
   start('asks', 'claude', 'run the tests');
   const row = await rowOf('asks', ({ permissionTarget }) => !!permissionTarget);
   expect(row).toMatchObject({ status: 'waiting_permission', question: 'Do you want to proceed?' });
@@ -121,9 +121,9 @@ test.concurrent('a permission is given to the prompt that was seen, once, by the
 });
 
 test.concurrent('the model tells of the reply and of the task that are on the dashboard, and no others', async () => {
-  const { dashboard } = workbench.manager;
-  mkdirSync(join(workbench.home, 'docs'));
-  writeFileSync(join(workbench.home, 'docs', 'notes.md'), '');
+  const { dashboard } = terminals.manager;
+  mkdirSync(join(terminals.home, 'docs'));
+  writeFileSync(join(terminals.home, 'docs', 'notes.md'), '');
   start('reads', 'pi', 'look at `docs/notes.md:3`');
   const { generation, result, task } = await rowOf('reads', (row) => !!row.result && !!row.task);
   expect(result?.artifacts).toMatchObject([{ value: 'docs/notes.md' }]);

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { DashboardReplyRequest, HandoverRequest } from '../../../shared/terminals/results';
 import { LiveSessions } from '../PtySession';
 import { ScriptedAgent } from '../testing/scriptedAgent';
-import { eventually } from '../testing/workbench';
+import { eventually } from '../testing/testTerminals';
 import { AgentResultService } from './AgentResultService';
 import { Reviewer } from './reviewer';
 import { dashboardReplyTarget } from './screenTarget';

@@ -3,7 +3,7 @@ import { FlowControl } from '../flowControl';
 import { AgentOutputMonitor } from '../monitor/agentMonitor';
 import { type LiveSessions, PtySession } from '../PtySession';
 import type { PseudoTerminal } from '../process/pseudoTerminal';
-import { eventually } from './workbench';
+import { eventually } from './testTerminals';
 
 const RULE = '─'.repeat(40);
 const STATES = { idle: 'waiting_input', working: 'running', done: 'completed' } as const;

@@ -13,7 +13,7 @@ import { PtyManager, type PtyManagerParts } from '../PtyManager';
 const PATIENCE_MS = 60_000;
 
 /** Terminals as the application has them, with real programs in them and recording windows around them. */
-export class TestWorkbench {
+export class TestTerminals {
   readonly desktop = createFakeDesktop();
   readonly home = mkdtempSync(join(tmpdir(), 'terminals-'));
   readonly userData = join(this.home, 'user data');
