@@ -68,6 +68,10 @@ export class Application {
       );
   }
 
+  commands(): string[] {
+    return this.processes().map((pid) => readProcess(pid, 'cmdline').replaceAll('\0', ' '));
+  }
+
   /** The browser's chief process; the others are its children. */
   browserProcess(): number | undefined {
     return this.processes().find((pid) => {

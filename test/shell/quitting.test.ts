@@ -2,6 +2,7 @@ import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { claimInstance } from '../../src/core/desktop/singleInstance';
@@ -82,4 +83,22 @@ it('starts anew for a launch that comes just before it is told to end, while it 
   core.kill('SIGCONT');
   expect(await handedOver).toBeUndefined();
   await vi.waitFor(() => expect(savedWorkspaces()).toMatch(/"lastActivePersona": *"kest-desktop"/), PATIENCE);
+});
+
+it('leaves no program behind that a page starts while the terminals end', async () => {
+  const core = await application.launch();
+  const page = await application.page('kest-arm');
+  const run = async (id: string, command: string) => {
+    await page.evaluate(`codingArea.createPty({ id: '${id}', title: '', agentType: 'shell' })`);
+    const isRunning = () => application.commands().some((line) => line.includes(`sleep ${id}`));
+    while (!isRunning()) {
+      await page.evaluate(`codingArea.writePty('${id}', '\\x15${command} sleep ${id}\\r')`);
+      await sleep(100);
+    }
+  };
+  await run('40101', 'nohup');
+  core.kill('SIGTERM');
+  // On a slow machine the window may be gone before.
+  await run('40102', 'nohup').catch(() => {});
+  await application.ended();
 });

@@ -33,7 +33,16 @@ export class Quitting {
     this.steps.takeLaunches((args) => {
       this.#nextLaunch = args;
     });
-    for (const step of [endTerminals, closeWindows, saveFiles, shutDownBackend, releaseInstance]) {
+    const steps = [
+      endTerminals,
+      closeWindows,
+      // Until they closed, the pages may have started others.
+      endTerminals,
+      saveFiles,
+      shutDownBackend,
+      releaseInstance,
+    ];
+    for (const step of steps) {
       try {
         await step();
       } catch (error) {
