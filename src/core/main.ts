@@ -107,7 +107,7 @@ const companions = new CompanionSessions(windows, store, () => terminals.getWork
 
 // The way out.
 const quitting = new Quitting({
-  takeLaunches: (listener) => instance?.onLaunch(({ args }) => listener(args)),
+  takeLaunches: (listener) => instance?.onLaunch(listener),
   endTerminals: () => terminals.killAll(),
   closeWindows: () => desktop.quit(),
   saveFiles: () => store.written(),
@@ -158,7 +158,7 @@ if (autoStart) backend.ensureSetupBackendRunning();
 await Promise.all([browserStarted, terminals.ensureHookBridgeReady()]);
 const firstPersona = await resolveInitialStartupPersona();
 if (!quitting.begun) await windows.createWindow(firstPersona).catch(endWithoutWindow);
-if (!quitting.begun) instance?.onLaunch(({ args }) => openLaunch(args));
+if (!quitting.begun) instance?.onLaunch(openLaunch);
 if (store.notice) desktop.notify(store.notice);
 
 /** Nobody could see that it runs, and it would keep later launches from starting. */

@@ -21,7 +21,7 @@ export const instance = runsBesideOthers(launch.env)
   : ((await claimInstance(userData, [...launch.args]).catch(giveUp)) ?? process.exit());
 if (!launch.profile.resolvedUserDataPath) await migrateLegacyVarnetUserData(userData);
 
-/** Told to end, perhaps before there is anything that could. */
+/** Resolves when the system tells the application to end, be it before the services are there. */
 export const toldToEnd = new Promise<void>((resolve) => {
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => resolve());
 });

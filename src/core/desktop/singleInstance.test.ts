@@ -4,7 +4,7 @@ import { connect, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { claimInstance, type FirstInstance, type Launch } from './singleInstance';
+import { claimInstance, type FirstInstance } from './singleInstance';
 
 let folder: string;
 
@@ -16,10 +16,10 @@ afterEach(() => rm(folder, { recursive: true }));
 test('a later launch reaches the first instance, also before anybody listens; after the release it is first', async () => {
   const first = await claimInstance(folder, ['--one']);
   expect(await claimInstance(folder, ['--two'])).toBeUndefined();
-  const launches: Launch[] = [];
-  first?.onLaunch((launch) => launches.push(launch));
+  const launches: string[][] = [];
+  first?.onLaunch((args) => launches.push(args));
   expect(await claimInstance(folder, ['--three'])).toBeUndefined();
-  expect(launches.map(({ args }) => args)).toEqual([['--two'], ['--three']]);
+  expect(launches).toEqual([['--two'], ['--three']]);
   await first?.release();
   const next = await claimInstance(folder, []);
   expect(next).toBeDefined();
@@ -31,8 +31,8 @@ test('of many launches over the socket of a crashed program exactly one is first
   const claims = await Promise.all(Array.from({ length: 12 }, (_, i) => claimInstance(folder, [String(i)])));
   const first = claims.filter((claim): claim is FirstInstance => claim !== undefined);
   expect(first).toHaveLength(1);
-  const launches: Launch[] = [];
-  first[0]?.onLaunch((launch) => launches.push(launch));
+  const launches: string[][] = [];
+  first[0]?.onLaunch((args) => launches.push(args));
   expect(launches).toHaveLength(11);
   await first[0]?.release();
 });

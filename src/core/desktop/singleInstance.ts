@@ -7,14 +7,9 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { within } from './timeLimit';
 
-export interface Launch {
-  args: string[];
-  workingFolder: string;
-}
-
 export interface FirstInstance {
-  /** Hears of every later launch; those from before it was set come at once. */
-  onLaunch(listener: (launch: Launch) => void): void;
+  /** Hears the arguments of every later launch; those from before it was set come at once. */
+  onLaunch(listener: (args: string[]) => void): void;
   /** The next launch is a first one again. */
   release(): Promise<void>;
 }
@@ -25,12 +20,11 @@ export interface FirstInstance {
  */
 export async function claimInstance(folder: string, args: string[]): Promise<FirstInstance | undefined> {
   const path = await socketPath(folder);
-  const launch: Launch = { args, workingFolder: process.cwd() };
   for (;;) {
     const first = await listen(path);
     if (first) return first;
-    if (await handOver(path, launch)) return;
-    const claimed = await replaceDeadSocket(path, launch);
+    if (await handOver(path, args)) return;
+    const claimed = await replaceDeadSocket(path, args);
     if (claimed !== 'again') return claimed;
   }
 }
@@ -42,12 +36,12 @@ const LOCK_WAIT_MS = 20;
 const PATH_LIMIT = 103;
 
 async function listen(path: string): Promise<FirstInstance | undefined> {
-  const launches: Launch[] = [];
-  let tell = (launch: Launch): void => void launches.push(launch);
+  const launches: string[][] = [];
+  let tell = (args: string[]): void => void launches.push(args);
   const server = createServer({ allowHalfOpen: true }, (socket) => {
     // One that was ended in the middle would keep the server open for ever.
     receive(socket).then(
-      (launch) => tell(launch),
+      (args) => tell(args),
       () => socket.destroy(),
     );
   });
@@ -55,7 +49,7 @@ async function listen(path: string): Promise<FirstInstance | undefined> {
   return {
     onLaunch(listener) {
       tell = listener;
-      for (const launch of launches.splice(0)) listener(launch);
+      for (const args of launches.splice(0)) listener(args);
     },
     release: () => new Promise((resolve) => server.close(() => resolve())),
   };
@@ -72,17 +66,17 @@ function startListening(server: Server, path: string): Promise<boolean> {
   });
 }
 
-async function receive(socket: Socket): Promise<Launch> {
+async function receive(socket: Socket): Promise<string[]> {
   socket.on('error', () => {});
-  const { args, workingFolder } = JSON.parse(await readAll(socket));
+  const args: unknown = JSON.parse(await readAll(socket));
   socket.end('taken');
-  return { args: Array.isArray(args) ? args.map(String) : [], workingFolder: String(workingFolder) };
+  return Array.isArray(args) ? args.map(String) : [];
 }
 
 /** False when nobody listens, or when the listener went away before it had taken the launch. */
-async function handOver(path: string, launch: Launch): Promise<boolean> {
+async function handOver(path: string, args: string[]): Promise<boolean> {
   const socket = connect({ path, allowHalfOpen: true });
-  socket.end(JSON.stringify(launch));
+  socket.end(JSON.stringify(args));
   const answer = readAll(socket).catch(() => '');
   return (await within(ANSWER_LIMIT_MS, answer, 'The running instance')) === 'taken';
 }
@@ -98,14 +92,14 @@ async function readAll(socket: Socket): Promise<string> {
 }
 
 /** Of several that find the socket of a crashed program, one at a time looks again and takes its place. */
-async function replaceDeadSocket(path: string, launch: Launch): Promise<FirstInstance | undefined | 'again'> {
+async function replaceDeadSocket(path: string, args: string[]): Promise<FirstInstance | undefined | 'again'> {
   const lock = `${path}.lock`;
   if (!(await takeLock(lock))) {
     await wait(LOCK_WAIT_MS);
     return 'again';
   }
   try {
-    if (await handOver(path, launch)) return;
+    if (await handOver(path, args)) return;
     await rm(path, { force: true });
     return (await listen(path)) ?? 'again';
   } finally {

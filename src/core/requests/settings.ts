@@ -49,6 +49,7 @@ export function settingsRequests(services: SettingsServices): RequestHandlers {
       return snapshot;
     },
     updateSettingPath: (caller, { path, value = null }) => {
+      // A refused change is no operation; one that cannot be written is, and has failed.
       const preview = store.previewUpdateSettingByPath(path, value);
       if (!preview.ok) return { ...preview, snapshot: store.getSettingsSnapshot() };
       const result = store.updateSettingByPath(path, value);

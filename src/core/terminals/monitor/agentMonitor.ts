@@ -107,13 +107,12 @@ export class AgentOutputMonitor {
     this.machine.noteProcessExit(exitCode);
   }
 
-  /** A size that the emulator refuses leaves it as it was. */
   resize(cols: number, rows: number): void {
     this.machine.prompts.noteResized(Date.now());
     try {
       this.terminal.resize(cols, rows);
     } catch {
-      return;
+      // The emulator refuses some sizes, and stays as it was.
     }
   }
 

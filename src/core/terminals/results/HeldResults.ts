@@ -12,7 +12,11 @@ export interface SettledReply {
   screenText: string;
 }
 
-type Launch = Pick<ResultSnapshot, 'generation'> & { id: string };
+/** One agent launch in one terminal. */
+interface Launch {
+  id: string;
+  generation: string;
+}
 
 /** The captured texts: all for a while, and of each terminal the latest and the last settled reply. */
 export class HeldResults {
