@@ -68,6 +68,7 @@ export class Application {
       );
   }
 
+  /** With what each of them was started. */
   commands(): string[] {
     return this.processes().map((pid) => readProcess(pid, 'cmdline').replaceAll('\0', ' '));
   }
