@@ -6,7 +6,7 @@ import type { JsonObject, JsonValue } from '../../shared/settings/records';
 import { debug_runtime_rel } from '../debug/runtime/runtimeFolder';
 import { resolveRealPath } from '../model/discovery/realPath';
 import { normalizeProjectTargetSpec } from '../model/manifest/normalizeTarget';
-import { MANIFEST_FILE, targetList } from '../model/manifest/readManifest';
+import { type DeployManifest, MANIFEST_FILE, targetList } from '../model/manifest/readManifest';
 import { isValidTargetCwd } from '../model/manifest/targetCwd';
 import { isValidTargetId } from '../model/manifest/targetIds';
 import type { TargetRecord } from '../model/manifest/targetRecord';
@@ -94,7 +94,7 @@ function workFolder(rootDir: string, id: string, cwd: JsonValue | undefined): st
   return folder;
 }
 
-function complete(entry: TargetRecord, manifest: JsonObject, project_dir: string): TargetRecord {
+function complete(entry: TargetRecord, manifest: DeployManifest, project_dir: string): TargetRecord {
   return normalizeProjectTargetSpec(entry, {
     project_type: trimmed(manifest.project_type),
     target_profile: trimmed(manifest.target_profile),

@@ -1,5 +1,5 @@
 import type { UiText } from '../../shared/language/authoredText';
-import type { ProjectTargetSpec } from '../../shared/projects/records';
+import type { ProjectTargetSpec, StackConfig } from '../../shared/projects/records';
 import type { JsonObject, JsonValue } from '../../shared/settings/records';
 
 /** One hardware profile: a board model or this computer. */
@@ -48,7 +48,7 @@ export interface DocumentChoice {
   is_desktop: boolean;
   target_profile: string;
   lang: string;
-  stack_config?: JsonObject;
+  stack_config?: StackConfig;
   modules: readonly string[];
 }
 
@@ -162,7 +162,7 @@ export interface InjectOptions {
   template_id?: string;
   abi?: string;
   exec_mode?: string;
-  stack_config?: JsonObject;
+  stack_config?: StackConfig;
   modules?: string[];
   peripherals?: string[];
   is_existing?: boolean;
@@ -212,7 +212,7 @@ export interface ProjectModel {
   isOwnSourceTree(folder: string): boolean;
   stackCatalog(profile: HardwareProfile, toolchains: unknown): StackCatalog;
   /** Why a stack choice does not fit, or nothing. */
-  stackError(config: JsonObject, lang: string, choices: Record<string, string[]>): UiText | undefined;
+  stackError(config: StackConfig, lang: string, choices: Record<string, string[]>): UiText | undefined;
   /** Why a profile cannot have these feature modules, or nothing. */
   moduleError(modules: unknown, profileId: string): string | undefined;
 }

@@ -27,6 +27,9 @@ export interface ProjectTargetSpec {
   [member: string]: JsonValue | undefined;
 }
 
+/** What a project is built with besides its stack id: its surface, its frontend, and what the user asked for in words. */
+export type StackConfig = JsonObject;
+
 /** One record of `studio-state.json`. */
 export interface StudioProject {
   id: string;
@@ -41,7 +44,7 @@ export interface StudioProject {
   skip_skill?: boolean;
   build_system?: string;
   template?: string;
-  stack_config?: JsonObject;
+  stack_config?: StackConfig;
   modules?: string[];
   target_profile?: string;
   requires_display?: boolean;

@@ -5,7 +5,7 @@ import { backendState } from '../../context';
 import { resolveRealPath } from '../../model/discovery/realPath';
 import { _iter_project_source_files } from '../../model/discovery/sourceWalk';
 import { LOCAL_DESKTOP } from '../../model/manifest/installPaths';
-import { readDeployManifest, targetList } from '../../model/manifest/readManifest';
+import { type DeployManifest, readDeployManifest, targetList } from '../../model/manifest/readManifest';
 import { _is_desktop_target } from '../../model/rules/projectTypes';
 import { readJsonRecord } from '../../paths/jsonRecords';
 import { runCommand } from '../../process/runCommand';
@@ -57,7 +57,7 @@ export interface ProjectMeta {
   isDesktop: boolean;
   /** The project's record in the project store. */
   studioEntry: JsonObject | undefined;
-  manifest: JsonObject | undefined;
+  manifest: DeployManifest | undefined;
 }
 
 /** What the project store and the deploy manifest say about a folder. Neither is created or repaired for it. */

@@ -1,5 +1,5 @@
 import type { UiText } from '../../../shared/language/authoredText';
-import type { JsonObject } from '../../../shared/settings/records';
+import type { StackConfig } from '../../../shared/projects/records';
 import { type TargetRecord, textOf } from '../manifest/targetRecord';
 import type { DocManifest } from '../skills/docManifest';
 import { HARNESS_MARKER_BEGIN, HARNESS_MARKER_END } from './markerBlock';
@@ -18,7 +18,7 @@ export interface HarnessFacts {
   targets: readonly TargetRecord[];
   warnings: readonly UiText[];
   manifest: DocManifest | null;
-  stack_config: JsonObject;
+  stack_config: StackConfig;
 }
 
 /** The instructions for coding agents: the template's rules, whose list goes on with the project's own facts. */

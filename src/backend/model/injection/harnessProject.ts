@@ -1,4 +1,4 @@
-import type { JsonObject } from '../../../shared/settings/records';
+import type { StackConfig } from '../../../shared/projects/records';
 import type { ProjectInspection } from '../../projects/neighbours';
 import type { TargetRecord } from '../manifest/targetRecord';
 
@@ -19,7 +19,7 @@ export interface HarnessProject {
   project_type: string;
   target_profile: string;
   lang: string;
-  stack_config: JsonObject;
+  stack_config: StackConfig;
   modules: readonly string[];
   peripherals: readonly string[];
   inspection?: ProjectInspection;

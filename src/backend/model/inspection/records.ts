@@ -1,12 +1,12 @@
 import type { UiText } from '../../../shared/language/authoredText';
 import type { ExecMode, ProjectTargetSpec } from '../../../shared/projects/records';
-import type { Classification } from './classification/classification';
+import type { Classification, InspectionBranch } from './classification/classification';
 
 /** What a project folder turned out to be. */
 export interface ProjectInspection {
   ok: true;
-  /** The code of the rule that decided. */
-  branch: string;
+  /** The rule that decided. */
+  branch: InspectionBranch;
   /** The folder without links. */
   path: string;
   already_registered: boolean;

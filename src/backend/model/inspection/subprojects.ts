@@ -4,7 +4,7 @@ import { isFolder } from '../../paths/fileTests';
 import { discoverTargetsInDirectory } from '../discovery/discoverTargets';
 import type { FamilyName } from '../discovery/folderFacts';
 import { foldersOfBuild, listCandidateSubdirsUpToDepth2 } from '../discovery/subprojects';
-import type { Classification, Findings } from './classification/classification';
+import type { Classification, Findings, InspectionBranch } from './classification/classification';
 
 /** The programs beside the one that the classification found: by another build file, or in sub-folders. */
 export async function findFurtherTargets(
@@ -38,7 +38,7 @@ function foldersOfProject({ folder, signs, has }: Findings): string[] {
 }
 
 /** The build files of the project's own folder that the deciding rule did not use. */
-function furtherFamilies({ signs, has }: Findings, branch: string): Set<FamilyName> {
+function furtherFamilies({ signs, has }: Findings, branch: InspectionBranch): Set<FamilyName> {
   const families: [FamilyName, file: string, usedBy: string][] = [
     ['node', 'package.json', '2E_'],
     ['go', 'go.mod', '2B_'],

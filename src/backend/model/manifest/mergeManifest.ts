@@ -1,7 +1,7 @@
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { isJsonObject } from '../../requestValues';
 import { canonicalJson } from './canonicalJson';
-import { hasTargets, targetList } from './readManifest';
+import { type DeployManifest, hasTargets, targetList } from './readManifest';
 import { serializeTargetEntry, type WriteContext } from './targetEntry';
 import { TARGET_MEMBERS, type TargetRecord } from './targetRecord';
 
@@ -21,13 +21,13 @@ export interface MergeRequest {
 }
 
 export interface Merge {
-  manifest: JsonObject;
+  manifest: DeployManifest;
   filled: boolean;
   changed: boolean;
 }
 
 /** An existing manifest with what the request changes in it; nothing when it is none that could be changed. */
-export function mergeManifest(existing: JsonObject, request: MergeRequest): Merge | undefined {
+export function mergeManifest(existing: DeployManifest, request: MergeRequest): Merge | undefined {
   const manifest = structuredClone(existing);
   const filled = fillEmptyList(manifest, request);
   const [primary] = targetList(manifest);
@@ -39,7 +39,7 @@ export function mergeManifest(existing: JsonObject, request: MergeRequest): Merg
   return { manifest, filled, changed: canonicalJson(manifest) !== before };
 }
 
-function fillEmptyList(manifest: JsonObject, { computed, context }: MergeRequest): boolean {
+function fillEmptyList(manifest: DeployManifest, { computed, context }: MergeRequest): boolean {
   const hasList = Array.isArray(manifest.targets) || Array.isArray(manifest.applications);
   if (!hasList || targetList(manifest).length > 0 || computed.length === 0) return false;
   manifest.schema_version = SCHEMA_VERSION;
@@ -48,7 +48,7 @@ function fillEmptyList(manifest: JsonObject, { computed, context }: MergeRequest
   return true;
 }
 
-function regenerate(manifest: JsonObject, primary: JsonObject, request: MergeRequest): void {
+function regenerate(manifest: DeployManifest, primary: JsonObject, request: MergeRequest): void {
   const { context, computed, preserve_sources, is_existing } = request;
   const { lang, abi, mode, project_type, target_profile } = context;
   if (preserve_sources) {

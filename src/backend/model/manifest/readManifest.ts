@@ -7,13 +7,16 @@ import { normalizeProjectTargetSpec } from './normalizeTarget';
 
 export const MANIFEST_FILE = 'ipc-deploy.json';
 
+/** What that file says. People and agents write it too, so whoever reads it looks at each member. */
+export type DeployManifest = JsonObject;
+
 /**
  * The targets of a folder's deploy manifest, and the manifest as it stands there, to be read only; none when it cannot be
  * read.
  */
 export function _read_existing_deploy_targets(
   folder: string,
-): [targets: ProjectTargetSpec[], manifest: Readonly<JsonObject> | null] {
+): [targets: ProjectTargetSpec[], manifest: Readonly<DeployManifest> | null] {
   const manifest = readDeployManifest(folder);
   if (!manifest) return [[], null];
   const defaults = {
@@ -34,7 +37,7 @@ export function _read_existing_deploy_targets(
 export const _read_existing_deploy_apps = _read_existing_deploy_targets;
 
 /** The record in a folder's deploy manifest, to be read only; nothing when there is none. */
-export function readDeployManifest(folder: string): Readonly<JsonObject> | undefined {
+export function readDeployManifest(folder: string): Readonly<DeployManifest> | undefined {
   return readJsonRecord(join(folder, MANIFEST_FILE));
 }
 
@@ -44,11 +47,11 @@ export function declaredTargets(folder: string): readonly JsonValue[] {
 }
 
 /** The entries of a manifest; the list has another name in the older form of the file. */
-export function targetList(manifest: JsonObject): JsonValue[] {
+export function targetList(manifest: DeployManifest): JsonValue[] {
   return [manifest.targets, manifest.applications].find((list) => Array.isArray(list)) ?? [];
 }
 
 /** A list that begins with something else than a record is no list of targets. */
-export function hasTargets(manifest: JsonObject): boolean {
+export function hasTargets(manifest: DeployManifest): boolean {
   return isJsonObject(targetList(manifest)[0]);
 }

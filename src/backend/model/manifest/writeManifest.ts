@@ -8,7 +8,7 @@ import { LINK_LEAVES_PROJECT, projectFile } from '../projectFile';
 import { entriesForTargets } from './explicitTargets';
 import { type MergeRequest, mergeManifest, SCHEMA_VERSION } from './mergeManifest';
 import { normalizeProjectTargetSpec } from './normalizeTarget';
-import { MANIFEST_FILE, readDeployManifest, targetList } from './readManifest';
+import { type DeployManifest, MANIFEST_FILE, readDeployManifest, targetList } from './readManifest';
 import { serializeTargetEntry } from './targetEntry';
 import { targetSlug } from './targetIds';
 import { type TargetRecord, textOf } from './targetRecord';
@@ -53,11 +53,11 @@ export async function writeDeployManifest(
   return [changed ? 'merged' : unchanged, targetsOf(manifest, request)];
 }
 
-function newManifest(folder: string, targets: JsonObject[]): JsonObject {
+function newManifest(folder: string, targets: JsonObject[]): DeployManifest {
   return { schema_version: SCHEMA_VERSION, project_id: targetSlug(basename(folder)), targets };
 }
 
-function targetsOf(manifest: JsonObject, { context }: ManifestRequest): TargetRecord[] {
+function targetsOf(manifest: DeployManifest, { context }: ManifestRequest): TargetRecord[] {
   const defaults = {
     project_type: textOf(manifest.project_type) || context.project_type,
     target_profile: textOf(manifest.target_profile) || context.target_profile,

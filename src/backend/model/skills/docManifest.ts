@@ -1,4 +1,4 @@
-import type { JsonObject } from '../../../shared/settings/records';
+import type { StackConfig } from '../../../shared/projects/records';
 import type { HarnessProject } from '../injection/harnessProject';
 
 export const DOC_MANIFEST_FILE = '.agents/doc-manifest.json';
@@ -9,7 +9,7 @@ export interface DocManifest {
   injection_mode?: 'pointer';
   loading_sequence: string[];
   tech_stack: string;
-  stack_config: JsonObject;
+  stack_config: StackConfig;
   modules: string[];
   project_type: string;
   target_profile: string;

@@ -1,6 +1,6 @@
 import { uiMessage } from '../../../shared/language/authoredText';
 import { DESKTOP_PROFILE_ID, REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
-import type { StudioProject } from '../../../shared/projects/records';
+import type { StackConfig, StudioProject } from '../../../shared/projects/records';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { normalizeStackId } from '../../model/rules/stacks';
 import { refuse } from '../../refusal';
@@ -17,7 +17,7 @@ export interface ProjectPlan {
   abi: string;
   exec_mode: string;
   template: string;
-  stack_config: JsonObject;
+  stack_config: StackConfig;
   modules: string[];
   target_profile: string;
   requires_display: boolean;

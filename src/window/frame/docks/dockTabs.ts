@@ -4,7 +4,7 @@ import {
   type ExecutionFacts,
   isHostExecutionTarget,
 } from '../../../shared/projects/projectTarget';
-import type { JsonObject } from '../../../shared/settings/records';
+import type { StackConfig } from '../../../shared/projects/records';
 import type { DockTab } from '../../../shared/workspace';
 import { CANONICAL_DOCK_TABS } from '../../state/cells';
 
@@ -12,7 +12,7 @@ import { CANONICAL_DOCK_TABS } from '../../state/cells';
 export type DesktopInspectKind = 'none' | 'electron-cdp' | 'web-preview' | 'native-window';
 
 /** A project or one of its targets. */
-export type DockSubject = ExecutionFacts & { stack_config?: JsonObject };
+export type DockSubject = ExecutionFacts & { stack_config?: StackConfig };
 
 export function hasDesktopGuiInspect(subject: DockSubject | undefined): boolean {
   if (!subject || !isHostExecutionTarget(subject)) return false;

@@ -12,9 +12,33 @@ export interface Findings extends Survey {
   wishes: Wishes;
 }
 
+/** The code of each rule. */
+export type InspectionBranch =
+  | '2A_RUST_TAURI'
+  | '2A_RUST_LIBRARY'
+  | '2A_RUST_GUI_DESKTOP'
+  | '2A_RUST_MULTI_BIN'
+  | '2A_RUST_SINGLE_BIN'
+  | '2B_GO_DESKTOP'
+  | '2B_GO_CGO'
+  | '2B_GO_CMD'
+  | '2B_GO_ROOT'
+  | '2C_C_CMAKE'
+  | '2C_C_MAKEFILE'
+  | '2C_C_RAW'
+  | '2D_CUSTOM'
+  | '2E_TS_REACT_ELECTRON'
+  | '2E_TS_REACT_WEB'
+  | '2E_TS_NODE_CLI'
+  | '2E_BACKEND_NODE_API'
+  | '2F_PYTHON_DESKTOP'
+  | '2F_BACKEND_PYTHON_API'
+  | '2G_BSP_DTS_OVERLAY'
+  | '2G_BSP_KERNEL_MODULE';
+
 /** What a rule makes of a folder. */
 export interface Classification {
-  branch: string;
+  branch: InspectionBranch;
   lang: string;
   build_system: string;
   project_kind: 'executable' | 'multi-binary' | 'library' | 'dts-overlay' | 'kernel-module';

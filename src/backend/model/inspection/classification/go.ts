@@ -3,7 +3,7 @@ import { join, posix } from 'node:path';
 import { uiMessage } from '../../../../shared/language/authoredText';
 import { goCommandFolders, goModuleName } from '../../buildFiles/go';
 import { targetSlug } from '../../manifest/targetIds';
-import { type Classification, type Findings, placed } from './classification';
+import { type Classification, type Findings, type InspectionBranch, placed } from './classification';
 
 export function classifyGo(findings: Findings): Classification {
   const { folder, side, system, wishes, audit } = findings;
@@ -46,7 +46,7 @@ function mainFolder({ has, go: [source = ''] }: Findings): string {
   return has('go.mod') || folder === '.' ? '.' : `./${folder}`;
 }
 
-function branchOf(desktop: boolean, usesCgo: boolean, hasCommands: boolean): string {
+function branchOf(desktop: boolean, usesCgo: boolean, hasCommands: boolean): InspectionBranch {
   if (desktop) return '2B_GO_DESKTOP';
   if (usesCgo) return '2B_GO_CGO';
   return hasCommands ? '2B_GO_CMD' : '2B_GO_ROOT';

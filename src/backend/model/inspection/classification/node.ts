@@ -1,10 +1,10 @@
 import { type NodePackage, readNodePackage } from '../../buildFiles/nodePackage';
 import { nodeServiceBuild } from '../../buildFiles/nodeService';
 import { targetSlug } from '../../manifest/targetIds';
-import { type Classification, type Findings, placedPlainly } from './classification';
+import { type Classification, type Findings, type InspectionBranch, placedPlainly } from './classification';
 
 interface NodeKind {
-  branch: string;
+  branch: InspectionBranch;
   lang: string;
   build_system: string;
   build_cmd: string;
