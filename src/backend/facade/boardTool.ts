@@ -6,4 +6,4 @@ export * from '../board/boardPaths';
 export * from '../board/boardShell';
 export { resolve_zig_binary } from '../board/zig';
 export { safeExtractArchive } from '../paths/archive';
-export { isFile, isFolder as isDir } from '../paths/fileTests';
+export { isDir, isFile, isSymlink } from '../paths/fileTests';

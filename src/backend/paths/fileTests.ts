@@ -1,4 +1,4 @@
-import { type Stats, statSync } from 'node:fs';
+import { lstatSync, type Stats, statSync } from 'node:fs';
 
 /** Whether a path names a regular file, directly or through a link. Never fails. */
 export function isFile(path: string): boolean {
@@ -6,8 +6,17 @@ export function isFile(path: string): boolean {
 }
 
 /** Whether a path names a folder, directly or through a link. Never fails. */
-export function isFolder(path: string): boolean {
+export function isDir(path: string): boolean {
   return statOf(path)?.isDirectory() ?? false;
+}
+
+/** Whether a path is itself a symbolic link. Never fails. */
+export function isSymlink(path: string): boolean {
+  try {
+    return lstatSync(path).isSymbolicLink();
+  } catch {
+    return false;
+  }
 }
 
 /** What the system says about the file or folder that a path names; nothing when there is none. Never fails. */

@@ -8,7 +8,7 @@ import { normalizeTargetCwd } from '../model/manifest/targetCwd';
 import { resolveContainedPath } from '../paths/containment';
 import { sha256_file } from '../paths/digest';
 import { rememberPerFile } from '../paths/fileMemory';
-import { isFile, isFolder } from '../paths/fileTests';
+import { isDir, isFile } from '../paths/fileTests';
 
 /** The built program of a project, as its manifest names it or where the stacks put it. */
 export async function _inspect_project_artifact(folder: string, lang: string): Promise<ProjectArtifactInfo> {
@@ -51,7 +51,7 @@ const BOARD_BUILD = `${RUST_TARGET}/release`;
 
 function usualArtifacts(folder: string, lang: string): string[] {
   const place = join(folder, 'target');
-  if (!isFolder(place)) return [];
+  if (!isDir(place)) return [];
   const names = [
     ...(lang ? [`am64x-app-${lang}`] : []),
     ...(RUST_STACKS.includes(lang)

@@ -4,7 +4,7 @@ import type { ProjectTargetSpec, StudioProject } from '../../shared/projects/rec
 import { BOARD_SKILL_DIR, backendState } from '../context';
 import { isInside } from '../paths/containment';
 import { expandHome } from '../paths/expandHome';
-import { isFile, isFolder } from '../paths/fileTests';
+import { isDir, isFile } from '../paths/fileTests';
 import { readJsonRecord } from '../paths/jsonRecords';
 import { _inspect_project_artifact } from './artifact';
 import type { ProjectModel, ProjectRules, StackGroups } from './neighbours';
@@ -24,7 +24,7 @@ export interface EnrichmentContext {
 export async function enrichProject(project: StudioProject, context: EnrichmentContext) {
   const { model, rules, latestSkillVersion } = context;
   const path = expandHome(project.path);
-  const exists = path !== '' && isFolder(path);
+  const exists = path !== '' && isDir(path);
   const lang = project.lang || (exists ? await _detect_project_lang(path) : 'rust');
   const projectType = rules.inferProjectType({ ...project, lang });
   const targets = exists ? model.readTargets(path) : [];

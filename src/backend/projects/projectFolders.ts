@@ -3,7 +3,7 @@ import { uiMessage } from '../../shared/language/authoredText';
 import type { StudioProject } from '../../shared/projects/records';
 import type { Turns } from '../../shared/turns';
 import { expandHome } from '../paths/expandHome';
-import { isFolder } from '../paths/fileTests';
+import { isDir } from '../paths/fileTests';
 import { refuse } from '../refusal';
 import type { StudioState } from './studioState';
 
@@ -28,7 +28,7 @@ type ProjectPlace = Pick<StudioProject, 'id' | 'path'>;
 
 export function presentFolder(project: ProjectPlace): string {
   const folder = projectFolder(project);
-  return folder && isFolder(folder) ? folder : refuse(`Project directory not found for '${project.id}'.`);
+  return folder && isDir(folder) ? folder : refuse(`Project directory not found for '${project.id}'.`);
 }
 
 export function findProject({ projects }: StudioState, id: string): StudioProject {

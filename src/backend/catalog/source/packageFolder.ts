@@ -3,7 +3,7 @@ import { isAbsolute, resolve } from 'node:path';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { readEnvironment } from '../../context';
 import { resolveContainedPath } from '../../paths/containment';
-import { isFile, isFolder } from '../../paths/fileTests';
+import { isDir, isFile } from '../../paths/fileTests';
 import type {
   ResourceBundle,
   ResourceCatalog,
@@ -17,7 +17,7 @@ import { LOCAL_PACKAGE_SOURCE_URL, normalizeServerBaseUrl } from './serverAddres
 /** The folder on this computer that answers in the place of a resource server, if one is set. */
 export function localPackageSourceDir(): string | undefined {
   const folder = readEnvironment('KEST_PACKAGE_SOURCE_DIR');
-  return isAbsolute(folder) && isFolder(folder) ? resolve(folder) : undefined;
+  return isAbsolute(folder) && isDir(folder) ? resolve(folder) : undefined;
 }
 
 export function isLocalPackageSource(address: string): boolean {

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { replaceJsonFile } from '../../../node/replaceFile';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
-import { isFile, isFolder } from '../../paths/fileTests';
+import { isDir, isFile } from '../../paths/fileTests';
 import { readJsonRecord } from '../../paths/jsonRecords';
 import { isJsonObject } from '../../requestValues';
 import { _strip_ansi_and_redact } from '../cleanOutput';
@@ -59,7 +59,7 @@ async function readContext(
   supplements: DebugSupplements,
 ): Promise<DebugContextReadResult> {
   const { root, rel } = place;
-  if (!isFolder(root)) return { ok: false, error: `Project directory not found: ${root}` };
+  if (!isDir(root)) return { ok: false, error: `Project directory not found: ${root}` };
   if (!place.folder) return { ok: false, error: `Unsafe or symlinked runtime directory: ${rel}` };
   const file = runtimeFile(place, DEBUG_CONTEXT_FILENAME);
   const stored = file ? readJsonRecord(file) : undefined;

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { replaceJsonFile } from '../../../node/replaceFile';
-import { isFile, isFolder } from '../../paths/fileTests';
+import { isDir, isFile } from '../../paths/fileTests';
 import { readJsonRecord } from '../../paths/jsonRecords';
 import { _ensure_debug_runtime_dir } from '../runtime/runtimeFolder';
 import {
@@ -41,7 +41,7 @@ export async function writeContext(
   request: DebugWriteRequest,
 ): Promise<DebugWriteResult> {
   const { root, rel } = place;
-  if (!isFolder(root)) return { ok: false, error: `Project directory not found: ${root}` };
+  if (!isDir(root)) return { ok: false, error: `Project directory not found: ${root}` };
   await _ensure_debug_runtime_dir(root, request.target_id);
   const file = runtimeFile(place, DEBUG_CONTEXT_FILENAME);
   const screenshot = runtimeFile(place, DEBUG_SCREENSHOT_FILENAME);

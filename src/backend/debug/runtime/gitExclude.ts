@@ -2,7 +2,7 @@ import { lstat, readFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { appendLines } from '../../paths/appendLines';
 import { resolveContainedPath } from '../../paths/containment';
-import { isFile, isFolder } from '../../paths/fileTests';
+import { isDir, isFile } from '../../paths/fileTests';
 
 /**
  * Keeps a folder out of a project's repository: by the repository's private list, which changes none of the user's
@@ -41,7 +41,7 @@ export async function resolveEffectiveGitDir(root: string): Promise<string | und
   const pointer = resolveContainedPath(own, 'commondir');
   const shared = pointer && (await readText(pointer)).trim();
   const candidate = shared ? resolve(own, shared) : own;
-  return isFile(join(candidate, 'HEAD')) && isFolder(candidate) ? candidate : undefined;
+  return isFile(join(candidate, 'HEAD')) && isDir(candidate) ? candidate : undefined;
 }
 
 /** The text of a file; empty when it cannot be read. */

@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join, parse } from 'node:path';
-import { isFile, isFolder } from '../../paths/fileTests';
+import { isDir, isFile } from '../../paths/fileTests';
 import { foldersIn, matchingFolders } from './folderNames';
 import { upToLast } from './readText';
 
@@ -23,7 +23,7 @@ export function readCargoProject(folder: string): CargoProject {
   const text = readFileSync(join(folder, 'Cargo.toml'), 'utf8');
   const named = namesAfter(text, '[[bin]]');
   const binFolder = join(folder, 'src', 'bin');
-  const files = isFolder(binFolder) ? readdirSync(binFolder).sort() : [];
+  const files = isDir(binFolder) ? readdirSync(binFolder).sort() : [];
   const stems = files.filter((name) => name.endsWith('.rs')).map((name) => parse(name).name);
   return {
     text,

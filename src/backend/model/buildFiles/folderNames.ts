@@ -1,12 +1,12 @@
 import { readdirSync } from 'node:fs';
 import { join, posix } from 'node:path';
 import { hasSymlinkSegment } from '../../paths/containment';
-import { isFolder } from '../../paths/fileTests';
+import { isDir } from '../../paths/fileTests';
 
 /** The names of the folders in a folder, sorted. Fails when it cannot be read. */
 export function foldersIn(folder: string): string[] {
   return readdirSync(folder)
-    .filter((name) => isFolder(`${folder}/${name}`))
+    .filter((name) => isDir(`${folder}/${name}`))
     .sort();
 }
 
@@ -48,5 +48,5 @@ function holdsInOrder(name: string, [first = '', ...others]: readonly string[]):
 /** A link could lead to the whole disk. */
 function namesIn(root: string, path: string): string[] {
   const folder = join(root, path);
-  return isFolder(folder) && !hasSymlinkSegment(folder, root) ? foldersIn(folder) : [];
+  return isDir(folder) && !hasSymlinkSegment(folder, root) ? foldersIn(folder) : [];
 }

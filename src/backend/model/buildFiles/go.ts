@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { isFolder } from '../../paths/fileTests';
+import { isDir } from '../../paths/fileTests';
 import { listFolder } from '../../paths/listFolder';
 import { foldersIn } from './folderNames';
 import { textIfReadable } from './readText';
@@ -15,7 +15,7 @@ export function goModuleName(text: string): string | undefined {
 /** The folders of "cmd" that hold a program each. Fails when "cmd" is there and cannot be read. */
 export function goCommandFolders(folder: string): string[] {
   const commands = join(folder, 'cmd');
-  return isFolder(commands) ? foldersIn(commands).filter((name) => holdsProgram(join(commands, name))) : [];
+  return isDir(commands) ? foldersIn(commands).filter((name) => holdsProgram(join(commands, name))) : [];
 }
 
 /** Command-line programs keep the packages of their sub-commands in such folders too. */

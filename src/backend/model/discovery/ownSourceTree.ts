@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { backendState } from '../../context';
 import { expandHome } from '../../paths/expandHome';
-import { isFile, isFolder } from '../../paths/fileTests';
+import { isDir, isFile } from '../../paths/fileTests';
 import { resolveRealPath } from './realPath';
 
 const BACKENDS = ['scripts/setup_project.py', 'scripts/setup_project.mjs', 'src/backend'];
@@ -14,7 +14,7 @@ export function _is_kest_repo_root(path: string): boolean {
   const { ROOT } = backendState;
   if (resolve(expandHome(path)) === resolve(ROOT) || folder === resolveRealPath(ROOT)) return true;
   return (
-    isFolder(join(folder, 'docs/library/common')) &&
+    isDir(join(folder, 'docs/library/common')) &&
     isFile(join(folder, 'AGENTS.md')) &&
     BACKENDS.some((name) => existsSync(join(folder, name)))
   );

@@ -1,6 +1,6 @@
 import { extname, join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
-import { isFile, isFolder } from '../../paths/fileTests';
+import { isDir, isFile } from '../../paths/fileTests';
 import { listFolder } from '../../paths/listFolder';
 import { cargoWorkspaceMembers } from '../buildFiles/cargo';
 import { cmakeSubfolders } from '../buildFiles/cmake';
@@ -78,7 +78,7 @@ export function foldersOfBuild(folder: string): string[] {
 
 function childrenOfBuild(folder: string): Set<string> {
   const claimed = new Set(foldersOfBuild(folder));
-  if (isFolder(join(folder, 'cmd'))) claimed.add('cmd');
+  if (isDir(join(folder, 'cmd'))) claimed.add('cmd');
   return claimed;
 }
 

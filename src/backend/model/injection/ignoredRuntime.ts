@@ -4,7 +4,7 @@ import { replaceFile } from '../../../node/replaceFile';
 import { addIgnoreEntry } from '../../debug/runtime/gitExclude';
 import { DEBUG_RUNTIME_REL_DIR } from '../../debug/runtime/runtimeFolder';
 import { resolveContainedPath } from '../../paths/containment';
-import { isFile, isFolder } from '../../paths/fileTests';
+import { isDir, isFile } from '../../paths/fileTests';
 import { projectFile } from '../projectFile';
 
 // Logs and facts about running programs lie in the runtime folder; nobody wants them in a repository.
@@ -23,7 +23,7 @@ export async function ignoreInNewProject(folder: string): Promise<void> {
 export async function ignoreInExistingProject(folder: string): Promise<void> {
   const own = join(folder, '.gitignore');
   const isIgnored = isFile(own) && (await readFile(own, 'utf8')).includes(DEBUG_RUNTIME_REL_DIR);
-  if (isIgnored || !isFolder(join(folder, '.git', 'info'))) return;
+  if (isIgnored || !isDir(join(folder, '.git', 'info'))) return;
   const file = resolveContainedPath(folder, '.git/info/exclude', { rejectSymlinks: false });
   if (file) await addIgnoreEntry(file, DEBUG_RUNTIME_REL_DIR);
 }

@@ -4,7 +4,7 @@ import { homedir } from 'node:os';
 import { parse, resolve } from 'node:path';
 import { type UiText, uiMessage } from '../../../shared/language/authoredText';
 import { expandHome } from '../../paths/expandHome';
-import { isFolder } from '../../paths/fileTests';
+import { isDir } from '../../paths/fileTests';
 import { resolveRealPath } from '../discovery/realPath';
 
 export interface InspectionFailure {
@@ -25,7 +25,7 @@ export async function importableFolder(path: string): Promise<string | Inspectio
   const typed = expandHome(path.trim());
   if (typed === '') return invalid(uiMessage('ui.54359ff08635'));
   if (!existsSync(typed)) return invalid(uiMessage('ui.11182892b081', { p0: typed }));
-  if (!isFolder(typed)) return invalid(uiMessage('ui.68db300a3660', { p0: typed }));
+  if (!isDir(typed)) return invalid(uiMessage('ui.68db300a3660', { p0: typed }));
 
   const folder = resolveRealPath(typed);
   const isProtected = [folder, resolve(typed)].some((place) => protectedFolders(folder).includes(place));

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import type { ProjectTargetSpec } from '../../../shared/projects/records';
-import { isFolder } from '../../paths/fileTests';
+import { isDir } from '../../paths/fileTests';
 import { discoverTargetsInDirectory } from '../discovery/discoverTargets';
 import type { FamilyName } from '../discovery/folderFacts';
 import { foldersOfBuild, listCandidateSubdirsUpToDepth2 } from '../discovery/subprojects';
@@ -32,7 +32,7 @@ export async function findFurtherTargets(
 function foldersOfProject({ folder, signs, has }: Findings): string[] {
   return [
     ...(signs.tauri ? ['src-tauri'] : []),
-    ...(has('go.mod') && isFolder(join(folder, 'cmd')) ? ['cmd'] : []),
+    ...(has('go.mod') && isDir(join(folder, 'cmd')) ? ['cmd'] : []),
     ...foldersOfBuild(folder),
   ];
 }

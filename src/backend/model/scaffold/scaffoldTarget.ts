@@ -4,8 +4,8 @@ import { join, relative } from 'node:path';
 import type { ProjectTargetSpec } from '../../../shared/projects/records';
 import type { JsonObject } from '../../../shared/settings/records';
 import { resolveContainedPath } from '../../paths/containment';
-import { isFolder } from '../../paths/fileTests';
-import { writeNewFile } from '../../paths/writeNewFile';
+import { isDir } from '../../paths/fileTests';
+import { writeIfMissing } from '../../paths/writeIfMissing';
 import type { Failure, ScaffoldOptions } from '../../projects/neighbours';
 import { trimmed } from '../../requestValues';
 import { resolveRealPath } from '../discovery/realPath';
@@ -37,8 +37,7 @@ export async function scaffold_project_target(
   catalogs: HarnessCatalogs,
 ): Promise<ScaffoldTargetResult> {
   const refuse = (error: string): Failure => ({ ok: false, error });
-  if (project_dir === '' || !isFolder(project_dir))
-    return refuse(`Project directory not found: ${project_dir}`);
+  if (project_dir === '' || !isDir(project_dir)) return refuse(`Project directory not found: ${project_dir}`);
   if (!isValidTargetCwd(request.cwd)) {
     return refuse(
       `Invalid target cwd '${request.cwd}': must be a relative subdirectory inside the project without '..'.`,
@@ -57,7 +56,7 @@ export async function scaffold_project_target(
     await mkdir(place, { recursive: true });
     for (const [path, text] of Object.entries(await startersOfTarget(folder, place, plan))) {
       const file = resolveContainedPath(place, path);
-      const isNew = file !== undefined && (await writeNewFile(file, text));
+      const isNew = file !== undefined && (await writeIfMissing(file, text));
       if (isNew) created_files.push(relative(folder, file).replaceAll('\\', '/'));
     }
   }

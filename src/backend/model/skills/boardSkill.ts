@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
 import { BOARD_SKILL_DIR, backendState } from '../../context';
 import { resolveContainedPath } from '../../paths/containment';
-import { isFile, isFolder } from '../../paths/fileTests';
+import { isDir, isFile } from '../../paths/fileTests';
 import { resolveRealPath } from '../discovery/realPath';
 import type { HarnessCatalogs } from '../injection/harnessCatalogs';
 import type { HarnessProject } from '../injection/harnessProject';
@@ -56,7 +56,7 @@ export function usesDownloadedBoardSkill(project: HarnessProject, catalogs: Harn
 }
 
 function noteLeftovers({ folder, isOwnSourceTree }: HarnessProject, report: InjectionReport): void {
-  if (isFolder(join(folder, BOARD_SKILL_FOLDER))) {
+  if (isDir(join(folder, BOARD_SKILL_FOLDER))) {
     const source = 'preserved (Kest repository skill source)';
     const unused = 'left in place (board skill not used by desktop projects)';
     report.note(BOARD_SKILL_FOLDER, isOwnSourceTree ? source : unused);
@@ -69,7 +69,7 @@ function noteLeftovers({ folder, isOwnSourceTree }: HarnessProject, report: Inje
 async function copyBoardSkill(source: string, destination: string): Promise<void> {
   const { ROOT, SKILL_SCRIPT_DIR } = backendState;
   const resources = join(source, 'resources');
-  const entries = isFolder(resources) ? await readdir(resources, { withFileTypes: true }) : [];
+  const entries = isDir(resources) ? await readdir(resources, { withFileTypes: true }) : [];
   const files = [
     [join(source, 'SKILL.md'), 'SKILL.md'],
     ...['board_tool.mjs', 'board_tool.py'].map((name) => [join(SKILL_SCRIPT_DIR, name), `scripts/${name}`]),

@@ -1,7 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { resolveContainedPath } from '../../paths/containment';
-import { isFile, isFolder } from '../../paths/fileTests';
+import { isDir, isFile } from '../../paths/fileTests';
 import type { HarnessCatalogs } from '../injection/harnessCatalogs';
 import type { HarnessProject } from '../injection/harnessProject';
 import type { InjectionReport } from '../injection/report';
@@ -25,7 +25,7 @@ export async function installDownloadedSkills(
     if (name === BOARD_SKILL && !usesDownloadedBoardSkill) continue;
     const path = `${SKILLS_FOLDER}/${name}`;
     const destination = resolveContainedPath(folder, path);
-    if (!destination || !isFolder(skill.local_dir)) continue;
+    if (!destination || !isDir(skill.local_dir)) continue;
 
     await copySkillDirRecursive(skill.local_dir, destination);
     if (isFile(join(destination, 'SKILL.md'))) installed.push(skillFile(name));

@@ -2,8 +2,8 @@ import { constants } from 'node:fs';
 import { copyFile, mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
-import { isFile, isFolder } from '../../paths/fileTests';
-import { unlessThere, writeNewFile } from '../../paths/writeNewFile';
+import { isDir, isFile } from '../../paths/fileTests';
+import { unlessThere, writeIfMissing } from '../../paths/writeIfMissing';
 import { projectFile } from '../projectFile';
 
 /** Copies the starter files of a stack into a project, or writes them. What is there already stays as it is. */
@@ -16,7 +16,7 @@ export async function scaffold(
   if (lang === 'unknown') return;
   if (lang === 'ts-node-cli') {
     const starter = join(starterRoot, 'node-cli');
-    const entries = isFolder(starter) ? await readdir(starter, { withFileTypes: true }) : [];
+    const entries = isDir(starter) ? await readdir(starter, { withFileTypes: true }) : [];
     const names = entries.filter((entry) => entry.isFile()).map(({ name }) => name);
     await copyStarters(starter, names, folder);
     return;
@@ -58,5 +58,5 @@ export async function copyMissing(source: string, destination: string): Promise<
 /** A folder of the project may be a link to another place, which is not to be written to. */
 async function writeMissing(folder: string, path: string, text: string): Promise<void> {
   const file = projectFile(folder, path);
-  if (file) await writeNewFile(file, text);
+  if (file) await writeIfMissing(file, text);
 }

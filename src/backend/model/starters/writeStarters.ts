@@ -2,7 +2,7 @@ import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { backendState } from '../../context';
 import { isFile } from '../../paths/fileTests';
-import { writeNewFile } from '../../paths/writeNewFile';
+import { writeIfMissing } from '../../paths/writeIfMissing';
 import { copyToInactive, uniqueNanoStamp } from '../inactiveArchive';
 import type { HarnessProject } from '../injection/harnessProject';
 import type { InjectionReport } from '../injection/report';
@@ -39,7 +39,7 @@ export async function writeStarters(project: HarnessProject, report: InjectionRe
     report.add(path, file ? undefined : LINK_LEAVES_PROJECT);
     if (!file) continue;
     await setAside(path, file, (old) => old !== text && (isOfOneKind(lang) || isUntouchedStarter(path, old)));
-    await writeNewFile(file, text);
+    await writeIfMissing(file, text);
   }
 }
 

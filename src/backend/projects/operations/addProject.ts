@@ -3,7 +3,7 @@ import { uiMessage } from '../../../shared/language/authoredText';
 import type { StudioProject } from '../../../shared/projects/records';
 import type { JsonObject } from '../../../shared/settings/records';
 import { expandHome } from '../../paths/expandHome';
-import { isFolder } from '../../paths/fileTests';
+import { isDir } from '../../paths/fileTests';
 import { Refusal, refuse } from '../../refusal';
 import { isJsonObject, trimmed, word } from '../../requestValues';
 import type { ProjectInspection } from '../neighbours';
@@ -73,7 +73,7 @@ export async function add_studio_project(body: JsonObject, services: ProjectServ
 function findEditedProject({ projects }: StudioState, body: JsonObject): StudioProject {
   const project = projects.find(({ id }) => id === body.id);
   const folder = project && !project.builtin && projectFolder(project);
-  return folder && isFolder(folder) ? project : refuse(uiMessage('ui.bfdb3ef28a34'));
+  return folder && isDir(folder) ? project : refuse(uiMessage('ui.bfdb3ef28a34'));
 }
 
 /** Inspects what is imported: on request, or because the folder of a "new" project holds sources already. */
@@ -84,7 +84,7 @@ async function inspectImport(
   { model }: ProjectServices,
 ): Promise<ProjectInspection | undefined> {
   const holdsSources =
-    folder !== undefined && isFolder(folder) && (await model.sourceFiles(folder, 5)).length > 0;
+    folder !== undefined && isDir(folder) && (await model.sourceFiles(folder, 5)).length > 0;
   if (word(body.mode) !== 'import' && !holdsSources) return undefined;
   const inspection = await model.inspect(folder ?? '', {
     target_profile: requestedProfile(body),

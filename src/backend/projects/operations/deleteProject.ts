@@ -1,4 +1,3 @@
-import { lstatSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { isAbsolute, join, resolve } from 'node:path';
@@ -8,7 +7,7 @@ import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
 import { isInside, resolveRealAncestorPath } from '../../paths/containment';
 import { expandHome } from '../../paths/expandHome';
-import { isFolder } from '../../paths/fileTests';
+import { isDir, isSymlink } from '../../paths/fileTests';
 import { refuse } from '../../refusal';
 import { trimmed } from '../../requestValues';
 import type { DebugRuntime } from '../neighbours';
@@ -46,13 +45,13 @@ async function deleteFolder(
   { model, folders, debug }: DeleteServices,
 ): Promise<boolean> {
   const path = expandHome(project.path);
-  if (!isAbsolute(path) || isLink(path)) refuse(uiMessage('ui.47e2b04bf12b'));
+  if (!isAbsolute(path) || isSymlink(path)) refuse(uiMessage('ui.47e2b04bf12b'));
   const folder = resolveRealAncestorPath(path);
   if (project.builtin || isProtected(folder) || model.isOwnSourceTree(folder)) {
     refuse(uiMessage('ui.f3982954dd02'));
   }
   if (holdsMore(folder, project, state)) refuse(uiMessage('ui.47e2b04bf12b'));
-  if (!isFolder(folder)) return false;
+  if (!isDir(folder)) return false;
   // The turn of the folder as the record names it, for which a build of the project may wait.
   await folders.take(resolve(path), async () => {
     await debug.endProgram(folder);
@@ -78,8 +77,4 @@ function holdsMore(folder: string, project: StudioProject, { projects, settings 
   return [homedir(), DATA_DIR, DEFAULT_PROJECTS_DIR, settings.default_projects_dir, ...others]
     .filter((place) => place !== '')
     .some((place) => isInside(folder, resolveRealAncestorPath(expandHome(place))));
-}
-
-function isLink(path: string): boolean {
-  return lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink() ?? false;
 }

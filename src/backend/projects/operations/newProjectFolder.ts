@@ -3,7 +3,7 @@ import { join, resolve } from 'node:path';
 import { backendState } from '../../context';
 import { expandHome } from '../../paths/expandHome';
 import { makeFolder } from '../../paths/makeFolder';
-import { unlessThere } from '../../paths/writeNewFile';
+import { unlessThere } from '../../paths/writeIfMissing';
 import { findByFolder } from '../projectFolders';
 import { _slugify } from '../projectIds';
 import type { StudioState } from '../studioState';

@@ -3,7 +3,7 @@ import type { StudioProject } from '../../../shared/projects/records';
 import type { JsonObject } from '../../../shared/settings/records';
 import { resolveRealAncestorPath } from '../../paths/containment';
 import { expandHome } from '../../paths/expandHome';
-import { isFolder } from '../../paths/fileTests';
+import { isDir } from '../../paths/fileTests';
 import { Refusal, refuse } from '../../refusal';
 import { isJsonObject, trimmed } from '../../requestValues';
 import type { ScaffoldOptions } from '../neighbours';
@@ -85,7 +85,7 @@ async function findFolder(body: JsonObject): Promise<{ project?: StudioProject; 
     id ? record.id === id : path !== '' && isSameFolder(record, path),
   );
   const folder = projectFolder(project ?? { path });
-  return folder && isFolder(folder)
+  return folder && isDir(folder)
     ? { project, folder }
     : refuse(`Project directory not found for '${id || path}'.`);
 }

@@ -1,7 +1,7 @@
 import { uiMessage } from '../../../shared/language/authoredText';
 import { REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
 import type { JsonObject } from '../../../shared/settings/records';
-import { isFolder } from '../../paths/fileTests';
+import { isDir } from '../../paths/fileTests';
 import { refuse } from '../../refusal';
 import { textList, trimmed } from '../../requestValues';
 import { findProject, inProjectFolder, projectFolder } from '../projectFolders';
@@ -23,7 +23,7 @@ export async function syncAllProjects({ model, payload, folders }: ProjectServic
   const failures: { id: string; error: string }[] = [];
   for (const project of projects) {
     const folder = projectFolder(project);
-    if (!folder || !isFolder(folder)) continue;
+    if (!folder || !isDir(folder)) continue;
     await inProjectFolder(project, folders, () => model.inject(folder, harnessOptions(project))).catch(
       (error: Error) => {
         failures.push({ id: project.id, error: error.message });

@@ -4,7 +4,7 @@ import { clean_debug_runtime } from '../../debug/context/cleanContext';
 import { lookupProjectMetaSafe } from '../../debug/runtime/projectFacts';
 import { resolveRealPath } from '../../model/discovery/realPath';
 import { expandHome } from '../../paths/expandHome';
-import { isFolder } from '../../paths/fileTests';
+import { isDir } from '../../paths/fileTests';
 import { trimmed } from '../../requestValues';
 import { json } from '../answers';
 import type { RouteTable } from '../router';
@@ -13,7 +13,7 @@ import type { RouteTable } from '../router';
 export const appControlRoutes: RouteTable = {
   'POST /api/apps/control': async ({ body }) => {
     const folder = trimmed(body.project_dir) && resolve(expandHome(trimmed(body.project_dir)));
-    if (body.action !== 'clean' || !isFolder(folder)) return json(notAvailable('boardLink'));
+    if (body.action !== 'clean' || !isDir(folder)) return json(notAvailable('boardLink'));
     const local_debug_clean = await clean_debug_runtime(folder, { reason: 'dock_clean_action' });
     const { isDesktop } = await lookupProjectMetaSafe(resolveRealPath(folder));
     return json(

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { isFolder } from '../../../paths/fileTests';
+import { isDir } from '../../../paths/fileTests';
 import { goCommandFolders, goModuleName } from '../../buildFiles/go';
 import { textIfReadable } from '../../buildFiles/readText';
 import { targetSlug } from '../../manifest/targetIds';
@@ -36,7 +36,7 @@ export function findGoTargets(facts: FolderFacts): Finds {
       build_cmd: `${build} -o target/${id}${suffix} ${system.word(source)}`,
       host_artifact: `target/${id}${suffix}`,
     })),
-    claimed: isFolder(join(folder, 'cmd')) ? ['cmd'] : [],
+    claimed: isDir(join(folder, 'cmd')) ? ['cmd'] : [],
   };
 }
 

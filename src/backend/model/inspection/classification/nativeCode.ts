@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join, posix } from 'node:path';
 import { uiMessage } from '../../../../shared/language/authoredText';
-import { isFolder } from '../../../paths/fileTests';
+import { isDir } from '../../../paths/fileTests';
 import { readAutotoolsProject, usesAutotools } from '../../buildFiles/autotools';
 import { CMAKE_TOOLCHAIN_FILE, type CMakeProgram, readCMakeProject } from '../../buildFiles/cmake';
 import { makefileOutput } from '../../buildFiles/makefile';
@@ -125,9 +125,7 @@ function classifySources(findings: Findings): Classification {
   const [zigCompiler, ownCompiler, standard] =
     lang === 'cpp' ? ['zig c++', 'c++', '-std=c++17'] : ['zig cc', 'cc', '-std=c11'];
   const compiler = side.zigTarget ? `${zigCompiler} -target ${side.zigTarget}` : ownCompiler;
-  const includes = ['include', 'src']
-    .filter((name) => isFolder(join(folder, name)))
-    .map((name) => ` -I${name}`);
+  const includes = ['include', 'src'].filter((name) => isDir(join(folder, name))).map((name) => ` -I${name}`);
   const output = `target/${slug}${side.suffix}`;
   // Sources in C stay such among those in C++, and compilers refuse the standard of C++ for them.
   const isMixed = cpp.length > 0 && c.length > 0;

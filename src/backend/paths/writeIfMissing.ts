@@ -2,7 +2,7 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 
 /** Writes a file where nothing is yet, not even a link, with the folders above it. Answers whether it did. */
-export async function writeNewFile(path: string, text: string): Promise<boolean> {
+export async function writeIfMissing(path: string, text: string): Promise<boolean> {
   await mkdir(dirname(path), { recursive: true });
   return unlessThere(() => writeFile(path, text, { flag: 'wx' }));
 }
