@@ -1,12 +1,14 @@
 import { constants } from 'node:os';
 
 /** How a program ended, as one number: its status, or minus the number of the signal that ended it. */
-export function _exit_code_from_spawn(status: number | null, signal: string | null): number {
+export function exitCodeFromSpawn(status: number | null, signal: string | null): number {
   if (status !== null) return status;
   if (signal === null) return 1;
   const number = Object.entries(constants.signals).find(([name]) => name === signal)?.[1];
   return -(number || constants.signals.SIGKILL);
 }
+
+export { exitCodeFromSpawn as _exit_code_from_spawn };
 
 /** Signals by their numbers on Linux and on macOS; the two differ in SIGBUS. */
 const EXIT_SIGNAL_MAP = new Map([

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { _strip_ansi_and_redact } from './cleanOutput';
-import { _describe_exit_signal, _exit_code_from_spawn } from './exitCodes';
+import { _describe_exit_signal, exitCodeFromSpawn } from './exitCodes';
 
 test.each([
   ['GITHUB_TOKEN=ghp_1 next', 'GITHUB_TOKEN=[REDACTED] next'],
@@ -37,7 +37,7 @@ test('an exit code and the name of its signal', () => {
     [null, 'SIGNONE'],
     [null, null],
   ];
-  expect(ends.map((end) => _exit_code_from_spawn(...end))).toEqual([3, -15, -9, 1]);
+  expect(ends.map((end) => exitCodeFromSpawn(...end))).toEqual([3, -15, -9, 1]);
   expect([-11, -2, 139, 130, 1, 0, null].map(_describe_exit_signal)).toEqual([
     'SIGSEGV',
     'SIG2',

@@ -25,7 +25,7 @@ export function killGroup(child: ChildProcess): void {
   if (child.pid === undefined) return;
   if (process.platform === 'win32') {
     // Its id may be another's by now, and what it started is not found without it.
-    if (child.exitCode !== null) return;
+    if (child.exitCode !== null || child.signalCode !== null) return;
     void endWindowsTree(child.pid).then(() => child.kill('SIGKILL'));
     return;
   }

@@ -181,6 +181,7 @@ export interface InjectOptions {
   doc_injection_mode?: string;
 }
 
+/** What making a folder ready has done. Members that the projects do not read are passed on. */
 export interface InjectionResult {
   ok: true;
   target_dir: string;

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { basename } from 'node:path';
-import { _exit_code_from_spawn } from '../../debug/exitCodes';
+import { exitCodeFromSpawn } from '../../debug/exitCodes';
 import { COMMAND_CODES } from '../../process/commandResult';
 import { CappedLog } from './cappedLog';
 import { fromArguments, type PumpJob } from './pumpJob';
@@ -38,7 +38,7 @@ function pump({ log: path, cap, status, folder, program, args }: PumpJob): void 
     process.exit();
   });
   child.once('close', (code, signal) => {
-    tell(true, _exit_code_from_spawn(code, signal), signal);
+    tell(true, exitCodeFromSpawn(code, signal), signal);
     process.exit();
   });
   if (pid !== null) tell(false, null, null);
