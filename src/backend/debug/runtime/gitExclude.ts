@@ -6,7 +6,7 @@ import { isDir, isFile } from '../../paths/fileTests';
 
 /**
  * Keeps a folder out of a project's repository: by the repository's private list, which changes none of the user's
- * files, and only without one by an ignore file that is there. A failure keeps nobody from working.
+ * files, and only without one by an ignore file that is there.
  */
 export async function keepOutOfGit(root: string, folder: string): Promise<void> {
   const ignoreFile = resolveContainedPath(root, '.gitignore');
@@ -14,19 +14,22 @@ export async function keepOutOfGit(root: string, folder: string): Promise<void> 
   if (hasIgnoreFile && (await readText(ignoreFile)).includes(folder)) return;
   const git = await resolveEffectiveGitDir(root);
   const privateList = git && resolveContainedPath(git, 'info/exclude');
-  const add = (file: string) =>
-    addIgnoreEntry(file, folder).then(
-      () => true,
-      () => false,
-    );
-  if (privateList && (await add(privateList))) return;
-  if (hasIgnoreFile) await add(ignoreFile);
+  if (privateList && (await addIgnoreEntry(privateList, folder))) return;
+  if (hasIgnoreFile) await addIgnoreEntry(ignoreFile, folder);
 }
 
-/** Adds a folder to a list of what git ignores, unless the list speaks of it. */
-export async function addIgnoreEntry(file: string, folder: string): Promise<void> {
-  const isThere = isFile(file) && (await readFile(file, 'utf8')).includes(folder);
-  if (!isThere) await appendLines(file, `${folder}/\n`);
+/**
+ * Adds a folder to a list of what git ignores, unless the list speaks of it. Answers false when the list cannot be
+ * written, which is to keep nobody from working.
+ */
+export async function addIgnoreEntry(file: string, folder: string): Promise<boolean> {
+  try {
+    const isThere = isFile(file) && (await readFile(file, 'utf8')).includes(folder);
+    if (!isThere) await appendLines(file, `${folder}/\n`);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 /** The folder with the private list of a project's repository, which working trees of one repository share. */

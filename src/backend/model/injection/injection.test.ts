@@ -120,6 +120,11 @@ test('an existing project keeps all that it holds', async () => {
   expect(textsIn(folder)).toEqual(texts);
 });
 
+test('a repository whose list of ignored files cannot be written keeps nobody from working', async () => {
+  const folder = projectTree({ 'CMakeLists.txt': '', 'main.c': '', '.git/info/exclude/a-folder': '' });
+  expect(await inject(folder)).toMatchObject({ ok: true });
+});
+
 test('each program of a repository keeps the run mode that fits it', async () => {
   const files = { 'go.mod': 'module x/tool', 'api/go.mod': 'module x/api' };
   const modes = async (exec_mode: string) => {
