@@ -144,6 +144,16 @@ describe('one-click build', () => {
     });
   });
 
+  test('a project that is taken off the list while it is built is not run: nobody could end it', async () => {
+    const build_cmd = `mkdir -p out && sleep 0.5 && ${compile('int main(){}')}`;
+    const building = build(DESKTOP, { ...HERE, build_cmd });
+    await expect.poll(() => existsSync(join(world.folder, 'app/out'))).toBe(true);
+    await changeStudioState((state) => {
+      state.projects = [];
+    });
+    expect(await building).toMatchObject({ ok: false });
+  });
+
   test('a crash is told with its signal and kept for the agents', async () => {
     const target = {
       ...HERE,

@@ -9,8 +9,9 @@ import { trimmed } from '../../requestValues';
 import type { BoardProbes } from '../boardSummary';
 import type { BoardDeploy, DebugRuntime } from '../neighbours';
 import { harnessOptions } from '../operations/harnessOptions';
-import { inProjectFolder } from '../projectFolders';
+import { findProject, inProjectFolder } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
+import { load_studio_state } from '../projectStore';
 import { finishBoardBuild } from './boardOutcome';
 import { type BuildJob, findBuildJob, findManifestTarget, type ManifestTarget } from './buildJob';
 import { type BuildResult, buildByManifest, buildForBoard } from './buildSteps';
@@ -47,6 +48,8 @@ export async function build_and_deploy_studio_project(body: JsonObject, services
     );
     const product = await describeProduct({ job, target, mode, build, buildMs: Date.now() - started });
     if (isOnlyVerified(product, services)) return answerVerified(product, services);
+    // Nobody could end the program of a project that was taken off the list meanwhile.
+    if (mayRun) findProject(await load_studio_state(), job.project.id);
     return job.desktop
       ? finishDesktopBuild(product, mayRun, services)
       : finishBoardBuild(product, mayRun, services);

@@ -26,11 +26,11 @@ export async function delete_studio_project(body: JsonObject, services: DeleteSe
   const state = await load_studio_state();
   const project = findProject(state, id);
   const filesDeleted = body.delete_files === true && (await deleteFolder(project, state, services));
-  // Off the list, nobody could end it any more.
-  await services.debug.endProgram(project.path);
   await changeStudioState((fresh) => {
     fresh.projects = fresh.projects.filter((other) => other.id !== id);
   });
+  // Nobody could end it from the list any more. No build starts another one for a project that is not on it.
+  await services.debug.endProgram(project.path);
   return {
     ...(await services.payload.get_enriched_projects_payload()),
     deleted_id: id,
