@@ -5,8 +5,11 @@ import type { Receiver } from './receiver';
 
 /** A page with less at hand would run dry between two pictures. */
 const PARTS_UNDER_WAY = 16;
-/** The browser compiles each part in the page's own thread: a longer one would make keys and pictures wait. */
-const PART_LENGTH = 16 * 1024;
+/**
+ * The browser compiles each part in the page's own thread: a longer one makes keys and pictures wait, and from 16 KB
+ * on it costs out of proportion (`bench/terminal-file.mjs`).
+ */
+const PART_LENGTH = 12 * 1024;
 /** A listener that went away without an answer must not hold up the source for good. */
 const TAKE_LIMIT_MS = 15_000;
 
