@@ -20,6 +20,9 @@ import type { WindowLink } from './windowLink';
 /** What every part of the page works with: its state, the service behind it and the window around it. */
 export class Page {
   readonly store = createStore();
+  /** Looks at the projects are numbered: a slow one must not hide what became known after it. */
+  private lastLook = 0;
+  private shownLook = 0;
 
   constructor(
     readonly backend: Backend,
@@ -30,14 +33,21 @@ export class Page {
   }
 
   async loadProjects(): Promise<void> {
+    this.lastLook += 1;
+    const look = this.lastLook;
     const answer = await this.backend('GET /api/projects');
+    if (look < this.shownLook) return;
+    this.shownLook = look;
     this.store.set(loadErrorAtom, answer.ok ? null : answer.error);
-    this.adopt(answer);
+    if (hasProjects(answer)) this.store.set(payloadAtom, answer);
   }
 
   /** Takes over the projects that an answer brings, whether or not it tells of a success. */
   adopt(answer: Partial<ProjectsPayload>): void {
-    if (hasProjects(answer)) this.store.set(payloadAtom, answer);
+    if (!hasProjects(answer)) return;
+    this.lastLook += 1;
+    this.shownLook = this.lastLook;
+    this.store.set(payloadAtom, answer);
   }
 
   /** Answers whether the service could say anything. */

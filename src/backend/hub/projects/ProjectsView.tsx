@@ -111,7 +111,7 @@ function ProjectsGrid({ language, search }: { language: LanguageFilter; search: 
   return (
     <section id="projectsGrid" className="projects-grid" aria-label={t('ui.4a8ad19a76fe')} aria-live="polite">
       {!payload && !hasFailed && <Working>{t('ui.9920b6a87b66')}</Working>}
-      {payload && own.length === 0 && <NoProjects />}
+      {payload && !payload.store_unreadable && own.length === 0 && <NoProjects />}
       {own.length > 0 && shown.length === 0 && <Card className="no-match">{t('ui.76125d30fd2e')}</Card>}
       {shown.map((project) => (
         <ProjectCard key={project.id} project={project} />
