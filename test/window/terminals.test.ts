@@ -194,16 +194,16 @@ test('copying, pasting and interrupting share their keys', async () => {
 test('a program that follows the mouse gets the right click, and with Shift the text', async () => {
   await page.evaluate(() => navigator.clipboard.writeText('pasted'));
   await pane('one').locator('.pane-viewport').click();
-  await page.keyboard.type("clear; printf '\\e[?1000;1006h'; cat -v; printf '\\e[?1000;1006l'");
+  await page.keyboard.type("clear; printf '\\e[?1000;1006hready\\n'; cat -v; printf '\\e[?1000;1006l'");
   await page.keyboard.press('Enter');
+  await expect.poll(() => text(screen('one'))).toMatch(/^ready$/m);
   const click = (modifiers: 'Shift'[]) =>
     pane('one').locator('.pane-viewport').click({ button: 'right', modifiers });
   await click([]);
   await expect.poll(() => text(screen('one'))).toContain('^[[<2;');
-  await page.waitForTimeout(200);
-  expect(await text(screen('one'))).not.toContain('pasted');
   await click(['Shift']);
   await expect.poll(() => text(screen('one'))).toContain('pasted');
+  expect((await text(screen('one'))).match(/pasted/g)).toHaveLength(1);
   for (const key of ['Enter', 'Control+d']) await page.keyboard.press(key);
 });
 
