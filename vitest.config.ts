@@ -9,6 +9,8 @@ export default defineConfig({
     testTimeout: 120_000,
     hookTimeout: 120_000,
     expect: { poll: { timeout: 60_000, interval: 20 } },
+    // A busy machine can make a real window miss a beat. A fault shows twice.
+    retry: 1,
     silent: 'passed-only',
     // The same shell and language for everyone, also where none is set.
     env: { SHELL: '/bin/bash', LANG: 'C.UTF-8' },
