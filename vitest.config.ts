@@ -4,15 +4,17 @@ import { vitePageScripts } from './scripts/pageScripts.mjs';
 export default defineConfig({
   plugins: [vitePageScripts],
   test: {
-    include: ['src/**/*.test.{ts,tsx}', 'test/**/*.test.ts'],
     // Tests wait for what happens, never for a time; the limits only end what will not happen any more.
     testTimeout: 120_000,
     hookTimeout: 120_000,
     expect: { poll: { timeout: 60_000, interval: 20 } },
-    // A busy machine can make a real window miss a beat. A fault shows twice.
-    retry: 1,
     silent: 'passed-only',
     // The same shell and language for everyone, also where none is set.
     env: { SHELL: '/bin/bash', LANG: 'C.UTF-8' },
+    projects: [
+      { extends: true, test: { name: 'code', include: ['src/**/*.test.{ts,tsx}'] } },
+      // A busy machine can make a real window miss a beat. A fault shows twice.
+      { extends: true, test: { name: 'windows', include: ['test/**/*.test.ts'], retry: 1 } },
+    ],
   },
 });

@@ -2,6 +2,8 @@ import { writeSync } from 'node:fs';
 
 const PART_BYTES = 64 * 1024;
 const PAUSE_MS = 4;
+/** A program may leave its input unread for hours. */
+const LONGEST_PAUSE_MS = 100;
 
 /**
  * Keys on their way into a terminal. A terminal takes a few kilobytes; for the rest its program has to read first.
@@ -22,10 +24,13 @@ export class TerminalInput {
     if (!this.timer) this.goOn();
   }
 
-  private goOn(): void {
+  private goOn(lastPause = PAUSE_MS): void {
     this.timer = undefined;
-    this.waiting = this.isOpen() ? this.waiting.subarray(this.writePart()) : Buffer.alloc(0);
-    if (this.waiting.length > 0) this.timer = setTimeout(() => this.goOn(), PAUSE_MS);
+    const taken = this.isOpen() ? this.writePart() : this.waiting.length;
+    this.waiting = this.waiting.subarray(taken);
+    if (this.waiting.length === 0) return;
+    const pause = taken > 0 ? PAUSE_MS : Math.min(2 * lastPause, LONGEST_PAUSE_MS);
+    this.timer = setTimeout(() => this.goOn(pause), pause);
   }
 
   /** How much the terminal took. */
