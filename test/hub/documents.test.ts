@@ -75,7 +75,8 @@ test('a document is deleted by the button, not by a press beside the question', 
   await page.mouse.click(5, 5);
   expect(await question.isVisible()).toBe(true);
   await page.keyboard.press('Escape');
-  expect([await question.count(), requests('delete')]).toEqual([0, []]);
+  await eventually(() => question.count()).toBe(0);
+  expect(requests('delete')).toEqual([]);
   await page.getByRole('button', { name: 'Delete', exact: true }).click();
   await page.getByRole('button', { name: 'Delete Document' }).click();
   await eventually(() => requests('delete')).toEqual([{ doc_id: 'board.manual' }]);

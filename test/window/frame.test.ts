@@ -59,8 +59,8 @@ test('a menu is walked with the arrow keys and gives the focus back', async () =
   expect(await asked()).toEqual(['window kest-desktop']);
   await button('Application menu').click();
   await page.keyboard.press('Escape');
-  expect(await page.getByRole('menu').count()).toBe(0);
-  expect(await focusedName()).toBe('Application menu');
+  await expect.poll(() => page.getByRole('menu').count()).toBe(0);
+  await expect.poll(focusedName).toBe('Application menu');
 });
 
 test('a bar button unfolds its name when the pointer rests, not before', async () => {
@@ -110,8 +110,8 @@ test('a dialog starts in its first field, keeps what was typed and gives the foc
   await page.getByRole('alert').getByText('Another project has this name.').waitFor();
   expect(await name.inputValue()).toBe('taken');
   await page.keyboard.press('Escape');
-  expect(await page.getByRole('dialog').count()).toBe(0);
-  expect(await focusedName()).toBe('Settings for hmi-panel-line3');
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0);
+  await expect.poll(focusedName).toBe('Settings for hmi-panel-line3');
 });
 
 test('the permission question stays whole in a narrow window', async () => {
