@@ -40,8 +40,8 @@ const bundles = [
   ['src/window/main.tsx', 'dist/window/main.js', page],
   ['src/window/terminals/widget.ts', 'dist/window/terminalWidget.js', page],
   ['src/ui/chineseFont.css', 'dist/window/chineseFont.css', page],
-  ['src/backend/hub/main.tsx', 'dist/backend/hub/project-hub.js', hubModule],
-  ['src/backend/hub/language/hubLanguage.ts', 'dist/backend/hub/hub.mjs', hubModule],
+  ['src/hub/main.tsx', 'dist/backend/hub/project-hub.js', hubModule],
+  ['src/hub/language/hubLanguage.ts', 'dist/backend/hub/hub.mjs', hubModule],
   ['src/shared/language/index.ts', 'dist/backend/hub/core.mjs', hubModule],
 ];
 

@@ -20,6 +20,7 @@ if (en === '--remove') {
   const texts = (en ? [{ en, zh, key }] : linesOfInput()).map(checked);
   await changeBoth((messages, language) => {
     for (const text of texts) {
+      if (language === 'en' && !text.replace) text.key = hashKeyOf(text.en, messages) ?? text.key;
       if (text.replace || !Object.hasOwn(messages, text.key)) messages[text.key] = text[language];
     }
   });
@@ -42,6 +43,11 @@ function checked(text) {
   }
   const hash = createHash('sha256').update(text.en).digest('hex').slice(0, 12);
   return { ...text, key: text.key ?? `ui.${hash}`, replace: text.key !== undefined };
+}
+
+/** A text that was edited since its key was made is there already, under the hash of its earlier words. */
+function hashKeyOf(text, messages) {
+  return Object.keys(messages).find((key) => key.startsWith('ui.') && messages[key] === text);
 }
 
 function placeholders(text) {

@@ -6,9 +6,10 @@ const root = new URL('../../', import.meta.url);
 const locales = 'src/shared/language/locales/';
 const english = messagesOf('en.json');
 const chinese = messagesOf('zh-TW.json');
+const keysOfText = hashKeysByText();
 const families = new Set(Object.keys(english).map((key) => key.split('.')[0]));
 
-const problems = [...differences(), ...incompleteFeatures(), ...sources().flatMap(missingKeys)];
+const problems = [...differences(), ...incompleteFeatures(), ...sources().flatMap(missingTexts)];
 for (const problem of problems) console.error(problem);
 if (problems.length > 0) {
   console.error('Texts are added with scripts/text.mjs; docs/texts.md says how.');
@@ -50,17 +51,56 @@ function sources() {
     );
 }
 
-function missingKeys(file) {
+function hashKeysByText() {
+  const keys = new Map();
+  for (const [key, text] of Object.entries(english)) {
+    if (/^ui\.[0-9a-f]{12}$/.test(key)) keys.set(text, [...(keys.get(text) ?? []), key]);
+  }
+  return keys;
+}
+
+function missingTexts(file) {
   const code = readFileSync(new URL(file, root), 'utf8');
-  return [...namedKeys(code)]
+  const missingKeys = [...namedKeys(code)]
     .filter(({ key }) => !isKnown(key))
-    .map(({ key, at }) => `${file}:${code.slice(0, at).split('\n').length} names the missing text ${key}`);
+    .map(({ key, at }) => ({ at, problem: `names the missing text ${key}` }));
+  return [...missingKeys, ...unclearTexts(code)].map(
+    ({ at, problem }) => `${file}:${code.slice(0, at).split('\n').length} ${problem}`,
+  );
+}
+
+function* unclearTexts(code) {
+  for (const call of code.matchAll(/(?<![\w$.]|function )(?:say|uiText)\(/g)) {
+    const [first, , key] = argumentsAt(code, call.index + call[0].length);
+    const problem = unclearText(literal(first), literal(key));
+    if (problem) yield { at: call.index, problem };
+  }
+  for (const call of code.matchAll(/(?<![\w$])(?:t|uiMessage)\(\s*'(ui\.[0-9a-f]{12})'/g)) {
+    yield { at: call.index, problem: `hides its text: write say(${JSON.stringify(english[call[1]])})` };
+  }
+}
+
+function unclearText(text, key) {
+  if (text === undefined) return 'must say one plain text, so that it can be found';
+  const keys = keysOfText.get(text) ?? [];
+  if (keys.length === 0) {
+    return `says a text that no catalogue has:\n  node scripts/text.mjs '${text.replaceAll("'", "'\\''")}' '<繁體中文>'`;
+  }
+  const isClear = key === undefined ? keys.length === 1 : keys.includes(key);
+  return isClear ? '' : `must name the key of its text: ${keys.join(' or ')}`;
+}
+
+/** The value of a text in quotes; nothing for other code. */
+function literal(code = '') {
+  const [, , text] = /^(['"])((?:\\.|(?!\1).)*)\1$/.exec(code) ?? [];
+  const forJson = { "\\'": "'", '"': '\\"' };
+  return text && JSON.parse(`"${text.replace(/\\.|"/g, (found) => forJson[found] ?? found)}"`);
 }
 
 function* namedKeys(code) {
   for (const call of code.matchAll(/(?<![\w$])(?:t|menuT|uiMessage|translate)\(/g)) {
     const at = call.index + call[0].length;
-    for (const [, , key] of firstArgument(code, at).matchAll(/(['"`])([\w-]+\.[^'"`\s]*)\1/g)) {
+    for (const [, , key] of argumentsAt(code, at)[0].matchAll(/(['"`])([\w-]+\.[^'"`\s]*)\1/g)) {
       yield { key, at };
     }
   }
@@ -70,15 +110,21 @@ function* namedKeys(code) {
   for (const hash of code.matchAll(/(['"`])(ui\.[0-9a-f]{12})\1/g)) yield { key: hash[2], at: hash.index };
 }
 
-/** The code up to the comma or bracket that ends the argument. */
-function firstArgument(code, start) {
-  let depth = 0;
-  for (let at = start; at < code.length; at += 1) {
-    if ('([{'.includes(code[at])) depth += 1;
-    else if (depth === 0 && ',)'.includes(code[at])) return code.slice(start, at);
-    else if (')]}'.includes(code[at])) depth -= 1;
+/** The code of each argument of the call whose bracket opens before `start`. */
+function argumentsAt(code, start) {
+  const found = [];
+  const signs = /(['"`])(?:\\.|(?!\1).)*\1|[([{}\]),]/g;
+  signs.lastIndex = start;
+  let [depth, from] = [0, start];
+  for (const { 0: sign, index } of code.matchAll(signs)) {
+    if (depth === 0 && ',)'.includes(sign)) {
+      found.push(code.slice(from, index).trim());
+      if (sign === ')') break;
+      from = index + 1;
+    } else if ('([{'.includes(sign)) depth += 1;
+    else if (')]}'.includes(sign)) depth -= 1;
   }
-  return code.slice(start);
+  return found;
 }
 
 /** A key that is put together while the program runs is known when some text fits it. */

@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url';
-import { runSetupCli } from './commandLine/runSetupCli';
 import { readEnvironment } from './context';
-import { resolveRealPath } from './model/discovery/realPath';
+import { resolveRealPath } from './paths/realPath';
+import { runSetupCli } from './runSetupCli';
 
 export { createSetupProjectFacade } from './facade/createSetupProjectFacade';
 

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { readVariable } from '../shared/environment';
-import type { SummarizeBoard } from './projects/boardSummary';
+import type { SummarizeBoard } from '../shared/projects/board';
 
 export const BOARD_SKILL_DIR = join('.agents', 'skills', 'phyboard-am64x');
 export const DOWNLOADED_BOARD_ENTRY_FILE = 'catalog-entry.json';

@@ -1,5 +1,4 @@
 import type { UiText } from '../shared/language/authoredText';
-import type { Failure } from './projects/neighbours';
 
 /** Ends an operation because what was asked for cannot be done; no fault of the program. */
 export class Refusal extends Error {
@@ -20,4 +19,9 @@ export async function answerRefusals<T>(operation: () => Promise<T>): Promise<T 
     if (error instanceof Refusal) return error.answer;
     throw error;
   }
+}
+
+export interface Failure {
+  ok: false;
+  error: UiText;
 }

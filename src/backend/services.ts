@@ -1,20 +1,21 @@
 import { Turns } from '../shared/turns';
-import { absentBoard, notAvailable } from './absentParts';
+import { notAvailable } from './absentParts';
+import { absentBoard } from './board/boardLink';
+import type { Catalogs } from './catalog/catalogs';
 import { createCatalogs } from './catalog/catalogs';
 import { bundledLibrary } from './catalog/documents/bundledLibrary';
 import { createResources } from './catalog/resources';
 import type { OneShotServices } from './commandLine/oneShot';
 import type { SetupStatus } from './commandLine/setupReport';
-import { debugRuntime } from './debug/debugRuntime';
+import { debugRuntime } from './host/debugRuntime';
 import { detachedPrograms } from './host/detachedProcesses';
-import type { HarnessCatalogs } from './model/injection/harnessCatalogs';
-import { createInjectionModel } from './model/injectionModel';
-import { createInspectionModel } from './model/inspectionModel';
-import { projectRules } from './model/rules/projectRules';
+import { createProjectModel } from './projectModel/projectModel';
+import type { ProjectRules } from './projectModel/rules/projectRules';
+import { projectRules } from './projectModel/rules/projectRules';
 import { BoardWatch } from './projects/boardSummary';
-import type { Failure, ProjectRules } from './projects/neighbours';
 import { ProjectOperations } from './projects/projectOperations';
 import { ProjectsPayload } from './projects/projectsPayload';
+import type { Failure } from './refusal';
 import type { RouteTable } from './server/router';
 import { appControlRoutes } from './server/routes/appControl';
 import { debugContextRoutes } from './server/routes/debugContext';
@@ -26,7 +27,7 @@ import type { RunningPrograms } from './server/routes/shutdown';
 import { unavailableRoutes } from './server/routes/unavailable';
 
 export interface BackendServices extends OneShotServices {
-  catalogs: HarnessCatalogs;
+  catalogs: Catalogs;
   rules: ProjectRules;
   payload: ProjectsPayload;
   programs: OneShotServices['programs'] & RunningPrograms;
@@ -37,7 +38,7 @@ export interface BackendServices extends OneShotServices {
 export function createServices(): BackendServices {
   const library = bundledLibrary;
   const catalogs = createCatalogs(library);
-  const model = { ...createInspectionModel(catalogs), ...createInjectionModel(catalogs) };
+  const model = createProjectModel(catalogs);
   const rules = projectRules;
   const payload = new ProjectsPayload(catalogs, model, rules, new BoardWatch(absentBoard));
   const operations = new ProjectOperations({

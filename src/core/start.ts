@@ -1,9 +1,9 @@
 import { dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { browserProfileFolder, runsBesideOthers } from './app/dataFolders';
-import { readLaunch } from './app/launch';
-import { migrateLegacyVarnetUserData } from './app/legacyMigration';
-import { openUserDataFolder } from './app/userData';
+import { browserProfileFolder, runsBesideOthers } from './app/launch/dataFolders';
+import { readLaunch } from './app/launch/launch';
+import { migrateLegacyVarnetUserData } from './app/launch/legacyMigration';
+import { openUserDataFolder } from './app/launch/userData';
 import { createDesktop } from './desktop/desktop';
 import { claimInstance } from './desktop/singleInstance';
 

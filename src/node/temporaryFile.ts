@@ -1,6 +1,6 @@
 import { readdirSync, rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { isPidAlive } from './processes';
+import { isPidAlive } from './process/processes';
 
 const LEFTOVER = /^\.pelm-(\d+)-\d+\.tmp$/;
 

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { type ReactNode, useId, useLayoutEffect, useRef } from 'react';
-import { t } from '../shared/language';
+import { say } from '../shared/language';
 import { IconButton } from './Button';
 import { classNames } from './classNames';
 import './Dialog.css';
@@ -40,7 +40,7 @@ export interface DialogProps {
  */
 export function Dialog(props: DialogProps) {
   const { title, icon, width = 'question', onClose, tools, head, footer, footerStart, onSubmit } = props;
-  const { locked = false, closeLabel = t('ui.45d40f18ea79') } = props;
+  const { locked = false, closeLabel = say('Close') } = props;
   const dialog = useRef<HTMLDialogElement>(null);
   const titleId = useId();
   useLayoutEffect(() => {

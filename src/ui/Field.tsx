@@ -7,7 +7,7 @@ import {
   type TextareaHTMLAttributes,
   useId,
 } from 'react';
-import { t } from '../shared/language';
+import { say } from '../shared/language';
 import { IconButton } from './Button';
 import { classNames } from './classNames';
 import './Field.css';
@@ -153,7 +153,7 @@ export function SearchField({ value, onChange, className, ...rest }: SearchField
         className="ui-control"
       />
       {value !== '' && (
-        <IconButton size="row" label={t('ui.83b12c2216ef')} icon={<X />} onClick={() => onChange('')} />
+        <IconButton size="row" label={say('Clear')} icon={<X />} onClick={() => onChange('')} />
       )}
     </span>
   );

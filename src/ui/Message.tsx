@@ -1,6 +1,6 @@
 import { CircleCheck, Info, OctagonX, TriangleAlert, X } from 'lucide-react';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
-import { t } from '../shared/language';
+import { say } from '../shared/language';
 import { IconButton } from './Button';
 import { classNames } from './classNames';
 import './Message.css';
@@ -26,7 +26,7 @@ export function Message({ tone, onDismiss, actions, className, children }: Messa
       {ICONS[tone]}
       <div className="ui-message-text">{children}</div>
       {actions}
-      {onDismiss && <IconButton size="row" label={t('ui.48845bff334a')} icon={<X />} onClick={onDismiss} />}
+      {onDismiss && <IconButton size="row" label={say('Dismiss')} icon={<X />} onClick={onDismiss} />}
     </div>
   );
 }
@@ -59,7 +59,7 @@ export function Toast({ onDismiss, children }: { onDismiss: () => void; children
     >
       {ICONS.ok}
       <div className="ui-message-text">{children}</div>
-      <IconButton size="row" label={t('ui.48845bff334a')} icon={<X />} onClick={onDismiss} />
+      <IconButton size="row" label={say('Dismiss')} icon={<X />} onClick={onDismiss} />
     </div>
   );
 }

@@ -1,6 +1,6 @@
 import { Minus, Plus } from 'lucide-react';
 import { useState } from 'react';
-import { t } from '../shared/language';
+import { say } from '../shared/language';
 import './NumberField.css';
 
 interface NumberFieldProps {
@@ -38,7 +38,7 @@ export function NumberField(props: NumberFieldProps) {
         <button
           type="button"
           tabIndex={-1}
-          aria-label={t('ui.991e5ab396c9')}
+          aria-label={say('Decrease')}
           disabled={disabled || value <= min}
           onClick={() => stepTo(-1)}
         >
@@ -64,7 +64,7 @@ export function NumberField(props: NumberFieldProps) {
         <button
           type="button"
           tabIndex={-1}
-          aria-label={t('ui.0c2d3b8713b0')}
+          aria-label={say('Increase')}
           disabled={disabled || value >= max}
           onClick={() => stepTo(1)}
         >

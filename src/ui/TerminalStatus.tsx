@@ -1,4 +1,3 @@
-import { t } from '../shared/language';
 import type { PtyStatus } from '../shared/terminals/records';
 import { classNames } from './classNames';
 import { StatusGlyph } from './StatusGlyph';
@@ -15,8 +14,8 @@ interface TerminalStatusProps {
 
 /** The state of a terminal: glyph and word on its tint, or the glyph alone where many stand together. */
 export function TerminalStatus({ status, isShell = false, compact = false }: TerminalStatusProps) {
-  const { labelKey, tone } = STATUS_META[status];
-  const label = t(labelKey);
+  const { label: name, tone } = STATUS_META[status];
+  const label = name();
   return (
     <span
       role="img"

@@ -22,7 +22,7 @@ export {
   goalColorVariables,
 } from './goalColors';
 export { focusTargetElement, isElementVisibleForInspection } from './liveControls/facts';
-export { LiveControls } from './liveControls/LiveControls';
+export { LiveControls } from './liveControls/liveControls';
 export { Menu, MenuButton, MenuDivider, MenuHeading, MenuItem } from './Menu';
 export { Message, type MessageTone, Toast } from './Message';
 export { NumberField } from './NumberField';

@@ -1,19 +1,20 @@
+import { say } from '../shared/language';
 import type { PtyStatus } from '../shared/terminals/records';
 
 /** The colours of a state or a message. */
 export type Tone = 'idle' | 'run' | 'ask' | 'input' | 'ok' | 'err';
 
 /** How each terminal status is named and coloured. */
-export const STATUS_META: Record<PtyStatus, { labelKey: string; tone: Tone }> = {
-  unknown: { labelKey: 'ui.3229d16ca643', tone: 'idle' },
-  agent_exited: { labelKey: 'ui.757d4982607b', tone: 'idle' },
-  starting: { labelKey: 'ui.82b93630a921', tone: 'idle' },
-  running: { labelKey: 'ui.f4ccae29e1bb', tone: 'run' },
-  waiting_permission: { labelKey: 'ui.015af41ded64', tone: 'ask' },
-  needs_attention: { labelKey: 'ui.63cdbf0ebd1d', tone: 'ask' },
-  waiting_input: { labelKey: 'ui.d1fef0825f10', tone: 'input' },
-  completed: { labelKey: 'ui.7804f7a79a9e', tone: 'ok' },
-  exited: { labelKey: 'ui.85fc46c17cd7', tone: 'idle' },
+export const STATUS_META: Record<PtyStatus, { label: () => string; tone: Tone }> = {
+  unknown: { label: () => say('Unconfirmed'), tone: 'idle' },
+  agent_exited: { label: () => say('Agent exited'), tone: 'idle' },
+  starting: { label: () => say('Starting...'), tone: 'idle' },
+  running: { label: () => say('Running'), tone: 'run' },
+  waiting_permission: { label: () => say('Needs Permission'), tone: 'ask' },
+  needs_attention: { label: () => say('Needs Attention'), tone: 'ask' },
+  waiting_input: { label: () => say('Waiting Input'), tone: 'input' },
+  completed: { label: () => say('Finished'), tone: 'ok' },
+  exited: { label: () => say('Exited'), tone: 'idle' },
 };
 
 /** The states in which a session waits for the user. */

@@ -3,9 +3,9 @@ import { ProjectSettingsDialog } from './frame/ProjectSettingsDialog';
 import { QuestionDialog } from './frame/QuestionDialog';
 import { QuickActionsDialog } from './quickActions/QuickActionsDialog';
 import { NewSessionModal } from './sessions/NewSessionModal';
-import { newSessionPresetAtom } from './state/newSession';
-import { localSettingsProjectAtom } from './state/projectChanges';
+import { localSettingsProjectAtom } from './state/projects/projectChanges';
 import { questionAtom } from './state/question';
+import { newSessionPresetAtom } from './state/sessions/newSession';
 import type { Workbench } from './workbench';
 
 /** The window's dialogs, each present only while it is open. */

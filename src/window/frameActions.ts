@@ -2,13 +2,13 @@ import { isHostExecutionTarget } from '../shared/projects/projectTarget';
 import type { FrameActions } from './frame/actions';
 import { dockStateAtom } from './frame/docks/dockCells';
 import { handleToggleCodingPanel } from './frame/docks/dockLayout';
-import { hubSettingsAtom } from './hub/HubLink';
+import { hubSettingsAtom } from './hub/hubLink';
 import { workbenchViewAtom } from './state/cells';
-import { newSessionPresetAtom } from './state/newSession';
-import { localSettingsProjectAtom } from './state/projectChanges';
-import { activeProjectAtom, activeTargetIdsAtom, projectsAtom } from './state/projects';
+import { localSettingsProjectAtom } from './state/projects/projectChanges';
+import { activeProjectAtom, activeTargetIdsAtom, projectsAtom } from './state/projects/projects';
+import { newSessionPresetAtom } from './state/sessions/newSession';
+import { handleSendCommandToActiveTerminal } from './state/sessions/typing';
 import { persistWorkbenchArraySetting } from './state/settings';
-import { handleSendCommandToActiveTerminal } from './state/typing';
 import type { Workbench } from './workbench';
 
 /** What each press in the frame does. */

@@ -5,7 +5,7 @@ import { App } from './App';
 import { installBrowserCodingAreaFallback } from './browserFallback/installFallback';
 import { showPersona } from './pageIdentity';
 import { completeCore } from './state/core';
-import { readInitialWindowUrlParams } from './state/windowParameters';
+import { readInitialWindowUrlParams } from './state/workspace/windowParameters';
 import { Workbench } from './workbench';
 
 declare global {

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { expect, vi } from 'vitest';
-import { pickFreeTcpPort } from '../../src/core/app/loopbackPorts';
+import { pickFreeTcpPort } from '../../src/core/app/backend/loopbackPorts';
 
 export const repoRoot = fileURLToPath(new URL('../..', import.meta.url));
 export const PATIENCE = { timeout: 60_000, interval: 50 };

@@ -1,5 +1,5 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
-import { pickFreeTcpPort } from '../../src/core/app/loopbackPorts';
+import { pickFreeTcpPort } from '../../src/core/app/backend/loopbackPorts';
 import { repoRoot } from './application';
 
 /** Stands in the backend's place, so that a test sees every request and decides when it is answered. */

@@ -1,6 +1,11 @@
+import type { CommandResult } from '../../node/process/commandResult';
+import {
+  type BytesResult,
+  type CommandOptions,
+  runCommand,
+  runForBytes,
+} from '../../node/process/runCommand';
 import { backendState } from '../context';
-import type { CommandResult } from '../process/commandResult';
-import { type BytesResult, type CommandOptions, runCommand, runForBytes } from '../process/runCommand';
 
 /** The board's image knows only older keys, and nobody is there to answer a question. */
 export const SSH_BASE_OPTS = [

@@ -1,11 +1,11 @@
 import { mkdir, rm, symlink } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { runCommand } from '../../node/process/runCommand';
+import { whichSync } from '../../node/process/which';
 import type { JsonValue } from '../../shared/settings/records';
 import { safeExtractArchive } from '../paths/archive';
 import { sha256_file } from '../paths/digest';
 import { isFile } from '../paths/fileTests';
-import { runCommand } from '../process/runCommand';
-import { whichSync } from '../process/which';
 import { isJsonObject, trimmed } from '../requestValues';
 import { localZigBinPath } from './boardPaths';
 

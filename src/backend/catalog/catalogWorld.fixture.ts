@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { JsonObject } from '../../shared/settings/records';
 import { backendState, setRepoRoot } from '../context';
-import { addFiles, projectTree, type Tree } from '../model/projectTree.fixture';
+import { addFiles, projectTree, type Tree } from '../paths/projectTree.fixture';
 
 /** A resources root of its own, with these files in it and an empty data folder. */
 export function catalogWorld(files: Tree = {}): void {

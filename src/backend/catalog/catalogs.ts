@@ -1,7 +1,5 @@
-import type { HarnessCatalogs } from '../model/injection/harnessCatalogs';
 import { SERVER_DOWNLOAD_CATALOG } from './builtin/builtinCatalog';
 import { FEATURE_MODULES } from './builtin/featureModules';
-import { _inject_versioned_doc_library } from './documents/copyDocuments';
 import { resolveContainedDocDestination } from './documents/documentPlace';
 import type { DocumentLibrary } from './documents/library';
 import { selected_documents } from './documents/selectDocuments';
@@ -11,16 +9,19 @@ import { get_merged_documentation_catalog } from './merged/documents';
 import { _get_profile_peripherals, get_merged_hardware_profiles } from './merged/hardwareProfiles';
 import { get_merged_skills_catalog } from './merged/skills';
 import { _resolve_hardware_profile_snapshot } from './profileSnapshot';
+import type { DocumentChoice } from './records';
 import { isSafeCatalogId } from './safeNames';
 
+export type Catalogs = ReturnType<typeof createCatalogs>;
+
 /** The catalogs as the projects and their harness use them. */
-export function createCatalogs(library: DocumentLibrary): HarnessCatalogs {
+export function createCatalogs(library: DocumentLibrary) {
   const documents = () => get_merged_documentation_catalog(library);
   return {
     hardwareProfiles: get_merged_hardware_profiles,
     profilePeripherals: _get_profile_peripherals,
     documents,
-    selectedDocuments: async (project) =>
+    selectedDocuments: async (project: DocumentChoice) =>
       selected_documents(await documents(), project).map(({ rel_path, title = '' }) => ({ rel_path, title })),
     skills: get_merged_skills_catalog,
     builtin: SERVER_DOWNLOAD_CATALOG,
@@ -30,6 +31,6 @@ export function createCatalogs(library: DocumentLibrary): HarnessCatalogs {
     isSafeCatalogId,
     compareVersions: _compare_doc_versions,
     documentPlace: resolveContainedDocDestination,
-    copyDocuments: (project) => _inject_versioned_doc_library(project, library),
+    library,
   };
 }

@@ -1,7 +1,6 @@
 import type { UiText } from '../../shared/language/authoredText';
-import type { ProjectType } from '../../shared/projects/records';
+import type { ProjectType, StackConfig } from '../../shared/projects/records';
 import type { JsonValue } from '../../shared/settings/records';
-import type { DocumentRow, HardwareProfile, SkillRow } from '../projects/neighbours';
 
 /** A board model or this computer. Outside rows may carry more members, which are passed on. */
 export interface HardwareProfileEntry extends HardwareProfile {
@@ -65,4 +64,68 @@ export interface DocCatalogEntry extends DocumentRow {
   source?: string;
   /** The text itself, where a catalog carries it. */
   markdown?: string;
+}
+
+/** One hardware profile: a board model or this computer. */
+export interface HardwareProfile {
+  id: string;
+  package_id?: string;
+  name?: string;
+  version?: string;
+  soc?: string;
+  display?: string;
+  /** The names of the documents that come with it. */
+  docs_included?: string[];
+  builtin?: boolean;
+  headless?: boolean;
+  /** It stands for this computer. */
+  is_desktop?: boolean;
+  peripherals?: string[];
+  stack_capabilities?: StackCapabilities;
+}
+
+/** What a board can run, as far as somebody has said it. */
+export interface StackCapabilities {
+  native?: string[];
+  /** Stacks for its own screen. */
+  hmi?: string[];
+  /** The least of each resource that a service stack needs. */
+  service_requirements?: Record<string, Record<string, number>>;
+  /** What the board has of each resource. */
+  available?: Record<string, number>;
+  runtimes?: Record<string, boolean>;
+}
+
+export interface DocumentRow {
+  doc_id?: string;
+  id?: string;
+  tier?: string;
+  /** The only profile that it is for. */
+  board_id?: string | null;
+  source_file?: string;
+  rel_path?: string;
+}
+
+/** What decides which documents apply to a project. */
+export interface DocumentChoice {
+  project_type: string;
+  is_desktop: boolean;
+  target_profile: string;
+  lang: string;
+  stack_config?: StackConfig;
+  modules: readonly string[];
+}
+
+export interface SkillRow {
+  id: string;
+  skill_name?: string;
+  board_id?: string;
+  latest_version?: string;
+  installed?: unknown;
+}
+
+export interface FeatureModule {
+  title: UiText;
+  summary: UiText;
+  peripheral: string;
 }

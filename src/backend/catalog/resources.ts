@@ -1,4 +1,3 @@
-import type { Resources } from '../projects/downloads/resources';
 import type { DocumentLibrary } from './documents/library';
 import { _render_versioned_doc_markdown } from './documents/renderDocument';
 import { saveDownloadedSkillBundleToDisk } from './downloads/saveSkillBundle';
@@ -10,16 +9,19 @@ import {
   readLocalPackageCatalog,
   readLocalPackageResource,
 } from './source/packageFolder';
+import type { ResourceCategory } from './source/records';
 import { fetchServerCatalogRemote, fetchServerResourceRemote } from './source/resourceServer';
 import { normalizeServerBaseUrl } from './source/serverAddress';
 
+export type Resources = ReturnType<typeof createResources>;
+
 /** Where downloads come from and where they go. */
-export function createResources(library: DocumentLibrary): Resources {
+export function createResources(library: DocumentLibrary) {
   return {
     serverOf: normalizeServerBaseUrl,
-    fetchCatalog: (server) =>
+    fetchCatalog: (server: string) =>
       isLocalPackageSource(server) ? readLocalPackageCatalog() : fetchServerCatalogRemote(server),
-    fetchBundle: (server, category, id) =>
+    fetchBundle: (server: string, category: ResourceCategory, id: string) =>
       isLocalPackageSource(server)
         ? readLocalPackageResource(category, id)
         : fetchServerResourceRemote(server, category, id),
@@ -27,7 +29,7 @@ export function createResources(library: DocumentLibrary): Resources {
     savedCatalog: loadRemoteCatalogCache,
     saveSkill: saveDownloadedSkillBundleToDisk,
     saveDocument: library.save,
-    renderDocument: async (id) => {
+    renderDocument: async (id: string) => {
       const documents = await get_merged_documentation_catalog(library);
       const document = documents.find((entry) => entry.doc_id === id);
       return document && _render_versioned_doc_markdown(document, library);

@@ -1,8 +1,9 @@
 import { basename, resolve } from 'node:path';
 import { DESKTOP_PROFILE_ID } from '../../shared/projects/defaults';
 import type { JsonObject } from '../../shared/settings/records';
+import type { DebugRuntime } from '../host/debugRuntime';
 import { expandHome } from '../paths/expandHome';
-import type { ProjectModel } from '../projects/neighbours';
+import type { ProjectModel } from '../projectModel/projectModel';
 import type { ProjectOperations } from '../projects/projectOperations';
 import type { SetupOptions } from './options';
 
@@ -14,10 +15,7 @@ export interface OneShotServices {
     deploy(request: JsonObject): Promise<object>;
     diagnose(request: JsonObject): Promise<object>;
   };
-  debug: {
-    readContext(folder: string): Promise<object>;
-    clean(folder: string, options: { reason: string }): Promise<object>;
-  };
+  debug: Pick<DebugRuntime, 'readContext' | 'clean'>;
 }
 
 type Command = (folder: string, options: SetupOptions, services: OneShotServices) => Promise<object>;

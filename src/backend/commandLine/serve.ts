@@ -1,4 +1,4 @@
-import { endAllGroups } from '../process/childGroup';
+import { endAllGroups } from '../../node/process/childGroup';
 import { type BackendServer, startStudioBackendServer } from '../server/httpServer';
 import type { RouteTable } from '../server/router';
 import { type RunningPrograms, shutdownRoutes } from '../server/routes/shutdown';

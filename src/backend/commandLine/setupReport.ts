@@ -1,4 +1,4 @@
-import type { InjectionResult } from '../projects/neighbours';
+import type { InjectionResult } from '../projectModel/injection/injectIntoProject';
 
 /** What the board link knows about the three steps of the set-up. */
 export interface SetupStatus {

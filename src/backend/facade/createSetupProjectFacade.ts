@@ -1,15 +1,18 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { ConnectedBoardSummary, SummarizeBoard } from '../../shared/projects/board';
 import type { StudioProject } from '../../shared/projects/records';
+import { LABELS } from '../../shared/projects/stackLabels';
 import type { JsonObject } from '../../shared/settings/records';
+import type { HardwareProfile } from '../catalog/records';
 import { backendState, setRepoRoot } from '../context';
 import { resolveTargetExecution } from '../host/executionScope';
-import { buildSpec } from '../model/stacks/buildSpec';
-import { LABELS } from '../model/stacks/labels';
-import { copyMissing, scaffold } from '../model/stacks/scaffold';
-import { catalog } from '../model/stacks/stackCatalog';
-import { module_selection_error, validate } from '../model/stacks/validate';
-import type { ConnectedBoardSummary, SummarizeBoard } from '../projects/boardSummary';
-import type { HardwareProfile, ScaffoldOptions } from '../projects/neighbours';
+import type { HarnessProject } from '../projectModel/injection/harnessProject';
+import type { ScaffoldOptions } from '../projectModel/injection/options';
+import { _inject_versioned_doc_library } from '../projectModel/skills/copyDocuments';
+import { buildSpec } from '../projectModel/stacks/buildSpec';
+import { copyMissing, scaffold } from '../projectModel/stacks/scaffold';
+import { catalog } from '../projectModel/stacks/stackCatalog';
+import { module_selection_error, validate } from '../projectModel/stacks/validate';
 import type { ProjectOperation } from '../projects/projectOperations';
 import { changeStudioState } from '../projects/projectStore';
 import { profile_stack_catalog } from '../projects/stackChoices';
@@ -45,7 +48,8 @@ export function createSetupProjectFacade() {
     ...plainOperations,
 
     get_merged_documentation_catalog: catalogs.documents,
-    _inject_versioned_doc_library: catalogs.copyDocuments,
+    _inject_versioned_doc_library: (project: HarnessProject) =>
+      _inject_versioned_doc_library(project, catalogs.library),
     inspect_existing_project: (folder: string, ...values: Parameters<typeof inspectionArguments>) =>
       model.inspect(folder, inspectionArguments(...values)),
     inject_into_project: (folder: string, ...options: Parameters<typeof injectOptions>) =>

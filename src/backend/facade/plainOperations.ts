@@ -1,7 +1,11 @@
 // What scripts can call or read as it is: it needs nothing but its arguments.
 
-export { isPidAlive } from '../../node/processes';
-export { DESKTOP_PROFILE_ID } from '../../shared/projects/defaults';
+export { isPidAlive } from '../../node/process/processes';
+export {
+  DEBUG_RUNTIME_REL_DIR,
+  DESKTOP_PROFILE_ID,
+  DESKTOP_TEMPLATE_ID,
+} from '../../shared/projects/defaults';
 export { isHostExecutionTarget } from '../../shared/projects/projectTarget';
 export { SERVER_DOWNLOAD_CATALOG } from '../catalog/builtin/builtinCatalog';
 export { FEATURE_MODULES } from '../catalog/builtin/featureModules';
@@ -39,7 +43,6 @@ export { _sanitize_ui_selection } from '../debug/context/uiSelection';
 export { write_debug_context } from '../debug/context/writeContext';
 export { NATIVE_CRASH_SHIM_C } from '../debug/crashShim/crashShim';
 export { _describe_exit_signal, _exit_code_from_spawn } from '../debug/exitCodes';
-export { resolveEffectiveGitDir } from '../debug/runtime/gitExclude';
 export { _read_bounded_file_tail } from '../debug/runtime/logTail';
 export {
   _compute_project_source_mtime,
@@ -50,65 +53,67 @@ export {
 export {
   _ensure_debug_runtime_dir,
   DEBUG_APP_LOG_FILENAME,
-  DEBUG_RUNTIME_REL_DIR,
   debug_runtime_rel,
 } from '../debug/runtime/runtimeFolder';
 export { _reap_detached_procs, pruneFinishedDetachedProcs } from '../host/detachedProcesses';
 export { requireHostExecution } from '../host/executionScope';
 export { formatIsoWithLocalOffset, formatNowHms, formatNowYmd, formatNowYmdHms } from '../localTime';
-export { AUDIT_BASENAMES, SOURCE_AUDIT_EXTS } from '../model/discovery/auditedFiles';
-export { discoverTargetsInDirectory } from '../model/discovery/discoverTargets';
-export { HOST_SERVICE_DIR_NAMES } from '../model/discovery/folderFacts';
-export { IGNORE_SOURCE_DIRS, IGNORE_SUBPROJECT_DIRS } from '../model/discovery/ignoredFolders';
-export { _is_kest_repo_root } from '../model/discovery/ownSourceTree';
-export { resolveRealPath } from '../model/discovery/realPath';
-export { _iter_project_source_files } from '../model/discovery/sourceWalk';
-export { hasSubprojectManifest, listCandidateSubdirsUpToDepth2 } from '../model/discovery/subprojects';
-export { DESKTOP_STARTER_AGENTS_MD, STARTER_AGENTS_MD } from '../model/harness/agentsTemplate';
+export { resolveEffectiveGitDir } from '../paths/gitExclude';
+export { resolveRealPath } from '../paths/realPath';
+export { AUDIT_BASENAMES, SOURCE_AUDIT_EXTS } from '../projectModel/discovery/auditedFiles';
+export { discoverTargetsInDirectory } from '../projectModel/discovery/discoverTargets';
+export { HOST_SERVICE_DIR_NAMES } from '../projectModel/discovery/folderFacts';
+export { IGNORE_SOURCE_DIRS, IGNORE_SUBPROJECT_DIRS } from '../projectModel/discovery/ignoredFolders';
+export { _is_kest_repo_root } from '../projectModel/discovery/ownSourceTree';
+export { _iter_project_source_files } from '../projectModel/discovery/sourceWalk';
+export { hasSubprojectManifest, listCandidateSubdirsUpToDepth2 } from '../projectModel/discovery/subprojects';
+export { DESKTOP_STARTER_AGENTS_MD, STARTER_AGENTS_MD } from '../projectModel/harness/agentsTemplate';
 export {
   _merge_marker_block,
   _merge_marker_block_file,
   HARNESS_MARKER_BEGIN,
   HARNESS_MARKER_END,
-} from '../model/harness/markerBlock';
-export { STARTER_CARGO_CONFIG } from '../model/injection/cargoConfig';
-export { _generate_cmake_toolchain_content } from '../model/injection/cmakeToolchain';
-export { pick_directory_native } from '../model/inspection/pickDirectory';
-export { readStudioProjectsForInspection } from '../model/inspection/registeredProject';
-export { inferDefaultRunCmd } from '../model/manifest/defaultRunCommand';
-export { normalizeProjectTargetSpec } from '../model/manifest/normalizeTarget';
-export { _read_existing_deploy_apps, _read_existing_deploy_targets } from '../model/manifest/readManifest';
-export { isValidTargetCwd, normalizeTargetCwd } from '../model/manifest/targetCwd';
-export { serializeTargetEntry } from '../model/manifest/targetEntry';
-export { isValidTargetId } from '../model/manifest/targetIds';
-export { writeDeployManifest } from '../model/manifest/writeManifest';
+} from '../projectModel/harness/markerBlock';
+export { STARTER_CARGO_CONFIG } from '../projectModel/injection/cargoConfig';
+export { _generate_cmake_toolchain_content } from '../projectModel/injection/cmakeToolchain';
+export { pick_directory_native } from '../projectModel/inspection/pickDirectory';
+export { readStudioProjectsForInspection } from '../projectModel/inspection/registeredProject';
+export { inferDefaultRunCmd } from '../projectModel/manifest/defaultRunCommand';
+export { normalizeProjectTargetSpec } from '../projectModel/manifest/normalizeTarget';
+export {
+  _read_existing_deploy_apps,
+  _read_existing_deploy_targets,
+} from '../projectModel/manifest/readManifest';
+export { isValidTargetCwd, normalizeTargetCwd } from '../projectModel/manifest/targetCwd';
+export { serializeTargetEntry } from '../projectModel/manifest/targetEntry';
+export { isValidTargetId } from '../projectModel/manifest/targetIds';
+export { writeDeployManifest } from '../projectModel/manifest/writeManifest';
+export { _slugify } from '../projectModel/projectIds';
 export {
   _allowed_exec_modes,
   _normalize_exec_mode,
   BOARD_EXEC_MODES,
   DESKTOP_EXEC_MODES,
-} from '../model/rules/execModes';
+} from '../projectModel/rules/execModes';
 export {
   _infer_project_type,
   _is_desktop_target,
   DESKTOP_ABIS,
-  DESKTOP_TEMPLATE_ID,
   PROJECT_TYPES,
-} from '../model/rules/projectTypes';
+} from '../projectModel/rules/projectTypes';
 export {
   ALL_SUPPORTED_LANGS,
   BACKEND_STACK_LANGS,
   BSP_STACK_LANGS,
   DESKTOP_STACK_LANGS,
   STACK_EXEC_MODES,
-} from '../model/rules/stacks';
-export { buildGoApiStarterMain } from '../model/scaffold/goApiStarter';
-export * from '../model/starters/sources';
+} from '../projectModel/rules/stacks';
+export { buildGoApiStarterMain } from '../projectModel/scaffold/goApiStarter';
+export { _detect_project_lang, hasDtsFiles } from '../projectModel/stacks/stackGuess';
+export * from '../projectModel/starters/sources';
 export { _inspect_project_artifact } from '../projects/artifact';
-export { _slugify } from '../projects/projectIds';
 export { load_studio_state } from '../projects/projectStore';
 export { _parse_run_record } from '../projects/runRecord';
-export { _detect_project_lang, hasDtsFiles } from '../projects/stackGuess';
 export { _default_studio_state } from '../projects/studioState';
 export { _unknown_stack_warning } from '../projects/unknownStack';
 export {

@@ -1,6 +1,6 @@
 import type { ChildProcess } from 'node:child_process';
 import { setTimeout as wait } from 'node:timers/promises';
-import { endWindowsTree, isPidAlive } from '../../node/processes';
+import { endWindowsTree, isPidAlive } from '../../node/process/processes';
 import { type LogPumpStatus, readStatus, removeStatus } from './logPump/status';
 
 /** How long the pump may take to tell the end of a program that is gone. */

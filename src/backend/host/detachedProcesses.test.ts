@@ -1,8 +1,8 @@
 import { readFileSync, rmSync, symlinkSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { isPidAlive } from '../../node/processes';
-import { projectTree } from '../model/projectTree.fixture';
+import { isPidAlive } from '../../node/process/processes';
+import { projectTree } from '../paths/projectTree.fixture';
 import { _reap_detached_procs, _spawn_bounded_log_process, detachedPrograms } from './detachedProcesses';
 import { buildLogPump } from './logPump/logPump.fixture';
 

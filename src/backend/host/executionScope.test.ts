@@ -2,7 +2,7 @@ import { symlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { projectTree } from '../model/projectTree.fixture';
+import { projectTree } from '../paths/projectTree.fixture';
 import { requireHostExecution, resolveTargetExecution } from './executionScope';
 
 const findNothing = async () => ({ ok: false as const, error: '' });

@@ -4,15 +4,15 @@ import { DESKTOP_PROFILE_ID } from '../../shared/projects/defaults';
 import { isHostExecutionTarget } from '../../shared/projects/projectTarget';
 import type { JsonObject, JsonValue } from '../../shared/settings/records';
 import { debug_runtime_rel } from '../debug/runtime/runtimeFolder';
-import { resolveRealPath } from '../model/discovery/realPath';
-import { normalizeProjectTargetSpec } from '../model/manifest/normalizeTarget';
-import { type DeployManifest, MANIFEST_FILE, targetList } from '../model/manifest/readManifest';
-import { isValidTargetCwd } from '../model/manifest/targetCwd';
-import { isValidTargetId } from '../model/manifest/targetIds';
-import type { TargetRecord } from '../model/manifest/targetRecord';
 import { isInside, resolveRealAncestorPath } from '../paths/containment';
 import { isFile } from '../paths/fileTests';
-import type { ProjectModel } from '../projects/neighbours';
+import { resolveRealPath } from '../paths/realPath';
+import { normalizeProjectTargetSpec } from '../projectModel/manifest/normalizeTarget';
+import { type DeployManifest, MANIFEST_FILE, targetList } from '../projectModel/manifest/readManifest';
+import { isValidTargetCwd } from '../projectModel/manifest/targetCwd';
+import { isValidTargetId } from '../projectModel/manifest/targetIds';
+import type { TargetRecord } from '../projectModel/manifest/targetRecord';
+import type { ProjectModel } from '../projectModel/projectModel';
 import { isJsonObject, trimmed } from '../requestValues';
 
 /** One target of a project, ready to be worked on: checked, and with its places resolved. */

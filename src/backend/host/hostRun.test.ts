@@ -2,14 +2,14 @@ import { once } from 'node:events';
 import { existsSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
-import { isPidAlive } from '../../node/processes';
+import { isPidAlive } from '../../node/process/processes';
 import {
   addressOf,
   type BackendProgram,
   buildBackendProgram,
   freePort,
 } from '../commandLine/backendProgram.fixture';
-import { projectTree } from '../model/projectTree.fixture';
+import { projectTree } from '../paths/projectTree.fixture';
 
 let program: BackendProgram;
 beforeAll(async () => {

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { _ensure_debug_runtime_dir, DEBUG_APP_LOG_FILENAME } from '../debug/runtime/runtimeFolder';
-import { resolveRealPath } from '../model/discovery/realPath';
+import { resolveRealPath } from '../paths/realPath';
 import type { BoundedLogProcess } from './boundedLogProcess';
 import { _spawn_bounded_log_process } from './detachedProcesses';
 

@@ -1,7 +1,7 @@
 import { mkdir, mkdtemp, readdir, realpath, rename, rm } from 'node:fs/promises';
 import { dirname, join, posix, relative } from 'node:path';
-import type { CommandResult } from '../process/commandResult';
-import { runCommand } from '../process/runCommand';
+import type { CommandResult } from '../../node/process/commandResult';
+import { runCommand } from '../../node/process/runCommand';
 import { hasSymlinkSegment, isInside } from './containment';
 
 export type ExtractionResult = { ok: true; extractedDir: string } | { ok: false; error: string };

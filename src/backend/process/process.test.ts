@@ -1,62 +1,7 @@
-import { afterEach, expect, test } from 'vitest';
-import { isPidAlive } from '../../node/processes';
+import { expect, test } from 'vitest';
+import { runShell } from '../../node/process/runCommand';
 import { shellSingleQuote, splitShellWords } from './quoting';
-import { runCommand, runForBytes, runShell } from './runCommand';
 import { isSafeHttpUrl, isSafeRemoteAbsPath, isSafeTargetIdToken } from './safeValues';
-import { whichSync } from './which';
-
-afterEach(() => {
-  delete process.env.KEST_SHUTDOWN_TOKEN;
-});
-
-test.each([
-  ['an option in place of a program', ['-rf'], 1, 'Unsafe or empty command executable.'],
-  ['nothing', [], 1, 'Unsafe or empty command executable.'],
-  ['a missing program', ['no-such-program-here'], 127, 'Command not found: no-such-program-here'],
-  ['a program ended by a signal', ['sh', '-c', 'kill -TERM $$'], 137, ''],
-  ['a status of its own', ['sh', '-c', 'echo " no " >&2; exit 3'], 3, 'no'],
-])('a command answers its outcome: %s', async (_, argv, rc, stderr) => {
-  expect(await runCommand(argv)).toMatchObject({ rc, stdout: '', stderr });
-});
-
-test('bytes that are no text go through a command unchanged', async () => {
-  const input = Buffer.from([0, 255, 10, 32, 200]);
-  expect(await runForBytes(['cat'], { input })).toMatchObject({ rc: 0, stdout: input });
-  expect(await runForBytes(['no-such-program-here'])).toMatchObject({ rc: 1 });
-});
-
-test('at the time-out everything that a command started is ended, whatever it ignores', async () => {
-  const result = await runShell('trap "" TERM; (trap "" TERM; sleep 20) & echo $!; wait; sleep 20', {
-    timeout: 2,
-  });
-  expect(result).toMatchObject({ rc: 124, stderr: 'Timeout after 2s' });
-  const grandchild = Number(result.stdout);
-  expect(grandchild).toBeGreaterThan(0);
-  const state = async () => (await runShell(`ps -o stat= -p ${grandchild}`)).stdout;
-  // What has ended may wait for somebody to take note.
-  await expect.poll(state).toMatch(/^(Z.*)?\s*$/);
-});
-
-test('what a command leaves in the background holds up nobody, and ends', async () => {
-  const { rc, stdout } = await runShell('sleep 20 & echo $!', { timeout: 5 });
-  expect(rc).toBe(0);
-  await expect.poll(() => isPidAlive(Number(stdout))).toBe(false);
-});
-
-test('a child gets its input and no token of the backend; its PATH has only absolute folders', async () => {
-  process.env.KEST_SHUTDOWN_TOKEN = 'secret';
-  const env = { ...process.env, PATH: `${process.env.PATH}:.:bin::/opt/x` };
-  const script = 'cat; echo "[$KEST_SHUTDOWN_TOKEN]"; echo "$PATH"';
-  const direct = await runCommand(['/bin/sh', '-c', script], { env, input: '' });
-  expect(direct.stdout).toBe(`[]\n${process.env.PATH}:/opt/x`);
-  const shell = await runShell(script, { env, input: 'in ' });
-  expect(shell.stdout).toBe(`in []\n${env.PATH}\n`);
-});
-
-test('too much output stops the command', async () => {
-  const { rc, stderr } = await runShell('yes', { timeout: 60 });
-  expect([rc, stderr]).toEqual([1, expect.stringContaining('32 MiB')]);
-});
 
 test.each([
   [`plain 'a b' "say \\"hi\\"" x\\ y`, ['plain', 'a b', 'say "hi"', 'x y']],
@@ -85,11 +30,4 @@ test('safe ids, board paths and addresses', () => {
   expect(
     accepted(isSafeHttpUrl, ['http://a', 'https://a:1/b', 'ftp://a', 'http://', 'http://a b', '/a']),
   ).toEqual(['http://a', 'https://a:1/b']);
-});
-
-test('finds executables on absolute folders only', () => {
-  expect(whichSync('sh', '.:bin:/bin')).toBe('/bin/sh');
-  expect(whichSync('-v')).toBeUndefined();
-  expect(whichSync('./sh', '/bin')).toBeUndefined();
-  expect(whichSync('passwd', '/etc')).toBeUndefined();
 });

@@ -3,12 +3,12 @@ import { basename, join, resolve } from 'node:path';
 import { RUST_TARGET } from '../../shared/projects/defaults';
 import type { ProjectArtifactInfo } from '../../shared/projects/records';
 import { isPlainObject } from '../../shared/settings/plainObjects';
-import { declaredTargets } from '../model/manifest/readManifest';
-import { normalizeTargetCwd } from '../model/manifest/targetCwd';
 import { resolveContainedPath } from '../paths/containment';
 import { sha256_file } from '../paths/digest';
 import { rememberPerFile } from '../paths/fileMemory';
 import { isDir, isFile } from '../paths/fileTests';
+import { declaredTargets } from '../projectModel/manifest/readManifest';
+import { normalizeTargetCwd } from '../projectModel/manifest/targetCwd';
 
 /** The built program of a project, as its manifest names it or where the stacks put it. */
 export async function _inspect_project_artifact(folder: string, lang: string): Promise<ProjectArtifactInfo> {

@@ -1,56 +1,11 @@
-import type { UiText } from '../../shared/language/authoredText';
+import type { BoardConnection, ConnectedBoardSummary, UsbProbeResult } from '../../shared/projects/board';
 import { REFERENCE_BOARD_PROFILE } from '../../shared/projects/defaults';
-
-export interface BoardConnection {
-  connected: boolean;
-  /** The board's address for ssh. */
-  ssh_target: string | null;
-  silicon_gp_sr1_verified?: boolean;
-  model?: string;
-  error?: UiText;
-}
-
-export interface UsbProbeResult {
-  x21_xds110_jtag_connected: boolean;
-  x21_serial_number: string | null;
-  x20_cp2105_uart_connected: boolean;
-  usb_gigabit_lan_adapter: boolean;
-  serial_ports: string[];
-  notes: string[];
-}
-
-/** What the projects need of the board link. Neither operation fails: no board is an answer too. */
-export interface BoardProbes {
-  discover(options: { selfHealing: boolean; fast: boolean }): Promise<BoardConnection>;
-  probeUsb(): Promise<UsbProbeResult>;
-}
-
-export interface ConnectedBoardSummary {
-  connected: boolean;
-  profile_id: string;
-  model: string;
-  silicon: string;
-  headless: boolean;
-  peripherals: readonly string[];
-  usb: UsbProbeResult;
-}
-
-/** Sums up what is known of the board: the given findings, or the last ones. */
-export type SummarizeBoard = (connection?: BoardConnection, usb?: UsbProbeResult) => ConnectedBoardSummary;
+import { type BoardProbes, NO_USB } from '../board/boardLink';
 
 export interface BoardState {
   connection: BoardConnection;
   usb: UsbProbeResult;
 }
-
-export const NO_USB: UsbProbeResult = {
-  x21_xds110_jtag_connected: false,
-  x21_serial_number: null,
-  x20_cp2105_uart_connected: false,
-  usb_gigabit_lan_adapter: false,
-  serial_ports: [],
-  notes: [],
-};
 
 const RENEW_AFTER_MS = 2000;
 

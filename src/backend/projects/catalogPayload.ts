@@ -1,10 +1,12 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { Catalogs } from '../catalog/catalogs';
+import type { DocumentRow, HardwareProfile } from '../catalog/records';
 import { backendState, DOWNLOADED_BOARD_ENTRY_FILE, LEGACY_DOWNLOADED_BOARD_ENTRY_FILE } from '../context';
 import { formatNowYmdHms } from '../localTime';
 import { rememberPerFile } from '../paths/fileMemory';
 import { isFile } from '../paths/fileTests';
-import type { Catalogs, DocumentRow, HardwareProfile, StackCatalog } from './neighbours';
+import type { StackCatalog } from '../projectModel/stacks/stackCatalog';
 import type { StudioState } from './studioState';
 
 /** All that can be had, and whether it is installed. */

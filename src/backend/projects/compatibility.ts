@@ -1,7 +1,7 @@
-import { type UiText, uiMessage } from '../../shared/language/authoredText';
+import { type UiText, uiText } from '../../shared/language/authoredText';
+import type { ConnectedBoardSummary } from '../../shared/projects/board';
 import { REFERENCE_BOARD_PROFILE } from '../../shared/projects/defaults';
 import type { StudioProject } from '../../shared/projects/records';
-import type { ConnectedBoardSummary } from './boardSummary';
 
 export interface BoardCompatibility {
   status: 'compatible' | 'offline' | 'mismatch';
@@ -24,30 +24,39 @@ export function _evaluate_board_compatibility(
   if (isDesktopTarget({ ...project, target_profile: required })) {
     return {
       status: 'compatible',
-      badge_text: uiMessage('ui.0091cab34bd2'),
-      detail: uiMessage('ui.29782ffdae3e'),
+      badge_text: uiText('✓ Desktop OS Ready (macOS / Win11)'),
+      detail: uiText(
+        'This project runs on the desktop OS (macOS / Windows 11 / Host) and does not require an embedded ARM Linux board.',
+      ),
     };
   }
   if (!board?.connected) {
     return {
       status: 'offline',
-      badge_text: uiMessage('ui.4d9c0d0fd250'),
-      detail: uiMessage('ui.2c0c1378123e', { p0: required }),
+      badge_text: uiText('○ Offline · Local Build Ready'),
+      detail: uiText('Profile: {p0} · Board profile compatibility will be checked when a board connects', {
+        p0: required,
+      }),
     };
   }
   const needsDisplay = project.requires_display === true || project.template === 'local-hmi-preview';
   if (needsDisplay && board.headless !== false) {
     return {
       status: 'mismatch',
-      badge_text: uiMessage('ui.ba82d1cf1525'),
-      detail: uiMessage('ui.225d1a8d6778'),
+      badge_text: uiText('▲ Display Mismatch (Headless)'),
+      detail: uiText(
+        'TI AM6442 has no GPU/DSS display output. Use remote Web UI or an HMI board profile with LVDS/HDMI.',
+      ),
     };
   }
   if (required !== board.profile_id) {
     return {
       status: 'mismatch',
-      badge_text: uiMessage('ui.2e283edcc22f', { p0: required }),
-      detail: uiMessage('ui.6bb1ca7f3d54', { p0: board.profile_id, p1: board.model }),
+      badge_text: uiText('▲ Profile Mismatch ({p0})', { p0: required }),
+      detail: uiText('Connected board: {p0} ({p1}). Check pin and peripheral definitions.', {
+        p0: board.profile_id,
+        p1: board.model,
+      }),
     };
   }
   const needed = (project.peripherals ?? profilePeripherals(required)).map((name) =>
@@ -57,13 +66,16 @@ export function _evaluate_board_compatibility(
   if (missing.length > 0) {
     return {
       status: 'mismatch',
-      badge_text: uiMessage('ui.46a8ddd1031f', { p0: missing.join(', ') }),
+      badge_text: uiText('▲ Missing Peripherals ({p0})', { p0: missing.join(', ') }),
       detail: '當前連接板卡之 Board Profile 未包含所需公共介面。',
     };
   }
   return {
     status: 'compatible',
-    badge_text: uiMessage('ui.8d093a238526'),
-    detail: uiMessage('ui.4bf4054c557b', { p0: board.model, p1: needed.length }),
+    badge_text: uiText('✓ Compatible'),
+    detail: uiText('Verified {p0} board profile: all {p1} required interfaces match.', {
+      p0: board.model,
+      p1: needed.length,
+    }),
   };
 }

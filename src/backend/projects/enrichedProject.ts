@@ -1,16 +1,17 @@
 import { join, resolve } from 'node:path';
 import { REFERENCE_BOARD_PROFILE } from '../../shared/projects/defaults';
-import type { ProjectTargetSpec, StudioProject } from '../../shared/projects/records';
+import type { ProjectTargetSpec, StackGroups, StudioProject } from '../../shared/projects/records';
+import { CURRENT_SKILL_VERSION } from '../catalog/builtin/skillsAndTools';
 import { BOARD_SKILL_DIR, backendState } from '../context';
 import { isInside } from '../paths/containment';
 import { expandHome } from '../paths/expandHome';
 import { isDir, isFile } from '../paths/fileTests';
 import { readJsonRecord } from '../paths/jsonRecords';
+import type { ProjectModel } from '../projectModel/projectModel';
+import type { ProjectRules } from '../projectModel/rules/projectRules';
+import { _detect_project_lang } from '../projectModel/stacks/stackGuess';
 import { _inspect_project_artifact } from './artifact';
-import type { ProjectModel, ProjectRules, StackGroups } from './neighbours';
 import { _parse_run_record } from './runRecord';
-import { _detect_project_lang } from './stackGuess';
-import { CURRENT_SKILL_VERSION } from './studioState';
 
 export interface EnrichmentContext {
   model: ProjectModel;

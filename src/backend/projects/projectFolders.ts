@@ -1,5 +1,5 @@
 import { resolve } from 'node:path';
-import { uiMessage } from '../../shared/language/authoredText';
+import { uiText } from '../../shared/language/authoredText';
 import type { StudioProject } from '../../shared/projects/records';
 import type { Turns } from '../../shared/turns';
 import { expandHome } from '../paths/expandHome';
@@ -32,7 +32,9 @@ export function presentFolder(project: ProjectPlace): string {
 }
 
 export function findProject({ projects }: StudioState, id: string): StudioProject {
-  return projects.find((project) => project.id === id) ?? refuse(uiMessage('ui.a8aa6d203157', { p0: id }));
+  return (
+    projects.find((project) => project.id === id) ?? refuse(uiText("Project '{p0}' not found.", { p0: id }))
+  );
 }
 
 export function findByFolder({ projects }: StudioState, folder: string): StudioProject | undefined {

@@ -2,18 +2,19 @@ import { mkdirSync, mkdtempSync, realpathSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DESKTOP_PROFILE_ID, REFERENCE_BOARD_PROFILE } from '../../shared/projects/defaults';
+import type { ProjectInspection } from '../../shared/projects/inspection';
 import { Turns } from '../../shared/turns';
-import { absentBoard } from '../absentParts';
+import { absentBoard } from '../board/boardLink';
 import { createCatalogs } from '../catalog/catalogs';
 import { bundledLibrary } from '../catalog/documents/bundledLibrary';
 import { createResources } from '../catalog/resources';
 import { setRepoRoot } from '../context';
-import { debugRuntime } from '../debug/debugRuntime';
-import { createInjectionModel } from '../model/injectionModel';
-import { createInspectionModel } from '../model/inspectionModel';
-import { projectRules } from '../model/rules/projectRules';
+import { debugRuntime } from '../host/debugRuntime';
+import type { InjectionResult } from '../projectModel/injection/injectIntoProject';
+import type { InjectOptions } from '../projectModel/injection/options';
+import { createProjectModel } from '../projectModel/projectModel';
+import { projectRules } from '../projectModel/rules/projectRules';
 import { BoardWatch } from './boardSummary';
-import type { InjectOptions, ProjectInspection } from './neighbours';
 import { type OperationServices, ProjectOperations } from './projectOperations';
 import { ProjectsPayload } from './projectsPayload';
 
@@ -41,13 +42,12 @@ export function createProjectsWorld(): ProjectsWorld {
   };
   const rules = projectRules;
   const model = {
-    ...createInspectionModel(catalogs),
-    ...createInjectionModel(catalogs),
+    ...createProjectModel(catalogs),
     inject: async (target: string, options: InjectOptions) => {
       mkdirSync(join(target, '.agents'), { recursive: true });
       if (target.includes('unwritable')) throw new Error('EACCES: permission denied');
       injections.push({ folder: target, options });
-      return { ok: true as const, target_dir: target, injected_files: [] };
+      return { ...INJECTION, target_dir: target };
     },
     inspect: async () => ({ ...INSPECTION }),
   };
@@ -84,4 +84,35 @@ const INSPECTION: ProjectInspection = {
   requires_display: false,
   detected_peripherals: ['can'],
   discovered_targets: [],
+  discovered_binaries: [],
+  branch: '2B_GO_ROOT',
+  path: '',
+  already_registered: false,
+  existing_project_id: null,
+  modules: [],
+  recommended_profile: REFERENCE_BOARD_PROFILE,
+  project_kind: 'executable',
+  allowed_exec_modes: ['service'],
+  uses_cgo: false,
+  makefile_hardcodes_compiler: false,
+  source_files_count: 1,
+  portability_warnings: [],
+  planned_file_actions: [],
+  skip_docs: false,
+  skip_skill: false,
+};
+
+const INJECTION: InjectionResult = {
+  ok: true,
+  is_existing: false,
+  is_desktop: false,
+  project_type: 'arm-embedded-app',
+  language: 'go',
+  target_dir: '',
+  injected_files: [],
+  file_actions: {},
+  doc_manifest: null,
+  skill_version: '',
+  skip_docs: false,
+  skip_skill: false,
 };

@@ -1,5 +1,7 @@
 import type { Turns } from '../../shared/turns';
-import type { Catalogs, ProjectModel, ProjectRules } from './neighbours';
+import type { Catalogs } from '../catalog/catalogs';
+import type { ProjectModel } from '../projectModel/projectModel';
+import type { ProjectRules } from '../projectModel/rules/projectRules';
 import type { ProjectsPayload } from './projectsPayload';
 
 /** What the operations on projects work with. */

@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { backendState } from '../context';
-import { _slugify } from './projectIds';
+import { _slugify } from '../projectModel/projectIds';
 import { createProjectsWorld, type ProjectsWorld } from './projectServices.fixture';
 import { changeStudioState, load_studio_state } from './projectStore';
 

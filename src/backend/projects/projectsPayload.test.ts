@@ -5,12 +5,12 @@ import { REFERENCE_BOARD_PROFILE } from '../../shared/projects/defaults';
 import type { StudioProject } from '../../shared/projects/records';
 import { backendState } from '../context';
 import { sha256Text } from '../paths/digest';
+import { _detect_project_lang } from '../projectModel/stacks/stackGuess';
 import { _offline_board_summary, BoardWatch, summarizeBoard } from './boardSummary';
 import { _evaluate_board_compatibility } from './compatibility';
 import { createProjectsWorld, type ProjectsWorld } from './projectServices.fixture';
 import { changeStudioState } from './projectStore';
 import { summarizeRunRecord } from './runRecord';
-import { _detect_project_lang } from './stackGuess';
 
 let world: ProjectsWorld;
 beforeEach(() => {

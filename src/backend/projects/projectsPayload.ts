@@ -1,17 +1,14 @@
+import type { ConnectedBoardSummary, SummarizeBoard } from '../../shared/projects/board';
 import type { StudioProject } from '../../shared/projects/records';
+import type { Catalogs } from '../catalog/catalogs';
 import { backendState } from '../context';
 import { formatNowHms } from '../localTime';
-import {
-  _offline_board_summary,
-  type BoardWatch,
-  type ConnectedBoardSummary,
-  type SummarizeBoard,
-  summarizeBoard,
-} from './boardSummary';
+import type { ProjectModel } from '../projectModel/projectModel';
+import type { ProjectRules } from '../projectModel/rules/projectRules';
+import { _offline_board_summary, type BoardWatch, summarizeBoard } from './boardSummary';
 import { catalogPayload } from './catalogPayload';
 import { _evaluate_board_compatibility, type BoardCompatibility } from './compatibility';
 import { enrichProject } from './enrichedProject';
-import type { Catalogs, ProjectModel, ProjectRules } from './neighbours';
 import { load_studio_state, StoreUnreadableError } from './projectStore';
 import { profile_stack_catalog } from './stackChoices';
 import { _default_studio_state, type StudioState } from './studioState';

@@ -1,8 +1,10 @@
 import { join } from 'node:path';
+import type { HardwareProfile } from '../catalog/records';
 import { BOARD_SKILL_DIR, backendState } from '../context';
 import { readJsonRecord } from '../paths/jsonRecords';
+import type { ProjectModel } from '../projectModel/projectModel';
+import type { StackCatalog } from '../projectModel/stacks/stackCatalog';
 import { isJsonObject } from '../requestValues';
-import type { HardwareProfile, ProjectModel, StackCatalog } from './neighbours';
 
 /** The stacks that a hardware profile offers, given the toolchains of the reference board's skill. */
 export function profile_stack_catalog(

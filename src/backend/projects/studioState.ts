@@ -7,6 +7,7 @@ import {
 import type { StudioProject, StudioSettings } from '../../shared/projects/records';
 import { DEFAULT_MDNS_HOST } from '../../shared/settings/defaults';
 import { isPlainObject } from '../../shared/settings/plainObjects';
+import { CURRENT_SKILL_VERSION } from '../catalog/builtin/skillsAndTools';
 import { backendState } from '../context';
 
 /** The content of the project store. Members of other versions are carried along. */
@@ -16,9 +17,6 @@ export interface StudioState {
   /** The newest first. */
   projects: StudioProject[];
 }
-
-/** The version of the harness and of the board's skill that this application brings into projects. */
-export const CURRENT_SKILL_VERSION = '1.2.0';
 
 const FORMER_SAMPLE_ID = 'am64x-dual-ui-service';
 

@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { connect } from 'node:net';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { uiMessage } from '../../shared/language/authoredText';
+import { uiText } from '../../shared/language/authoredText';
 import { html, json, jsonWithStatus } from './answers';
 import { type BackendServer, startStudioBackendServer } from './httpServer';
 import { rawRequest } from './rawRequest.fixture';
@@ -22,7 +22,7 @@ beforeAll(async () => {
         'POST /throw': ({ body }) => {
           throw Object.assign(new Error('child failed'), body);
         },
-        'GET /missing': () => json({ ok: false, error: uiMessage('ui.a8aa6d203157', { p0: 'x' }) }),
+        'GET /missing': () => json({ ok: false, error: uiText("Project '{p0}' not found.", { p0: 'x' }) }),
         'GET /under/*': ({ rest, query }) => json({ rest, a: query('a'), none: query('none') }),
         'GET /page': () => ({ ...html('<p>'), isPlainPage: true }),
         'GET /file': () => ({ file: '/no/such/file', type: 'text/plain' }),

@@ -4,8 +4,8 @@ import { join } from 'node:path';
 import type { WorkbenchPersona } from '../../shared/persona';
 import { createFakeDesktop, type FakeWindow } from '../desktop/fake';
 import { SessionStore } from '../settings/sessionStore';
-import { GuardedRequests } from './guardedRequests';
-import { PersonaWindows } from './personaWindows';
+import { GuardedRequests } from './trust/guardedRequests';
+import { PersonaWindows } from './windows/personaWindows';
 
 /** Windows without a browser over files of their own, for tests of what pages may ask. */
 export class TestWorkbench {

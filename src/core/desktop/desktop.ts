@@ -2,7 +2,7 @@ import { BrowserProcess } from './browser/browserProcess';
 import { findBrowser, hasDisplay } from './browser/machine';
 import { Listeners } from './listeners';
 import { ApplicationMenu } from './menu/applicationMenu';
-import type { LayerMessage } from './page/layer';
+import type { LayerMessage } from './page/types';
 import type { PageWindow } from './pages/pageWindow';
 import { openRequestGate } from './pages/requestGate';
 import { WindowKeeper } from './pages/windowKeeper';

@@ -4,9 +4,9 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } fr
 import { getWorktreeCreateOptions } from './createOptions';
 import { createWorktree } from './createWorktree';
 import { TestRepository } from './testRepository';
-import { WorktreeOverviews } from './WorktreeOverviews';
 import { labelWorktrees } from './worktreeLabels';
 import { parseWorktreePorcelain } from './worktreeList';
+import { WorktreeOverviews } from './worktreeOverviews';
 
 let repo: TestRepository;
 let root: string;

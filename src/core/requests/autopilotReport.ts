@@ -1,5 +1,5 @@
 import type { RequestHandlers, WindowEventsOut } from '../app/requests';
-import type { AutopilotLog } from '../terminals/autopilot/AutopilotLog';
+import type { AutopilotLog } from '../terminals/autopilot/autopilotLog';
 
 export function autopilotReportRequests(
   log: Pick<AutopilotLog, 'recent' | 'clear'>,

@@ -1,7 +1,7 @@
 import type { CaptureResult, CaptureSource } from '../../shared/contract/records';
 import { errorText } from '../../shared/errorText';
-import { matchNativeCaptureSource } from '../app/captureMatching';
 import type { RequestHandlers } from '../app/requests';
+import { matchNativeCaptureSource } from '../app/windows/captureMatching';
 import type { Bounds, Capturable, Desktop, Picture } from '../desktop/types';
 import { textOf } from './textOf';
 

@@ -5,7 +5,7 @@ import type { RequestHandlers } from '../app/requests';
 import type { Desktop } from '../desktop/types';
 import type { SessionStore } from '../settings/sessionStore';
 import { getDashboardProjectLinks, openDashboardGitHubLink } from '../terminals/dashboard/githubLinks';
-import type { PtyManager } from '../terminals/PtyManager';
+import type { PtyManager } from '../terminals/ptyManager';
 
 export interface DashboardServices {
   terminals: Pick<PtyManager, 'dashboard'>;

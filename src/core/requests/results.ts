@@ -3,7 +3,7 @@ import { errorText } from '../../shared/errorText';
 import { t } from '../../shared/language';
 import type { RequestHandlers } from '../app/requests';
 import type { Desktop } from '../desktop/types';
-import type { PtyManager } from '../terminals/PtyManager';
+import type { PtyManager } from '../terminals/ptyManager';
 import { RESULT_MAX_CHARS } from '../terminals/replies/screenReply';
 import { cleanTerminalText } from '../terminals/replies/terminalText';
 

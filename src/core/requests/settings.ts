@@ -1,8 +1,8 @@
 import type { SettingsAnswer } from '../../shared/contract/records';
 import { settingAt } from '../../shared/settings/keyPaths';
 import type { Settings, SettingsWriteResult } from '../../shared/settings/records';
-import type { AppMenu } from '../app/appMenu';
 import { openJsonFile } from '../app/fileOpener';
+import type { AppMenu } from '../app/menu/appMenu';
 import type { Caller, RequestHandlers, WindowEventsOut } from '../app/requests';
 import type { Desktop } from '../desktop/types';
 import type { OperationAuditLog } from '../guide/auditLog';

@@ -3,7 +3,7 @@ import type { PtyCreateRequest } from '../../shared/terminals/records';
 import type { MessageHandlers, RequestHandlers } from '../app/requests';
 import type { OperationAuditLog } from '../guide/auditLog';
 import type { SessionStore } from '../settings/sessionStore';
-import type { PtyManager } from '../terminals/PtyManager';
+import type { PtyManager } from '../terminals/ptyManager';
 
 export interface TerminalServices {
   terminals: Pick<

@@ -3,7 +3,7 @@ import { DEFAULT_APP_ABOUT_INFO } from '../../shared/appInfo';
 import { MENU_READY } from '../../shared/contract/members';
 import { languages } from '../../shared/language';
 import { english, traditionalChinese } from '../../shared/language/catalogues';
-import { AppMenu } from '../app/appMenu';
+import { AppMenu } from '../app/menu/appMenu';
 import { TestWorkbench } from '../app/workbench.fixture';
 import type { FakeWindow } from '../desktop/fake';
 import { OperationAuditLog } from '../guide/auditLog';

@@ -1,9 +1,9 @@
 import type { AppAboutInfo } from '../../shared/appInfo';
 import { normalizeWorkbenchPersona } from '../../shared/persona';
-import type { AppMenu } from '../app/appMenu';
-import type { PersonaWindows } from '../app/personaWindows';
+import type { AppMenu } from '../app/menu/appMenu';
 import type { MessageHandlers, RequestHandlers } from '../app/requests';
-import { isSafeExternalHttpUrl } from '../app/senderTrust';
+import { isSafeExternalHttpUrl } from '../app/trust/senderTrust';
+import type { PersonaWindows } from '../app/windows/personaWindows';
 import type { Desktop } from '../desktop/types';
 import { chooserLabels } from './chooserLabels';
 import { textOf } from './textOf';

@@ -2,8 +2,8 @@ import { otherPersona, type WorkbenchPersona } from '../../shared/persona';
 import { isPlainObject } from '../../shared/settings/plainObjects';
 import type { PtyStatus } from '../../shared/terminals/records';
 import type { WorkspaceSession } from '../../shared/workspace';
-import type { PersonaWindows } from '../app/personaWindows';
 import type { RequestHandlers } from '../app/requests';
+import type { PersonaWindows } from '../app/windows/personaWindows';
 import type { SessionStore } from '../settings/sessionStore';
 
 /** What runs in the terminals now; nothing for a session without a live terminal. */

@@ -1,8 +1,8 @@
-import type { CompanionSessions } from '../app/companionSessions';
 import type { RequestHandlers } from '../app/requests';
+import type { CompanionSessions } from '../app/windows/companionSessions';
 import { getWorktreeCreateOptions } from '../git/createOptions';
 import { createWorktree } from '../git/createWorktree';
-import type { WorktreeOverviews } from '../git/WorktreeOverviews';
+import type { WorktreeOverviews } from '../git/worktreeOverviews';
 import { textOf } from './textOf';
 
 export interface WorktreeServices {

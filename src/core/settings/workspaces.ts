@@ -7,7 +7,6 @@ import {
 } from '../../shared/workspace';
 import { CompanionMoves } from './companionMoves';
 import { companionWorkspace } from './companionWorkspace';
-import { RecentlyClosed } from './recentlyClosed';
 import { asWorkspace, idList, idsOf, sessionList } from './savedWorkspace';
 import { SessionChoices } from './sessionChoices';
 import type { WorkspaceRecords } from './workspaceRecords';
@@ -177,4 +176,28 @@ function together(
     dockLayout: arm?.dockLayout ?? own.dockLayout,
     hostDockLayout: desktop?.hostDockLayout ?? own.hostDockLayout,
   };
+}
+
+const LIMIT = 500;
+
+/** Ids of the sessions that were closed last. An id that is already there keeps its place. */
+class RecentlyClosed {
+  readonly #ids = new Set<string>();
+
+  add(sessionId: string): void {
+    this.#ids.add(sessionId);
+    if (this.#ids.size <= LIMIT) return;
+    for (const oldest of this.#ids) {
+      this.#ids.delete(oldest);
+      break;
+    }
+  }
+
+  delete(sessionId: string): void {
+    this.#ids.delete(sessionId);
+  }
+
+  has(sessionId: string): boolean {
+    return this.#ids.has(sessionId);
+  }
 }

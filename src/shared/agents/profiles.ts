@@ -1,4 +1,4 @@
-import { t } from '../language';
+import { say } from '../language';
 import type { AgentType } from '../terminals/records';
 
 export interface AgentProfile {
@@ -18,58 +18,60 @@ export interface AgentProfile {
 export const AGENT_PROFILES: Readonly<Record<AgentType, AgentProfile>> = {
   pi: {
     id: 'pi',
-    name: t('ui.51de92b69e72'),
-    subtitle: t('ui.327a18437a53'),
+    name: say('Pi Agent (pi-core)', {}, 'ui.51de92b69e72'),
+    subtitle: say('Multi-Provider Coding Agent'),
     command: 'pi',
     defaultArgs: [],
     resumeArgs: ['--continue'],
     accentColor: '#1f7fc4',
     badgeText: 'PI',
-    description: t('ui.8e783c9abb1e'),
+    description: say(
+      'Built-in Pi Coding Agent (pi-core) using your configured Provider, API Key, Model & Hardware Skills.',
+    ),
   },
   codex: {
     id: 'codex',
-    name: t('ui.ddbfd197b92c'),
-    subtitle: t('ui.23ddfa7f54a0'),
+    name: say('Codex CLI'),
+    subtitle: say('OpenAI Coding Agent'),
     command: 'codex',
     defaultArgs: [],
     resumeArgs: [],
     accentColor: '#10b981',
     badgeText: 'CDX',
-    description: t('ui.336b237a1b0d'),
+    description: say('OpenAI Codex terminal coding assistant with full TUI and diff approvals.'),
   },
   claude: {
     id: 'claude',
-    name: t('ui.246ef8c1130d'),
-    subtitle: t('ui.05028ac6513b'),
+    name: say('Claude Code'),
+    subtitle: say('Anthropic CLI Agent'),
     command: 'claude',
     defaultArgs: [],
     resumeArgs: ['--continue'],
     accentColor: '#f97316',
     badgeText: 'CLD',
-    description: t('ui.52322c3a1904'),
+    description: say('Anthropic Claude Code CLI with interactive tool permission prompts and TUI.'),
   },
   agy: {
     id: 'agy',
-    name: t('ui.137e575a4f06'),
-    subtitle: t('ui.d8a84bf83a78'),
+    name: say('AGY CLI'),
+    subtitle: say('Antigravity Agent'),
     command: 'agy',
     defaultArgs: [],
     resumeArgs: [],
     accentColor: '#3b82f6',
     badgeText: 'AGY',
-    description: t('ui.f856b0de0062'),
+    description: say('Google Antigravity agentic CLI for autonomous multi-step coding.'),
   },
   shell: {
     id: 'shell',
-    name: t('ui.125cb4297657'),
-    subtitle: t('ui.33039528eca8'),
+    name: say('System Shell'),
+    subtitle: say('PowerShell / Bash'),
     command: '',
     defaultArgs: [],
     resumeArgs: [],
     accentColor: '#94a3b8',
     badgeText: 'SH',
-    description: t('ui.dc8a40e8ccc3'),
+    description: say('Interactive system terminal with full UTF-8, CJK, and ANSI color support.'),
   },
 };
 

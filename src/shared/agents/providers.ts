@@ -1,4 +1,4 @@
-import { t } from '../language';
+import { say, t } from '../language';
 
 /** A ChatGPT subscription, reached through the agent runtime's sign-in. */
 export const CODEX_PROVIDER = 'openai-codex';
@@ -15,22 +15,22 @@ export interface KeySource {
 }
 
 export const PROVIDER_SOURCES: readonly KeySource[] = [
-  { provider: 'openrouter', name: t('ui.eb70c3bc14fa'), reference: 'OPENROUTER_API_KEY' },
-  { provider: 'anthropic', name: t('ui.744205e43529'), reference: 'ANTHROPIC_API_KEY' },
+  { provider: 'openrouter', name: say('OpenRouter'), reference: 'OPENROUTER_API_KEY' },
+  { provider: 'anthropic', name: say('Anthropic'), reference: 'ANTHROPIC_API_KEY' },
   { provider: 'openai', name: 'OpenAI', reference: 'OPENAI_API_KEY' },
-  { provider: 'google', name: t('ui.063b73480274'), reference: 'GEMINI_API_KEY' },
+  { provider: 'google', name: say('Google Gemini'), reference: 'GEMINI_API_KEY' },
   {
     provider: OPENAI_COMPATIBLE_PROVIDER,
     name: t('provider.openaiCompatible'),
     reference: 'OPENAI_COMPATIBLE_API_KEY',
   },
   { provider: 'xai', name: 'xAI', reference: 'XAI_API_KEY' },
-  { provider: 'deepseek', name: t('ui.0648d2111ec0'), reference: 'DEEPSEEK_API_KEY' },
-  { provider: 'groq', name: t('ui.493727d6225f'), reference: 'GROQ_API_KEY' },
-  { provider: 'mistral', name: t('ui.0cb39762e6f1'), reference: 'MISTRAL_API_KEY' },
-  { provider: 'cerebras', name: t('ui.6d9ab3528095'), reference: 'CEREBRAS_API_KEY' },
-  { provider: 'together', name: t('ui.1551e58e6ece'), reference: 'TOGETHER_API_KEY' },
-  { provider: 'fireworks', name: t('ui.f9896d553add'), reference: 'FIREWORKS_API_KEY' },
+  { provider: 'deepseek', name: say('DeepSeek'), reference: 'DEEPSEEK_API_KEY' },
+  { provider: 'groq', name: say('Groq'), reference: 'GROQ_API_KEY' },
+  { provider: 'mistral', name: say('Mistral'), reference: 'MISTRAL_API_KEY' },
+  { provider: 'cerebras', name: say('Cerebras'), reference: 'CEREBRAS_API_KEY' },
+  { provider: 'together', name: say('Together AI'), reference: 'TOGETHER_API_KEY' },
+  { provider: 'fireworks', name: say('Fireworks'), reference: 'FIREWORKS_API_KEY' },
 ];
 
 /** Keys that belong to no model tier and are given to no terminal. */
@@ -49,8 +49,8 @@ export interface ProviderMetadata extends KeySource {
 export const ALL_PROVIDER_METADATA: readonly ProviderMetadata[] = [
   {
     provider: CODEX_PROVIDER,
-    name: t('ui.e0ff2edbc051'),
-    reference: t('ui.e3d5fdbde9d3'),
+    name: say('OpenAI Codex Subscription'),
+    reference: say('ChatGPT OAuth (pi-agent/auth.json)'),
     authKind: 'oauth',
   },
   ...PROVIDER_SOURCES.map((source) => ({ ...source, authKind: 'api-key' as const })),

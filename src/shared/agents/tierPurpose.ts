@@ -1,8 +1,8 @@
-import { t } from '../language';
+import { say } from '../language';
 import type { ModelTier } from './modelTiers';
 
 export const TIER_PURPOSE: Readonly<Record<ModelTier, string>> = {
-  high: t('ui.56424edecf9a'),
-  medium: t('ui.7c56a5e339d8'),
-  low: t('ui.8266e2917290'),
+  high: say('Complex architecture, hardware root-cause analysis, multi-file refactor.'),
+  medium: say('Everyday embedded coding, peripheral drivers, and closed-loop verification.'),
+  low: say('Fast log inspection, status summarization, and high-frequency checks.'),
 };

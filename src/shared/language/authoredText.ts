@@ -1,5 +1,5 @@
 import { isPlainObject } from '../settings/plainObjects';
-import { english } from './catalogues';
+import { english, keyOfText } from './catalogues';
 import type { MessagePlace, MessageValues } from './messages';
 import { fillPlaceholders } from './placeholders';
 
@@ -26,7 +26,12 @@ export type WithPlainTexts<T> = T extends AuthoredText
       ? { [K in keyof T]: WithPlainTexts<T[K]> } & { _kestMessages?: MessagePlace[] }
       : T;
 
-/** Writes a text for a window of any language. */
+/** Writes an English text for a window of any language. Its key is needed only where several keys have this text. */
+export function uiText(text: string, values: MessageValues = {}, key = keyOfText(text)): AuthoredText {
+  return uiMessage(key, values);
+}
+
+/** The same for the text of a named key. */
 export function uiMessage(key: string, values: MessageValues = {}): AuthoredText {
   const text = Object.hasOwn(english.messages, key) ? english.messages[key] : undefined;
   if (text === undefined) throw new Error(`Unknown language key: ${key}`);

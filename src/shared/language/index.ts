@@ -1,4 +1,4 @@
-import { english, traditionalChinese } from './catalogues';
+import { english, keyOfText, traditionalChinese } from './catalogues';
 import { createLanguageManager, type LanguageManager } from './languageManager';
 import { localizePayload } from './localizePayload';
 import type { MessageValues } from './messages';
@@ -16,7 +16,12 @@ export function openLanguages(reachStorage: () => LanguageStorage): LanguageMana
   return languages;
 }
 
-/** The text of a message key in the reader's language. */
+/** An English text in the reader's language. Its key is needed only where several keys have this text. */
+export function say(text: string, values: MessageValues = {}, key = keyOfText(text)): string {
+  return languages.t(key, values);
+}
+
+/** The text of a named key in the reader's language. */
 export function t(key: string, values: MessageValues = {}): string {
   return languages.t(key, values);
 }

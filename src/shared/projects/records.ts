@@ -124,3 +124,6 @@ export interface BackendFailure {
   error_code?: string;
   stage?: string;
 }
+
+/** Project type to surface to the stacks that a profile offers for it. */
+export type StackGroups = Record<string, Record<string, string[]>>;

@@ -1,4 +1,4 @@
-import { t } from '../language';
+import { say, t } from '../language';
 
 /** Something that the status bar or a terminal card shows when the user wants it. */
 export interface OptionalItem {
@@ -8,11 +8,31 @@ export interface OptionalItem {
 }
 
 export const ALL_STATUS_BAR_ITEMS: readonly OptionalItem[] = [
-  { id: 'target_ssh', label: t('ui.752c92357051'), hint: t('ui.5748ed8c02d2') },
-  { id: 'toolchain_abi', label: t('ui.5115741917cf'), hint: t('ui.56dc67678333') },
-  { id: 'active_terminal', label: t('ui.906fea2235a5'), hint: t('ui.cd97175c1d48') },
-  { id: 'panel_toggles', label: t('ui.f809829a2554'), hint: t('ui.2eed817cab33') },
-  { id: 'llm_tier', label: t('ui.5716bb389565'), hint: t('ui.c38dbd661178') },
+  {
+    id: 'target_ssh',
+    label: say('Target SSH & Board Link'),
+    hint: say('Click to launch SSH session or inspect board'),
+  },
+  {
+    id: 'toolchain_abi',
+    label: say('Active Toolchain & ABI'),
+    hint: say('Dynamic target triple for current project language'),
+  },
+  {
+    id: 'active_terminal',
+    label: say('Active Agent & CWD / Alerts'),
+    hint: say('Focused terminal path or permission required alert'),
+  },
+  {
+    id: 'panel_toggles',
+    label: say('Workspace Panel Toggles'),
+    hint: say('Terminals, Debug, Output & Deploy dock switches'),
+  },
+  {
+    id: 'llm_tier',
+    label: say('Active LLM Model & Tier'),
+    hint: say('Current pi-core model tier & API key status'),
+  },
 ];
 
 export const ALL_TERMINAL_CARD_ITEMS: readonly OptionalItem[] = [

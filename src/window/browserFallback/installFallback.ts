@@ -2,7 +2,7 @@ import { DEFAULT_APP_ABOUT_INFO } from '../../shared/appInfo';
 import type { CodingArea } from '../../shared/contract/codingArea';
 import { DEFAULT_ONBOARDING_STATE as newcomer } from '../../shared/settings/onboarding';
 import type { WorkspaceState } from '../../shared/workspace';
-import { DEFAULT_BACKEND_URL } from '../state/backendClient';
+import { DEFAULT_BACKEND_URL } from '../state/projects/backendClient';
 import { echoTerminal } from './echoTerminal';
 import { StoredText } from './pageStorage';
 import { QUICK_ACTIONS_PATH, quickActionMembers } from './quickActions';

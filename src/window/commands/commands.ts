@@ -1,14 +1,14 @@
 import { isSidebarCollapsedAtom, renamingSessionIdAtom } from '../frame/cells';
 import { dockPanelsAtom, dockStateAtom } from '../frame/docks/dockCells';
 import { handleToggleCodingPanel, toggleZone } from '../frame/docks/dockLayout';
-import type { HubLink } from '../hub/HubLink';
+import type { HubLink } from '../hub/hubLink';
 import { layoutModeAtom, sessionsAtom } from '../state/cells';
 import type { WindowContext } from '../state/context';
-import { newSessionPresetAtom } from '../state/newSession';
-import { LAYOUT_MODES } from '../state/panes';
-import { activeProjectSessionsAtom, focusedSessionAtom } from '../state/sessionLists';
-import type { Sessions } from '../state/sessions';
-import type { Commands } from './Keymap';
+import { newSessionPresetAtom } from '../state/sessions/newSession';
+import { LAYOUT_MODES } from '../state/sessions/panes';
+import { activeProjectSessionsAtom, focusedSessionAtom } from '../state/sessions/sessionLists';
+import type { Sessions } from '../state/sessions/sessions';
+import type { Commands } from './keymap';
 
 /** What the keymap's commands do in this window. */
 export function windowCommands(window: WindowContext, hub: HubLink, sessions: Sessions): Commands {

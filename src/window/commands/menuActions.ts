@@ -1,7 +1,7 @@
 import { openMenuAtom } from '../frame/cells';
-import type { HubLink } from '../hub/HubLink';
+import type { HubLink } from '../hub/hubLink';
 import type { WindowContext } from '../state/context';
-import { newSessionPresetAtom } from '../state/newSession';
+import { newSessionPresetAtom } from '../state/sessions/newSession';
 
 /** What the entries of the native menu do in this window. */
 export function menuActions({ store, core }: WindowContext, hub: HubLink): (action: string) => void {

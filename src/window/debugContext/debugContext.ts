@@ -1,6 +1,6 @@
 import type { WorkbenchPersona } from '../../shared/persona';
 import { isPlainObject } from '../../shared/settings/plainObjects';
-import type { BackendClient } from '../state/backendClient';
+import type { BackendClient } from '../state/projects/backendClient';
 
 /** What only the window knows of a failure. The backend adds it to the file that agents read. */
 export type DebugContextRequest = {

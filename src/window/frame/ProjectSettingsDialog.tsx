@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { t } from '../../shared/language';
+import { say, t } from '../../shared/language';
 import type { EnrichedProject } from '../../shared/projects/records';
 import { Button, Dialog, Message, TextArea, TextField } from '../../ui';
 
@@ -17,7 +17,7 @@ export function ProjectSettingsDialog({ project, onSave, onClose }: ProjectSetti
   const saveLocalSettings = async (form: FormData) => {
     const name = String(form.get('name') ?? '').trim();
     if (!name) {
-      setError(t('ui.14ae31664801'));
+      setError(say('Enter a project name.'));
       return;
     }
     setSaving(true);
@@ -28,26 +28,26 @@ export function ProjectSettingsDialog({ project, onSave, onClose }: ProjectSetti
   };
   return (
     <Dialog
-      title={t('ui.7189e58be0db')}
+      title={say('Project Settings')}
       onClose={onClose}
       onSubmit={saveLocalSettings}
       footer={
         <>
-          <Button onClick={onClose}>{t('ui.19766ed6ccb2')}</Button>
+          <Button onClick={onClose}>{say('Cancel')}</Button>
           <Button look="primary" type="submit" busy={isSaving}>
-            {t('ui.7f3a3b142814')}
+            {say('Save settings')}
           </Button>
         </>
       }
     >
       <div className="ui-form">
-        <TextField label={t('ui.25498193b898')} name="name" defaultValue={project.name} required />
-        <TextField label={t('ui.c8f84c3c5378')} defaultValue={project.path} readOnly code />
+        <TextField label={say('Project name')} name="name" defaultValue={project.name} required />
+        <TextField label={say('Directory')} defaultValue={project.path} readOnly code />
         <TextArea label={t('feature.description')} name="description" defaultValue={project.description} />
         <div>
-          {project.project_type && <p>{t('ui.52dedc4115e2', { type: project.project_type })}</p>}
-          {project.target_profile && <p>{t('ui.2e645228cfb5', { target: project.target_profile })}</p>}
-          <p>{t('ui.5282b5d741f7', { stack: project.lang ?? '' })}</p>
+          {project.project_type && <p>{say('Project type · {type}', { type: project.project_type })}</p>}
+          {project.target_profile && <p>{say('Target · {target}', { target: project.target_profile })}</p>}
+          <p>{say('Stack · {stack}', { stack: project.lang ?? '' })}</p>
         </div>
         {error && <Message tone="err">{error}</Message>}
       </div>

@@ -1,4 +1,4 @@
-import { t } from '../../shared/language';
+import { say } from '../../shared/language';
 import { Button, Dialog } from '../../ui';
 import type { Question } from '../state/question';
 
@@ -10,7 +10,7 @@ export function QuestionDialog({ question, onClose }: { question: Question; onCl
       onClose={onClose}
       footer={
         <>
-          <Button onClick={onClose}>{t('ui.19766ed6ccb2')}</Button>
+          <Button onClick={onClose}>{say('Cancel')}</Button>
           <Button
             look="primary"
             data-autofocus

@@ -1,9 +1,8 @@
 import { useAtomValue } from 'jotai';
-import type { ReactNode } from 'react';
+import type { MouseEvent, ReactNode } from 'react';
 import { TooltipLayer } from '../../ui';
 import { AlertsDrawer } from './alerts/AlertsDrawer';
 import { isSidebarCollapsedAtom, showNotificationDrawerAtom } from './cells';
-import { keepTerminalFocus } from './keepTerminalFocus';
 import { CodingWorkspace, type DockSlot } from './mainStage/CodingWorkspace';
 import { MainStage, type StageViews } from './mainStage/MainStage';
 import type { TerminalPaneSlot } from './mainStage/TerminalStage';
@@ -45,4 +44,13 @@ export function WindowFrame(props: WindowFrameProps) {
       <TooltipLayer />
     </div>
   );
+}
+
+const PRESSED_IN_PASSING = 'button, .session-card, .pane-header, .sash, .status-bar';
+
+/** A button pressed with the pointer leaves the keyboard with the terminal that has it. */
+function keepTerminalFocus(event: MouseEvent): void {
+  const isTerminal = document.activeElement?.classList.contains('xterm-helper-textarea');
+  const pressed = event.target instanceof Element && event.target.closest(PRESSED_IN_PASSING);
+  if (isTerminal && pressed) event.preventDefault();
 }

@@ -1,5 +1,5 @@
 import { buildPelmIcon32SvgMarkup } from '../identity/appIcon/markup';
-import { readInitialWindowUrlParams } from '../state/windowParameters';
+import { readInitialWindowUrlParams } from '../state/workspace/windowParameters';
 
 // What a window shows until its own script has been loaded: whose it is and where its parts are. No text, because
 // the language is not known yet. The workbench's first drawing replaces it.

@@ -1,10 +1,10 @@
 import { useAtomValue } from 'jotai';
 import { useLayoutEffect } from 'react';
-import { t } from '../../shared/language';
-import { backendReadyAtom, backendUrlAtom } from '../state/backendClient';
+import { say } from '../../shared/language';
 import { workbenchViewAtom } from '../state/cells';
+import { backendReadyAtom, backendUrlAtom } from '../state/projects/backendClient';
 import './HubFrame.css';
-import { type HubLink, hubSettingsAtom } from './HubLink';
+import { type HubLink, hubSettingsAtom } from './hubLink';
 
 /** The hub page. It stays loaded while another view shows. */
 export function HubFrame({ hub }: { hub: HubLink }) {
@@ -18,7 +18,7 @@ export function HubFrame({ hub }: { hub: HubLink }) {
       key={backendUrl}
       ref={hub.attach}
       className="studio-iframe"
-      title={t('ui.9928cd46258a')}
+      title={say('Pelm — Project Hub & Hardware Doctor')}
       src={address}
       onLoad={hub.frameLoaded}
     />

@@ -1,17 +1,17 @@
 import { expect, test } from 'vitest';
 import type { HubNotice } from '../../shared/hubMessages';
-import { Keymap } from '../commands/Keymap';
+import { Keymap } from '../commands/keymap';
 import { activeSessionIdAtom, sessionsAtom, workbenchViewAtom } from '../state/cells';
-import { Companions } from '../state/companions';
-import { newSessionPresetAtom } from '../state/newSession';
-import { ProjectChanges } from '../state/projectChanges';
-import { activeProjectAtom, Projects, projectsAtom } from '../state/projects';
+import { ProjectChanges } from '../state/projects/projectChanges';
+import { activeProjectAtom, Projects, projectsAtom } from '../state/projects/projects';
 import { questionAtom } from '../state/question';
-import { Sessions } from '../state/sessions';
+import { Companions } from '../state/sessions/companions';
+import { newSessionPresetAtom } from '../state/sessions/newSession';
+import { Sessions } from '../state/sessions/sessions';
 import { project, session, testWindow } from '../state/testWindow';
-import { WorkspaceSaver } from '../state/workspaceSaver';
-import { HubLink } from './HubLink';
-import { HubNotices } from './HubNotices';
+import { WorkspaceSaver } from '../state/workspace/workspaceSaver';
+import { HubLink } from './hubLink';
+import { HubNotices } from './hubNotices';
 
 const HUB = 'http://127.0.0.1:8772';
 const app = project('app', { project_type: 'desktop-app' });

@@ -1,6 +1,6 @@
 import { useAtom, useAtomValue } from 'jotai';
 import { useEffect, useState } from 'react';
-import { t } from '../../shared/language';
+import { say, t } from '../../shared/language';
 import { Button, Dialog, Message, TextArea } from '../../ui';
 import { quickActionsAtom } from '../state/settings';
 import {
@@ -31,7 +31,7 @@ function Editor({ editing, onClose }: { editing: QuickActionsEditing; onClose: (
   }, [outcome]);
   return (
     <Dialog
-      title={t('ui.0c9c1634da8e')}
+      title={say('Configure Quick Actions (quickActions.json)')}
       width="form"
       onClose={onClose}
       footerStart={
@@ -39,9 +39,9 @@ function Editor({ editing, onClose }: { editing: QuickActionsEditing; onClose: (
       }
       footer={
         <>
-          <Button onClick={onClose}>{t('ui.45d40f18ea79')}</Button>
+          <Button onClick={onClose}>{say('Close')}</Button>
           <Button look="primary" onClick={async () => setOutcome(await editing.save())}>
-            {t('ui.e4ca26904256')}
+            {say('Save quickActions.json')}
           </Button>
         </>
       }
@@ -49,22 +49,22 @@ function Editor({ editing, onClose }: { editing: QuickActionsEditing; onClose: (
       <div className="ui-form">
         <div className="quick-actions-file">
           <span>
-            {t('ui.35a13f8518db')}
+            {say('File: ')}
             <code>{path}</code>
           </span>
           <Button
             size="small"
-            tooltip={t('ui.882c82b8fbbd')}
+            tooltip={say('Open quickActions.json in system editor')}
             onClick={async () => setOutcome(await editing.openFile())}
           >
-            {t('ui.1e8d18f62f2d')}
+            {say('Open File')}
           </Button>
           <Button
             size="small"
-            tooltip={t('ui.1a8fe4ca8310')}
+            tooltip={say('Reset quickActions.json to built-in defaults')}
             onClick={async () => setOutcome((await editing.reset()) ?? outcome)}
           >
-            {t('ui.9242e12fb432')}
+            {say('Reset Defaults')}
           </Button>
         </div>
         <Hint />
@@ -93,21 +93,21 @@ const WORKBENCH_ACTIONS = [
 function Hint() {
   return (
     <p className="quick-actions-hint">
-      {t('ui.4c8b924a36c0')}
-      <b>{t('ui.649151aec560')}</b>
-      {t('ui.ab869b6f4f39')} <code>actionType</code>{' '}
+      {say('Define buttons for ')}
+      <b>{say('QUICK ACTIONS')}</b>
+      {say('. Supported')} <code>actionType</code>{' '}
       {WORKBENCH_ACTIONS.map((type, index) => (
         <span key={type}>
           {index > 0 && ', '}
           <code>{type}</code>
         </span>
       ))}
-      {t('ui.a9e8673452d7')}
+      {say(', or ')}
       <code>terminal_exec</code>
-      {t('ui.ecb8cc6567e7')}
-      <code>shellCommand</code> {t('ui.427a379ae3e6')}
+      {say(' (with ')}
+      <code>shellCommand</code> {say('and ')}
       <code>agentPrompt</code>
-      {t('ui.2b3e70cbff9f')}{' '}
+      {say('). Variables:')}{' '}
       {TEMPLATE_VARIABLES.map((name, index) => (
         <span key={name}>
           {index > 0 && ', '}

@@ -1,12 +1,12 @@
-import { t } from '../../shared/language';
+import { say } from '../../shared/language';
 import type { QuickAction } from '../../shared/settings/records';
 import { quotePosix } from '../../shared/shellQuoting';
 import { collectDebugContext, type DebugContextFindings } from '../debugContext/debugContext';
 import { sessionsAtom } from '../state/cells';
 import type { WindowContext } from '../state/context';
-import { activeProjectAtom } from '../state/projects';
-import { activeProjectSessionsAtom } from '../state/sessionLists';
-import { type BuildFacts, inCommandPrompt } from './BuildFacts';
+import { activeProjectAtom } from '../state/projects/projects';
+import { activeProjectSessionsAtom } from '../state/sessions/sessionLists';
+import { type BuildFacts, inCommandPrompt } from './buildFacts';
 import { interpolateQuickActionTemplate, onOneLine } from './template';
 
 const TAIL_LINES = 80;
@@ -49,7 +49,8 @@ function buildAndShow(facts: BuildFacts, contextPath: string): string {
 
 function agentPrompt(facts: BuildFacts, { path, hasCapturedError, isStale, ...found }: DebugContextFindings) {
   const { project_name: name, lang, project_path: folder } = facts.values();
-  const picture = found.screenshotPath && t('ui.05ee91b48722', { p0: found.screenshotPath });
+  const picture =
+    found.screenshotPath && say(' (including GUI screenshot `{p0}`)', { p0: found.screenshotPath });
   const stale = ' (note: source files were edited since that error was captured, so re-verify)';
   const work = hasCapturedError
     ? `inspect ${path} first for captured build/runtime/stderr/GUI output${picture}${isStale ? stale : ''}, check or reproduce if needed, fix the root cause, and verify.`

@@ -1,6 +1,6 @@
 import { atom } from 'jotai';
 import { errorText } from '../../shared/errorText';
-import { t } from '../../shared/language';
+import { say, t } from '../../shared/language';
 import type { QuickActionsSnapshot, QuickActionsWriteResult } from '../../shared/settings/records';
 import type { WindowContext } from '../state/context';
 import { showNotice } from '../state/notice';
@@ -49,13 +49,13 @@ export class QuickActionsEditing {
   async save(): Promise<EditOutcome> {
     const { core, store } = this.window;
     const answer = await core.saveQuickActions(store.get(quickActionsTextAtom)).catch(failed);
-    if (this.adopt(answer)) return { ok: true, text: t('ui.ae32402cdb63') };
-    return { ok: false, text: (!answer.ok && answer.error) || t('ui.f60c824125e6') };
+    if (this.adopt(answer)) return { ok: true, text: say('✓ Saved quickActions.json') };
+    return { ok: false, text: (!answer.ok && answer.error) || say('Invalid JSON') };
   }
 
   async reset(): Promise<EditOutcome | undefined> {
     const answer = await this.window.core.resetQuickActions().catch(failed);
-    return this.adopt(answer) ? { ok: true, text: t('ui.ae5b05c34d81') } : undefined;
+    return this.adopt(answer) ? { ok: true, text: say('✓ Reset to default quickActions.json') } : undefined;
   }
 
   private adopt(answer: QuickActionsWriteResult): boolean {

@@ -1,5 +1,5 @@
 import { AGENT_PROFILES } from '../../shared/agents/profiles';
-import { t } from '../../shared/language';
+import { say } from '../../shared/language';
 import type { AgentType } from '../../shared/terminals/records';
 import { AgentPill, classNames, moveFocus, Radio } from '../../ui';
 import './AgentChoice.css';
@@ -16,7 +16,7 @@ interface AgentChoiceProps {
 export function AgentChoice({ value, onChange, onPick }: AgentChoiceProps) {
   return (
     <fieldset className="agent-choice">
-      <legend>{t('ui.857fc46eeaae')}</legend>
+      <legend>{say('Select Coding Agent')}</legend>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: it adds keys to the choices inside */}
       <div
         onKeyDown={(event) => {

@@ -4,7 +4,7 @@ import { useState } from 'react';
 import { AGENT_PROFILES } from '../../shared/agents/profiles';
 import type { CodingArea } from '../../shared/contract/codingArea';
 import { normalizeFsPath } from '../../shared/git/worktreePaths';
-import { t } from '../../shared/language';
+import { say, t } from '../../shared/language';
 import type { AgentType } from '../../shared/terminals/records';
 import {
   Button,
@@ -19,11 +19,11 @@ import {
 } from '../../ui';
 import { sessionsAtom } from '../state/cells';
 import type { ProjectHub } from '../state/context';
-import type { NewSessionPreset } from '../state/newSession';
-import { activeProjectAtom, projectsAtom } from '../state/projects';
-import { nextProjectDefaultTitle } from '../state/sessionNames';
-import type { Sessions } from '../state/sessions';
-import { type WorktreeWatch, worktreeOverviewsAtom } from '../worktrees/WorktreeWatch';
+import { activeProjectAtom, projectsAtom } from '../state/projects/projects';
+import type { NewSessionPreset } from '../state/sessions/newSession';
+import { nextProjectDefaultTitle } from '../state/sessions/sessionNames';
+import type { Sessions } from '../state/sessions/sessions';
+import { type WorktreeWatch, worktreeOverviewsAtom } from '../worktrees/worktreeWatch';
 import { AgentChoice } from './AgentChoice';
 import './NewSessionModal.css';
 import { canSubmit, makesWorktree, type PlacementCore, PlacementError, prepareFolder } from './placement';
@@ -88,14 +88,14 @@ export function NewSessionModal(props: NewSessionModalProps) {
   };
 
   const frame = {
-    title: t('ui.6b9078bf898d'),
+    title: say('Launch Coding Agent Terminal'),
     icon: <SquareTerminal />,
-    closeLabel: t('ui.47c5af3b7ff2'),
+    closeLabel: say('Close Launch Coding Agent Terminal'),
     onClose,
   };
   const cancel = (
     <Button onClick={onClose} disabled={submitting}>
-      {t('ui.19766ed6ccb2')}
+      {say('Cancel')}
     </Button>
   );
   if (!project) {
@@ -106,19 +106,23 @@ export function NewSessionModal(props: NewSessionModalProps) {
           <>
             {cancel}
             <Button look="primary" data-autofocus data-testid="new-session-open-hub-btn" onClick={openHub}>
-              {t('ui.d1c39154abdf')}
+              {say('Open Project Hub')}
             </Button>
           </>
         }
       >
         <div data-testid="new-session-empty-projects">
-          <h3 className="new-session-heading">{t('ui.d30135d3ab1c')}</h3>
-          <EmptyNote>{t('ui.8b5f7fa56c35')}</EmptyNote>
+          <h3 className="new-session-heading">{say('No projects registered')}</h3>
+          <EmptyNote>
+            {say(
+              'Create or import a project in Project Hub first. Both the sidebar and Project Hub share the same project list.',
+            )}
+          </EmptyNote>
         </div>
       </Dialog>
     );
   }
-  const idleLabel = createNewWorktree ? t('worktree.launch.createAndStart') : t('ui.287cb536c829');
+  const idleLabel = createNewWorktree ? t('worktree.launch.createAndStart') : say(' Create Agent Console');
   const busyLabel = createNewWorktree
     ? t('worktree.create.creating')
     : t('worktree.launch.checkingSelection');
@@ -155,7 +159,7 @@ export function NewSessionModal(props: NewSessionModalProps) {
         <div className="new-session-project">
           <Choice
             required
-            label={t('ui.985959785319')}
+            label={say('Project')}
             value={project.id}
             onChange={setProjectId}
             data-autofocus
@@ -168,7 +172,7 @@ export function NewSessionModal(props: NewSessionModalProps) {
             ))}
           </Choice>
           <Button icon={<FolderGit2 />} onClick={openHub} data-testid="new-session-import-project-btn">
-            {t('ui.3ca8810a363d')}
+            {say('New / Import Project…')}
           </Button>
           <code>{project.path}</code>
         </div>
@@ -200,8 +204,8 @@ export function NewSessionModal(props: NewSessionModalProps) {
         />
         <div className="new-session-pair">
           <TextField
-            label={t('ui.a072cb23a2fa')}
-            placeholder={t('ui.a06729afe52a', {
+            label={say('Session Title (optional)')}
+            placeholder={say('{p0} — Feature / Task name', {
               p0: nextProjectDefaultTitle(known, { projectId: project.id, cwd: project.path }),
             })}
             value={title}
@@ -209,7 +213,7 @@ export function NewSessionModal(props: NewSessionModalProps) {
           />
           <TextField
             className={forAgents}
-            label={t('ui.3a67800e689e')}
+            label={say('CLI Flags / Arguments (optional)')}
             placeholder={argumentsExample(agentType)}
             spellCheck={false}
             autoCapitalize="off"
@@ -218,9 +222,9 @@ export function NewSessionModal(props: NewSessionModalProps) {
           />
         </div>
         <TickBox className={forAgents} checked={autoStartAgent} onChange={setAutoStartAgent}>
-          {t('ui.fc362227e77f')}
+          {say('Automatically execute ')}
           <code>{command}</code>
-          {t('ui.627e904c6220')}
+          {say(' when terminal opens')}
         </TickBox>
       </fieldset>
     </Dialog>
@@ -228,7 +232,7 @@ export function NewSessionModal(props: NewSessionModalProps) {
 }
 
 function argumentsExample(agentType: AgentType): string {
-  if (agentType === 'claude') return t('ui.6cf9abb24cf2');
-  if (agentType === 'codex') return t('ui.695c427621ed');
-  return t('ui.07d750b96064', { p0: AGENT_PROFILES[agentType].command });
+  if (agentType === 'claude') return say('e.g. --continue or --dangerously-skip-permissions');
+  if (agentType === 'codex') return say('e.g. --full-auto or --model o3');
+  return say('e.g. custom flags passed to {p0}', { p0: AGENT_PROFILES[agentType].command });
 }

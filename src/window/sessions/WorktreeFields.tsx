@@ -6,7 +6,7 @@ import { sessionsAtom } from '../state/cells';
 import { worktreeBranchLabel } from '../worktrees/factTexts';
 import { mergeWorktreeSessions, summarizeWorktreeSessions } from '../worktrees/sessionCounts';
 import { WorktreeFactsLine } from '../worktrees/WorktreeFactsLine';
-import { companionSessionsAtom } from '../worktrees/WorktreeWatch';
+import { companionSessionsAtom } from '../worktrees/worktreeWatch';
 import {
   branchName,
   freeBranches,

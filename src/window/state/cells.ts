@@ -1,7 +1,7 @@
 import { atom, type PrimitiveAtom } from 'jotai';
 import type { WorkbenchPersona } from '../../shared/persona';
 import type { DockTab, DockZone, LayoutMode, WorkspaceSession } from '../../shared/workspace';
-import { uniqueTerminalNames } from './sessionNames';
+import { uniqueTerminalNames } from './sessions/sessionNames';
 
 // What the screens of one window share. Only sessions, views and layout stand here; what belongs to one
 // feature stands beside that feature.

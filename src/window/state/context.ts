@@ -3,7 +3,7 @@ import type { CodingArea } from '../../shared/contract/codingArea';
 import type { HubDialog } from '../../shared/hubMessages';
 import type { WorkbenchPersona } from '../../shared/persona';
 import type { JsonObject } from '../../shared/settings/records';
-import type { BackendClient } from './backendClient';
+import type { BackendClient } from './projects/backendClient';
 
 /** The live terminal widgets of the window; they outlive every change of layout. */
 export interface TerminalWidgets {

@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai';
 import { Check, X } from 'lucide-react';
-import { t } from '../../shared/language';
+import { say } from '../../shared/language';
 import type { PtyStatus } from '../../shared/terminals/records';
 import type { WorkspaceSession } from '../../shared/workspace';
 import {
@@ -15,11 +15,11 @@ import {
 import { useFrameActions } from '../frame/actions';
 import type { SessionGoal } from '../frame/cells';
 import { useAnswer } from '../frame/useAnswer';
-import { projectsAtom } from '../state/projects';
-import { resolveSessionProjectId } from '../state/sessionProject';
+import { projectsAtom } from '../state/projects/projects';
+import { resolveSessionProjectId } from '../state/sessions/sessionProject';
 import { CwdPath } from '../worktrees/CwdPath';
 import { WorktreeChip } from '../worktrees/WorktreeChip';
-import { worktreeOfFolder, worktreeOverviewsAtom } from '../worktrees/WorktreeWatch';
+import { worktreeOfFolder, worktreeOverviewsAtom } from '../worktrees/worktreeWatch';
 import './PaneHeader.css';
 import { PaneName } from './PaneName';
 import { PaneTools } from './PaneTools';
@@ -113,26 +113,26 @@ function Answers({ session, onAnswered }: { session: WorkspaceSession; onAnswere
         className="pane-answer"
         icon={<Check />}
         disabled={isAnswering}
-        tooltip={t('ui.f1a850d80b82')}
+        tooltip={say('Approve the request shown in this terminal')}
         onClick={() => {
           void answer('approve');
           onAnswered();
         }}
       >
-        {t('ui.d3bec0351720')}
+        {say(' Approve')}
       </Button>
       <Button
         size="small"
         className="pane-answer"
         icon={<X />}
         disabled={isAnswering}
-        tooltip={t('ui.1fe3e02200ae')}
+        tooltip={say('Deny the request shown in this terminal')}
         onClick={() => {
           void answer('deny');
           onAnswered();
         }}
       >
-        {t('ui.4aa690a87275')}
+        {say(' Deny')}
       </Button>
     </>
   );

@@ -1,6 +1,6 @@
 import { Pencil } from 'lucide-react';
 import { useState } from 'react';
-import { t } from '../../shared/language';
+import { say } from '../../shared/language';
 import type { WorkspaceSession } from '../../shared/workspace';
 import { IconButton, tooltip } from '../../ui';
 import { useFrameActions } from '../frame/actions';
@@ -25,10 +25,10 @@ export function PaneName({ session: { id, title } }: { session: WorkspaceSession
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the button inside is for the keyboard
     <div className="pane-name" onDoubleClick={() => setRenaming(true)}>
-      <span {...tooltip(t('ui.6a086a2600c5', { p0: title }))}>{title}</span>
+      <span {...tooltip(say('{p0} (Double-click to rename)', { p0: title }))}>{title}</span>
       <IconButton
         size="row"
-        label={t('ui.68e0c2a63343')}
+        label={say('Rename terminal')}
         icon={<Pencil />}
         onMouseDown={(event) => event.stopPropagation()}
         onClick={() => setRenaming(true)}

@@ -1,7 +1,7 @@
 import { Ellipsis, Play, RotateCw, Search, Sparkles, Trash2 } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { agentProfileOf } from '../../shared/agents/profiles';
-import { t } from '../../shared/language';
+import { say, t } from '../../shared/language';
 import type { WorkspaceSession } from '../../shared/workspace';
 import { IconButton, MenuButton, MenuItem } from '../../ui';
 import { useFrameActions } from '../frame/actions';
@@ -25,26 +25,26 @@ export function PaneTools({ session, onSearch }: PaneToolsProps) {
   const { sessions } = useTerminalServices();
   const profile = agentProfileOf(agentType);
   const tools: Tool[] = [
-    { label: t('ui.1828c6430a3c'), icon: <Search />, run: onSearch },
+    { label: say('Search in terminal (xterm search)'), icon: <Search />, run: onSearch },
     {
-      label: t('ui.eeb54b76cf54', { p0: profile.command || 'agent' }),
+      label: say('Run {p0} command in terminal', { p0: profile.command || 'agent' }),
       icon: <Play />,
       run: () => void sessions.handleLaunchAgentInSession(id, agentType === 'shell' ? 'claude' : agentType),
     },
     {
-      label: t('ui.2fa7e5a489d0'),
+      label: say('Restart terminal & agent'),
       icon: <RotateCw />,
       run: () => void sessions.handleRestartSession(id, false),
     },
   ];
   if (profile.resumeArgs.length > 0) {
     tools.push({
-      label: t('ui.ae4037fdcfed', { p0: profile.name }),
+      label: say('Restart {p0} with --continue', { p0: profile.name }),
       icon: <Sparkles />,
       run: () => void sessions.handleRestartSession(id, true),
     });
   }
-  tools.push({ label: t('ui.613488436c92'), icon: <Trash2 />, run: () => handleCloseSession(id) });
+  tools.push({ label: say('Close terminal session'), icon: <Trash2 />, run: () => handleCloseSession(id) });
   return (
     <div className="pane-tools">
       {tools.map(({ label, icon, run }) => (

@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import { t } from '../../shared/language';
+import { say } from '../../shared/language';
 import { IconButton, SearchField } from '../../ui';
 import './SearchBar.css';
 
@@ -17,7 +17,7 @@ export function SearchBar({ query, onChange, onFind, onClose }: SearchBarProps) 
     <div className="pane-search" onMouseDown={(event) => event.stopPropagation()}>
       <SearchField
         autoFocus
-        placeholder={t('ui.6a05727fc85d')}
+        placeholder={say('Find in terminal output...')}
         value={query}
         onChange={(text) => {
           onChange(text);
@@ -29,7 +29,7 @@ export function SearchBar({ query, onChange, onFind, onClose }: SearchBarProps) 
           if (event.key === 'Escape') onClose();
         }}
       />
-      <IconButton label={t('ui.45d40f18ea79')} icon={<X />} onClick={onClose} />
+      <IconButton label={say('Close')} icon={<X />} onClick={onClose} />
     </div>
   );
 }

@@ -1,4 +1,4 @@
-import type { PersistentTermSession } from './PersistentTermSession';
+import type { PersistentTermSession } from './persistentTermSession';
 
 /** Gives the terminal the keyboard, but never takes it from a field or a menu in use. */
 export function focusUnlessTyping({ wrap }: PersistentTermSession): void {

@@ -1,6 +1,6 @@
 import { createContext, useContext } from 'react';
-import type { Sessions } from '../state/sessions';
-import type { Terminals } from './Terminals';
+import type { Sessions } from '../state/sessions/sessions';
+import type { Terminals } from './terminals';
 
 /** What the panes work with, besides the actions of the frame. */
 export interface TerminalServices {

@@ -1,8 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import type { WorkspaceSession } from '../../shared/workspace';
 import { focusUnlessTyping } from './focusUnlessTyping';
-import { onNextFrame } from './onNextFrame';
-import type { PersistentTermSession } from './PersistentTermSession';
+import type { PersistentTermSession } from './persistentTermSession';
 import { useTerminalServices } from './services';
 
 const LAYOUT_SETTLES_MS = 60;
@@ -61,4 +60,24 @@ export function useTerminal(
   }, [isVisible, isActive]);
 
   return terminal;
+}
+
+const HIDDEN_MS = 100;
+
+/**
+ * Acts when the layout stands; a moment later where nothing is drawn, as in a minimised window. Returns what cancels
+ * it.
+ */
+function onNextFrame(action: () => void): () => void {
+  const cancel = () => {
+    cancelAnimationFrame(frame);
+    clearTimeout(timer);
+  };
+  const act = () => {
+    cancel();
+    action();
+  };
+  const frame = requestAnimationFrame(act);
+  const timer = setTimeout(act, HIDDEN_MS);
+  return cancel;
 }

@@ -5,7 +5,7 @@ import { CwdPath } from './CwdPath';
 import { placeText } from './factTexts';
 import './places.css';
 import { WorktreeChip } from './WorktreeChip';
-import { worktreeOfFolder, worktreeOverviewsAtom } from './WorktreeWatch';
+import { worktreeOfFolder, worktreeOverviewsAtom } from './worktreeWatch';
 
 /** Where a session works, as its row in the sidebar says it. */
 export const SessionPlace: SessionPlaceSlot = ({ session, projectPath, branch, folder }) => {

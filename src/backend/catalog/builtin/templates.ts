@@ -1,5 +1,5 @@
-import { uiMessage } from '../../../shared/language/authoredText';
-import { DESKTOP_TEMPLATE_ID } from '../../model/rules/projectTypes';
+import { uiText } from '../../../shared/language/authoredText';
+import { DESKTOP_TEMPLATE_ID } from '../../../shared/projects/defaults';
 import type { TemplateEntry } from '../records';
 
 export const TEMPLATES: readonly TemplateEntry[] = [
@@ -10,7 +10,9 @@ export const TEMPLATES: readonly TemplateEntry[] = [
     recommended_peripherals: ['leds', 'i2c', 'remoteproc'],
     requires_display: false,
     is_desktop: false,
-    description: uiMessage('ui.4128cb5223eb'),
+    description: uiText(
+      'REST API serving live CPU/RAM/remoteproc telemetry and controlling /sys/class/leds (pca953x).',
+    ),
   },
   {
     id: 'industrial-io',
@@ -19,7 +21,9 @@ export const TEMPLATES: readonly TemplateEntry[] = [
     recommended_peripherals: ['can0', 'i2c', 'watchdog', 'leds'],
     requires_display: false,
     is_desktop: false,
-    description: uiMessage('ui.4033451447bb'),
+    description: uiText(
+      'Headless daemon polling can0 frames and I2C sensors with hardware watchdog keepalive.',
+    ),
   },
   {
     id: 'minimal',
@@ -28,7 +32,9 @@ export const TEMPLATES: readonly TemplateEntry[] = [
     recommended_peripherals: ['leds'],
     requires_display: false,
     is_desktop: false,
-    description: uiMessage('ui.5a8e5c6d5330'),
+    description: uiText(
+      'Lightweight static ARM64 binary reading /proc/device-tree/model with safe-state cleanup.',
+    ),
   },
   {
     id: 'local-hmi-preview',
@@ -37,7 +43,9 @@ export const TEMPLATES: readonly TemplateEntry[] = [
     recommended_peripherals: ['display', 'leds'],
     requires_display: true,
     is_desktop: false,
-    description: uiMessage('ui.c084fdd79a81'),
+    description: uiText(
+      'Requires a target board with a physical LVDS/HDMI/DSI display interface and GPU/DRM.',
+    ),
   },
   {
     id: DESKTOP_TEMPLATE_ID,
@@ -46,7 +54,9 @@ export const TEMPLATES: readonly TemplateEntry[] = [
     recommended_peripherals: ['display', 'network', 'filesystem'],
     requires_display: false,
     is_desktop: true,
-    description: uiMessage('ui.f6e04f041d8d'),
+    description: uiText(
+      'Final binary runs on Desktop OS (macOS Mach-O / Windows 11 .exe) instead of embedded ARM Linux.',
+    ),
   },
   {
     // The flag only says where such services usually run; they run on boards too.
@@ -56,7 +66,9 @@ export const TEMPLATES: readonly TemplateEntry[] = [
     recommended_peripherals: ['network', 'filesystem'],
     requires_display: false,
     is_desktop: true,
-    description: uiMessage('ui.3ce0488296ad'),
+    description: uiText(
+      'HTTP/REST/WebSocket API server with /health probe for Host/Cloud Server or ARM IPC Edge.',
+    ),
   },
   {
     id: 'bsp-dts-overlay',
@@ -65,7 +77,9 @@ export const TEMPLATES: readonly TemplateEntry[] = [
     recommended_peripherals: ['gpio', 'i2c', 'spi', 'uart', 'can'],
     requires_display: false,
     is_desktop: false,
-    description: uiMessage('ui.efbb1beaa77b'),
+    description: uiText(
+      'Compiles .dts overlay with dtc -@ and configures /boot/uEnv.txt with 5-layer anti-brick guard.',
+    ),
   },
   {
     id: 'bsp-kernel-module',
@@ -74,6 +88,8 @@ export const TEMPLATES: readonly TemplateEntry[] = [
     recommended_peripherals: ['gpio', 'i2c', 'spi', 'can'],
     requires_display: false,
     is_desktop: false,
-    description: uiMessage('ui.f618bd0f99eb'),
+    description: uiText(
+      'Linux kernel module scaffold targeting board kernel vermagic with insmod/rmmod/dmesg verification.',
+    ),
   },
 ];

@@ -1,5 +1,5 @@
-import { resolveRealPath } from '../../model/discovery/realPath';
 import { resolveContainedPath } from '../../paths/containment';
+import { resolveRealPath } from '../../paths/realPath';
 import { isSafeDocRelPath } from '../safeNames';
 
 /** The place of a document in a project; nothing for a path that is unsafe or passes a link. */

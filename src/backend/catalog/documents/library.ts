@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
-import type { StoredDocument } from '../../projects/downloads/resources';
+import type { StoredDocument } from '../source/records';
 
 /** What the library knows about one of its documents. */
 export type DocLibraryManifest = JsonObject;

@@ -1,5 +1,5 @@
 import { DESKTOP_PROFILE_ID, REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
-import type { DocumentChoice } from '../../projects/neighbours';
+import type { DocumentChoice } from '../records';
 import { DOC_LAYER_ORDER, type DocCatalogEntry } from '../records';
 
 /** The documents that apply to a project, from the general to the particular. */

@@ -4,8 +4,8 @@ import { resolveContainedPath } from '../../paths/containment';
 import { isFile } from '../../paths/fileTests';
 import { readJsonRecord } from '../../paths/jsonRecords';
 import { listFolder } from '../../paths/listFolder';
-import { CURRENT_SKILL_VERSION } from '../../projects/studioState';
 import { trimmed } from '../../requestValues';
+import { CURRENT_SKILL_VERSION } from '../builtin/skillsAndTools';
 import { isSkillRow, type OutsideSkill, wellFormed } from '../outsideRows';
 import { isSafeCatalogId } from '../safeNames';
 

@@ -5,10 +5,10 @@ import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { backendState } from '../../context';
 import { hasSymlinkSegment, resolveContainedPath } from '../../paths/containment';
 import { sha256Text } from '../../paths/digest';
-import type { ResourceBundle, StoredSkill } from '../../projects/downloads/resources';
 import { Refusal, refuse } from '../../refusal';
 import { isJsonObject, trimmed } from '../../requestValues';
 import { isSafeCatalogId, isSafeRelativePath } from '../safeNames';
+import type { ResourceBundle, StoredSkill } from '../source/records';
 import { SKILL_META_FILE } from './downloadedSkills';
 
 /** Stores a skill that a server sent. Everything is checked before the first file is written. */

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { replaceJsonFile } from '../../../node/replaceFile';
 import { backendState } from '../../context';
 import { readJsonRecord } from '../../paths/jsonRecords';
-import type { ResourceCatalog } from '../../projects/downloads/resources';
+import type { ResourceCatalog } from './records';
 
 /** Where the answer of the last successful catalog sync is kept. */
 export function remoteCatalogCachePath(): string {

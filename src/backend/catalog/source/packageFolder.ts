@@ -4,14 +4,9 @@ import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { readEnvironment } from '../../context';
 import { resolveContainedPath } from '../../paths/containment';
 import { isDir, isFile } from '../../paths/fileTests';
-import type {
-  ResourceBundle,
-  ResourceCatalog,
-  ResourceCategory,
-  ServerFetchResult,
-} from '../../projects/downloads/resources';
 import { isJsonObject } from '../../requestValues';
 import { isSafeCatalogId } from '../safeNames';
+import type { ResourceBundle, ResourceCatalog, ResourceCategory, ServerFetchResult } from './records';
 import { LOCAL_PACKAGE_SOURCE_URL, normalizeServerBaseUrl } from './serverAddress';
 
 /** The folder on this computer that answers in the place of a resource server, if one is set. */

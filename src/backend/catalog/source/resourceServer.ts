@@ -1,11 +1,6 @@
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
-import type {
-  ResourceBundle,
-  ResourceCatalog,
-  ResourceCategory,
-  ServerFetchResult,
-} from '../../projects/downloads/resources';
 import { isJsonObject, trimmed } from '../../requestValues';
+import type { ResourceBundle, ResourceCatalog, ResourceCategory, ServerFetchResult } from './records';
 import { normalizeServerBaseUrl } from './serverAddress';
 
 /** Asks a resource server for all that it offers. */

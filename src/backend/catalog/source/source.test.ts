@@ -1,7 +1,7 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
-import { projectTree } from '../../model/projectTree.fixture';
+import { projectTree } from '../../paths/projectTree.fixture';
 import { isLocalPackageSource, readLocalPackageCatalog, readLocalPackageResource } from './packageFolder';
 import { fetchJsonWithTimeout, fetchServerResourceRemote } from './resourceServer';
 import { LOCAL_PACKAGE_SOURCE_URL, normalizeServerBaseUrl } from './serverAddress';

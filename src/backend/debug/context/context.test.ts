@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { addFiles, projectTree } from '../../model/projectTree.fixture';
+import { addFiles, projectTree } from '../../paths/projectTree.fixture';
 import { clean_debug_runtime } from './cleanContext';
 import { read_or_collect_debug_context } from './readContext';
 import { write_debug_context } from './writeContext';

@@ -1,7 +1,7 @@
 import { replaceFile } from '../../../node/replaceFile';
 import { Turns } from '../../../shared/turns';
-import { resolveRealPath } from '../../model/discovery/realPath';
 import { resolveContainedPath } from '../../paths/containment';
+import { resolveRealPath } from '../../paths/realPath';
 import { debug_runtime_rel } from '../runtime/runtimeFolder';
 
 export const DEBUG_CONTEXT_FILENAME = 'debug-context.json';

@@ -1,7 +1,7 @@
 import { basename } from 'node:path';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { formatIsoWithLocalOffset } from '../../localTime';
-import { _slugify } from '../../projects/projectIds';
+import { _slugify } from '../../projectModel/projectIds';
 import { _strip_ansi_and_redact as clean } from '../cleanOutput';
 import {
   _compute_project_source_mtime,

@@ -1,8 +1,8 @@
 import { spawnSync } from 'node:child_process';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { projectTree } from '../../model/projectTree.fixture';
-import { whichSync } from '../../process/which';
+import { whichSync } from '../../../node/process/which';
+import { projectTree } from '../../paths/projectTree.fixture';
 import { NATIVE_CRASH_SHIM_C } from './crashShim';
 
 const PROGRAM = `

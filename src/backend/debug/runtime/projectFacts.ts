@@ -1,15 +1,19 @@
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { runCommand } from '../../../node/process/runCommand';
 import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
-import { resolveRealPath } from '../../model/discovery/realPath';
-import { _iter_project_source_files } from '../../model/discovery/sourceWalk';
-import { LOCAL_DESKTOP } from '../../model/manifest/installPaths';
-import { type DeployManifest, readDeployManifest, targetList } from '../../model/manifest/readManifest';
-import { _is_desktop_target } from '../../model/rules/projectTypes';
 import { readJsonRecord } from '../../paths/jsonRecords';
-import { runCommand } from '../../process/runCommand';
-import { _detect_project_lang } from '../../projects/stackGuess';
+import { resolveRealPath } from '../../paths/realPath';
+import { _iter_project_source_files } from '../../projectModel/discovery/sourceWalk';
+import { LOCAL_DESKTOP } from '../../projectModel/manifest/installPaths';
+import {
+  type DeployManifest,
+  readDeployManifest,
+  targetList,
+} from '../../projectModel/manifest/readManifest';
+import { _is_desktop_target } from '../../projectModel/rules/projectTypes';
+import { _detect_project_lang } from '../../projectModel/stacks/stackGuess';
 import { isJsonObject, trimmed } from '../../requestValues';
 
 const BUILD_MANIFESTS = [

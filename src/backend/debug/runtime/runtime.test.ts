@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { projectTree } from '../../model/projectTree.fixture';
+import { projectTree } from '../../paths/projectTree.fixture';
 import { _read_bounded_file_tail } from './logTail';
 import { _compute_project_source_mtime } from './projectFacts';
 import { _ensure_debug_runtime_dir } from './runtimeFolder';

@@ -1,10 +1,9 @@
 import { mkdir, realpath } from 'node:fs/promises';
-import { resolveRealPath } from '../../model/discovery/realPath';
+import { DEBUG_RUNTIME_REL_DIR } from '../../../shared/projects/defaults';
 import { resolveContainedPath } from '../../paths/containment';
-import { keepOutOfGit } from './gitExclude';
+import { keepOutOfGit } from '../../paths/gitExclude';
+import { resolveRealPath } from '../../paths/realPath';
 
-/** Where a project keeps the logs and the facts about its running programs. */
-export const DEBUG_RUNTIME_REL_DIR = '.agents/runtime';
 export const DEBUG_APP_LOG_FILENAME = 'app-run.log';
 
 /** The runtime folder of a project or of one of its targets, relative to the project. */

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { basename } from 'node:path';
+import { COMMAND_CODES } from '../../../node/process/commandResult';
 import { exitCodeFromSpawn } from '../../debug/exitCodes';
-import { COMMAND_CODES } from '../../process/commandResult';
 import { CappedLog } from './cappedLog';
 import { fromArguments, type PumpJob } from './pumpJob';
 import { writeStatus } from './status';

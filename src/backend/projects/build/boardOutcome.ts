@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises';
 import type { Turns } from '../../../shared/turns';
+import type { BoardDeploy, BoardProbes } from '../../board/boardLink';
+import type { DebugRuntime } from '../../host/debugRuntime';
 import { isSafeRemoteAbsPath } from '../../process/safeValues';
 import { refuse } from '../../refusal';
-import type { BoardProbes } from '../boardSummary';
-import type { BoardDeploy, DebugRuntime } from '../neighbours';
 import type { ProjectsPayload } from '../projectsPayload';
 import { runDirectlyOnBoard } from './boardRun';
 import { failureOf, type Product, productFacts } from './product';

@@ -1,5 +1,5 @@
 import { posix } from 'node:path';
-import { uiMessage } from '../../../shared/language/authoredText';
+import { uiText } from '../../../shared/language/authoredText';
 import { runOnBoard } from '../../board/boardShell';
 import { shellSingleQuote } from '../../process/quoting';
 import { refuse } from '../../refusal';
@@ -54,7 +54,7 @@ async function upload(
   const boardSha256 = stdout.split(/\s/)[0] ?? '';
   if (rc === 0 && boardSha256 === sha256) return;
   await runOnBoard(sshTarget, `rm -f ${file}`, { timeout: 5 });
-  refuse(uiMessage('ui.aa73a5f49d84', { p0: sha256, p1: boardSha256 }));
+  refuse(uiText('Target staging SHA-256 mismatch: host={p0}, target={p1}', { p0: sha256, p1: boardSha256 }));
 }
 
 /**

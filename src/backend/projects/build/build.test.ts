@@ -4,10 +4,10 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import type { StudioProject } from '../../../shared/projects/records';
 import type { JsonObject } from '../../../shared/settings/records';
-import { absentBoard } from '../../absentParts';
+import { absentBoard } from '../../board/boardLink';
+import type { FailureRecord } from '../../host/debugRuntime';
 import { sha256Text } from '../../paths/digest';
 import { answerRefusals } from '../../refusal';
-import type { FailureRecord } from '../neighbours';
 import { createProjectsWorld, type ProjectsWorld } from '../projectServices.fixture';
 import { changeStudioState } from '../projectStore';
 import { runDirectlyOnBoard } from './boardRun';
@@ -112,8 +112,8 @@ describe('one-click build', () => {
       ...world.services,
       board,
       debug: {
-        writeFailure: async (_, failure) => failures.push(failure),
-        clean: async () => {},
+        ...world.services.debug,
+        writeFailure: async (_, failure) => void failures.push(failure),
         startLogged: async () => ({ pid: 1, exitCode: () => null }),
         endProgram: async () => {},
         appLogTail: async () => 'ready',

@@ -1,13 +1,13 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { uiMessage } from '../../../shared/language/authoredText';
+import { uiText } from '../../../shared/language/authoredText';
 import type { JsonObject } from '../../../shared/settings/records';
 import type { Turns } from '../../../shared/turns';
+import type { BoardDeploy, BoardProbes } from '../../board/boardLink';
+import type { DebugRuntime } from '../../host/debugRuntime';
 import { isFile } from '../../paths/fileTests';
 import { refuse } from '../../refusal';
 import { trimmed } from '../../requestValues';
-import type { BoardProbes } from '../boardSummary';
-import type { BoardDeploy, DebugRuntime } from '../neighbours';
 import { harnessOptions } from '../operations/harnessOptions';
 import { findProject, inProjectFolder } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
@@ -33,7 +33,10 @@ export async function build_and_deploy_studio_project(body: JsonObject, services
     const started = Date.now();
     await mkdir(join(job.folder, 'target'), { recursive: true });
     const target = findManifestTarget(job, trimmed(body.target_id) || trimmed(body.app_id));
-    if (target && !target.buildCommand) refuse(uiMessage('ui.c6d8c6f41856'));
+    if (target && !target.buildCommand)
+      refuse(
+        uiText('Configure build_cmd and host_artifact in ipc-deploy.json for the custom tech stack first.'),
+      );
 
     const mayRun = body.deploy === undefined || Boolean(body.deploy);
     // The new program takes its place: its port, its log and often its file.

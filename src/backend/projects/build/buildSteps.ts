@@ -1,12 +1,12 @@
 import { copyFile } from 'node:fs/promises';
 import { delimiter, dirname, join } from 'node:path';
-import { uiMessage } from '../../../shared/language/authoredText';
+import type { CommandResult } from '../../../node/process/commandResult';
+import { runCommand, runShell } from '../../../node/process/runCommand';
+import { uiText } from '../../../shared/language/authoredText';
 import { RUST_TARGET } from '../../../shared/projects/defaults';
 import { resolve_zig_binary } from '../../board/zig';
 import { resolveContainedPath } from '../../paths/containment';
 import { isFile } from '../../paths/fileTests';
-import type { CommandResult } from '../../process/commandResult';
-import { runCommand, runShell } from '../../process/runCommand';
 import { refuse } from '../../refusal';
 
 export interface BuildResult extends Pick<CommandResult, 'rc' | 'stdout' | 'stderr'> {
@@ -38,7 +38,7 @@ export async function buildByManifest(
 /** Builds a board program of a stack that needs no manifest for it. */
 export function buildForBoard(folder: string, lang: string): Promise<BuildResult> {
   const build = Object.hasOwn(BOARD_BUILDS, lang) ? BOARD_BUILDS[lang] : undefined;
-  return build ? build(folder) : refuse(uiMessage('ui.6108bd42199d', { p0: lang }));
+  return build ? build(folder) : refuse(uiText("Unsupported language '{p0}'", { p0: lang }));
 }
 
 const BOARD_BUILDS: Record<string, (folder: string) => Promise<BuildResult>> = {

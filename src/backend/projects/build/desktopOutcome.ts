@@ -1,4 +1,4 @@
-import type { DebugRuntime } from '../neighbours';
+import type { DebugRuntime } from '../../host/debugRuntime';
 import type { ProjectsPayload } from '../projectsPayload';
 import { inBrackets, type RunResult, runDesktopProgram } from './desktopRun';
 import { failureOf, type Product, productFacts } from './product';

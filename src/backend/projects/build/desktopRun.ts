@@ -1,10 +1,10 @@
 import { constants } from 'node:os';
 import { setTimeout as wait } from 'node:timers/promises';
+import { COMMAND_CODES } from '../../../node/process/commandResult';
+import { runCommand } from '../../../node/process/runCommand';
+import { whichSync } from '../../../node/process/which';
 import { errorText } from '../../../shared/errorText';
-import { COMMAND_CODES } from '../../process/commandResult';
-import { runCommand } from '../../process/runCommand';
-import { whichSync } from '../../process/which';
-import type { DebugRuntime } from '../neighbours';
+import type { DebugRuntime } from '../../host/debugRuntime';
 
 export interface DesktopProgram {
   folder: string;

@@ -1,6 +1,6 @@
 import { open } from 'node:fs/promises';
-import { COMMAND_CODES } from '../../process/commandResult';
-import { runCommand } from '../../process/runCommand';
+import { COMMAND_CODES } from '../../../node/process/commandResult';
+import { runCommand } from '../../../node/process/runCommand';
 
 /** What kind of file a build made, in the words of the program `file`. */
 export async function describeFileFormat(path: string): Promise<string> {

@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
+import type { FailureRecord } from '../../host/debugRuntime';
 import { sha256_file } from '../../paths/digest';
-import type { FailureRecord } from '../neighbours';
 import type { BuildJob, ManifestTarget } from './buildJob';
 import type { BuildResult } from './buildSteps';
 import { describeFileFormat } from './fileFormat';

@@ -1,9 +1,10 @@
 import type { JsonObject } from '../../../shared/settings/records';
+import type { Resources } from '../../catalog/resources';
+import type { ResourceBundle } from '../../catalog/source/records';
 import { refuse } from '../../refusal';
 import { isJsonObject, trimmed } from '../../requestValues';
 import { syncAllProjects } from '../operations/syncProjects';
 import { checkDigest } from './digests';
-import type { ResourceBundle, Resources } from './resources';
 import type { DownloadServices } from './syncCatalog';
 
 /** Puts a fetched document into the document library and into every project that uses it. */

@@ -1,4 +1,5 @@
 import type { JsonObject } from '../../../shared/settings/records';
+import type { ResourceBundle } from '../../catalog/source/records';
 import { refuse } from '../../refusal';
 import { trimmed } from '../../requestValues';
 import { syncAllProjects } from '../operations/syncProjects';
@@ -8,7 +9,6 @@ import { installDocument } from './downloadDocument';
 import { installProfile } from './downloadProfile';
 import { _download_catalog_item } from './installLocally';
 import { categoryOf } from './itemTypes';
-import type { ResourceBundle } from './resources';
 import type { DownloadServices } from './syncCatalog';
 
 /** Installs one item of the catalog: from the resource server or, without one, from what is already here. */

@@ -1,10 +1,11 @@
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
+import type { Resources } from '../../catalog/resources';
+import type { ResourceBundle } from '../../catalog/source/records';
 import { Refusal, refuse } from '../../refusal';
 import { isJsonObject, trimmed } from '../../requestValues';
 import { syncAllProjects } from '../operations/syncProjects';
 import { checkDigest, skillBundleFullyDigested } from './digests';
 import { readDocument, refuseUnsafe } from './downloadDocument';
-import type { ResourceBundle, Resources } from './resources';
 import { noteInstalledProfile, storeProfile } from './storeProfile';
 import type { DownloadServices } from './syncCatalog';
 

@@ -2,12 +2,12 @@ import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { JsonObject } from '../../../shared/settings/records';
+import type { ServerFetchResult } from '../../catalog/source/records';
 import { backendState } from '../../context';
-import { addFiles } from '../../model/projectTree.fixture';
 import { sha256Text } from '../../paths/digest';
+import { addFiles } from '../../paths/projectTree.fixture';
 import { createProjectsWorld, type ProjectsWorld } from '../projectServices.fixture';
 import { changeStudioState, load_studio_state } from '../projectStore';
-import type { ServerFetchResult } from './resources';
 
 let world: ProjectsWorld;
 /** What the server answers, by category and id. */

@@ -1,6 +1,6 @@
 import { basename, join } from 'node:path';
 import { replaceFile } from '../../../node/replaceFile';
-import { uiMessage } from '../../../shared/language/authoredText';
+import { uiText } from '../../../shared/language/authoredText';
 import { backendState } from '../../context';
 import { resolveContainedPath } from '../../paths/containment';
 import { refuse } from '../../refusal';
@@ -15,7 +15,7 @@ export async function _download_catalog_item(
   type: string,
   services: DownloadServices,
 ): Promise<object> {
-  if (type && !isCategoryWord(type)) refuse(uiMessage('ui.f9dcd899d9eb', { p0: type }));
+  if (type && !isCategoryWord(type)) refuse(uiText("Unsupported download type '{p0}'", { p0: type }));
   const category = await categoryOf(type, id, services.catalogs);
   if (category === 'boards') return installProfile(id, services);
   return category === 'docs' ? installDocument(id, services) : syncAllProjects(services);
@@ -24,7 +24,7 @@ export async function _download_catalog_item(
 async function installProfile(itemId: string, services: DownloadServices) {
   const profile =
     services.catalogs.hardwareProfiles().find((row) => row.id === itemId || row.package_id === itemId) ??
-    refuse(uiMessage('ui.11a68f68d1bd', { p0: itemId }));
+    refuse(uiText("Unknown hardware profile or board package '{p0}'", { p0: itemId }));
   const { id, docs_included = [] } = profile;
   if (!inDownloads('docs')) refuse('Unsafe downloads/docs destination (symlink detected).');
   const folder =
@@ -54,7 +54,7 @@ async function copyBoardDocuments(boardId: string, { catalogs, resources }: Down
 
 async function installDocument(id: string, services: DownloadServices) {
   const { text, ...facts } =
-    (await services.resources.renderDocument(id)) ?? refuse(uiMessage('ui.f32d55ae157b', { p0: id }));
+    (await services.resources.renderDocument(id)) ?? refuse(uiText("Unknown document ID '{p0}'", { p0: id }));
   const saved_to =
     inDownloads('docs', `${id}.md`) ?? refuse(`Unsafe destination or symlink for document '${id}'.`);
   await replaceFile(saved_to, text);

@@ -1,5 +1,5 @@
-import type { Catalogs } from '../neighbours';
-import type { ResourceCategory } from './resources';
+import type { Catalogs } from '../../catalog/catalogs';
+import type { ResourceCategory } from '../../catalog/source/records';
 
 const CATEGORY_OF_WORD = new Map<string, ResourceCategory>([
   ['hardware_profiles', 'boards'],

@@ -1,10 +1,10 @@
-import { uiMessage } from '../../../shared/language/authoredText';
+import { uiText } from '../../../shared/language/authoredText';
 import type { JsonObject } from '../../../shared/settings/records';
+import type { Resources } from '../../catalog/resources';
 import { refuse } from '../../refusal';
 import { trimmed } from '../../requestValues';
 import type { ProjectServices } from '../projectServices';
 import { changeStudioState, load_studio_state } from '../projectStore';
-import type { Resources } from './resources';
 
 export interface DownloadServices extends ProjectServices {
   resources: Resources;
@@ -18,7 +18,10 @@ export async function sync_studio_remote_catalog(body: JsonObject, { resources, 
   const named = trimmed(body.server_url);
   const server = resources.serverOf(named || settings.download_server_url);
   if (!server) {
-    refuse(uiMessage('ui.30ad60d97642'), { status: 400, error_code: 'missing_server_url' });
+    refuse(uiText('No resource server is configured. Enter its address in Settings.'), {
+      status: 400,
+      error_code: 'missing_server_url',
+    });
   }
 
   const fetched = await resources.fetchCatalog(server);

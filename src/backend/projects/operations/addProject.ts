@@ -1,12 +1,12 @@
 import { resolve } from 'node:path';
-import { uiMessage } from '../../../shared/language/authoredText';
+import { uiText } from '../../../shared/language/authoredText';
+import type { ProjectInspection } from '../../../shared/projects/inspection';
 import type { StudioProject } from '../../../shared/projects/records';
 import type { JsonObject } from '../../../shared/settings/records';
 import { expandHome } from '../../paths/expandHome';
 import { isDir } from '../../paths/fileTests';
 import { Refusal, refuse } from '../../refusal';
 import { isJsonObject, trimmed, word } from '../../requestValues';
-import type { ProjectInspection } from '../neighbours';
 import { findByFolder, inProjectFolder, projectFolder } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
 import { load_studio_state } from '../projectStore';
@@ -19,7 +19,8 @@ import { registerProject } from './registerProject';
 /** Creates a project, imports a folder, or gives a registered project other settings. */
 export async function add_studio_project(body: JsonObject, services: ProjectServices) {
   const { model, payload, rules, folders } = services;
-  if (body.stack_config && !rules.supportedStacks.has(word(body.lang))) refuse(uiMessage('ui.30cce9cd7c93'));
+  if (body.stack_config && !rules.supportedStacks.has(word(body.lang)))
+    refuse(uiText('Unknown tech stack. Choose Other and describe your requirements.'));
   const state = await load_studio_state();
   const edited = word(body.mode) === 'configure' ? findEditedProject(state, body) : undefined;
   const path = edited?.path ?? trimmed(body.path);
@@ -73,7 +74,7 @@ export async function add_studio_project(body: JsonObject, services: ProjectServ
 function findEditedProject({ projects }: StudioState, body: JsonObject): StudioProject {
   const project = projects.find(({ id }) => id === body.id);
   const folder = project && !project.builtin && projectFolder(project);
-  return folder && isDir(folder) ? project : refuse(uiMessage('ui.bfdb3ef28a34'));
+  return folder && isDir(folder) ? project : refuse(uiText('No editable project found.'));
 }
 
 /** Inspects what is imported: on request, or because the folder of a "new" project holds sources already. */

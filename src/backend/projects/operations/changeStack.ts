@@ -1,10 +1,10 @@
 import { join } from 'node:path';
-import { uiMessage } from '../../../shared/language/authoredText';
+import { uiText } from '../../../shared/language/authoredText';
 import { REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
 import type { StudioProject } from '../../../shared/projects/records';
 import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
-import { normalizeStackId } from '../../model/rules/stacks';
+import { normalizeStackId } from '../../projectModel/rules/stacks';
 import { refuse } from '../../refusal';
 import { trimmed } from '../../requestValues';
 import { findProject, inProjectFolder, projectFolder } from '../projectFolders';
@@ -18,12 +18,18 @@ export async function change_studio_project_lang(body: JsonObject, services: Pro
   const { catalogs, model, payload, folders } = services;
   const id = trimmed(body.id);
   const lang = normalizeStackId(trimmed(body.lang) || 'rust');
-  if (!services.rules.supportedStacks.has(lang)) refuse(uiMessage('ui.94fe57fa86d5', { p0: lang }));
+  if (!services.rules.supportedStacks.has(lang))
+    refuse(uiText("Unsupported language/stack '{p0}'.", { p0: lang }));
   const project = findProject(await load_studio_state(), id);
   if (project.builtin || projectFolder(project) === join(backendState.ROOT, 'examples', 'dual-ui')) {
-    refuse(uiMessage('ui.def549da2424'));
+    refuse(
+      uiText(
+        'Built-in repository sample language is fixed; create or select a Studio project to switch languages.',
+      ),
+    );
   }
-  if (!isOffered(lang, project, services)) refuse(uiMessage('ui.d05a0f94726b'));
+  if (!isOffered(lang, project, services))
+    refuse(uiText('Select a project type, target, and tech stack in Project Settings.'));
 
   const profile = project.target_profile || REFERENCE_BOARD_PROFILE;
   const changes = {

@@ -1,16 +1,16 @@
 import { rm } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { isAbsolute, join, resolve } from 'node:path';
-import { uiMessage } from '../../../shared/language/authoredText';
+import { uiText } from '../../../shared/language/authoredText';
 import type { StudioProject } from '../../../shared/projects/records';
 import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
+import type { DebugRuntime } from '../../host/debugRuntime';
 import { isInside, resolveRealAncestorPath } from '../../paths/containment';
 import { expandHome } from '../../paths/expandHome';
 import { isDir, isSymlink } from '../../paths/fileTests';
 import { refuse } from '../../refusal';
 import { trimmed } from '../../requestValues';
-import type { DebugRuntime } from '../neighbours';
 import { findProject } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
 import { changeStudioState, load_studio_state } from '../projectStore';
@@ -45,12 +45,18 @@ async function deleteFolder(
   { model, folders, debug }: DeleteServices,
 ): Promise<boolean> {
   const path = expandHome(project.path);
-  if (!isAbsolute(path) || isSymlink(path)) refuse(uiMessage('ui.47e2b04bf12b'));
+  if (!isAbsolute(path) || isSymlink(path))
+    refuse(uiText('Remove this entry from the Hub without deleting its folder.'));
   const folder = resolveRealAncestorPath(path);
   if (project.builtin || isProtected(folder) || model.isOwnSourceTree(folder)) {
-    refuse(uiMessage('ui.f3982954dd02'));
+    refuse(
+      uiText(
+        "Cannot delete built-in repository folders from disk. Uncheck 'Delete files from disk' to remove from the list only.",
+      ),
+    );
   }
-  if (holdsMore(folder, project, state)) refuse(uiMessage('ui.47e2b04bf12b'));
+  if (holdsMore(folder, project, state))
+    refuse(uiText('Remove this entry from the Hub without deleting its folder.'));
   if (!isDir(folder)) return false;
   // The turn of the folder as the record names it, for which a build of the project may wait.
   await folders.take(resolve(path), async () => {

@@ -1,6 +1,6 @@
 import { REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
 import type { StudioProject } from '../../../shared/projects/records';
-import type { InjectOptions } from '../neighbours';
+import type { InjectOptions } from '../../projectModel/injection/options';
 
 /** How the harness of a project is renewed: by its stored settings, and without touching what is there. */
 export function harnessOptions(project: StudioProject): InjectOptions {

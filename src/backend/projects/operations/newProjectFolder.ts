@@ -4,8 +4,8 @@ import { backendState } from '../../context';
 import { expandHome } from '../../paths/expandHome';
 import { makeFolder } from '../../paths/makeFolder';
 import { unlessThere } from '../../paths/writeIfMissing';
+import { _slugify } from '../../projectModel/projectIds';
 import { findByFolder } from '../projectFolders';
-import { _slugify } from '../projectIds';
 import type { StudioState } from '../studioState';
 
 /**

@@ -1,11 +1,11 @@
-import { uiMessage } from '../../../shared/language/authoredText';
+import { uiText } from '../../../shared/language/authoredText';
 import { DESKTOP_PROFILE_ID, REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
+import type { ProjectInspection } from '../../../shared/projects/inspection';
 import type { StackConfig, StudioProject } from '../../../shared/projects/records';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
-import { normalizeStackId } from '../../model/rules/stacks';
+import { normalizeStackId } from '../../projectModel/rules/stacks';
 import { refuse } from '../../refusal';
 import { isJsonObject, textList, trimmed, word } from '../../requestValues';
-import type { ProjectInspection } from '../neighbours';
 import type { ProjectServices } from '../projectServices';
 import { profile_stack_catalog } from '../stackChoices';
 
@@ -41,7 +41,7 @@ export function planProject(body: JsonObject, context: PlanContext, needs: Needs
   const { inspection, previous } = context;
   const { catalogs, model, rules } = needs;
   const name =
-    trimmed(body.name) || inspection?.suggested_name.trim() || refuse(uiMessage('ui.ab7651ff98f4'));
+    trimmed(body.name) || inspection?.suggested_name.trim() || refuse(uiText('Project name is required.'));
   const lang = decideStack(body, context, needs);
   const profile = decideProfile(body, lang, context, needs);
 
@@ -55,7 +55,7 @@ export function planProject(body: JsonObject, context: PlanContext, needs: Needs
   const projectType = rules.inferProjectType(facts);
   const desktop = rules.isDesktopTarget({ ...facts, project_type: projectType });
   const row = catalogs.hardwareProfiles().find(({ id }) => id === profile);
-  if (!desktop && !row) refuse(uiMessage('ui.51f2c3013752', { p0: profile }));
+  if (!desktop && !row) refuse(uiText("Unknown target board profile '{p0}'.", { p0: profile }));
 
   const template = decideTemplate(body, desktop, inspection);
   const wantedMode = word(body.exec_mode) || inspection?.recommended_exec_mode || '';
@@ -98,8 +98,9 @@ function applyStackConfig(
   { inspection, edited }: PlanContext,
   { catalogs, model }: Needs,
 ): void {
-  if (!isJsonObject(config)) refuse(uiMessage('ui.b0e394859a2e'));
-  if (requestedProfile(body) !== plan.target_profile) refuse(uiMessage('ui.7ff3aa6feb18'));
+  if (!isJsonObject(config)) refuse(uiText('Invalid stack configuration.'));
+  if (requestedProfile(body) !== plan.target_profile)
+    refuse(uiText('The selected target and tech stack do not match.'));
   const surface = trimmed(config.surface);
   const row = [...catalogs.hardwareProfiles(), ...catalogs.builtin.hardware_profiles].find(
     ({ id }) => id === plan.target_profile,

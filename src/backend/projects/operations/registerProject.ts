@@ -1,9 +1,9 @@
 import type { StudioProject } from '../../../shared/projects/records';
+import { CURRENT_SKILL_VERSION } from '../../catalog/builtin/skillsAndTools';
 import { formatNowYmd } from '../../localTime';
+import { _slugify } from '../../projectModel/projectIds';
 import { findByFolder, projectFolder } from '../projectFolders';
-import { _slugify } from '../projectIds';
 import { changeStudioState } from '../projectStore';
-import { CURRENT_SKILL_VERSION } from '../studioState';
 import type { ProjectPlan } from './projectPlan';
 
 export interface ProjectDetails

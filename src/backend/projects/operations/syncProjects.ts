@@ -1,13 +1,13 @@
-import { uiMessage } from '../../../shared/language/authoredText';
+import { uiText } from '../../../shared/language/authoredText';
 import { REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
 import type { JsonObject } from '../../../shared/settings/records';
+import { CURRENT_SKILL_VERSION } from '../../catalog/builtin/skillsAndTools';
 import { isDir } from '../../paths/fileTests';
 import { refuse } from '../../refusal';
 import { textList, trimmed } from '../../requestValues';
 import { findProject, inProjectFolder, projectFolder } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
 import { changeStudioState, load_studio_state } from '../projectStore';
-import { CURRENT_SKILL_VERSION } from '../studioState';
 import { harnessOptions } from './harnessOptions';
 import { changedOptOuts } from './optOuts';
 
@@ -48,7 +48,7 @@ async function syncOneProject(id: string, body: JsonObject, { model, payload, fo
   const optOuts = changedOptOuts(body, project);
   const addedModules = textList(added);
   if (addedModules.length > 0 && optOuts.skip_docs && optOuts.skip_skill)
-    refuse(uiMessage('ui.977fb29b1418'));
+    refuse(uiText('Choose documents or skills to load the module.'));
 
   const modules = [...new Set([...(project.modules ?? []), ...addedModules])];
   const changes = { ...optOuts, modules, skill_version: CURRENT_SKILL_VERSION };

@@ -3,7 +3,7 @@ import { backendState } from '../../context';
 import { clean_debug_runtime } from '../../debug/context/cleanContext';
 import { read_or_collect_debug_context } from '../../debug/context/readContext';
 import { resolveTargetExecution } from '../../host/executionScope';
-import type { ProjectModel } from '../../projects/neighbours';
+import type { ProjectModel } from '../../projectModel/projectModel';
 import { trimmed } from '../../requestValues';
 import { json } from '../answers';
 import type { RouteHandler, RouteTable } from '../router';

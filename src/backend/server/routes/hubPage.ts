@@ -3,9 +3,9 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { withLanguageMetadata } from '../../../shared/language/authoredText';
 import { english, traditionalChinese } from '../../../shared/language/catalogues';
+import { LABELS } from '../../../shared/projects/stackLabels';
 import { backendState } from '../../context';
-import { STACK_EXEC_MODES } from '../../model/rules/stacks';
-import { LABELS } from '../../model/stacks/labels';
+import { STACK_EXEC_MODES } from '../../projectModel/rules/stacks';
 import { type Answer, html, json, notFound } from '../answers';
 import type { RouteHandler, RouteTable } from '../router';
 

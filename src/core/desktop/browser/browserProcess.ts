@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdirSync, writeFileSync } from 'node:fs';
+import { connect } from 'node:net';
 import { join } from 'node:path';
 import { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -9,7 +10,6 @@ import { Connection } from '../protocol/connection';
 import { within } from '../timeLimit';
 import type { DesktopOptions, Screen } from '../types';
 import { browserArguments, laterStartArguments } from './commandLine';
-import { sendLaunch } from './launchMessage';
 
 const START_TRIES = 25;
 const TRY_AGAIN_MS = 200;
@@ -40,7 +40,7 @@ export class BrowserProcess {
         detached: true,
         stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
       });
-      const connection = connect(child);
+      const connection = connectTo(child);
       const answer = connection.browser.send('Browser.getVersion').catch(() => undefined);
       const running = await Promise.race([answer, ended(child)]);
       if (running) {
@@ -102,7 +102,7 @@ function writeBlankPage({ profileDir, className, background = '#fff' }: DesktopO
   return pathToFileURL(file).href;
 }
 
-function connect({ stdio: [, , , output, input] }: ChildProcess): Connection {
+function connectTo({ stdio: [, , , output, input] }: ChildProcess): Connection {
   if (!(output instanceof Writable && input instanceof Readable)) throw new Error('The browser has no pipe');
   return new Connection(output, input);
 }
@@ -111,3 +111,23 @@ async function ended(child: ChildProcess): Promise<undefined> {
   if (child.exitCode !== null || child.signalCode !== null) return;
   await once(child, 'exit');
 }
+
+/**
+ * A second start of the browser does nothing but send its arguments to the first through a socket in the profile.
+ * Sending them here saves that start, which is half of the time that a window takes. False when nobody took them.
+ */
+async function sendLaunch(profileDir: string, program: string, args: string[]): Promise<boolean> {
+  if (process.platform === 'win32') return false;
+  const socket = connect(join(profileDir, 'SingletonSocket'));
+  try {
+    socket.end(['START', process.cwd(), program, ...args].join('\0'));
+    const [answer] = await once(socket, 'data', { signal: AbortSignal.timeout(ANSWER_LIMIT_MS) });
+    return String(answer) === 'ACK';
+  } catch {
+    return false;
+  } finally {
+    socket.destroy();
+  }
+}
+
+const ANSWER_LIMIT_MS = 2_000;

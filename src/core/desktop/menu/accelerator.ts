@@ -1,4 +1,4 @@
-import type { KeyStroke } from '../page/layer';
+import type { KeyStroke } from '../page/types';
 
 /** The stroke that an accelerator such as "Control+Shift+N" means. */
 export function parseAccelerator(text: string): KeyStroke | undefined {

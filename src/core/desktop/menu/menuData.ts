@@ -1,4 +1,4 @@
-import type { KeyRule, MenuEntry } from '../page/layer';
+import type { KeyRule, MenuEntry } from '../page/types';
 import type { MenuItem } from '../types';
 import { parseAccelerator, showAccelerator } from './accelerator';
 

@@ -1,5 +1,5 @@
-import type { ChooserView, Post } from './layer';
 import { element, Overlay } from './overlay';
+import type { ChooserView, Post } from './types';
 
 let finish: (chosen: string | null) => void = () => {};
 const overlay = new Overlay((event) => {

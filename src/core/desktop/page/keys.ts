@@ -1,5 +1,5 @@
-import type { KeyRule, KeyStroke, LayerCommands, Post } from './layer';
 import { overlayTakesKey } from './overlay';
+import type { KeyRule, KeyStroke, LayerCommands, Post } from './types';
 
 /**
  * The page sees each key first. What it does not take may be a menu item's; what is left of the browser's own

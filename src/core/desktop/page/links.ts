@@ -1,5 +1,5 @@
-import type { Post } from './layer';
 import { OPEN_EVENT } from './open';
+import type { Post } from './types';
 
 /**
  * Links, forms and dropped files that would open a new window are stopped before the browser acts, because a

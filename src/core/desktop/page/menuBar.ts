@@ -1,5 +1,5 @@
-import type { MenuEntry, Post } from './layer';
 import { element, Overlay } from './overlay';
+import type { MenuEntry, Post } from './types';
 
 /** The application's menu, drawn in the page: a bar along the top edge that opens one list at a time. */
 export class MenuBar {

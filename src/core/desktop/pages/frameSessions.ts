@@ -1,5 +1,5 @@
-import type { LayerMessage } from '../page/layer';
 import type { PageMessage } from '../page/port';
+import type { LayerMessage } from '../page/types';
 import type { Session } from '../protocol/connection';
 import type { FrameTree } from './frameTree';
 import { installFrameScripts, LAYER_BINDING, PORT_BINDING } from './pageScripts';

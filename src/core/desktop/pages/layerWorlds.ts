@@ -1,4 +1,4 @@
-import type { KeyRule, LayerCommands } from '../page/layer';
+import type { KeyRule, LayerCommands } from '../page/types';
 import type { World } from './frameSessions';
 import { LAYER_COMMANDS } from './pageScripts';
 

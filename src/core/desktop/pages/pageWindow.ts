@@ -1,6 +1,6 @@
 import { Listeners } from '../listeners';
-import type { KeyRule, LayerCommands, LayerMessage } from '../page/layer';
 import type { PageMessage } from '../page/port';
+import type { KeyRule, LayerCommands, LayerMessage } from '../page/types';
 import type { Session } from '../protocol/connection';
 import { within } from '../timeLimit';
 import type {

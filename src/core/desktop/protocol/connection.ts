@@ -1,7 +1,6 @@
 import type { Readable, Writable } from 'node:stream';
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping';
 import { Listeners } from '../listeners';
-import { MessageReader } from './messageReader';
 
 type Commands = ProtocolMapping.Commands;
 type Events = { [K in keyof ProtocolMapping.Events]: ProtocolMapping.Events[K][0] };
@@ -100,5 +99,27 @@ export class Session {
 
   on<E extends keyof Events>(event: E, listener: (info: Events[E]) => void): () => void {
     return this.events.add(event, listener);
+  }
+}
+
+/** Cuts a stream of bytes into the texts that a NUL byte ends. */
+class MessageReader {
+  #parts: Buffer[] = [];
+  #receive: (text: string) => void;
+
+  constructor(receive: (text: string) => void) {
+    this.#receive = receive;
+  }
+
+  push(chunk: Buffer): void {
+    let start = 0;
+    for (let end = chunk.indexOf(0); end >= 0; end = chunk.indexOf(0, start)) {
+      this.#parts.push(chunk.subarray(start, end));
+      const text = Buffer.concat(this.#parts).toString();
+      this.#parts = [];
+      start = end + 1;
+      this.#receive(text);
+    }
+    if (start < chunk.length) this.#parts.push(chunk.subarray(start));
   }
 }

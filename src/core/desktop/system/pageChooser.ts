@@ -1,7 +1,7 @@
 import { readdir, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
-import type { LayerMessage } from '../page/layer';
+import type { LayerMessage } from '../page/types';
 import type { PageWindow } from '../pages/pageWindow';
 import type { ChooserLabels } from '../types';
 import type { ChooserRequest } from './systemChooser';

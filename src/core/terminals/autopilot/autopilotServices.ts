@@ -10,8 +10,8 @@ import type {
   ToolLoopAnswer,
   ToolLoopRequest,
 } from '../modelGateway';
-import type { AutopilotDecisionNotice } from '../statusEvents';
-import type { AutopilotLog } from './AutopilotLog';
+import type { AutopilotDecisionNotice } from '../status/statusEvents';
+import type { AutopilotLog } from './autopilotLog';
 
 export interface AutopilotConfig {
   allowAutoDeny: boolean;

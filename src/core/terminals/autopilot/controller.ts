@@ -1,6 +1,6 @@
 import type { WorkMessage } from '../../../shared/terminals/dashboard';
 import type { PtyStatus } from '../../../shared/terminals/records';
-import type { AutopilotSession } from './AutopilotSession';
+import type { AutopilotSession } from './autopilotSession';
 
 /** An instruction that the Autopilot noted for a terminal's agent. */
 export interface ContextInstruction {

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import type { PtySession } from '../PtySession';
-import type { AutopilotLog } from './AutopilotLog';
+import type { PtySession } from '../session/ptySession';
+import type { AutopilotLog } from './autopilotLog';
 
 const reported = new WeakMap<PtySession, number>();
 

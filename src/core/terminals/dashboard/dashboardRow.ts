@@ -1,11 +1,11 @@
 import type { AgentDashboardRow, DashboardResult } from '../../../shared/terminals/dashboard';
 import type { ResultSnapshot } from '../../../shared/terminals/results';
 import type { AgentStatusView } from '../autopilot/controller';
-import type { PtySession } from '../PtySession';
 import { cleanTerminalText } from '../replies/terminalText';
 import { bottomRows, dashboardReplyTarget, screenSignature } from '../results/screenTarget';
-import { boundTaskText } from '../taskText';
+import type { PtySession } from '../session/ptySession';
 import { dashboardTask } from './dashboardTask';
+import { boundTaskText } from './taskText';
 
 const TASK_PREVIEW_CHARS = 320;
 const REPLY_EXCERPT = { lines: 5, chars: 360 };

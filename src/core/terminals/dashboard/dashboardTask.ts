@@ -1,5 +1,5 @@
 import type { AgentStatusView } from '../autopilot/controller';
-import type { PtySession } from '../PtySession';
+import type { PtySession } from '../session/ptySession';
 
 export interface DashboardTask {
   revision: string;

@@ -1,6 +1,6 @@
 import { readSync } from 'node:fs';
 import { type IPty, spawn } from '@lydell/node-pty';
-import { isPidAlive } from '../../../node/processes';
+import { isPidAlive } from '../../../node/process/processes';
 import { TerminalInput } from './terminalInput';
 
 export interface TerminalSize {

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { DashboardReplyRequest, HandoverRequest } from '../../../shared/terminals/results';
-import { LiveSessions } from '../PtySession';
+import { LiveSessions } from '../session/ptySession';
 import { ScriptedAgent } from '../testing/scriptedAgent';
 import { eventually } from '../testing/testTerminals';
-import { AgentResultService } from './AgentResultService';
+import { AgentResultService } from './agentResultService';
 import { Reviewer } from './reviewer';
 import { dashboardReplyTarget } from './screenTarget';
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { LiveSessions } from '../PtySession';
+import { LiveSessions } from '../session/ptySession';
 import { ScriptedAgent } from '../testing/scriptedAgent';
-import { AgentResultService } from './AgentResultService';
+import { AgentResultService } from './agentResultService';
 import { Reviewer } from './reviewer';
 import { dashboardReplyTarget } from './screenTarget';
 

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import type { CompleteTextRequest } from '../modelGateway';
-import { LiveSessions } from '../PtySession';
+import { LiveSessions } from '../session/ptySession';
 import { ScriptedAgent } from '../testing/scriptedAgent';
 import { scriptedModels } from '../testing/scriptedAutopilot';
-import { AgentResultService } from './AgentResultService';
+import { AgentResultService } from './agentResultService';
 import { Reviewer } from './reviewer';
 
 let results: AgentResultService;

@@ -1,6 +1,6 @@
 import type { DashboardReplyTarget } from '../../../shared/terminals/results';
-import type { PtySession } from '../PtySession';
 import { resultSignature } from '../replies/terminalText';
+import type { PtySession } from '../session/ptySession';
 
 const TARGET_ROWS = 40;
 

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import type { ResultSnapshot } from '../../../shared/terminals/results';
-import type { PtySession } from '../PtySession';
 import { RESULT_MAX_CHARS } from '../replies/screenReply';
 import { resultSignature } from '../replies/terminalText';
+import type { PtySession } from '../session/ptySession';
 
 export type CapturedText = Pick<ResultSnapshot, 'scope' | 'quality' | 'text'> & {
   /** The text is only the end of what there was. */

@@ -1,8 +1,8 @@
 import type { AgentType } from '../../../shared/terminals/records';
-import { FlowControl } from '../flowControl';
 import { AgentOutputMonitor } from '../monitor/agentMonitor';
-import { type LiveSessions, PtySession } from '../PtySession';
 import type { PseudoTerminal } from '../process/pseudoTerminal';
+import { FlowControl } from '../session/flowControl';
+import { type LiveSessions, PtySession } from '../session/ptySession';
 import { eventually } from './testTerminals';
 
 const RULE = '─'.repeat(40);

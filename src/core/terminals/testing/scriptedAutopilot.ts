@@ -1,4 +1,4 @@
-import type { AutopilotSession } from '../autopilot/AutopilotSession';
+import type { AutopilotSession } from '../autopilot/autopilotSession';
 import type {
   AgentStatusView,
   AutopilotController,

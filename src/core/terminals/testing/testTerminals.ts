@@ -8,7 +8,7 @@ import { isPlainObject } from '../../../shared/settings/plainObjects';
 import type { PtyCreateRequest, PtyStatusEvent } from '../../../shared/terminals/records';
 import type { WorkspaceSession } from '../../../shared/workspace';
 import { createFakeDesktop, type FakeWindow } from '../../desktop/fake';
-import { PtyManager, type PtyManagerParts } from '../PtyManager';
+import { PtyManager, type PtyManagerParts } from '../ptyManager';
 
 const PATIENCE_MS = 60_000;
 

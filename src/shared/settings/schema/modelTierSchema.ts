@@ -1,6 +1,6 @@
 import { type ModelProfile, type ModelTier, THINKING_LEVELS } from '../../agents/modelTiers';
 import { ALL_PROVIDER_METADATA } from '../../agents/providers';
-import { t } from '../../language';
+import { say, t } from '../../language';
 import { DEFAULT_SETTINGS_JSON } from '../defaults';
 import type { SettingsProperties, SettingsProperty } from './property';
 
@@ -11,13 +11,25 @@ export const PROVIDER_LABELS: Readonly<Record<string, string>> = Object.fromEntr
 );
 
 export const MODELS: SettingsProperties = {
-  high: tier('high', 'ui.36939b6c3469', 'ui.b7f5740d4e59'),
-  medium: tier('medium', 'ui.921361e7dc80', 'ui.7c56a5e339d8'),
-  low: tier('low', 'ui.a9e786b8aae9', 'ui.8266e2917290'),
+  high: tier(
+    'high',
+    say('High Tier Profile (models.high)'),
+    say('Complex architecture, hardware root-cause analysis, and multi-file refactoring.'),
+  ),
+  medium: tier(
+    'medium',
+    say('Medium Tier Profile (models.medium)'),
+    say('Everyday embedded coding, peripheral drivers, and closed-loop verification.'),
+  ),
+  low: tier(
+    'low',
+    say('Low Tier Profile (models.low)'),
+    say('Fast log inspection, status summarization, and high-frequency checks.'),
+  ),
 };
 
-function tier(name: ModelTier, titleKey: string, descriptionKey: string): SettingsProperty {
-  return buildTierObjectSchema(name, t(titleKey), t(descriptionKey), DEFAULT_SETTINGS_JSON.models[name]);
+function tier(name: ModelTier, title: string, description: string): SettingsProperty {
+  return buildTierObjectSchema(name, title, description, DEFAULT_SETTINGS_JSON.models[name]);
 }
 
 export function buildTierObjectSchema(
@@ -36,25 +48,30 @@ export function buildTierObjectSchema(
     properties: {
       provider: {
         type: 'string',
-        title: t('ui.472590ae974d'),
-        description: t('ui.57f175c5cf6a', { p0 }),
+        title: say('Provider'),
+        description: say('LLM provider used for the [{p0}] model tier.', { p0 }),
         default: profile.provider,
         enum: PROVIDER_IDS,
         enumLabels: PROVIDER_LABELS,
       },
       model: {
         type: 'string',
-        title: t('ui.089ef2b6dbb3'),
-        description: t('ui.6974e3b98fa8'),
+        title: say('Model ID'),
+        description: say(
+          "Model identifier from the active provider's catalog, as listed in the pi-core model registry.",
+        ),
         default: profile.model,
         format: 'model-id',
-        placeholder: t('ui.97cf7ba0c196'),
+        placeholder: say('e.g. anthropic/claude-sonnet-4.5'),
         tierKey,
       },
       thinkingLevel: {
         type: 'string',
-        title: t('ui.3da49fdba691'),
-        description: t('ui.30984e427a07', { p0 }),
+        title: say('Thinking / Effort Level'),
+        description: say(
+          'Reasoning effort budget passed to the agent runtime (--thinking) for the [{p0}] tier.',
+          { p0 },
+        ),
         default: profile.thinkingLevel,
         enum: THINKING_LEVELS,
       },

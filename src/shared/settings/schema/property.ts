@@ -1,4 +1,3 @@
-import { t } from '../../language';
 import { DEFAULT_SETTINGS_JSON } from '../defaults';
 import { settingAt } from '../keyPaths';
 import type { JsonValue } from '../records';
@@ -41,46 +40,38 @@ export function withDefaults(section: string, properties: SettingsProperties): S
 
 type Details = Partial<SettingsProperty>;
 
-export function flag(titleKey: string, descriptionKey: string): SettingsProperty {
-  return { type: 'boolean', title: t(titleKey), description: t(descriptionKey) };
+export function flag(title: string, description: string): SettingsProperty {
+  return { type: 'boolean', title, description };
 }
 
-export function line(titleKey: string, descriptionKey: string, details?: Details): SettingsProperty {
-  return { type: 'string', title: t(titleKey), description: t(descriptionKey), ...details };
+export function line(title: string, description: string, details?: Details): SettingsProperty {
+  return { type: 'string', title, description, ...details };
 }
 
 /** A text out of a list of values that speak for themselves. */
-export function choice(
-  titleKey: string,
-  descriptionKey: string,
-  values: readonly string[],
-): SettingsProperty {
-  return line(titleKey, descriptionKey, { enum: values });
+export function choice(title: string, description: string, values: readonly string[]): SettingsProperty {
+  return line(title, description, { enum: values });
 }
 
-/** A text out of values whose labels stand under the given keys. */
+/** A text out of values that each have a label. */
 export function labelledChoice(
-  titleKey: string,
-  descriptionKey: string,
-  labelKeys: Record<string, string>,
+  title: string,
+  description: string,
+  enumLabels: Record<string, string>,
 ): SettingsProperty {
-  return line(titleKey, descriptionKey, { enum: Object.keys(labelKeys), enumLabels: labels(labelKeys) });
-}
-
-export function labels(labelKeys: Record<string, string>): Record<string, string> {
-  return Object.fromEntries(Object.entries(labelKeys).map(([value, key]) => [value, t(key)]));
+  return line(title, description, { enum: Object.keys(enumLabels), enumLabels });
 }
 
 export function range(
-  titleKey: string,
-  descriptionKey: string,
+  title: string,
+  description: string,
   [minimum, maximum, step]: [minimum: number, maximum: number, step: number],
   details?: Details,
 ): SettingsProperty {
   return {
     type: 'number',
-    title: t(titleKey),
-    description: t(descriptionKey),
+    title,
+    description,
     minimum,
     maximum,
     step,
@@ -88,7 +79,7 @@ export function range(
   };
 }
 
-export function list(titleKey: string, descriptionKey: string, values: readonly string[]): SettingsProperty {
+export function list(title: string, description: string, values: readonly string[]): SettingsProperty {
   const items = { type: 'string', enum: values } as const;
-  return { type: 'array', title: t(titleKey), description: t(descriptionKey), items };
+  return { type: 'array', title, description, items };
 }

@@ -1,4 +1,4 @@
-import { t } from '../../language';
+import { say, t } from '../../language';
 import { CREDENTIAL_PROPERTIES } from './credentials';
 import { MODELS } from './modelTierSchema';
 import {
@@ -23,74 +23,136 @@ export interface SettingsSection {
   schema: SettingsProperty;
 }
 
-type TextKeys = [title: string, subtitle: string, heading: string, introduction: string];
+type Texts = [title: string, subtitle: string, heading: string, introduction: string];
 
 /** The settings screen, section by section. Languages and keys have editors of their own. */
 export const VAV_SETTINGS_CATEGORIES: readonly SettingsSection[] = [
   section(
     'workbench',
     'layout',
-    ['ui.428c5aa7a96e', 'ui.19b5ed5633a3', 'ui.2e7598abf4ed', 'ui.7cb2212f6b05'],
+    [
+      say('Workbench & UI'),
+      say('Layout, theme & startup panels'),
+      say('Workbench & Appearance'),
+      say('Configure the four-zone workbench layout, the daylight palette and the default dock panels.'),
+    ],
     WORKBENCH,
   ),
   section(
     'language',
     'globe',
-    ['settings.language.title', 'settings.language.subtitle', 'language.title', 'language.instructions'],
+    [
+      t('settings.language.title'),
+      t('settings.language.subtitle'),
+      t('language.title'),
+      t('language.instructions'),
+    ],
     {},
   ),
   section(
     'terminal',
     'terminal',
-    ['ui.e0926fdac700', 'ui.ea8619b6cdb5', 'ui.02b3b5432511', 'ui.efd3eb1a6a2f'],
+    [
+      say('Terminal'),
+      say('Theme, font, cursor & scrollback buffer'),
+      say('Terminal & PTY Emulation'),
+      say(
+        'Configure terminal rendering, theme palette, typography, cursor geometry and scrollback for all coding agent panes.',
+      ),
+    ],
     TERMINAL,
   ),
   section(
     'notifications',
     'bell',
-    ['ui.b45326d6112c', 'ui.8a18404e1ff0', 'ui.a9436686577e', 'ui.e9267a978a53'],
+    [
+      say('Alerts & Audio'),
+      say('Error chimes & desktop alerts'),
+      say('Error Alerts & Notifications'),
+      say('Control audio chimes and OS desktop notifications when a terminal or agent encounters an error.'),
+    ],
     NOTIFICATIONS,
   ),
   section(
     'agent',
     'bot',
-    ['ui.73c4b381f6f4', 'ui.53585882b1da', 'ui.7e3c405968c5', 'ui.8080b7978c40'],
+    [
+      say('Coding Agents'),
+      say('Default CLI agent & launch behavior'),
+      say('AI Coding Agents & Runtime'),
+      say('Configure default terminal coding agent selection and session startup flags.'),
+    ],
     AGENT,
   ),
   section(
     'models',
     'layers',
-    ['ui.782af71c4ceb', 'ui.94f9e795dd8b', 'ui.13b6de0f4145', 'ui.07bd29d5648f'],
+    [
+      say('Model Tiers'),
+      say('High / Medium / Low profiles (pi-core)'),
+      say('Model Tier Profiles (High / Medium / Low)'),
+      say(
+        'Bind each model tier to a provider, model ID and thinking effort level in settings.json, which the pi-core agent runtime then uses.',
+      ),
+    ],
     MODELS,
   ),
   section(
     'credentials',
     'key',
-    ['ui.1d36f5bb193b', 'ui.3d588f58edab', 'ui.97ce9a3c0984', 'ui.bc31865c8c81'],
+    [
+      say('Providers & Auth'),
+      say('Codex OAuth & 0o600 API keys'),
+      say('LLM Provider Subscriptions & API Keys (0o600 Private Storage)'),
+      say(
+        'Sign in with your OpenAI Codex ChatGPT subscription (stored in pi-agent/auth.json) or configure provider API keys (stored in provider-keys.env · mode 0o600) so plaintext tokens never enter settings.json.',
+      ),
+    ],
     CREDENTIAL_PROPERTIES,
   ),
   section(
     'hardware',
     'cpu',
-    ['ui.0f38ed5f0978', 'ui.35e270a8263b', 'ui.3c18bcc9b0d0', 'ui.3709b1b510b7'],
+    [
+      say('Target Hardware'),
+      say('phyBOARD-AM64x SSH & silicon guard'),
+      say('Target Board & Remote Connection'),
+      say(
+        'Configure target board profile, SSH endpoint, live telemetry polling interval, and anti-brick silicon guard.',
+      ),
+    ],
     HARDWARE,
   ),
   section(
     'toolchains',
     'wrench',
-    ['settings.crossToolchains', 'ui.fca790167677', 'ui.bf8e358794ab', 'ui.fdb0a5373e2b'],
+    [
+      t('settings.crossToolchains'),
+      say('Rust, Zig C/C++, Go & SHA-256 deploy'),
+      say('Cross-Compilation & Target Deployment'),
+      say(
+        'Configure target triples, ABI linkage (glibc <= 2.30 / static musl per D012), and SHA-256 staging verification.',
+      ),
+    ],
     TOOLCHAINS,
   ),
   section(
     'experimental',
     'flask',
-    ['ui.3dc9f569422d', 'ui.4077be76c5a0', 'ui.d31e0c5db725', 'ui.2c2b1295e378'],
+    [
+      say('Experimental'),
+      say('Opt-in features still being evaluated'),
+      say('Experimental Features'),
+      say(
+        'Opt-in features that are off by default and may change or be removed. Read each description before enabling.',
+      ),
+    ],
     EXPERIMENTAL,
   ),
   section(
     'keybindings',
     'keyboard',
-    ['keymap.title', 'keymap.subtitle', 'keymap.title', 'keymap.description'],
+    [t('keymap.title'), t('keymap.subtitle'), t('keymap.title'), t('keymap.description')],
     {},
   ),
 ];
@@ -98,15 +160,15 @@ export const VAV_SETTINGS_CATEGORIES: readonly SettingsSection[] = [
 function section(
   id: string,
   iconName: string,
-  [title, subtitle, heading, introduction]: TextKeys,
+  [title, subtitle, heading, introduction]: Texts,
   properties: SettingsProperties,
 ): SettingsSection {
   return {
     id,
-    title: t(title),
-    subtitle: t(subtitle),
+    title,
+    subtitle,
     iconName,
     jsonRootKey: id,
-    schema: { type: 'object', title: t(heading), description: t(introduction), properties },
+    schema: { type: 'object', title: heading, description: introduction, properties },
   };
 }

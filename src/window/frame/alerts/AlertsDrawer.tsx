@@ -1,9 +1,9 @@
 import { useAtom, useAtomValue, useSetAtom } from 'jotai';
 import { Settings, Trash2 } from 'lucide-react';
 import { type ReactNode, useRef } from 'react';
-import { t } from '../../../shared/language';
+import { say, t } from '../../../shared/language';
 import { Button, classNames, EmptyNote, IconButton, StatusGlyph } from '../../../ui';
-import { notificationsAtom, type StatusNotification } from '../../state/alerts';
+import { notificationsAtom, type StatusNotification } from '../../state/alerts/alerts';
 import { useFrameActions } from '../actions';
 import { showNotificationDrawerAtom, totalPendingAutopilotDecisionsAtom } from '../cells';
 import './AlertsDrawer.css';
@@ -20,9 +20,9 @@ export function AlertsDrawer({ decisions }: { decisions?: ReactNode }) {
     if (liesOverTerminals(drawer.current)) setOpen(false);
   };
   return (
-    <aside ref={drawer} id="alerts-drawer" className="alerts-drawer" aria-label={t('ui.f62e9267d196')}>
+    <aside ref={drawer} id="alerts-drawer" className="alerts-drawer" aria-label={say('Alerts')}>
       <header>
-        <h2>{t('ui.5496fb5d6ef3')}</h2>
+        <h2>{say('Error Alerts')}</h2>
         {onOpenSettings && (
           <IconButton
             label={t('navigation.alertSettings')}
@@ -37,10 +37,10 @@ export function AlertsDrawer({ decisions }: { decisions?: ReactNode }) {
           look="plain"
           size="small"
           icon={<Trash2 />}
-          tooltip={t('ui.517880cabe63')}
+          tooltip={say('Clear all notifications')}
           onClick={() => setAlerts([])}
         >
-          {t('ui.e412e0e3a87b')}
+          {say(' Clear')}
         </Button>
       </header>
       <div className="alerts-list">
@@ -50,7 +50,13 @@ export function AlertsDrawer({ decisions }: { decisions?: ReactNode }) {
             {decisions}
           </section>
         )}
-        {alerts.length === 0 && pendingCount === 0 && <EmptyNote>{t('ui.fbe7e1d030ac')}</EmptyNote>}
+        {alerts.length === 0 && pendingCount === 0 && (
+          <EmptyNote>
+            {say(
+              'No error alerts yet. Alerts appear only when a terminal or agent process fails or exits with an error.',
+            )}
+          </EmptyNote>
+        )}
         {alerts.map((alert) => (
           <Alert key={alert.id} alert={alert} onOpen={showSession} />
         ))}

@@ -1,7 +1,7 @@
 import { atom } from 'jotai';
 import type { DockTab } from '../../../shared/workspace';
 import { dockCellsOf, enabledPanelsAtom, workbenchViewAtom } from '../../state/cells';
-import { activeProjectAtom, activeTargetAtom } from '../../state/projects';
+import { activeProjectAtom, activeTargetAtom } from '../../state/projects/projects';
 import { personaAtom } from '../cells';
 import { type DockState, layOutDocks } from './dockLayout';
 import { getAllowedDockTabs } from './dockTabs';

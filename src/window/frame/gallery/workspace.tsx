@@ -8,7 +8,7 @@ import type { EnrichedProject } from '../../../shared/projects/records';
 import { DEFAULT_QUICK_ACTIONS_CONFIG } from '../../../shared/settings/quickActions';
 import type { PtyStatus } from '../../../shared/terminals/records';
 import { AgentPill, Chip, TerminalStatus } from '../../../ui';
-import { notificationsAtom } from '../../state/alerts';
+import { notificationsAtom } from '../../state/alerts/alerts';
 import {
   activeSessionIdAtom,
   isWorkspaceLoadedAtom,
@@ -17,9 +17,9 @@ import {
   type WorkbenchView,
   workbenchViewAtom,
 } from '../../state/cells';
-import { boardConnectionAtom } from '../../state/polls';
-import { hasProjectListAtom, projectsAtom } from '../../state/projects';
-import { collapsedProjectsAtom } from '../../state/sessions';
+import { boardConnectionAtom } from '../../state/projects/polls';
+import { hasProjectListAtom, projectsAtom } from '../../state/projects/projects';
+import { collapsedProjectsAtom } from '../../state/sessions/sessions';
 import { quickActionsAtom } from '../../state/settings';
 import { type FrameActions, FrameActionsProvider } from '../actions';
 import {

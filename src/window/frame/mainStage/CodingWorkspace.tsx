@@ -2,11 +2,11 @@ import { Allotment } from 'allotment';
 import { useAtomValue } from 'jotai';
 import { CircleHelp } from 'lucide-react';
 import type { ComponentType } from 'react';
-import { t } from '../../../shared/language';
+import { say, t } from '../../../shared/language';
 import type { DockZone } from '../../../shared/workspace';
 import { Button, IconButton, Message } from '../../../ui';
-import { workspaceErrorAtom } from '../../state/boot';
-import { isProjectStoreUnreadableAtom } from '../../state/projects';
+import { isProjectStoreUnreadableAtom } from '../../state/projects/projects';
+import { workspaceErrorAtom } from '../../state/workspace/boot';
 import { useFrameActions } from '../actions';
 import { dockLayoutAtom } from '../docks/dockCells';
 import './CodingWorkspace.css';
@@ -79,7 +79,7 @@ function ProjectStoreError() {
   if (!useAtomValue(isProjectStoreUnreadableAtom)) return null;
   return (
     <Message tone="err" className="workspace-error">
-      {t('ui.28cd33a78a8d')}
+      {say('The stored projects cannot be read, so nothing can be changed until the file is repaired.')}
     </Message>
   );
 }
@@ -94,11 +94,11 @@ function WorkspaceError() {
       className="workspace-error"
       actions={
         <Button size="small" onClick={restoreWorkspace}>
-          {t('ui.d8b8392e2c54')}
+          {say('Try again')}
         </Button>
       }
     >
-      {t('ui.f89b4fa700d4', { error })}
+      {say('The saved terminals could not be read, so nothing is saved for now: {error}', { error })}
     </Message>
   );
 }

@@ -1,8 +1,10 @@
-import { useAtomValue } from 'jotai';
+import { useAtom, useAtomValue } from 'jotai';
 import type { ReactNode } from 'react';
+import { useEffect } from 'react';
+import { Message } from '../../../ui';
 import { workbenchViewAtom } from '../../state/cells';
+import { noticeAtom } from '../../state/notice';
 import './MainStage.css';
-import { StageNotice } from './StageNotice';
 
 /** What each view shows. A view that is missing has no screen yet. */
 export interface StageViews {
@@ -32,5 +34,23 @@ export function MainStage({ codingArea, hub, dashboard, settings }: StageViews) 
       </div>
       <StageNotice />
     </main>
+  );
+}
+
+const NOTICE_MS = 12_000;
+
+/** Says at the foot of the stage that something did not happen as asked. */
+function StageNotice() {
+  const [notice, setNotice] = useAtom(noticeAtom);
+  useEffect(() => {
+    if (!notice) return;
+    const timer = setTimeout(() => setNotice(null), NOTICE_MS);
+    return () => clearTimeout(timer);
+  }, [notice, setNotice]);
+  if (!notice) return null;
+  return (
+    <Message tone="ask" className="stage-notice" onDismiss={() => setNotice(null)}>
+      {notice.text}
+    </Message>
   );
 }

@@ -2,10 +2,9 @@ import { Allotment, type AllotmentHandle } from 'allotment';
 import { atom, useAtomValue } from 'jotai';
 import { Plus } from 'lucide-react';
 import { type ComponentType, type ReactNode, useLayoutEffect, useMemo, useRef } from 'react';
-import { t } from '../../../shared/language';
+import { say, t } from '../../../shared/language';
 import type { WorkspaceSession } from '../../../shared/workspace';
 import { Button, EmptyStage } from '../../../ui';
-import { isStartingAtom } from '../../state/boot';
 import {
   activeSessionIdAtom,
   isWorkspaceLoadedAtom,
@@ -13,8 +12,9 @@ import {
   sessionsAtom,
   workbenchViewAtom,
 } from '../../state/cells';
-import { activeProjectAtom } from '../../state/projects';
-import { effectiveVisibleIdsAtom, registeredIdsAtom } from '../../state/sessionLists';
+import { activeProjectAtom } from '../../state/projects/projects';
+import { effectiveVisibleIdsAtom, registeredIdsAtom } from '../../state/sessions/sessionLists';
+import { isStartingAtom } from '../../state/workspace/boot';
 import { useFrameActions } from '../actions';
 import { StartingNote } from '../StartingNote';
 import './TerminalStage.css';
@@ -119,7 +119,7 @@ function NoTerminals() {
     return (
       <div className="terminal-sheet-empty">
         <EmptyStage
-          heading={t('ui.6300f46b88ee')}
+          heading={say('No Active Coding Agent Sessions')}
           action={
             <Button
               look="primary"
@@ -131,9 +131,9 @@ function NoTerminals() {
             </Button>
           }
         >
-          {t('ui.6b1d4b5fd9e1')}
+          {say('Start a terminal for ')}
           <code>{project.name}</code>
-          {t('ui.cdb4ee2aea69')}
+          {say('.')}
         </EmptyStage>
       </div>
     );
@@ -141,20 +141,22 @@ function NoTerminals() {
   return (
     <div className="terminal-sheet-empty">
       <EmptyStage
-        heading={t('ui.d30135d3ab1c')}
+        heading={say('No projects registered')}
         action={
           <Button
             look="primary"
             size="large"
             icon={<Plus />}
-            tooltip={t('ui.e9cdd8fb94ec')}
+            tooltip={say('Open Project Hub to create, import, or manage IPC projects')}
             onClick={() => onOpenProjectHub(true)}
           >
-            {t('ui.3ca8810a363d')}
+            {say('New / Import Project…')}
           </Button>
         }
       >
-        {t('ui.8b5f7fa56c35')}
+        {say(
+          'Create or import a project in Project Hub first. Both the sidebar and Project Hub share the same project list.',
+        )}
       </EmptyStage>
     </div>
   );

@@ -1,12 +1,12 @@
 import { useAtom, useAtomValue } from 'jotai';
 import { ChevronDown, ChevronRight, Plus, Settings } from 'lucide-react';
 import { AGENT_PROFILES } from '../../../shared/agents/profiles';
-import { t } from '../../../shared/language';
+import { say, t } from '../../../shared/language';
 import type { EnrichedProject } from '../../../shared/projects/records';
 import type { WorkspaceSession } from '../../../shared/workspace';
 import { Button, classNames, IconButton, MenuButton, MenuHeading, MenuItem, tooltip } from '../../../ui';
-import { activeProjectAtom } from '../../state/projects';
-import { collapsedProjectsAtom } from '../../state/sessions';
+import { activeProjectAtom } from '../../state/projects/projects';
+import { collapsedProjectsAtom } from '../../state/sessions/sessions';
 import { useFrameActions } from '../actions';
 import { AGENT_MENU_ORDER, AgentDot } from '../agentMenu';
 import { SessionCard, type SessionPlace } from './SessionCard';
@@ -28,7 +28,7 @@ export function ProjectGroup({ project, sessions, SessionPlace }: ProjectGroupPr
       <div className={classNames('project-row', isActive && 'active')}>
         <IconButton
           size="row"
-          label={isCollapsed ? t('ui.1de69b7ea9be') : t('ui.30de708ef050')}
+          label={isCollapsed ? say('Expand project terminals') : say('Collapse project terminals')}
           icon={isCollapsed ? <ChevronRight /> : <ChevronDown />}
           aria-expanded={!isCollapsed}
           onClick={() => setCollapsed({ ...collapsed, [project.id]: !isCollapsed })}
@@ -44,15 +44,20 @@ export function ProjectGroup({ project, sessions, SessionPlace }: ProjectGroupPr
         </button>
         <IconButton
           size="row"
-          label={t('ui.fb7770098092', { name: project.name })}
-          tooltip={t('ui.74a883a037bc')}
+          label={say('Settings for {name}', { name: project.name })}
+          tooltip={say('Settings')}
           icon={<Settings />}
           onClick={() => actions.openProjectSettings(project)}
         />
         <span className="project-count">{sessions.length}</span>
-        <MenuButton size="row" label={t('ui.ce79ee64b303', { p0: project.name })} icon={<Plus />} align="end">
+        <MenuButton
+          size="row"
+          label={say('Spawn terminal in {p0}', { p0: project.name })}
+          icon={<Plus />}
+          align="end"
+        >
           <MenuHeading>
-            {t('ui.7b4de72ba6f5')} {project.name}
+            {say('NEW TERMINAL ·')} {project.name}
           </MenuHeading>
           {AGENT_MENU_ORDER.map((agent) => (
             <MenuItem
@@ -68,7 +73,7 @@ export function ProjectGroup({ project, sessions, SessionPlace }: ProjectGroupPr
       </div>
       {!isCollapsed && sessions.length === 0 && (
         <div className="project-empty">
-          {t('ui.d68af6f0c929')}
+          {say('No terminals')}
           <Button look="plain" size="small" onClick={() => actions.openNewSession(undefined, project.id)}>
             {t('navigation.newTerminal')}
           </Button>

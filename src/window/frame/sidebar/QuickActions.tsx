@@ -18,10 +18,10 @@ import {
   Trash2,
 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
-import { t } from '../../../shared/language';
+import { say, t } from '../../../shared/language';
 import type { QuickAction, QuickActionIcon } from '../../../shared/settings/records';
 import { classNames, IconButton, tooltip } from '../../../ui';
-import { activeProjectAtom } from '../../state/projects';
+import { activeProjectAtom } from '../../state/projects/projects';
 import { quickActionsAtom } from '../../state/settings';
 import { useFrameActions } from '../actions';
 import { personaAtom } from '../cells';
@@ -46,16 +46,20 @@ export function QuickActions() {
   return (
     <section className="quick-actions">
       <div className="sidebar-heading" data-tour-target="quick-actions-header">
-        <h2>{t('ui.649151aec560')}</h2>
+        <h2>{say('QUICK ACTIONS')}</h2>
         <div className="sidebar-tools">
           <button
             type="button"
             className="quick-actions-filter"
             aria-pressed={showsAll}
-            {...tooltip(showsAll ? t('ui.8556ad292789') : t('ui.4e2256b0f600', { p0: projectType }))}
+            {...tooltip(
+              showsAll
+                ? say('Showing all actions in quickActions.json — click to filter by active project type')
+                : say('Filtered for {p0} — click to show all actions', { p0: projectType }),
+            )}
             onClick={() => setShowsAll(!showsAll)}
           >
-            {showsAll ? t('ui.b5c7aed7cd2a') : projectType.split('-')[0]?.toUpperCase()}
+            {showsAll ? say('ALL') : projectType.split('-')[0]?.toUpperCase()}
           </button>
           {handleOpenPanelOverview && (
             <IconButton
@@ -65,7 +69,7 @@ export function QuickActions() {
             />
           )}
           <IconButton
-            label={t('ui.0204ae07ed4a', { p0: file?.path ?? '' })}
+            label={say('Edit Quick Actions JSON ({p0})', { p0: file?.path ?? '' })}
             icon={<Pencil />}
             data-tour-target="quick-actions-edit-btn"
             onClick={editQuickActions}

@@ -2,7 +2,7 @@ import { useAtom, useAtomValue } from 'jotai';
 import { Columns2 } from 'lucide-react';
 import { type ComponentType, memo, useEffect, useRef } from 'react';
 import { agentProfileOf } from '../../../shared/agents/profiles';
-import { t } from '../../../shared/language';
+import { say } from '../../../shared/language';
 import type { EnrichedProject } from '../../../shared/projects/records';
 import type { WorkspaceSession } from '../../../shared/workspace';
 import {
@@ -18,7 +18,7 @@ import {
   tooltip,
 } from '../../../ui';
 import { activeSessionIdAtom, layoutModeAtom, workbenchViewAtom } from '../../state/cells';
-import { effectiveVisibleIdsAtom } from '../../state/sessionLists';
+import { effectiveVisibleIdsAtom } from '../../state/sessions/sessionLists';
 import { useFrameActions } from '../actions';
 import { renamingSessionIdAtom, sessionActiveGoalMapAtom } from '../cells';
 import { AgentSessionActions } from './AgentSessionActions';
@@ -87,7 +87,9 @@ export const SessionCard = memo(function SessionCard({ session, project, Session
             type="button"
             className="session-card-name"
             aria-current={isActive || undefined}
-            {...tooltip(t('ui.1bc3a05f66f6', { p0: session.title, p1: session.cwd }))}
+            {...tooltip(
+              say('{p0} (Double-click to rename · CWD: {p1})', { p0: session.title, p1: session.cwd }),
+            )}
             onDoubleClick={() => setRenamingId(session.id)}
           >
             {session.title}
@@ -107,7 +109,7 @@ export const SessionCard = memo(function SessionCard({ session, project, Session
       </div>
       <div className="session-card-facts">
         <TerminalStatus status={status} isShell={session.agentType === 'shell'} compact />
-        {items.includes('status_text') && <span>{t(STATUS_META[status].labelKey)}</span>}
+        {items.includes('status_text') && <span>{STATUS_META[status].label()}</span>}
         {goal && (
           <AutopilotGoalBadge
             tag={goal.tag}
@@ -139,7 +141,9 @@ function SplitButton({ sessionId }: { sessionId: string }) {
   return (
     <IconButton
       size="row"
-      label={isShown ? t('ui.0eaa12aee801') : t('ui.d48e2ff25b20')}
+      label={
+        isShown ? say('Visible in split — click to hide from split') : say('Click to show in split view')
+      }
       icon={<Columns2 />}
       aria-pressed={isShown}
       onClick={(event) => {

@@ -1,10 +1,10 @@
 import { useAtomValue } from 'jotai';
 import { FolderGit2, Plus } from 'lucide-react';
-import { t } from '../../../shared/language';
+import { say } from '../../../shared/language';
 import { Button, classNames } from '../../../ui';
-import { isStartingAtom } from '../../state/boot';
 import { workbenchViewAtom } from '../../state/cells';
-import { projectTerminalGroupsAtom } from '../../state/sessionLists';
+import { projectTerminalGroupsAtom } from '../../state/sessions/sessionLists';
+import { isStartingAtom } from '../../state/workspace/boot';
 import { useFrameActions } from '../actions';
 import { StartingNote } from '../StartingNote';
 import { ProjectGroup } from './ProjectGroup';
@@ -37,7 +37,7 @@ function HubButton() {
       onClick={() => onOpenProjectHub()}
     >
       <FolderGit2 />
-      {t('ui.92c0146aa68d')}
+      {say('Project Hub')}
     </button>
   );
 }
@@ -56,10 +56,14 @@ function ProjectTree({ SessionPlace }: { SessionPlace: SessionPlace }) {
     <div className="sidebar-list" data-tour-target="sidebar-projects-list">
       {groups.length === 0 && (
         <div className="sidebar-empty">
-          <h3>{t('ui.d30135d3ab1c')}</h3>
-          <p>{t('ui.8b5f7fa56c35')}</p>
+          <h3>{say('No projects registered')}</h3>
+          <p>
+            {say(
+              'Create or import a project in Project Hub first. Both the sidebar and Project Hub share the same project list.',
+            )}
+          </p>
           <Button size="small" icon={<Plus />} onClick={() => onOpenProjectHub(true)}>
-            {t('ui.3ca8810a363d')}
+            {say('New / Import Project…')}
           </Button>
         </div>
       )}

@@ -1,10 +1,10 @@
 import { useAtom, useAtomValue } from 'jotai';
 import { CircleHelp, Plus, SlidersHorizontal } from 'lucide-react';
 import { useRef } from 'react';
-import { t } from '../../../shared/language';
+import { say, t } from '../../../shared/language';
 import { ALL_TERMINAL_CARD_ITEMS } from '../../../shared/settings/optionalItems';
 import { IconButton, Menu, MenuDivider, MenuHeading, MenuItem } from '../../../ui';
-import { registeredSessionsAtom } from '../../state/sessionLists';
+import { registeredSessionsAtom } from '../../state/sessions/sessionLists';
 import { useFrameActions } from '../actions';
 import { openMenuAtom } from '../cells';
 import { toggleItem } from '../optionalItems';
@@ -16,7 +16,7 @@ export function TreeHeader() {
   return (
     <div className="sidebar-heading" data-tour-target="sidebar-projects">
       <h2>
-        {t('ui.1e57f8daf560')}
+        {say('PROJECTS & TERMINALS (')}
         {count})
       </h2>
       <div className="sidebar-tools">
@@ -29,7 +29,7 @@ export function TreeHeader() {
         )}
         <CardMenu />
         <IconButton
-          label={t('ui.e3a8a9c12798')}
+          label={say('New Agent Terminal Session (⌘N)')}
           icon={<Plus />}
           data-tour-target="new-agent-session-btn"
           onClick={() => openNewSession()}

@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { Activity, Bug, Play, Rocket, Scan, SquareTerminal } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { t } from '../../../shared/language';
+import { say, t } from '../../../shared/language';
 import type { WorkbenchPersona } from '../../../shared/persona';
 import type { DockTab, DockZone } from '../../../shared/workspace';
 import { classNames, tooltip } from '../../../ui';
@@ -55,7 +55,7 @@ export function DockToggles() {
     // biome-ignore lint/a11y/useSemanticElements: a fieldset would bring its own layout
     <div
       role="group"
-      aria-label={t('ui.552c91ba76a3')}
+      aria-label={say('Toggle Workspace Panels')}
       className="status-bar-toggles"
       data-tour-target="statusbar-dock-toggles"
     >
@@ -63,7 +63,7 @@ export function DockToggles() {
         'terminals',
         <SquareTerminal />,
         'terminals',
-        t('ui.b6f71809c9b7'),
+        say('Toggle Agent Terminals Split Stage'),
         state.isOnScreen && showTerminalsPane,
       )}
       {TOGGLES[persona]
@@ -84,25 +84,25 @@ const TOGGLES: Record<WorkbenchPersona, DockToggle[]> = {
       panel: 'deploy',
       icon: <Rocket />,
       label: 'deploy',
-      title: (p0) => t('ui.ff488ffc91a3', { p0 }),
+      title: (p0) => say('Toggle Deploy & Target Apps ({p0} · ⌘J)', { p0 }),
     },
     {
       panel: 'output',
       icon: <Activity />,
       label: 'board.io',
-      title: (p0) => t('ui.899513640938', { p0 }),
+      title: (p0) => say('Toggle Board I/O & Digital Twin ({p0})', { p0 }),
     },
     {
       panel: 'debug',
       icon: <Bug />,
       label: 'diagnose',
-      title: (p0) => t('ui.8d26debc3959', { p0 }),
+      title: (p0) => say('Toggle Crash Diagnostics & Logs ({p0} · ⌘J)', { p0 }),
     },
     {
       panel: 'preview',
       icon: <Scan />,
       label: 'gui.sim',
-      title: (p0) => t('ui.b92a9a9e80fe', { p0 }),
+      title: (p0) => say('Toggle GUI Simulation Preview ({p0})', { p0 }),
     },
   ],
   'kest-desktop': [

@@ -2,13 +2,13 @@ import { useAtom, useAtomValue } from 'jotai';
 import { Bot, Cpu, KeyRound, Monitor, Shield, SlidersHorizontal } from 'lucide-react';
 import { type MouseEvent, type ReactNode, useRef } from 'react';
 import { agentProfileOf } from '../../../shared/agents/profiles';
-import { t } from '../../../shared/language';
+import { say, t } from '../../../shared/language';
 import { AutopilotGoalBadge, Count, classNames, TerminalStatus, tooltip } from '../../../ui';
 import { PelmIcon } from '../../identity';
 import { attentionSessionsAtom, workbenchViewAtom } from '../../state/cells';
-import { boardConnectionAtom, hostRunnerLiveAtom } from '../../state/polls';
-import { activeProjectAtom, activeTargetAtom } from '../../state/projects';
-import { focusedSessionAtom } from '../../state/sessionLists';
+import { boardConnectionAtom, hostRunnerLiveAtom } from '../../state/projects/polls';
+import { activeProjectAtom, activeTargetAtom } from '../../state/projects/projects';
+import { focusedSessionAtom } from '../../state/sessions/sessionLists';
 import { sectionOf, settingsAtom } from '../../state/settings';
 import { useFrameActions } from '../actions';
 import {
@@ -91,7 +91,11 @@ function Version() {
   const { onOpenAbout } = useFrameActions();
   const version = useAtomValue(displayVersionAtom);
   return (
-    <Item title={t('ui.b8be258ca00d', { version })} className="status-bar-version" onClick={onOpenAbout}>
+    <Item
+      title={say('Pelm {version} — Click to open About Me', { version })}
+      className="status-bar-version"
+      onClick={onOpenAbout}
+    >
       {version}
     </Item>
   );
@@ -121,13 +125,13 @@ function Autopilot() {
     <>
       <Divider />
       <Item
-        title={t('ui.2b426bcaee89')}
+        title={say('Open Autopilot Management (goals, critical level, and report)')}
         className={goals.length > 0 ? 'active' : undefined}
         testId="autopilot-goals-btn"
         onClick={() => openAutopilot(goals[0]?.id)}
       >
         <Bot />
-        {goals.length > 0 ? t('ui.d7880b319830', { count: goals.length }) : t('ui.0c62cfcf5c72')}
+        {goals.length > 0 ? say('Autopilot · {count}', { count: goals.length }) : say('Autopilot')}
         {goals.slice(0, MOST_GOALS).map((goal) => (
           <AutopilotGoalBadge key={goal.id} {...goal} compact />
         ))}
@@ -213,17 +217,17 @@ function ActiveTerminal() {
       {followsFacts && <Divider className="status-bar-roomy" />}
       {first ? (
         <Item
-          title={t('ui.6790d18045fb', { p0: first.title })}
+          title={say('Click to jump to "{p0}" awaiting permission', { p0: first.title })}
           className="status-bar-permission"
           onClick={() => openSession(first.id)}
         >
           <Shield />
-          {waiting.length} {t('ui.faee8c5bfb07')} <span>{first.title}</span>
+          {waiting.length} {say('Needs Permission ·')} <span>{first.title}</span>
         </Item>
       ) : (
         focused && (
           <Item
-            title={t('ui.8e88aa8f1c60', { p0: focused.title, p1: focused.cwd })}
+            title={say('Active session: {p0} ({p1})', { p0: focused.title, p1: focused.cwd })}
             className="status-bar-roomy"
             onClick={onOpenWorkspace}
           >
@@ -248,8 +252,12 @@ function Model() {
   if (!onOpenSettings || !items.has('llm_tier')) return null;
   const profile = status?.activeProfile;
   const title = profile
-    ? t('ui.3dd5fb58533f', { p0: profile.provider, p1: profile.model, p2: status.defaultTier })
-    : t('ui.4c32efe7e64a');
+    ? say('LLM Provider: {p0} · Model: {p1} ({p2}) — Click to configure models & API keys', {
+        p0: profile.provider,
+        p1: profile.model,
+        p2: status.defaultTier,
+      })
+    : say('Click to configure LLM Provider, API Keys & Model Tiers (settings.json)');
   return (
     <>
       {items.has('panel_toggles') && <Divider />}
@@ -263,7 +271,7 @@ function Model() {
         <span className={`status-bar-dot status-bar-dot--${status?.ready ? 'online' : 'usb'}`} />
         <KeyRound />
         <span className="status-bar-model">
-          {profile ? `${profile.model.split('/').at(-1)} (${status.defaultTier})` : t('ui.c17e903f807f')}
+          {profile ? `${profile.model.split('/').at(-1)} (${status.defaultTier})` : say('Configure LLM')}
         </span>
       </button>
     </>
@@ -282,11 +290,11 @@ function GuideSwitch() {
         className="status-bar-item"
         aria-pressed={isOpen}
         data-testid="statusbar-guides-btn"
-        {...tooltip(t('ui.581863b0f83d'))}
+        {...tooltip(say('Toggle the Pelm Guide panel (AI chat & interactive Tours dialog)'))}
         onClick={onToggleGuidePanel}
       >
         <PelmIcon name="pelm-mascot" size={12} strokeWidth={1.5} />
-        <span className="status-bar-roomy">{t('ui.8dd65d0952ed')}</span>
+        <span className="status-bar-roomy">{say('Guide')}</span>
       </button>
     </>
   );
@@ -301,10 +309,10 @@ function CustomizeButton(props: { isOpen: boolean; onToggle: (menu: 'status-bar'
         ref={anchor}
         type="button"
         className={classNames('status-bar-item', isOpen && 'active')}
-        aria-label={t('ui.f5242b353998')}
+        aria-label={say('Customize Status Bar')}
         aria-haspopup="menu"
         aria-expanded={isOpen}
-        {...tooltip(t('ui.fccabcf2aa94'))}
+        {...tooltip(say('Customize Status Bar Items (or right-click anywhere on Status Bar)'))}
         onClick={() => onToggle(isOpen ? null : 'status-bar')}
       >
         <SlidersHorizontal />

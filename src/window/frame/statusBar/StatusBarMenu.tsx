@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { Settings } from 'lucide-react';
 import type { RefObject } from 'react';
-import { t } from '../../../shared/language';
+import { say, t } from '../../../shared/language';
 import { ALL_STATUS_BAR_ITEMS, type OptionalItem } from '../../../shared/settings/optionalItems';
 import { Menu, MenuDivider, MenuHeading, MenuItem } from '../../../ui';
 import { useFrameActions } from '../actions';
@@ -30,13 +30,13 @@ export function StatusBarMenu({ anchor, onClose }: StatusBarMenuProps) {
   const items = ALL_STATUS_BAR_ITEMS.filter(({ id }) => isOffered[id] !== false);
   return (
     <Menu
-      label={t('ui.daceb0c76652')}
+      label={say('Customize Status Bar Items')}
       anchor={anchor}
       align="end"
       onClose={onClose}
       className="status-bar-menu"
     >
-      <MenuHeading>{t('ui.df067835604f')}</MenuHeading>
+      <MenuHeading>{say('STATUS BAR ITEMS (SETTINGS.JSON)')}</MenuHeading>
       {items.map((item) => {
         const { label, hint } = isHostProject && item.id === 'toolchain_abi' ? hostRuntime() : item;
         return (
@@ -52,12 +52,12 @@ export function StatusBarMenu({ anchor, onClose }: StatusBarMenuProps) {
         );
       })}
       <MenuDivider />
-      <MenuItem hint={t('ui.d56143d3af31')} onSelect={handleResetStatusBarItems}>
-        {t('ui.97d8ca5e5867')}
+      <MenuItem hint={say('5 items')} onSelect={handleResetStatusBarItems}>
+        {say('Reset Status Bar Defaults')}
       </MenuItem>
       {onOpenSettings && (
         <MenuItem icon={<Settings />} hint="⌘," onSelect={() => onOpenSettings('workbench')}>
-          {t('ui.ee4c7659db62')}
+          {say('Open Workbench Settings…')}
         </MenuItem>
       )}
     </Menu>

@@ -1,4 +1,4 @@
-import { t } from '../../../shared/language';
+import { say, t } from '../../../shared/language';
 import type { WorkbenchPersona } from '../../../shared/persona';
 import { type ExecutionFacts, isHostExecutionTarget } from '../../../shared/projects/projectTarget';
 import { DEFAULT_SETTINGS_JSON } from '../../../shared/settings/defaults';
@@ -45,7 +45,10 @@ export function activeToolchainInfo({
     return {
       isHost: false,
       shortLabel: `Go · linux/${arch}`,
-      fullDetail: t('ui.e16dd99fd495', { p0: arch }),
+      fullDetail: say(
+        'Active project toolchain: Go (GOOS=linux GOARCH={p0}) — click to configure Cross-Toolchains',
+        { p0: arch },
+      ),
     };
   }
   if (lang === 'c' || lang === 'cpp') {
@@ -54,14 +57,19 @@ export function activeToolchainInfo({
     return {
       isHost: false,
       shortLabel: `${name} · zig-${triple.replace('aarch64-linux-', '')}`,
-      fullDetail: t('ui.63da5b91f32b', { p0: name, p1: triple }),
+      fullDetail: say('Active project toolchain: {p0} via zig ({p1}) — click to configure Cross-Toolchains', {
+        p0: name,
+        p1: triple,
+      }),
     };
   }
   const triple = text(toolchains.rust_target, DEFAULTS.rust_target);
   return {
     isHost: false,
     shortLabel: `Rust · ${triple.replace('aarch64-unknown-linux-', 'aarch64-')}`,
-    fullDetail: t('ui.8799f177be9d', { p0: triple }),
+    fullDetail: say('Active project toolchain: Rust ({p0}) — click to configure Cross-Toolchains', {
+      p0: triple,
+    }),
   };
 }
 

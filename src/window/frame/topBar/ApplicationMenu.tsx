@@ -10,7 +10,7 @@ import {
   WandSparkles,
 } from 'lucide-react';
 import { useRef } from 'react';
-import { t } from '../../../shared/language';
+import { say, t } from '../../../shared/language';
 import { otherPersona } from '../../../shared/persona';
 import { Menu, MenuDivider, MenuHeading, MenuItem } from '../../../ui';
 import { PersonaAppIcon } from '../../identity';
@@ -40,7 +40,7 @@ export function ApplicationMenu() {
         tooltipAlign="left"
         active={isOpen}
         suppressExpand={isOpen}
-        aria-label={t('ui.d79194552215')}
+        aria-label={say('Application menu')}
         aria-haspopup="menu"
         aria-expanded={isOpen}
         dataTestId="topbar-persona-menu-btn"
@@ -50,7 +50,7 @@ export function ApplicationMenu() {
       />
       {isOpen && (
         <Menu
-          label={t('ui.3559d9c0869b')}
+          label={say('Pelm Application Menu')}
           anchor={trigger}
           onClose={() => setOpenMenu(null)}
           className="application-menu"
@@ -60,7 +60,7 @@ export function ApplicationMenu() {
           </MenuHeading>
           {onOpenAbout && (
             <MenuItem icon={<Info />} hint={displayVersion} onSelect={onOpenAbout}>
-              {t('ui.0bf7f38adc87')}
+              {say('About Me')}
             </MenuItem>
           )}
           <MenuDivider />
@@ -71,7 +71,7 @@ export function ApplicationMenu() {
                 hint={getShortcutLabel('workbench.action.openSettings')}
                 onSelect={() => onOpenSettings('workbench')}
               >
-                {t('ui.7a04083baf8d')}
+                {say('Settings…')}
               </MenuItem>
               <MenuItem
                 icon={<Keyboard />}
@@ -87,15 +87,15 @@ export function ApplicationMenu() {
             hint={getShortcutLabel('workbench.action.terminal.new')}
             onSelect={() => actions.openNewSession()}
           >
-            {t('ui.dd0027a507b8')}
+            {say('New Agent Terminal…')}
           </MenuItem>
           <MenuDivider />
           <MenuItem icon={<FolderGit2 />} hint="projects.hub" onSelect={() => actions.onOpenProjectHub()}>
-            {t('ui.92c0146aa68d')}
+            {say('Project Hub')}
           </MenuItem>
           {onOpenBoardDoctor && !isHostProject && (
             <MenuItem icon={<Stethoscope />} hint="board.doctor" onSelect={onOpenBoardDoctor}>
-              {t('ui.37242164aacb')}
+              {say('Hardware Doctor')}
             </MenuItem>
           )}
           {onOpenGuideTours && (

@@ -2,7 +2,7 @@ import { useAtom } from 'jotai';
 import { ChevronDown, Plus } from 'lucide-react';
 import { useRef } from 'react';
 import { AGENT_PROFILES } from '../../../shared/agents/profiles';
-import { t } from '../../../shared/language';
+import { say, t } from '../../../shared/language';
 import { Menu, MenuDivider, MenuHeading, MenuItem } from '../../../ui';
 import { useFrameActions } from '../actions';
 import { AGENT_MENU_ORDER, AgentDot } from '../agentMenu';
@@ -42,7 +42,7 @@ export function NewTerminalMenu({ project }: { project: ContextProject | undefin
           align="end"
           onClose={() => setOpenMenu(null)}
         >
-          <MenuHeading tooltip={project?.name}>{project?.name ?? t('ui.d30135d3ab1c')}</MenuHeading>
+          <MenuHeading tooltip={project?.name}>{project?.name ?? say('No projects registered')}</MenuHeading>
           {project ? (
             AGENT_MENU_ORDER.map((agent) => (
               <MenuItem
@@ -56,12 +56,12 @@ export function NewTerminalMenu({ project }: { project: ContextProject | undefin
             ))
           ) : (
             <MenuItem icon={<Plus />} hint="projects.hub" onSelect={() => actions.onOpenProjectHub(true)}>
-              {t('ui.3ca8810a363d')}
+              {say('New / Import Project…')}
             </MenuItem>
           )}
           <MenuDivider />
           <MenuItem hint={shortcut} onSelect={() => actions.openNewSession()}>
-            {t('ui.c2270114cfac')}
+            {say('Custom Agent / Directory…')}
           </MenuItem>
         </Menu>
       )}

@@ -1,6 +1,6 @@
 import { ChevronDown } from 'lucide-react';
 import { useRef } from 'react';
-import { t } from '../../../shared/language';
+import { say, t } from '../../../shared/language';
 import { tooltip } from '../../../ui';
 import './ProjectSelector.css';
 
@@ -50,7 +50,7 @@ export function ProjectSelector({ projects, activeProject, activeTargetId, onSel
           if (projectId) onSelect(projectId, targetId);
         }}
       >
-        {projects.length === 0 && <option value="">{t('ui.d30135d3ab1c')}</option>}
+        {projects.length === 0 && <option value="">{say('No projects registered')}</option>}
         {projects.map((project) =>
           hasTargets(project) ? (
             <optgroup key={project.id} label={project.name}>

@@ -9,12 +9,17 @@ import {
   SquareTerminal,
   Stethoscope,
 } from 'lucide-react';
-import { t } from '../../../shared/language';
+import { say, t } from '../../../shared/language';
 import { Count } from '../../../ui';
 import { PelmIcon } from '../../identity';
-import { unacknowledgedCountAtom } from '../../state/alerts';
+import { unacknowledgedCountAtom } from '../../state/alerts/alerts';
 import { workbenchViewAtom } from '../../state/cells';
-import { activeProjectAtom, activeTargetAtom, hasProjectListAtom, projectsAtom } from '../../state/projects';
+import {
+  activeProjectAtom,
+  activeTargetAtom,
+  hasProjectListAtom,
+  projectsAtom,
+} from '../../state/projects/projects';
 import { useFrameActions } from '../actions';
 import {
   isGuidePanelOpenAtom,
@@ -71,7 +76,11 @@ function SidebarSwitch() {
       tooltipAlign="left"
       active={!isCollapsed}
       aria-pressed={!isCollapsed}
-      aria-label={isCollapsed ? t('ui.fedb22cea133') : t('ui.25787f139ce4')}
+      aria-label={
+        isCollapsed
+          ? say('Show Left Projects & Terminals Sidebar (⌘\\)')
+          : say('Collapse Left Projects & Terminals Sidebar (⌘\\)')
+      }
       dataTestId="topbar-sidebar-toggle-btn"
       dataTourTarget="sidebar-toggle-btn"
       onClick={() => setCollapsed(!isCollapsed)}
@@ -89,7 +98,7 @@ function ViewTabs() {
       tourTarget: 'topbar-projects-hub-tab',
       view: 'projects-hub',
       icon: <FolderGit2 />,
-      label: t('ui.92c0146aa68d'),
+      label: say('Project Hub'),
       description: t('navigation.projectHubDesc'),
       open: () => actions.onOpenProjectHub(),
     },
@@ -98,7 +107,7 @@ function ViewTabs() {
       tourTarget: 'workspace-tab',
       view: 'coding-area',
       icon: <SquareTerminal />,
-      label: t('ui.87bb59ba2f92'),
+      label: say('Workspace'),
       accessibleName: t('navigation.workspace'),
       description: t('navigation.workspaceDesc'),
       open: actions.onOpenWorkspace,
@@ -117,7 +126,7 @@ function ViewTabs() {
       tourTarget: 'doctor-tab',
       view: 'board-doctor',
       icon: <Stethoscope />,
-      label: t('ui.37242164aacb'),
+      label: say('Hardware Doctor'),
       description: t('navigation.doctorDesc'),
       open: persona === 'kest-arm' ? actions.onOpenBoardDoctor : undefined,
     },
@@ -153,12 +162,12 @@ function GuideSwitch() {
   return (
     <NavExpandableButton
       icon={<PelmIcon name={isOpen ? 'pelm-wave' : 'pelm-mascot'} size={15} strokeWidth={1.5} />}
-      label={t('ui.5e1e8f03f6ad')}
+      label={say('Pelm Guide')}
       description={t('navigation.guidesDesc')}
       tooltipAlign="right"
       active={isOpen}
       aria-pressed={isOpen}
-      aria-label={t('ui.581863b0f83d')}
+      aria-label={say('Toggle the Pelm Guide panel (AI chat & interactive Tours dialog)')}
       dataTestId="topbar-guides-btn"
       dataTourTarget="topbar-guides-btn"
       onClick={onToggleGuidePanel}
@@ -173,7 +182,7 @@ function AlertsSwitch() {
   return (
     <NavExpandableButton
       icon={<Bell />}
-      label={t('ui.f62e9267d196')}
+      label={say('Alerts')}
       description={t('navigation.alertsDesc')}
       tooltipAlign="right"
       className={totalAlertCount > 0 ? 'notif-drawer-btn has-unread' : 'notif-drawer-btn'}
@@ -181,7 +190,7 @@ function AlertsSwitch() {
       aria-expanded={isOpen}
       aria-controls={isOpen ? 'alerts-drawer' : undefined}
       aria-label={
-        totalAlertCount > 0 ? t('navigation.unreadAlerts', { count: totalAlertCount }) : t('ui.f62e9267d196')
+        totalAlertCount > 0 ? t('navigation.unreadAlerts', { count: totalAlertCount }) : say('Alerts')
       }
       badge={
         totalAlertCount > 0 && (
@@ -204,13 +213,13 @@ function SettingsButton() {
   return (
     <NavExpandableButton
       icon={<Settings />}
-      label={t('ui.7a04083baf8d')}
+      label={say('Settings…')}
       description={t('navigation.settingsDesc')}
       shortcut={getShortcutLabel('workbench.action.openSettings')}
       tooltipAlign="right"
       active={isCurrent}
       aria-current={isCurrent ? 'page' : undefined}
-      aria-label={t('ui.7a04083baf8d')}
+      aria-label={say('Settings…')}
       dataTestId="topbar-settings-btn"
       dataTourTarget="topbar-settings-btn"
       onClick={() => onOpenSettings()}

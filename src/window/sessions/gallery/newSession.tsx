@@ -6,7 +6,7 @@ import type { WorktreeOverviewEntry } from '../../../shared/git/worktrees';
 import type { AgentType } from '../../../shared/terminals/records';
 import { PROJECTS, SESSIONS } from '../../frame/gallery/samples';
 import { sessionsAtom } from '../../state/cells';
-import { projectsAtom } from '../../state/projects';
+import { projectsAtom } from '../../state/projects/projects';
 import { NewSessionModal } from '../NewSessionModal';
 
 const query = new URLSearchParams(location.search);

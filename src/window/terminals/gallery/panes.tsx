@@ -8,12 +8,12 @@ import { TooltipLayer } from '../../../ui';
 import { type FrameActions, FrameActionsProvider } from '../../frame/actions';
 import { type SessionGoal, sessionActiveGoalMapAtom } from '../../frame/cells';
 import { PROJECTS, SESSIONS } from '../../frame/gallery/samples';
-import { projectsAtom } from '../../state/projects';
+import { projectsAtom } from '../../state/projects/projects';
 import { settingsSnapshotAtom } from '../../state/settings';
-import { worktreeOverviewsAtom } from '../../worktrees/WorktreeWatch';
+import { worktreeOverviewsAtom } from '../../worktrees/worktreeWatch';
 import { type TerminalServices, TerminalServicesProvider } from '../services';
 import { TerminalPane } from '../TerminalPane';
-import { createTerminalWidgets } from '../Terminals';
+import { createTerminalWidgets } from '../terminals';
 import '../widget';
 
 const OUTPUT = [

@@ -1,0 +1,69 @@
+// Fails when a file imports from where it must not, or is not named like the others.
+import { readdirSync, readFileSync } from 'node:fs';
+import { posix } from 'node:path';
+
+const sources = new URL('../../src/', import.meta.url);
+
+/** What each folder of src/ may know beside itself and `shared`. "node:" is Node's own library. */
+const KNOWS = {
+  shared: [],
+  node: ['node:'],
+  ui: ['react'],
+  bridge: [],
+  window: ['ui', 'bridge', 'react'],
+  hub: ['ui', 'react'],
+  core: ['node', 'node:'],
+  backend: ['node', 'node:'],
+  kestcli: ['node', 'node:'],
+};
+
+/** The backend's floors from the bottom up: each folder or file knows only those before it. */
+const FLOORS = [
+  ...['context', 'localTime', 'refusal', 'requestValues', 'rawTexts', 'absentParts', 'paths', 'process'],
+  ...['catalog', 'projectModel'],
+  'debug',
+  ...['board', 'host', 'desktop'],
+  'projects',
+  ...['server', 'commandLine', 'services', 'runSetupCli', 'facade', 'cli'],
+];
+
+/** Tests may put together what the program keeps apart, but only inside their own process. */
+const isForTests = (file) => /\.(test|fixture)\.tsx?$/.test(file);
+
+const problems = readdirSync(sources, { recursive: true })
+  .map((name) => name.replaceAll('\\', '/'))
+  .filter((name) => /\.tsx?$/.test(name))
+  .flatMap((file) => [...wrongName(file), ...wrongImports(file)]);
+for (const problem of problems) console.error(`src/${problem}`);
+if (problems.length > 0) process.exit(1);
+
+function* wrongName(file) {
+  if (/(^|\/)[A-Z][^/]*\.ts$/.test(file)) yield `${file}: only the file of a component begins with a capital`;
+}
+
+function* wrongImports(file) {
+  const code = readFileSync(new URL(file, sources), 'utf8');
+  for (const [, name] of code.matchAll(/(?:^import |\bfrom |\bimport\()'([^']+)'/gm)) {
+    const target = name.startsWith('.') ? posix.join(posix.dirname(file), name) : libraryOf(name);
+    const reason = target && refusal(file, target);
+    if (reason) yield `${file} imports ${name}: ${reason}`;
+  }
+}
+
+/** The libraries that only some folders may use. */
+function libraryOf(name) {
+  return /^(node:|react(?=$|\/|-dom))/.exec(name)?.[0];
+}
+
+function refusal(file, target) {
+  const [from, to] = [file, target].map((path) => path.split('/')[0]);
+  if (to === '..') return isForTests(file) || target.startsWith('../resources/') ? '' : 'it lies outside src';
+  if (to !== from) {
+    return ['shared', ...KNOWS[from]].includes(to) ? '' : `${from} does not know ${to}`;
+  }
+  if (from !== 'backend' || isForTests(file)) return '';
+  const [own, other] = [file, target].map((path) => path.split('/')[1].split('.')[0]);
+  const unknown = [own, other].find((floor) => !FLOORS.includes(floor));
+  if (unknown) return `${unknown} has no floor in scripts/checks/layers.mjs`;
+  return FLOORS.indexOf(other) > FLOORS.indexOf(own) ? `${own} lies below ${other}` : '';
+}

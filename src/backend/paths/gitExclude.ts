@@ -1,0 +1,51 @@
+import { lstat, readFile } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
+import { appendLines } from './appendLines';
+import { resolveContainedPath } from './containment';
+import { isDir, isFile } from './fileTests';
+
+/**
+ * Keeps a folder out of a project's repository: by the repository's private list, which changes none of the user's
+ * files, and only without one by an ignore file that is there.
+ */
+export async function keepOutOfGit(root: string, folder: string): Promise<void> {
+  const ignoreFile = resolveContainedPath(root, '.gitignore');
+  const hasIgnoreFile = ignoreFile !== undefined && isFile(ignoreFile);
+  if (hasIgnoreFile && (await readText(ignoreFile)).includes(folder)) return;
+  const git = await resolveEffectiveGitDir(root);
+  const privateList = git && resolveContainedPath(git, 'info/exclude');
+  if (privateList && (await addIgnoreEntry(privateList, folder))) return;
+  if (hasIgnoreFile) await addIgnoreEntry(ignoreFile, folder);
+}
+
+/**
+ * Adds a folder to a list of what git ignores, unless the list speaks of it. Answers false when the list cannot be
+ * written, which is to keep nobody from working.
+ */
+export async function addIgnoreEntry(file: string, folder: string): Promise<boolean> {
+  try {
+    const isThere = isFile(file) && (await readFile(file, 'utf8')).includes(folder);
+    if (!isThere) await appendLines(file, `${folder}/\n`);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** The folder with the private list of a project's repository, which working trees of one repository share. */
+export async function resolveEffectiveGitDir(root: string): Promise<string | undefined> {
+  const git = join(root, '.git');
+  const entry = await lstat(git).catch(() => undefined);
+  if (entry?.isDirectory()) return git;
+  if (!entry?.isFile()) return undefined;
+  const named = /^\s*gitdir:\s*(.+?)\s*$/m.exec(await readText(git))?.[1];
+  if (!named) return undefined;
+  const own = resolve(root, named);
+  const pointer = resolveContainedPath(own, 'commondir');
+  const shared = pointer && (await readText(pointer)).trim();
+  const candidate = shared ? resolve(own, shared) : own;
+  return isFile(join(candidate, 'HEAD')) && isDir(candidate) ? candidate : undefined;
+}
+
+/** The text of a file; empty when it cannot be read. */
+const readText = (file: string) => readFile(file, 'utf8').catch(() => '');

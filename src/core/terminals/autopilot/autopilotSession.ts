@@ -1,0 +1,257 @@
+import type { WorkbenchPersona } from '../../../shared/persona';
+import type { AgentType, PermissionDecision, PtyStatus } from '../../../shared/terminals/records';
+import { formatTerminalPaste } from '../input/paste';
+import type { RecentContentChanges } from '../monitor/contentHistory';
+import type { TerminalSnapshot } from '../monitor/monitorViews';
+import type { LastCapturedResult, PtySession } from '../session/ptySession';
+
+/** What an adapter may do with its terminal. */
+export interface TerminalHandle {
+  isLive(session: PtySession): boolean;
+  writeInternal(session: PtySession, data: string): void;
+  /** Writes what the user typed while the Autopilot did. */
+  flushHeldHumanInput(session: PtySession): void;
+  /** An old draft still stands in the input box; the Autopilot stays out for as long as it does. */
+  draftKept(session: PtySession): void;
+  alertUser(session: PtySession, question: string, reason: string): void;
+}
+
+const HOLD_MS = 1500;
+
+/**
+ * The Autopilot's only way to read a terminal or to type into it. It never types over the user's unsent text,
+ * into a question that the agent asks, or between the keys of somebody else. An adapter of a terminal that was
+ * restarted does nothing.
+ */
+export class AutopilotSession {
+  readonly id: string;
+  readonly title: string;
+  readonly agentType: AgentType;
+  readonly cwd: string;
+
+  constructor(
+    private readonly session: PtySession,
+    private readonly terminal: TerminalHandle,
+  ) {
+    this.id = session.id;
+    this.title = session.title;
+    this.agentType = session.agentType;
+    this.cwd = session.cwd;
+  }
+
+  generation(): string {
+    return this.session.generation;
+  }
+
+  inputRevision(): number {
+    return this.session.inputRevision;
+  }
+
+  projectId(): string | undefined {
+    return this.session.projectId;
+  }
+
+  persona(): WorkbenchPersona | undefined {
+    return this.session.persona;
+  }
+
+  lastResult(): LastCapturedResult | undefined {
+    return this.session.lastCapturedResult;
+  }
+
+  enabled(): boolean {
+    return this.session.autopilotEnabled;
+  }
+
+  hasPendingSubmit(): boolean {
+    return this.session.pendingSubmit;
+  }
+
+  /** Unsent text of the user stands in the input box. */
+  hasActiveDraft(): boolean {
+    this.clearExpiredDraft();
+    return this.hasUserDraft();
+  }
+
+  /** The status as it concerns whoever wants to type: a terminal in use is none that waits for input. */
+  status(): PtyStatus {
+    const { session } = this;
+    const status = this.rawStatus();
+    if (status === 'exited' || status === 'agent_exited') return status;
+    if (session.transferring) return 'needs_attention';
+    if (status === 'running' || status === 'waiting_permission') return status;
+    this.clearExpiredDraft();
+    return session.draftDirty || session.pendingSubmit ? 'needs_attention' : status;
+  }
+
+  rawStatus(): PtyStatus {
+    return this.session.status();
+  }
+
+  readRows(count: number): string[] {
+    return this.session.monitor.readRows(count);
+  }
+
+  promptQuestion(): string | null {
+    return this.session.monitor.promptQuestion();
+  }
+
+  workSeq(): number {
+    return this.session.monitor.getWorkSeq();
+  }
+
+  snapshot(rows: number): TerminalSnapshot {
+    return this.session.monitor.getTerminalSnapshot(rows);
+  }
+
+  recentContentChanges(windowMs: number): RecentContentChanges {
+    return this.session.monitor.getRecentContentChanges(windowMs);
+  }
+
+  protocolBlockedKind(): string | undefined {
+    return this.session.monitor.getProtocolReport()?.kind;
+  }
+
+  flush(): Promise<void> {
+    return this.session.flush();
+  }
+
+  canAnswerPermission(): boolean {
+    return !this.session.transferring && !this.hasUserDraft();
+  }
+
+  canOperateTerminal(): boolean {
+    return !this.session.transferring && !this.hasActiveDraft() && !this.session.pendingSubmit;
+  }
+
+  approve(): boolean {
+    return this.answer('approve');
+  }
+
+  deny(): boolean {
+    return this.answer('deny');
+  }
+
+  /**
+   * Types a text, or with a lone carriage return submits the text typed before. False when nothing was
+   * written. Throws when a question came up in between: whether the text was sent is then uncertain.
+   */
+  type(data: string): boolean {
+    const { session } = this;
+    if (!this.isLive() || session.transferring || this.hasUserDraft() || session.pendingSubmit) return false;
+    return data === '\r' ? this.submit() : this.typeText(data);
+  }
+
+  /** Raw keys, such as those that move through a menu. */
+  sendKeys(bytes: string): boolean {
+    const { session } = this;
+    if (!this.isLive() || session.transferring || this.hasUserDraft()) return false;
+    if (bytes.includes('\r')) {
+      session.sawWork = true;
+      this.clearOwnDraft();
+    }
+    this.terminal.writeInternal(session, bytes);
+    return true;
+  }
+
+  clearPendingSubmit(): void {
+    if (!this.isLive()) return;
+    this.session.pendingSubmit = false;
+    if (this.clearOwnDraft()) this.terminal.flushHeldHumanInput(this.session);
+  }
+
+  calibrateIdle(reason: string): boolean {
+    const { session } = this;
+    if (!this.isLive()) return false;
+    session.pendingSubmit = false;
+    session.autopilotDraft = false;
+    session.draftDirty = false;
+    session.userInputBuffer = '';
+    session.inputGate.clearDraft();
+    this.terminal.flushHeldHumanInput(session);
+    return session.monitor.calibrateIdle(reason);
+  }
+
+  calibrateAttention(reason: string, snippet: string): boolean {
+    if (!this.isLive()) return false;
+    this.clearPendingSubmit();
+    return this.session.monitor.calibrateAttention(reason, snippet);
+  }
+
+  calibrateRunning(reason: string): boolean {
+    if (!this.isLive()) return false;
+    this.clearPendingSubmit();
+    return this.session.monitor.calibrateRunning(reason);
+  }
+
+  alertUser(question: string, reason: string): void {
+    if (this.isLive()) this.terminal.alertUser(this.session, question, reason);
+  }
+
+  private isLive(): boolean {
+    return this.terminal.isLive(this.session);
+  }
+
+  private hasUserDraft(): boolean {
+    return this.session.draftDirty && !this.session.autopilotDraft;
+  }
+
+  private answer(decision: PermissionDecision): boolean {
+    const { session } = this;
+    if (!this.isLive() || !this.canAnswerPermission()) return false;
+    return session.monitor.answerPrompt(decision, (keys) => {
+      if (this.isLive()) this.terminal.writeInternal(session, keys);
+    });
+  }
+
+  private typeText(data: string): boolean {
+    const { session } = this;
+    if (this.rawStatus() === 'waiting_permission') return false;
+    session.autopilotDraft = true;
+    session.draftDirty = true;
+    session.inputGate.beginAgentSend();
+    clearTimeout(session.agentSendReleaseTimer);
+    session.agentSendReleaseTimer = setTimeout(() => this.terminal.flushHeldHumanInput(session), HOLD_MS);
+    const bracketed = data.includes('\n') && session.monitor.acceptsPaste();
+    this.terminal.writeInternal(session, formatTerminalPaste(data, bracketed));
+    return true;
+  }
+
+  private submit(): boolean {
+    const { session } = this;
+    // An agent that goes to work by itself takes the mark from the draft, but not the text.
+    const hasOwnText = session.autopilotDraft || session.inputGate.isHolding;
+    if (hasOwnText && this.promptQuestion() !== null) {
+      this.terminal.flushHeldHumanInput(session);
+      throw new Error('The agent asks a question: the text before it was not submitted');
+    }
+    session.autopilotDraft = false;
+    session.draftDirty = false;
+    session.pendingSubmit = true;
+    session.sawWork = true;
+    this.terminal.writeInternal(session, '\r');
+    this.terminal.flushHeldHumanInput(session);
+    return true;
+  }
+
+  /** True when the draft was the Autopilot's own. */
+  private clearOwnDraft(): boolean {
+    const { session } = this;
+    if (!session.autopilotDraft) return false;
+    session.autopilotDraft = false;
+    session.draftDirty = false;
+    return true;
+  }
+
+  /** A minute's thought is no reason to lose a sentence: what still stands on the screen is no old draft. */
+  private clearExpiredDraft(): void {
+    const { session } = this;
+    if (!this.hasUserDraft() || !session.inputGate.isDraftExpired()) return;
+    if (session.monitor.composerShows(session.userInputBuffer)) {
+      this.terminal.draftKept(session);
+      return;
+    }
+    session.draftDirty = false;
+    session.inputGate.clearDraft();
+  }
+}

@@ -1,0 +1,72 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { DEFAULT_SETTINGS_JSON } from '../../../shared/settings/defaults';
+import { LiveSessions } from '../session/ptySession';
+import { ScriptedAutopilot } from '../testing/scriptedAutopilot';
+import { AutopilotGoals } from './autopilotGoals';
+import { AutopilotWiring } from './autopilotWiring';
+
+const idle = () => {};
+const terminal = {
+  isLive: () => true,
+  writeInternal: idle,
+  flushHeldHumanInput: idle,
+  draftKept: idle,
+  alertUser: idle,
+};
+
+function wire(controller: ScriptedAutopilot | undefined, interval?: number | null) {
+  const experimental = {
+    ...DEFAULT_SETTINGS_JSON.experimental,
+    autopilot_check_interval_seconds: interval ?? null,
+  };
+  return new AutopilotWiring({
+    terminal,
+    sessions: new LiveSessions(),
+    getSettings: () => ({ ...DEFAULT_SETTINGS_JSON, experimental }),
+    checkBareShellExits: async () => {},
+    create: controller && {
+      controller: () => controller,
+      goalChat: () => ({ send: async () => ({ ok: true }), stop: idle, clear: () => true }),
+    },
+  });
+}
+
+describe('the sweep', () => {
+  beforeEach(() => void vi.useFakeTimers());
+  afterEach(() => void vi.useRealTimers());
+
+  test.each([
+    [30, 15],
+    [2, 5],
+    [undefined, 15],
+    [0, undefined],
+  ])('an interval of %s seconds looks at the terminals of a goal every %s', async (interval, seconds) => {
+    const controller = new ScriptedAutopilot();
+    const wiring = wire(controller, interval);
+    wiring.sweepTimer.scheduleAutopilotSweep();
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(controller.sweeps).toBe(0);
+
+    await new AutopilotGoals(wiring).startAutopilotGoal({});
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(controller.sweeps).toBe(seconds ? 60 / seconds : 0);
+    wiring.sweepTimer.notifyAutopilotConfigChanged();
+    await vi.advanceTimersByTimeAsync(1500);
+    expect(controller.sweeps).toBe(seconds ? 60 / seconds + 1 : 1);
+    wiring.shutDown();
+  });
+});
+
+test('without models every request for a goal is answered', async () => {
+  const goals = new AutopilotGoals(wire(undefined));
+  expect([goals.listAutopilotGoals(), goals.clearAutopilotGoalHistory()]).toEqual([[], false]);
+  expect(await goals.startAutopilotGoal({})).toEqual({
+    ok: false,
+    error: 'Autopilot provider manager is unavailable.',
+  });
+  expect(await goals.sendAutopilotGoalChat({})).toEqual({
+    ok: false,
+    error: 'Autopilot Goal Chat is unavailable.',
+  });
+  expect(await goals.stopAutopilotGoal('a')).toBeUndefined();
+});

@@ -1,0 +1,135 @@
+import type { Settings } from '../../../shared/settings/records';
+import { boundTaskText, DASHBOARD_TASK_MAX_CHARS } from '../dashboard/taskText';
+import type { InputListener } from '../input/humanInput';
+import type { DetectedStatus } from '../monitor/detectedStatus';
+import { printableText } from '../replies/terminalText';
+import type { LiveSessions, PtySession } from '../session/ptySession';
+import { AutopilotSession, type TerminalHandle } from './autopilotSession';
+import { AutopilotSweep } from './autopilotSweep';
+import type { AutopilotController, ContextInstruction, GoalChat } from './controller';
+
+/** Makes the Autopilot's parts when they are first needed. */
+export interface AutopilotFactory {
+  controller(): AutopilotController;
+  /** `getAutopilot` answers a controller that knows all terminals. */
+  goalChat(getAutopilot: () => AutopilotController | undefined): GoalChat;
+}
+
+export interface AutopilotWiringParts {
+  sessions: LiveSessions;
+  terminal: TerminalHandle;
+  getSettings(): Settings;
+  /** Absent while the application has no model to steer with. */
+  create?: AutopilotFactory;
+  /** Looks for agents that ended without a word; at the beginning of every sweep. */
+  checkBareShellExits(): Promise<void>;
+}
+
+/** Between the terminals and the Autopilot, which is made when the first terminal is. */
+export class AutopilotWiring implements InputListener {
+  readonly sweepTimer: AutopilotSweep;
+  private controller: AutopilotController | undefined;
+  private goalChat: GoalChat | undefined;
+
+  constructor(private readonly parts: AutopilotWiringParts) {
+    this.sweepTimer = new AutopilotSweep({
+      getSettings: parts.getSettings,
+      hasActiveAutopilotGoalRuns: () => this.hasActiveAutopilotGoalRuns(),
+      sweep: () => this.sweepAutopilot(),
+    });
+  }
+
+  getAutopilot(): AutopilotController | undefined {
+    this.controller ??= this.parts.create?.controller();
+    return this.controller;
+  }
+
+  getAutopilotGoalChat(): GoalChat | undefined {
+    this.goalChat ??= this.parts.create?.goalChat(() => {
+      this.controller?.syncSessions(this.adapters());
+      return this.controller;
+    });
+    return this.goalChat;
+  }
+
+  autopilotSession(session: PtySession): AutopilotSession {
+    return new AutopilotSession(session, this.parts.terminal);
+  }
+
+  adapters(): AutopilotSession[] {
+    return this.parts.sessions.all().map((session) => this.autopilotSession(session));
+  }
+
+  hasActiveAutopilotGoalRuns(): boolean {
+    return this.controller?.listGoalRuns().some((run) => run.status === 'running') ?? false;
+  }
+
+  sweepAutopilot(): void {
+    void this.parts.checkBareShellExits();
+    const swept = async () => this.getAutopilot()?.sweep(this.adapters());
+    swept().catch((error: unknown) => console.error('[Autopilot] The sweep failed:', error));
+  }
+
+  sessionStarted(session: PtySession, initialPrompt = ''): void {
+    this.getAutopilot()?.syncSessions([this.autopilotSession(session)]);
+    if (initialPrompt.trim()) this.noteInstruction(session, initialPrompt, 'user');
+  }
+
+  agentLaunched(session: PtySession): void {
+    this.controller?.syncSessions([this.autopilotSession(session)]);
+  }
+
+  handoverDispatched(session: PtySession, text: string): void {
+    this.getAutopilot()?.syncSessions([this.autopilotSession(session)]);
+    this.noteInstruction(session, text, 'handover');
+  }
+
+  /** The text was submitted to the agent in the user's name. */
+  noteInstruction(session: PtySession, text: string, source: 'user' | 'handover'): void {
+    const instruction = this.controller?.noteManualInstruction(session.id, text, source);
+    rememberDashboardInstruction(session, instruction, text);
+  }
+
+  /** True when the Autopilot has taken a new permission prompt over. */
+  statusChanged(session: PtySession, { status, snippet }: DetectedStatus, isNewAlert: boolean): boolean {
+    return this.controller?.onStatus(this.autopilotSession(session), status, snippet, isNewAlert) ?? false;
+  }
+
+  noteUserInput(
+    session: PtySession,
+    { data, texts, submitted, latest }: Parameters<InputListener['noteUserInput']>[1],
+  ): void {
+    const instruction = this.controller?.noteUserInput(session.id, data, texts, submitted);
+    if (latest) rememberDashboardInstruction(session, instruction, latest);
+  }
+
+  userSubmitSettled(session: PtySession, workCompleted: boolean): void {
+    this.controller?.clearIdleUserSubmit(session.id, workCompleted ? { workCompleted } : undefined);
+    if (this.hasActiveAutopilotGoalRuns()) this.sweepAutopilot();
+  }
+
+  /** Someone else types here now. */
+  cancel(session: PtySession): void {
+    this.controller?.noteUserInput(session.id);
+  }
+
+  forget(session: PtySession): void {
+    this.controller?.forget(session.id);
+  }
+
+  shutDown(): void {
+    this.controller?.prepareShutdown();
+    this.sweepTimer.stop();
+  }
+}
+
+/** Keeps what the agent was last asked to do, for the dashboard. The text is the whole one, not the noted part. */
+function rememberDashboardInstruction(
+  session: PtySession,
+  instruction: ContextInstruction | undefined,
+  text: string,
+): void {
+  const task = printableText(text).trim();
+  if (instruction?.kind !== 'work' || !task) return;
+  session.dashboardInstruction = { id: instruction.id, text: boundTaskText(task, DASHBOARD_TASK_MAX_CHARS) };
+}

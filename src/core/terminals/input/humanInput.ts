@@ -1,0 +1,137 @@
+import { boundTaskText, DASHBOARD_TASK_MAX_CHARS } from '../dashboard/taskText';
+import { printableText } from '../replies/terminalText';
+import type { AgentResultService } from '../results/agentResultService';
+import type { LiveSessions, PtySession } from '../session/ptySession';
+import { PASTE_START } from './paste';
+import type { HumanInputClassification } from './terminalInputGate';
+import { isTerminalReport } from './terminalReport';
+
+const DRAFT_CHECK_MS = 200;
+const DRAWN_CHECK_MS = 1200;
+const SUBMIT_CHECK_MS = 3000;
+const REPORTED_SUBMISSION_CHARS = 400;
+
+/** Who learns what the user types. */
+export interface InputListener {
+  /** `latest` is the last text that the keys submitted to the agent, if any. */
+  noteUserInput(
+    session: PtySession,
+    input: { data: string; texts: string[]; submitted: boolean; latest?: string },
+  ): void;
+  /** What the user submitted has set no agent to work, or its work is done. */
+  userSubmitSettled(session: PtySession, workCompleted: boolean): void;
+}
+
+/** The way of keys into a terminal: the user's through the input gate, the system's past it. */
+export class HumanInput {
+  constructor(
+    private readonly sessions: LiveSessions,
+    private readonly listener: InputListener,
+    private readonly results: Pick<AgentResultService, 'invalidateHandoff'>,
+  ) {}
+
+  /** Keys wait while the Autopilot types. */
+  write(session: PtySession, data: string): void {
+    if (!session.inputGate.holdIfBusy(data)) this.writeNow(session, data);
+  }
+
+  writeNow(session: PtySession, data: string): void {
+    const permissionShowing = session.monitor.promptQuestion() !== null;
+    const verdict = session.inputGate.classifyAndTrackHumanInput(data, {
+      permissionShowing,
+      draftText: session.userInputBuffer,
+    });
+    const submitted = verdict.submissions.length > 0 && !verdict.clearedByControl;
+    const texts = permissionShowing ? [] : verdict.submissions.map(submittedText).filter(Boolean);
+    const latest = texts.at(-1);
+    if (!verdict.isTerminalReplyOnly && !isTerminalReport(data)) {
+      this.follow(session, verdict, permissionShowing);
+      if (submitted) this.watchSubmission(session, latest, permissionShowing);
+    }
+    const reported = texts.map((text) => text.slice(0, REPORTED_SUBMISSION_CHARS));
+    this.listener.noteUserInput(session, { data, texts: reported, submitted, latest });
+    this.writeInternal(session, data);
+  }
+
+  /** Writes what the user typed while the Autopilot did. */
+  flushHeldHumanInput(session: PtySession): void {
+    clearTimeout(session.agentSendReleaseTimer);
+    for (const chunk of session.inputGate.endAgentSend()) {
+      if (!this.sessions.isLive(session)) return;
+      this.write(session, chunk);
+    }
+  }
+
+  /** Writes for the system or the Autopilot. */
+  writeInternal(session: PtySession, data: string): void {
+    if (session.hasExited) return;
+    const interrupts = data === '\x03' || data === '\x04';
+    if (interrupts || (submitsLine(data) && session.monitor.promptQuestion() === null)) {
+      this.results.invalidateHandoff(session);
+    }
+    session.monitor.onUserInput(data);
+    session.ptyProcess.write(data);
+  }
+
+  /** Keeps the session's idea of the unsent line and of the last submission. */
+  private follow(session: PtySession, verdict: HumanInputClassification, permissionShowing: boolean): void {
+    const { clearedByControl, endsWithDraft, lineCleared, submissions } = verdict;
+    session.inputRevision++;
+    session.autopilotDraft = false;
+    if (!permissionShowing || clearedByControl) {
+      session.userInputBuffer = boundTaskText(verdict.draftText, DASHBOARD_TASK_MAX_CHARS);
+    }
+    if (clearedByControl || submissions.length > 0) {
+      session.draftDirty = endsWithDraft;
+      session.pendingSubmit = !clearedByControl;
+      session.sawWork = !clearedByControl;
+    } else if (endsWithDraft || (lineCleared && !permissionShowing)) {
+      session.draftDirty = true;
+    }
+    if (session.draftDirty) this.checkDraft(session);
+  }
+
+  /** The keys may have left nothing in the input box, such as Escape. */
+  private checkDraft(session: PtySession): void {
+    // A busy agent may take its time to draw the text, which must not count as gone before.
+    const delay = session.userInputBuffer ? DRAWN_CHECK_MS : DRAFT_CHECK_MS;
+    this.later(session, delay, () => {
+      if (!session.monitor.composerIsEmpty()) return;
+      session.draftDirty = false;
+      session.inputGate.clearDraft();
+    });
+  }
+
+  /** A submission that sets no agent to work has settled when the agent is still idle after a while. */
+  watchSubmission(session: PtySession, text = '', answersPrompt = false): void {
+    const isLocal = !answersPrompt && (!text || text.startsWith('/'));
+    const workSeq = session.monitor.getWorkSeq();
+    this.later(session, SUBMIT_CHECK_MS, () => {
+      const isIdle = ['waiting_input', 'completed'].includes(session.status());
+      if (!session.pendingSubmit || !isIdle) return;
+      session.pendingSubmit = false;
+      session.sawWork = false;
+      const workCompleted = !answersPrompt && session.monitor.getWorkSeq() > workSeq;
+      if (isLocal || workCompleted) this.listener.userSubmitSettled(session, workCompleted);
+    });
+  }
+
+  /** Acts once the monitor has seen all output, if nobody typed in the meantime. */
+  private later(session: PtySession, delayMs: number, act: () => void): void {
+    const { inputRevision } = session;
+    const timer = setTimeout(async () => {
+      await session.flush();
+      const isUntouched = session.inputRevision === inputRevision && !session.transferring;
+      if (this.sessions.isLive(session) && isUntouched) act();
+    }, delayMs);
+    timer.unref();
+  }
+}
+
+function submittedText(draft: string): string {
+  return boundTaskText(printableText(draft).trim(), DASHBOARD_TASK_MAX_CHARS);
+}
+
+function submitsLine(data: string): boolean {
+  return /[\r\n]/.test(data) && !data.startsWith(PASTE_START) && !isTerminalReport(data);
+}

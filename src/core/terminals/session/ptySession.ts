@@ -1,0 +1,232 @@
+import { randomUUID } from 'node:crypto';
+import type { WorkbenchPersona } from '../../../shared/persona';
+import type { DashboardArtifact } from '../../../shared/terminals/dashboard';
+import type { AgentType, PtyStatus } from '../../../shared/terminals/records';
+import { boundTaskText, DASHBOARD_TASK_MAX_CHARS } from '../dashboard/taskText';
+import { formatTerminalPaste } from '../input/paste';
+import { TerminalInputGate } from '../input/terminalInputGate';
+import type { AgentOutputMonitor } from '../monitor/agentMonitor';
+import { Osc7501ProbeScanner } from '../monitor/osc7501';
+import type { PseudoTerminal, TerminalSize } from '../process/pseudoTerminal';
+import { Scrollback } from '../process/scrollback';
+import { RESULT_MAX_ROWS } from '../replies/screenReply';
+import { bookmarkHandoffTranscript, type TranscriptReader } from '../replies/transcript';
+import type { FlowControl } from './flowControl';
+
+const ALL_ROWS = 3000;
+
+export interface PtySessionParts {
+  id: string;
+  title: string;
+  /** "shell" until an agent is started in the terminal. */
+  agentType: AgentType;
+  cwd: string;
+  projectId?: string;
+  persona?: WorkbenchPersona;
+  ptyProcess: PseudoTerminal;
+  monitor: AgentOutputMonitor;
+  exitMarker: string;
+  flow: FlowControl;
+  autopilotEnabled: boolean;
+  autopilotGoal: string;
+  launchModel?: string;
+}
+
+/** What is done to a terminal for others than its user. */
+export interface SessionActions {
+  writeInternal(session: PtySession, data: string): void;
+  cancelAutopilot(session: PtySession): void;
+  /** Sees to it that a submission which sets no agent to work does not count as pending for ever. */
+  watchSubmission(session: PtySession, text: string): void;
+}
+
+/** The last captured reply, as the Autopilot reads it. */
+export interface LastCapturedResult {
+  summary: string;
+  at: string;
+  generation: string;
+  workSeq: number;
+}
+
+/** The core's record of one terminal. A restart makes a new record: who holds an old one must notice. */
+export class PtySession {
+  readonly id: string;
+  title: string;
+  agentType: AgentType;
+  readonly cwd: string;
+  readonly projectId: string | undefined;
+  persona: WorkbenchPersona | undefined;
+  readonly ptyProcess: PseudoTerminal;
+  readonly monitor: AgentOutputMonitor;
+  readonly exitMarker: string;
+  readonly flow: FlowControl;
+  readonly oscProbeScanner = new Osc7501ProbeScanner();
+  readonly inputGate = new TerminalInputGate();
+  readonly scrollbackBuffer = new Scrollback();
+  hasExited = false;
+  /** Set while the terminal has another size, for its agent to see; pages may change it meanwhile. */
+  sizeAfterRedraw: TerminalSize | undefined;
+
+  /** Renewed with every agent that is launched in the terminal. */
+  generation: string = randomUUID();
+  /** Grows with every human input and every launch. */
+  inputRevision = 0;
+  /** Unsent text stands in the agent's input box. */
+  draftDirty = false;
+  /** It was the Autopilot that typed it. */
+  autopilotDraft = false;
+  /** The user's draft, as far as the keys tell. */
+  userInputBuffer = '';
+  /** Text was submitted, and the agent has neither begun nor settled. */
+  pendingSubmit = false;
+  /** A hand-over is being typed. */
+  transferring = false;
+  /** The agent has worked since it last settled: its reply is worth capturing. */
+  sawWork = false;
+
+  autopilotEnabled: boolean;
+  autopilotGoal: string;
+  launchModel: string | undefined;
+  /** The agent tool's own name for its conversation. */
+  cliSessionId: string | undefined;
+  /** What the agent said at the end of its last turn, by the tool's own account; nothing while it works. */
+  toldReply: string | undefined;
+  lastCapturedResult: LastCapturedResult | undefined;
+
+  dashboardStartedAt = Date.now();
+  dashboardRunningMs = 0;
+  dashboardRunningSince: number | undefined;
+  dashboardInstruction: { id: string; text: string } | undefined;
+  dashboardArtifacts: { snapshotId: string; items: DashboardArtifact[] } | undefined;
+
+  agentSendReleaseTimer: NodeJS.Timeout | undefined;
+  resultTimer: NodeJS.Timeout | undefined;
+
+  constructor(
+    parts: PtySessionParts,
+    private readonly actions: SessionActions,
+  ) {
+    this.id = parts.id;
+    this.title = parts.title;
+    this.agentType = parts.agentType;
+    this.cwd = parts.cwd;
+    this.projectId = parts.projectId;
+    this.persona = parts.persona;
+    this.ptyProcess = parts.ptyProcess;
+    this.monitor = parts.monitor;
+    this.exitMarker = parts.exitMarker;
+    this.flow = parts.flow;
+    this.autopilotEnabled = parts.autopilotEnabled;
+    this.autopilotGoal = parts.autopilotGoal;
+    this.launchModel = parts.launchModel;
+  }
+
+  status(): PtyStatus {
+    return this.monitor.getStatus();
+  }
+
+  rows(): string[] {
+    return this.monitor.readRows(RESULT_MAX_ROWS);
+  }
+
+  allRows(): string[] {
+    return this.monitor.readRows(ALL_ROWS);
+  }
+
+  /** Reads the answer to this prompt from the agent's own record, where it keeps one. */
+  bookmarkTranscript(prompt: string): TranscriptReader | undefined {
+    return bookmarkHandoffTranscript(this.agentType, this.cwd, prompt, this.cliSessionId);
+  }
+
+  /** Resolves when the monitor has seen all output received so far. */
+  flush(): Promise<void> {
+    return this.monitor.flush();
+  }
+
+  pasteReady(): boolean {
+    return this.monitor.acceptsPaste();
+  }
+
+  /** Writes past the input gate. */
+  write(data: string): void {
+    this.actions.writeInternal(this, data);
+  }
+
+  /** Pastes a text into the agent's input box; it is a draft of the user like one typed by hand. */
+  typeDraft(text: string): void {
+    this.draftDirty = true;
+    this.userInputBuffer = boundTaskText(text, DASHBOARD_TASK_MAX_CHARS);
+    this.inputGate.noteDraft();
+    this.write(formatTerminalPaste(text, true));
+  }
+
+  submitDraft(): void {
+    const text = this.userInputBuffer;
+    this.pendingSubmit = true;
+    this.draftDirty = false;
+    this.userInputBuffer = '';
+    this.inputGate.clearDraft();
+    this.write('\r');
+    this.actions.watchSubmission(this, text);
+  }
+
+  /** Someone else types here now: what the Autopilot is about to do in this terminal is void. */
+  cancelAutopilot(): void {
+    this.actions.cancelAutopilot(this);
+  }
+
+  /** Forgets the agent that ran before: another one is being launched. */
+  beginAgent(agentType: AgentType, launchModel: string | undefined): void {
+    this.cliSessionId = undefined;
+    this.monitor.startAgent(agentType);
+    this.agentType = agentType;
+    this.generation = randomUUID();
+    this.launchModel = launchModel;
+    this.dashboardRunningSince = undefined;
+    this.dashboardRunningMs = 0;
+    this.dashboardStartedAt = Date.now();
+    this.dashboardInstruction = undefined;
+    this.dashboardArtifacts = undefined;
+    this.inputRevision++;
+    this.draftDirty = false;
+    this.pendingSubmit = false;
+    this.sawWork = false;
+    this.autopilotDraft = false;
+    this.userInputBuffer = '';
+    this.toldReply = undefined;
+    this.lastCapturedResult = undefined;
+    this.resetInput();
+  }
+
+  resetInput(): void {
+    clearTimeout(this.agentSendReleaseTimer);
+    this.inputGate.reset();
+    this.oscProbeScanner.reset();
+  }
+}
+
+/** The live terminals, in the order of their creation. */
+export class LiveSessions {
+  private readonly sessions = new Map<string, PtySession>();
+
+  get(id: string): PtySession | undefined {
+    return this.sessions.get(id);
+  }
+
+  all(): PtySession[] {
+    return [...this.sessions.values()];
+  }
+
+  add(session: PtySession): void {
+    this.sessions.set(session.id, session);
+  }
+
+  remove(session: PtySession): void {
+    if (this.isLive(session)) this.sessions.delete(session.id);
+  }
+
+  /** Whether this is still the record of its terminal. Every delayed step asks before it acts. */
+  isLive(session: PtySession): boolean {
+    return this.sessions.get(session.id) === session;
+  }
+}

@@ -1,0 +1,118 @@
+import { t } from '../../../shared/language';
+import type { PtyCreateRequest } from '../../../shared/terminals/records';
+import { GOAL_MAX_CHARS } from '../../../shared/workspace';
+import type { TerminalLauncher, TerminalStart } from '../launch/terminalLauncher';
+import { AgentOutputMonitor } from '../monitor/agentMonitor';
+import type { AttentionAdvisor } from '../monitor/attentionAdvisor';
+import { ProbeAnswers } from '../process/probeAnswers';
+import type { StartPseudoTerminal, TerminalSize } from '../process/pseudoTerminal';
+import type { ResultCapture } from '../results/resultCapture';
+import type { SessionStatus } from '../status/sessionStatus';
+import { FlowControl } from './flowControl';
+import type { TerminalOutput } from './output';
+import { type LiveSessions, PtySession, type SessionActions } from './ptySession';
+
+const TYPED_START_MS = 180;
+
+export interface SessionStarterParts {
+  sessions: LiveSessions;
+  launcher: TerminalLauncher;
+  startTerminal: StartPseudoTerminal;
+  output: TerminalOutput;
+  status: SessionStatus;
+  capture: ResultCapture;
+  actions: SessionActions;
+  advisor: AttentionAdvisor | undefined;
+  /** The project that the saved workspace names for the session. */
+  findProjectId(request: PtyCreateRequest): string | undefined;
+  onExit(session: PtySession, exitCode: number): void;
+  /** An agent tool may be about to end. */
+  onFarewell(): void;
+}
+
+/** Starts the program of a new terminal and connects it: output to the window and the monitor, its end to all. */
+export class SessionStarter {
+  constructor(private readonly parts: SessionStarterParts) {}
+
+  /** `earlierText` is what the pane of a shell shows already. Throws when the program cannot be started. */
+  start(request: PtyCreateRequest, size: TerminalSize, earlierText: string): PtySession {
+    const { launcher, startTerminal } = this.parts;
+    const start = launcher.prepare(request, size);
+    const session = this.record(request, start, startTerminal(start.options));
+    if (session.agentType === 'shell') session.scrollbackBuffer.continueFrom(earlierText);
+    this.parts.sessions.add(session);
+    this.connect(session);
+    if (start.missingFolder) {
+      this.take(session, `${t('terminal.missingFolder', { folder: start.missingFolder })}\r\n`);
+    }
+    if (start.typed) this.typeLater(session, start.typed);
+    return session;
+  }
+
+  private record(
+    request: PtyCreateRequest,
+    { agentType, exitMarker, launchModel, options }: TerminalStart,
+    ptyProcess: PtySession['ptyProcess'],
+  ): PtySession {
+    const monitor = new AgentOutputMonitor({
+      agentType,
+      cols: options.cols,
+      rows: options.rows,
+      exitMarker,
+      advisor: this.parts.advisor,
+      onStatusDetected: (change, notify) => this.parts.status.take(session, change, notify),
+      onRendered: () => session.flow.check(),
+      onFarewell: () => this.parts.onFarewell(),
+    });
+    const session: PtySession = new PtySession(
+      {
+        id: request.id,
+        title: request.title,
+        agentType,
+        cwd: options.cwd,
+        projectId: request.projectId ?? this.parts.findProjectId(request),
+        persona: request.persona,
+        ptyProcess,
+        monitor,
+        exitMarker,
+        launchModel,
+        autopilotEnabled: request.autopilotEnabled === true,
+        autopilotGoal: (request.autopilotGoal ?? '').slice(0, GOAL_MAX_CHARS),
+        flow: new FlowControl(ptyProcess, () =>
+          Math.max(monitor.getWaitingCharacters(), this.parts.output.waiting(request.id)),
+        ),
+      },
+      this.parts.actions,
+    );
+    return session;
+  }
+
+  private connect(session: PtySession): void {
+    const { ptyProcess, oscProbeScanner } = session;
+    const probes = new ProbeAnswers(ptyProcess);
+    ptyProcess.onData((chunk) => {
+      if (!this.parts.sessions.isLive(session)) return;
+      // First of all: tools wait for the answer only for a moment.
+      if (oscProbeScanner.scan(chunk)) probes.send();
+      this.take(session, chunk);
+    });
+    ptyProcess.onExit((exitCode) => {
+      session.hasExited = true;
+      if (this.parts.sessions.isLive(session)) this.parts.onExit(session, exitCode);
+    });
+  }
+
+  private take(session: PtySession, chunk: string): void {
+    session.scrollbackBuffer.append(chunk);
+    this.parts.output.write(session.id, session.persona, chunk);
+    session.monitor.onData(chunk);
+    this.parts.capture.scheduleResultCapture(session);
+    session.flow.check();
+  }
+
+  private typeLater(session: PtySession, keys: string): void {
+    setTimeout(() => {
+      if (this.parts.sessions.isLive(session)) session.ptyProcess.write(keys);
+    }, TYPED_START_MS);
+  }
+}

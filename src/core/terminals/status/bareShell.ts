@@ -1,0 +1,107 @@
+import { execFile } from 'node:child_process';
+import type { LiveSessions, PtySession } from '../session/ptySession';
+
+export const BARE_SHELL_BASENAMES: readonly string[] = [
+  'sh',
+  'bash',
+  'zsh',
+  'fish',
+  'nu',
+  'dash',
+  'ksh',
+  'tcsh',
+  'csh',
+  'ash',
+];
+
+const START_UP_MS = 5000;
+/** Codex takes some seconds to end when it is offline. */
+const FAREWELL_CHECKS_MS = [1500, 8000];
+const PS_TIMEOUT_MS = 1500;
+const PS_OUTPUT_LIMIT = 2 * 1024 * 1024;
+const FIRST_ORDINARY_PID = 11;
+
+export interface ProcessRow {
+  pid: number;
+  ppid: number;
+  /** The program's name, as one word. */
+  comm: string;
+  args: string;
+}
+
+/** Finds agents that ended without a word: their terminal's shell has nothing left to run. */
+export class BareShellCheck {
+  private bareShellCheckInFlight = false;
+
+  constructor(
+    private readonly sessions: LiveSessions,
+    private readonly isAtBarePrompt = isShellAtBarePrompt,
+  ) {}
+
+  /** The shell reports the end only of those agents that were launched for it, not of those that the user started. */
+  checkAfterFarewell(): void {
+    for (const delay of FAREWELL_CHECKS_MS) setTimeout(() => void this.checkBareShellExits(), delay).unref();
+  }
+
+  async checkBareShellExits(): Promise<void> {
+    if (this.bareShellCheckInFlight) return;
+    this.bareShellCheckInFlight = true;
+    try {
+      for (const session of this.sessions.all().filter(mayHaveLostItsAgent)) {
+        const { generation } = session;
+        const isBare = await this.isAtBarePrompt(session.ptyProcess.pid);
+        if (isBare && this.sessions.isLive(session) && session.generation === generation) {
+          session.monitor.markAgentReturnedToShell('Foreground process returned to bare shell');
+        }
+      }
+    } finally {
+      this.bareShellCheckInFlight = false;
+    }
+  }
+}
+
+function mayHaveLostItsAgent(session: PtySession): boolean {
+  const hasEnded = ['exited', 'agent_exited'].includes(session.status());
+  const isStarting = Date.now() - session.monitor.getStartedAt() < START_UP_MS;
+  return session.agentType !== 'shell' && !hasEnded && !isStarting;
+}
+
+export async function isShellAtBarePrompt(pid: number): Promise<boolean> {
+  if (process.platform === 'win32' || !Number.isInteger(pid) || pid < FIRST_ORDINARY_PID) return false;
+  const options = { timeout: PS_TIMEOUT_MS, maxBuffer: PS_OUTPUT_LIMIT };
+  const table = await new Promise<string>((resolve) => {
+    execFile('ps', ['-eo', 'pid=,ppid=,comm=,args='], options, (error, stdout) =>
+      resolve(error ? '' : stdout),
+    );
+  });
+  return isShellAtBarePromptFromTable(pid, parsePsProcessTable(table));
+}
+
+export function parsePsProcessTable(table: string): ProcessRow[] {
+  return table.split('\n').flatMap((line) => {
+    const [, pid, ppid, comm = '', args = ''] = /^\s*(\d+)\s+(\d+)\s+(\S+)\s*(.*)$/.exec(line) ?? [];
+    return pid ? [{ pid: Number(pid), ppid: Number(ppid), comm, args }] : [];
+  });
+}
+
+/** A shell with a child runs something: an agent, a command or a background job. */
+export function isShellAtBarePromptFromTable(pid: number, rows: readonly ProcessRow[]): boolean {
+  const shell = rows.find((row) => row.pid === pid);
+  if (!shell || rows.some((row) => row.ppid === pid)) return false;
+  return isBareShellCommand(shell.comm, shell.args);
+}
+
+/** An interactive shell, which was given neither a command nor a script. */
+export function isBareShellCommand(comm: string, args: string): boolean {
+  const name = comm.trim().replace(/^-+/, '');
+  const baseName = name.slice(name.lastIndexOf('/') + 1).toLowerCase();
+  if (!BARE_SHELL_BASENAMES.includes(baseName)) return false;
+  // The start-up file that the application gives to bash is no script to run.
+  const [, ...words] = args
+    .trim()
+    .replace(/ --rcfile .*\.sh(?= )/, '')
+    .split(/\s+/);
+  return words.every(
+    (word) => word.startsWith('-') && word !== '--command' && !/^-[A-Za-z]*c[A-Za-z]*$/.test(word),
+  );
+}

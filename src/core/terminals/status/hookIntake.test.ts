@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { AgentResultService } from '../results/agentResultService';
+import { ResultCapture } from '../results/resultCapture';
+import { Reviewer } from '../results/reviewer';
+import { LiveSessions } from '../session/ptySession';
+import { ScriptedAgent } from '../testing/scriptedAgent';
+import { HookIntake } from './hookIntake';
+
+test("Codex may tell its answer before it reports the turn's end", async () => {
+  const sessions = new LiveSessions();
+  const results = new AgentResultService(sessions, new Reviewer(undefined));
+  const intake = new HookIntake(sessions, new ResultCapture(sessions, results), results);
+  const agent = new ScriptedAgent(sessions, 'a', 'codex');
+  const { session } = agent;
+  await agent.show('working');
+  const stop = { sessionId: 'a', agentType: 'codex', event: 'Stop' } as const;
+  intake.handleAgentHook({ ...stop, reply: 'Found.', at: Date.now() });
+  expect(session.toldReply).toBeUndefined();
+  await agent.show('done');
+  await expect.poll(() => session.toldReply).toBe('Found.');
+  session.monitor.dispose();
+});

@@ -1,0 +1,46 @@
+import type { AgentHookEvent } from '../monitor/hookEvent';
+import type { AgentResultService } from '../results/agentResultService';
+import type { ResultCapture } from '../results/resultCapture';
+import type { LiveSessions, PtySession } from '../session/ptySession';
+
+/** Codex tells of a turn's end in a report and in an event, at about the same time and in any order. */
+const REPORT_WAIT_MS = 700;
+
+/** Applies what an agent tool tells of itself to the terminal that it runs in. */
+export class HookIntake {
+  constructor(
+    private readonly sessions: LiveSessions,
+    private readonly capture: ResultCapture,
+    private readonly results: AgentResultService,
+  ) {}
+
+  handleAgentHook(hook: AgentHookEvent): void {
+    const session = this.sessions.get(hook.sessionId);
+    if (session?.agentType !== hook.agentType || this.take(session, hook)) return;
+    const { generation } = session;
+    setTimeout(() => {
+      const isSameAgent = this.sessions.isLive(session) && session.generation === generation;
+      if (isSameAgent && session.toldReply === undefined) this.take(session, hook);
+    }, REPORT_WAIT_MS).unref();
+  }
+
+  /** False for what tools say in conversations of their own beside the user's: it is not the agent's. */
+  private take(session: PtySession, hook: AgentHookEvent): boolean {
+    if (!session.monitor.onHookEvent(hook)) return false;
+    const { results } = this;
+    const { event, cliSessionId, codexReply, reply } = hook;
+    if (cliSessionId) {
+      if (session.cliSessionId && session.cliSessionId !== cliSessionId) results.invalidateHandoff(session);
+      session.cliSessionId = cliSessionId;
+    }
+    if (codexReply) results.captureCodexNotification(session, codexReply.prompt, codexReply.text);
+    if (event === 'SessionEnd') results.invalidateHandoff(session);
+    if (event === 'Stop' || event === 'UserPromptSubmit') results.noteHandoffLifecycle(session, event);
+    if (event === 'Stop') {
+      session.pendingSubmit = false;
+      session.toldReply = reply;
+      this.capture.scheduleResultCapture(session);
+    }
+    return true;
+  }
+}

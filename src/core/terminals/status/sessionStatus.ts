@@ -1,0 +1,50 @@
+import type { AutopilotWiring } from '../autopilot/autopilotWiring';
+import type { DetectedStatus } from '../monitor/detectedStatus';
+import type { ResultCapture } from '../results/resultCapture';
+import type { PtySession } from '../session/ptySession';
+import type { StatusEvents } from './statusEvents';
+
+const SETTLED = ['completed', 'waiting_input', 'waiting_permission', 'needs_attention'];
+
+/** Takes every status change of a terminal's monitor and tells those whom it concerns. */
+export class SessionStatus {
+  constructor(
+    private readonly autopilot: AutopilotWiring,
+    private readonly capture: ResultCapture,
+    private readonly events: StatusEvents,
+  ) {}
+
+  take(session: PtySession, change: DetectedStatus, notify: boolean): void {
+    this.follow(session, change);
+    const isReviewed = this.autopilot.statusChanged(session, change, notify);
+    const reason = isReviewed ? 'Autopilot is reviewing this request' : change.reason;
+    this.events.emitStatus(session.id, session.title, { ...change, reason }, notify && !isReviewed);
+  }
+
+  private follow(session: PtySession, { status }: DetectedStatus): void {
+    countRunningTime(session, status === 'running');
+    if (status === 'running') {
+      session.sawWork = true;
+      session.pendingSubmit = false;
+      session.toldReply = undefined;
+      if (session.autopilotDraft) {
+        session.autopilotDraft = false;
+        session.draftDirty = false;
+      }
+      this.capture.cancel(session);
+    } else if (session.sawWork && SETTLED.includes(status)) {
+      session.pendingSubmit = false;
+      this.capture.scheduleResultCapture(session);
+    }
+  }
+}
+
+function countRunningTime(session: PtySession, isRunning: boolean): void {
+  const now = Date.now();
+  if (isRunning) {
+    session.dashboardRunningSince ??= now;
+  } else if (session.dashboardRunningSince !== undefined) {
+    session.dashboardRunningMs += Math.max(0, now - session.dashboardRunningSince);
+    session.dashboardRunningSince = undefined;
+  }
+}

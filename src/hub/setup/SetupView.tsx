@@ -1,0 +1,132 @@
+import { useAtomValue } from 'jotai';
+import { ArrowLeft, Lightbulb, ListChecks, RefreshCw, SquareTerminal } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { say } from '../../shared/language';
+import { Button, Message } from '../../ui';
+import { PanelGuideButton } from '../frame/PanelGuideButton';
+import { RichText } from '../frame/RichText';
+import { useHub } from '../page/hubPage';
+import { activeProjectAtom, viewAtom } from '../page/state';
+import { BoardButton } from './BoardButton';
+import { BootCard } from './BootCard';
+import { boardLinkGapAtom } from './boardSetup';
+import { HarnessCard } from './HarnessCard';
+import './SetupView.css';
+import { StepBadges } from './StepBadges';
+import { ToolchainCard } from './ToolchainCard';
+import { useWork } from './useWork';
+import { WiringCard } from './WiringCard';
+
+/** The Hardware Doctor: three steps that make the reference board ready, and its boot images. */
+export function SetupView() {
+  const { setup } = useHub();
+  const isShown = useAtomValue(viewAtom) === 'setup';
+  const gap = useAtomValue(boardLinkGapAtom);
+  const [lang, setLang] = useState('all');
+  useEffect(() => {
+    if (isShown) void setup.check();
+  }, [isShown, setup]);
+  return (
+    <section id="viewBoardSetup" className="hub-view" hidden={!isShown}>
+      <SetupHead lang={lang} />
+      {gap && <Message tone="run">{gap}</Message>}
+      <StepBadges />
+      <WiringCard />
+      <div className="setup-pair">
+        <ToolchainCard lang={lang} onLangChange={setLang} />
+        <HarnessCard />
+      </div>
+      <BootCard />
+    </section>
+  );
+}
+
+function SetupHead({ lang }: { lang: string }) {
+  const hub = useHub();
+  const project = useAtomValue(activeProjectAtom);
+  const { isBusy, line, run } = useWork();
+  return (
+    <header className="hero">
+      <div className="hero-line">
+        <h1>{say('Hardware Doctor')}</h1>
+        <PanelGuideButton
+          id="btnDoctorPanelGuide"
+          panel="board-doctor-first-visit"
+          testId="panel-guide-doctor"
+        />
+        <div className="hero-actions">
+          <Button
+            id="btnBackToProjects"
+            look="plain"
+            size="small"
+            icon={<ArrowLeft />}
+            onClick={() => hub.switchView('projects')}
+          >
+            projects.hub
+          </Button>
+          <Button
+            id="btnProceedToTerminals"
+            look="plain"
+            size="small"
+            icon={<SquareTerminal />}
+            onClick={() => hub.openWorkspace()}
+          >
+            {say('Switch to Coding Workspace')}
+          </Button>
+          <BoardButton
+            id="btnBlink"
+            icon={<Lightbulb />}
+            disabled={isBusy}
+            onClick={() =>
+              run(
+                say(
+                  'Blinking the right-side RGB LED (red → green → blue → yellow → restore)… Check the right edge of the physical board.',
+                ),
+                () => hub.setup.identify(),
+              )
+            }
+          >
+            {say('Identify LED')}
+          </BoardButton>
+          <Button
+            id="btnRecheck"
+            size="small"
+            icon={<RefreshCw />}
+            disabled={isBusy}
+            onClick={() =>
+              run(say('Scanning USB (X20/X21), Ethernet (ETH2), and target SSH…'), () => hub.setup.check())
+            }
+          >
+            {say('Re-check')}
+          </Button>
+          <BoardButton
+            id="btnRunAll"
+            look="primary"
+            icon={<ListChecks />}
+            disabled={isBusy}
+            onClick={() =>
+              run(
+                say(
+                  'Running all 3 setup steps (1. Connection and time sync → 2. Cross-compilation verification → 3. Skills / harness injection)…',
+                ),
+                () => hub.setup.runAll(lang),
+              )
+            }
+          >
+            {say('Run Full 3-Step Setup')}
+          </BoardButton>
+        </div>
+      </div>
+      <p className="hero-text">
+        <RichText
+          text={say('Current project: {name} ({path})')}
+          parts={{
+            name: <strong id="activeProjectLabel">{project?.name ?? say('Workspace Root')}</strong>,
+            path: <code id="activeProjectPathLabel">{project?.path ?? '.'}</code>,
+          }}
+        />
+      </p>
+      {line}
+    </header>
+  );
+}

@@ -1,0 +1,43 @@
+import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process';
+import { endWindowsTree } from './processes';
+
+const running = new Set<ChildProcess>();
+let mayStart = true;
+
+/** Starts a program as the head of its own process group, so that all that it starts can be ended with it. */
+export function spawnGroup(program: string, args: readonly string[], options: SpawnOptions): ChildProcess {
+  if (!mayStart) throw new Error('No command is started any more: the backend is ending.');
+  const child = spawn(program, args, {
+    ...options,
+    detached: process.platform !== 'win32',
+    windowsHide: true,
+  });
+  running.add(child);
+  child.once('close', () => running.delete(child));
+  child.once('error', () => {
+    if (child.pid === undefined) running.delete(child);
+  });
+  return child;
+}
+
+/** Ends a program and everything that it started. */
+export function killGroup(child: ChildProcess): void {
+  if (child.pid === undefined) return;
+  if (process.platform === 'win32') {
+    // Its id may be another's by now, and what it started is not found without it.
+    if (child.exitCode !== null || child.signalCode !== null) return;
+    void endWindowsTree(child.pid).then(() => child.kill('SIGKILL'));
+    return;
+  }
+  try {
+    process.kill(-child.pid, 'SIGKILL');
+  } catch {
+    // The group has ended by itself.
+  }
+}
+
+/** Ends every command that still runs and starts no new ones: what waits for its turn would outlive the backend. */
+export function endAllGroups(): void {
+  mayStart = false;
+  for (const child of running) killGroup(child);
+}

@@ -1,0 +1,134 @@
+import { atom } from 'jotai';
+import type { HubDialog, HubNotice, HubRequest } from '../../shared/hubMessages';
+import { languages } from '../../shared/language';
+import { isPlainObject } from '../../shared/settings/plainObjects';
+import { type WorkbenchView, workbenchViewAtom } from '../state/cells';
+import type { ProjectHub, WindowContext } from '../state/context';
+import { backendUrlAtom } from '../state/projects/backendClient';
+import { activeProjectIdAtom } from '../state/projects/projects';
+import { buildStudioIframeSrc } from './buildStudioIframeSrc';
+
+export type HubView = Extract<WorkbenchView, 'projects-hub' | 'board-doctor'>;
+
+/** The project whose settings the hub page shows. */
+export const hubSettingsAtom = atom<string | null>(null);
+
+/** The window's end of the wire to the hub page: its frame, what it shows, and what it is told. */
+export class HubLink implements ProjectHub {
+  private frame: HTMLIFrameElement | null = null;
+  /** The address of the page that has reported ready; empty while the frame loads. */
+  private loadedAddress = '';
+  private pendingDialog: HubDialog | undefined;
+  /** The frame shows something, if only that the page could not be had. */
+  private hasLoaded = false;
+
+  constructor(private readonly window: Pick<WindowContext, 'persona' | 'store' | 'core'>) {}
+
+  /** A reference callback: React hands the frame in, and null when it goes. */
+  readonly attach = (frame: HTMLIFrameElement | null): void => {
+    this.frame = frame;
+    this.leavePage();
+  };
+
+  /** The frame goes to another address; the page there cannot hear yet. */
+  leavePage(): void {
+    this.loadedAddress = '';
+    this.hasLoaded = false;
+  }
+
+  /** The address that belongs to what the window shows now. */
+  address(view = this.window.store.get(workbenchViewAtom), settingsProjectId?: string | null): string {
+    const { persona, store } = this.window;
+    return buildStudioIframeSrc({ backendUrl: store.get(backendUrlAtom), persona, view, settingsProjectId });
+  }
+
+  readonly frameLoaded = (): void => {
+    this.hasLoaded = true;
+    this.sendLanguage();
+  };
+
+  pageReady(href: string): void {
+    this.loadedAddress = href || (this.frame?.src ?? '');
+    // A page that has just loaded does not know which project is active here.
+    if (this.shows('projects-hub')) {
+      this.showInPage('projects-hub', this.pendingDialog);
+      this.pendingDialog = undefined;
+    } else if (this.shows('board-doctor')) {
+      this.showInPage('board-doctor');
+    }
+  }
+
+  handleOpenProjectHub(dialog?: HubDialog): void {
+    this.handleSwitchStudioSubView('projects-hub', undefined, dialog);
+  }
+
+  /** Shows a view of the hub page. A dialog waits until the page can open it. */
+  handleSwitchStudioSubView(view: HubView, projectId?: string, dialog?: HubDialog): void {
+    const { persona, store, core } = this.window;
+    if (view === 'board-doctor' && persona === 'kest-desktop') {
+      core.openPersonaWindow('kest-arm').catch(() => {});
+      return;
+    }
+    if (projectId) store.set(activeProjectIdAtom, projectId);
+    store.set(hubSettingsAtom, null);
+    store.set(workbenchViewAtom, view);
+    const isReady = this.shows(view);
+    this.pendingDialog = isReady ? undefined : dialog;
+    if (isReady) this.showInPage(view, dialog);
+  }
+
+  openSettings(projectId: string): void {
+    this.pendingDialog = undefined;
+    this.window.store.set(hubSettingsAtom, projectId);
+    this.window.store.set(workbenchViewAtom, 'projects-hub');
+  }
+
+  reloadProjects(): void {
+    if (this.loadedAddress) this.postToStudioHub({ type: 'torvane:refresh-projects' });
+    // The backend was not there when the page was to load.
+    else if (this.frame && this.hasLoaded) this.frame.src = String(this.frame.src);
+  }
+
+  sendLanguage(): void {
+    this.postToStudioHub({ type: 'torvane:language-pack', pack: languages.active });
+  }
+
+  postToStudioHub(message: HubRequest): void {
+    const origin = this.origin();
+    if (origin) this.frame?.contentWindow?.postMessage(message, origin);
+  }
+
+  /** Gives the keys back to the window when the page's own must rest. */
+  releaseFocus(): void {
+    if (this.frame && document.activeElement === this.frame) this.frame.blur();
+  }
+
+  /** The notice in a message of the hub page; undefined for one that comes from anywhere else. */
+  read({ source, origin, data }: MessageEvent<unknown>): HubNotice | undefined {
+    const page = this.frame?.contentWindow;
+    if (!page || source !== page || origin !== this.origin()) return undefined;
+    return isNotice(data) ? data : undefined;
+  }
+
+  private showInPage(view: HubView, dialog?: HubDialog): void {
+    this.postToStudioHub({
+      type: 'torvane:switch-view',
+      view: view === 'board-doctor' ? 'setup' : 'projects',
+      projectId: this.window.store.get(activeProjectIdAtom),
+      ...(dialog && { openModal: dialog }),
+    });
+  }
+
+  private shows(view: HubView): boolean {
+    return this.frame !== null && this.loadedAddress === this.address(view);
+  }
+
+  private origin(): string | undefined {
+    const address = this.frame?.src || this.window.store.get(backendUrlAtom);
+    return URL.canParse(address) ? new URL(address).origin : undefined;
+  }
+}
+
+function isNotice(data: unknown): data is HubNotice {
+  return isPlainObject(data) && typeof data.type === 'string';
+}

@@ -1,0 +1,79 @@
+import type { EnrichedProject, ProjectTargetSpec } from '../../shared/projects/records';
+import { quotePosix } from '../../shared/shellQuoting';
+import type { WorkspaceSession } from '../../shared/workspace';
+import { aboutInfoAtom } from '../frame/cells';
+import { inferProjectTypeHelper } from '../frame/sidebar/quickActionList';
+import type { WindowContext } from '../state/context';
+import { boardConnectionAtom } from '../state/projects/polls';
+import { activeProjectAtom, activeTargetAtom } from '../state/projects/projects';
+import { defaultCwdAtom } from '../state/workspace/boot';
+import { resolveDefaultBuildCommand } from './buildCommand';
+import { projectFolderAt, targetFolder } from './folders';
+import type { ShellKind } from './shellTemplate';
+import type { TemplateValues } from './template';
+
+/** What a quick action knows of the project that is active when it begins, and of the terminal that it types into. */
+export class BuildFacts {
+  /** The shell that reads what is typed; undefined where an agent does. */
+  readonly shell: ShellKind | undefined;
+  readonly project: EnrichedProject | undefined;
+  readonly target: ProjectTargetSpec | undefined;
+  readonly projectFolder: string;
+  /** The folder in which the target is built. */
+  folder: string;
+
+  constructor(
+    private readonly window: WindowContext,
+    private readonly session: WorkspaceSession,
+  ) {
+    const { store } = window;
+    this.project = store.get(activeProjectAtom);
+    this.target = store.get(activeTargetAtom);
+    this.projectFolder = this.project?.path || store.get(defaultCwdAtom) || '/';
+    this.folder = targetFolder(this.projectFolder, this.target);
+    const isWindows = store.get(aboutInfoAtom)?.platformArch.startsWith('win32');
+    // An agent that has ended leaves its shell behind, and one that was not to start has none yet.
+    const hasNoAgent = session.lastStatus === 'agent_exited' || session.autoStartAgent === false;
+    const isShell = session.agentType === 'shell' || hasNoAgent;
+    this.shell = isShell ? (isWindows ? 'powershell' : 'posix') : undefined;
+  }
+
+  /** Moves to the worktree in which the terminal works; false when that is none of this project's. */
+  async followTerminal(): Promise<boolean> {
+    const overview = await this.window.core.getWorktreeOverview(this.projectFolder).catch(() => undefined);
+    const folder = projectFolderAt(this.session.cwd, this.projectFolder, overview);
+    if (folder !== undefined) this.folder = targetFolder(folder, this.target);
+    return folder !== undefined;
+  }
+
+  /** The build command alone, without its folder. */
+  get rawBuildCommand(): string {
+    const { persona } = this.window;
+    const lang = this.target?.lang || this.project?.lang || '';
+    const type = this.target?.project_type || inferProjectTypeHelper(this.project, persona);
+    return this.target?.build_cmd || resolveDefaultBuildCommand(lang, type, persona === 'kest-desktop');
+  }
+
+  values(): TemplateValues {
+    const { persona, store } = this.window;
+    const name = this.project?.name || 'brenvik';
+    return {
+      host: persona === 'kest-desktop' ? '127.0.0.1' : store.get(boardConnectionAtom).sshTarget,
+      project_name: this.target ? `${name} · ${this.target.id}` : name,
+      project_path: this.folder,
+      lang: (this.target?.lang || this.project?.lang || 'rust').toUpperCase(),
+      build_cmd: this.buildCommand(),
+    };
+  }
+
+  private buildCommand(): string {
+    if (this.shell === 'powershell') return inCommandPrompt(this.folder, this.rawBuildCommand);
+    if (this.shell === 'posix') return `(cd ${quotePosix(this.folder)} && ${this.rawBuildCommand})`;
+    return this.rawBuildCommand;
+  }
+}
+
+/** Build commands are written for the command prompt, not for PowerShell. */
+export function inCommandPrompt(folder: string, command: string): string {
+  return `cmd.exe --% /d /s /c "cd /d "${folder}" && ${command}"`;
+}

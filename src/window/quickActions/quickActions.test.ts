@@ -1,0 +1,115 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { WorktreeOverviewEntry } from '../../shared/git/worktrees';
+import { languages } from '../../shared/language';
+import { DEFAULT_QUICK_ACTIONS_CONFIG } from '../../shared/settings/quickActions';
+import type { QuickAction } from '../../shared/settings/records';
+import type { WorkspaceSession } from '../../shared/workspace';
+import { HubLink } from '../hub/hubLink';
+import { activeSessionIdAtom, sessionsAtom } from '../state/cells';
+import { noticeAtom } from '../state/notice';
+import { Projects } from '../state/projects/projects';
+import { Sessions } from '../state/sessions/sessions';
+import { project, session, testWindow } from '../state/testWindow';
+import { QuickActions } from './quickActions';
+
+const worktree = (path: string) =>
+  ({ path, existsOnDisk: true, hasProjectSubfolder: true }) as WorktreeOverviewEntry;
+const overview = { ok: true, isGitRepo: true, worktrees: [worktree('/work'), worktree('/trees/fix')] };
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+/** Presses a quick action and answers what was typed and said. */
+async function press(
+  id: string,
+  facts: Partial<WorkspaceSession>,
+  options: {
+    lang?: string;
+    backend?: Record<string, unknown>;
+    meanwhile?: (projects: Projects) => void;
+  } = {},
+) {
+  const { window, called } = testWindow({
+    core: {
+      getWorktreeOverview: () => {
+        options.meanwhile?.(projects);
+        return overview;
+      },
+    },
+    backend: options.backend,
+  });
+  const projects = new Projects(window);
+  const lang = options.lang ?? 'go';
+  projects.applyAllProjectsSnapshot([project('gateway', { lang }), project('panel', { lang: 'cpp' })]);
+  const sessions = new Sessions(window, projects);
+  window.store.set(sessionsAtom, [session('other', 'gateway'), session('used', 'gateway', facts)]);
+  window.store.set(activeSessionIdAtom, 'used');
+  const action = DEFAULT_QUICK_ACTIONS_CONFIG.actions.find((known) => known.id === id) as QuickAction;
+  await new QuickActions(window, new HubLink(window), sessions).handleExecuteQuickAction(action);
+  vi.runAllTimers();
+  return { typed: called('writePty'), notice: window.store.get(noticeAtom), sessions };
+}
+
+test('a build runs in the worktree of the terminal, in a shell and with an agent', async () => {
+  const cwd = '/trees/fix/gateway/src';
+  const build = 'CGO_ENABLED=0 GOOS=linux GOARCH=arm64 go build ./...';
+  expect((await press('check-build', { cwd })).typed).toEqual([
+    ['used', `(cd '/trees/fix/gateway' && ${build})`],
+    ['used', '\r'],
+  ]);
+  const [typed] = (await press('check-build', { cwd, agentType: 'claude' })).typed;
+  expect(typed?.[1]).toMatch(/^Use "\/trees\/fix\/gateway" as .* checks for gateway \(GO\)/);
+  // Its shell is all that an agent leaves behind, and all that there is before it has been started.
+  for (const shellOnly of [{ lastStatus: 'agent_exited' }, { autoStartAgent: false }] as const) {
+    const { typed } = await press('check-build', { cwd, agentType: 'claude', ...shellOnly });
+    expect(typed[0]?.[1]).toContain(`&& ${build})`);
+  }
+});
+
+test('a build is that of the project whose button was pressed, whatever is chosen meanwhile', async () => {
+  const meanwhile = (projects: Projects) => projects.keepActive('panel');
+  const { typed } = await press('check-build', { cwd: '/work/gateway' }, { meanwhile });
+  expect(typed[0]?.[1]).toContain('go build');
+});
+
+test('a text of an imported language presses no key', async () => {
+  const messages = { 'worktree.action.agentBuildDirectory': 'In {path}\r!id\r' };
+  languages.useParentPack({ version: 1, locale: 'fr', name: 'Français', messages });
+  const { typed } = await press('check-build', { agentType: 'claude', cwd: '/work' });
+  languages.useParentPack(languages.baseline);
+  expect(typed[0]?.[1]).toMatch(/^In "\/work\/gateway" !id /);
+});
+
+test.each([
+  ['the terminal works elsewhere', 'check-build', { cwd: '/elsewhere' }, {}, 'could not be verified'],
+  ['nobody knows how the project is built', 'debug-or-fix', {}, { lang: 'unknown' }, 'Unknown tech stack'],
+])('when %s, that is said and nothing is typed', async (_, id, facts, options, said) => {
+  const { typed, notice } = await press(id, facts, options);
+  expect([typed, notice?.text]).toEqual([[], expect.stringContaining(said)]);
+});
+
+test('a prompt that came up meanwhile is not answered by what was to be typed', async () => {
+  const { typed, notice } = await press('create-pr', { lastStatus: 'waiting_permission' });
+  expect(typed).toEqual([]);
+  expect(notice).not.toBeNull();
+});
+
+test('an agent that mends a failure is pointed to what was captured of it', async () => {
+  const found = {
+    ok: true,
+    has_captured_error: true,
+    rel_path: '.agents/runtime/targets/app/debug-context.json',
+    context: { stale_since_edit: true },
+  };
+  const backend = { '/api/apps/debug-context': found };
+  const { typed } = await press('debug-or-fix', { agentType: 'pi' }, { backend });
+  expect(typed[0]?.[1]).toMatch(
+    /inspect .agents\/runtime\/targets\/app\/debug-context.json first .* re-verify/,
+  );
+  expect((await press('debug-or-fix', { agentType: 'pi' })).typed[0]?.[1]).toContain(
+    'to reproduce any failure',
+  );
+});

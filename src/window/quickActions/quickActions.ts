@@ -1,0 +1,80 @@
+import { t } from '../../shared/language';
+import type { QuickAction, QuickActionType } from '../../shared/settings/records';
+import type { WorkspaceSession } from '../../shared/workspace';
+import type { HubLink } from '../hub/hubLink';
+import { activeSessionIdAtom, sessionsAtom } from '../state/cells';
+import type { WindowContext } from '../state/context';
+import { showNotice } from '../state/notice';
+import { activeProjectAtom } from '../state/projects/projects';
+import { activeProjectSessionsAtom, effectiveVisibleIdsAtom } from '../state/sessions/sessionLists';
+import type { Sessions } from '../state/sessions/sessions';
+import { lineTyper } from '../state/sessions/typing';
+import { BuildFacts } from './buildFacts';
+import { debugFixText } from './debugFix';
+import { interpolateQuickActionTemplate, onOneLine, usesVariable } from './template';
+
+/** Runs the user's own buttons: most type a command or a prompt into the terminal that the user works in. */
+export class QuickActions {
+  /** The kinds that this window can run. */
+  readonly types: ReadonlySet<QuickActionType>;
+
+  constructor(
+    private readonly window: WindowContext,
+    private readonly hub: HubLink,
+    private readonly sessions: Sessions,
+  ) {
+    const own: QuickActionType[] = ['terminal_exec', 'workbench_debug_fix'];
+    this.types = new Set(window.persona === 'kest-arm' ? [...own, 'workbench_doctor'] : own);
+  }
+
+  readonly handleExecuteQuickAction = async (action: QuickAction): Promise<void> => {
+    const { store } = this.window;
+    if (store.get(activeProjectAtom)?.lang === 'unknown' && needsKnownStack(action)) {
+      showNotice(store, t('project.unknownStack'));
+      return;
+    }
+    if (action.actionType === 'workbench_doctor') {
+      if (this.types.has(action.actionType)) this.hub.handleSwitchStudioSubView('board-doctor');
+      return;
+    }
+    this.sessions.revealTerminals();
+    const session = this.chooseTerminal();
+    if (!session) return;
+    this.window.widgets.focus(session.id);
+    const type = lineTyper(this.window, this.sessions, session.id);
+    const text = await this.textFor(action, session);
+    if (text?.trim()) type(text);
+  };
+
+  /** The active session, else the first that shows, else the first, of the active project. */
+  private chooseTerminal(): WorkspaceSession | undefined {
+    const { store } = this.window;
+    const sessions = store.get(store.get(activeProjectAtom) ? activeProjectSessionsAtom : sessionsAtom);
+    const preferred = [store.get(activeSessionIdAtom), ...store.get(effectiveVisibleIdsAtom)];
+    const byPreference = preferred.map((id) => sessions.find((session) => session.id === id));
+    return byPreference.find((session) => session !== undefined) ?? sessions[0];
+  }
+
+  private async textFor(action: QuickAction, session: WorkspaceSession): Promise<string | undefined> {
+    const facts = new BuildFacts(this.window, session);
+    if (action.actionType === 'workbench_debug_fix') return debugFixText(this.window, action, facts);
+
+    const { shellCommand, agentPrompt } = action;
+    const template = (facts.shell ? shellCommand || agentPrompt : agentPrompt || shellCommand) ?? '';
+    const isBuild = action.id === 'check-build' && action.actionType === 'terminal_exec';
+    if (isBuild || usesVariable(template, 'build_cmd') || usesVariable(template, 'project_path')) {
+      if (!(await facts.followTerminal())) {
+        showNotice(this.window.store, t('worktree.action.directoryUnavailable'));
+        return undefined;
+      }
+    }
+    const text = interpolateQuickActionTemplate(template, facts.values(), facts.shell);
+    if (!isBuild || facts.shell || !template.trim()) return text;
+    const path = JSON.stringify(facts.folder);
+    return `${onOneLine(t('worktree.action.agentBuildDirectory', { path }))} ${text}`;
+  }
+}
+
+function needsKnownStack({ actionType, shellCommand = '', agentPrompt = '' }: QuickAction): boolean {
+  return actionType === 'workbench_debug_fix' || usesVariable(shellCommand + agentPrompt, 'build_cmd');
+}

@@ -1,0 +1,27 @@
+import { expect, test, vi } from 'vitest';
+import { project, testWindow } from '../testWindow';
+import { backendReadyAtom } from './backendClient';
+import { Polls } from './polls';
+import { allProjectsAtom, isProjectStoreUnreadableAtom, Projects } from './projects';
+
+test('a project store that cannot be read changes nothing, and the hub page looks again once it can', async () => {
+  vi.useFakeTimers();
+  const list = { ok: true, projects: [project('a')] };
+  const backend: Record<string, unknown> = { '/api/projects': list };
+  const { window, called } = testWindow({ backend });
+  const reconciled = vi.fn();
+  window.store.set(backendReadyAtom, true);
+  const stop = new Polls(window, new Projects(window), reconciled).start();
+  await vi.advanceTimersByTimeAsync(0);
+  backend['/api/projects'] = { ok: true, projects: [], store_unreadable: true };
+  await vi.advanceTimersByTimeAsync(2500);
+  expect(window.store.get(allProjectsAtom)).toEqual(list.projects);
+  expect(reconciled).toHaveBeenCalledTimes(1);
+  expect(window.store.get(isProjectStoreUnreadableAtom)).toBe(true);
+  backend['/api/projects'] = list;
+  await vi.advanceTimersByTimeAsync(2500);
+  expect(called('hub.reload')).toHaveLength(1);
+  expect(window.store.get(isProjectStoreUnreadableAtom)).toBe(false);
+  stop();
+  vi.useRealTimers();
+});

@@ -1,0 +1,179 @@
+import { atom } from 'jotai';
+import type { EnrichedProject } from '../../../shared/projects/records';
+import { DEFAULT_MDNS_HOST } from '../../../shared/settings/defaults';
+import type { WindowContext } from '../context';
+import { backendReadyAtom, backendUrlAtom } from './backendClient';
+import {
+  activeProjectAtom,
+  activeTargetAtom,
+  isProjectStoreUnreadableAtom,
+  type Projects,
+  projectListOf,
+  restoredWithoutProjectsAtom,
+} from './projects';
+
+const POLL_MS = 2500;
+/** A poll may wait behind a build; after this it is given up. */
+const GIVE_UP_MS = 100_000;
+/** So many failed polls in a row, and the backend may have died: asking the core for its address starts it anew. */
+const FAILURES_BEFORE_ASKING = 4;
+
+export interface BoardConnectionSnapshot {
+  connected: boolean;
+  usbAny: boolean;
+  sshTarget: string;
+}
+
+export const boardConnectionAtom = atom<BoardConnectionSnapshot>({
+  connected: false,
+  usbAny: false,
+  sshTarget: DEFAULT_MDNS_HOST,
+});
+
+export interface HostRunnerState {
+  running: boolean;
+  pid: number | null;
+}
+
+export const hostRunnerByProjectAtom = atom<Record<string, HostRunnerState>>({});
+
+/** The key of everything that is kept per project folder and target. */
+export function normalizeDesktopDraftProjectKey(projectPath: string | undefined, targetId?: string): string {
+  const path = (projectPath ?? '').trim().replaceAll('\\', '/').replace(/\/+$/, '') || '__unbound__';
+  return targetId ? `${path}::${targetId}` : path;
+}
+
+const activeTargetKeyAtom = atom((get) =>
+  normalizeDesktopDraftProjectKey(get(activeProjectAtom)?.path, get(activeTargetAtom)?.id),
+);
+
+export const hostRunnerLiveAtom = atom(
+  (get): HostRunnerState =>
+    get(hostRunnerByProjectAtom)[get(activeTargetKeyAtom)] ?? { running: false, pid: null },
+);
+
+/** Follows the backend: the projects, the board of a board window, the running program of a desktop window. */
+export class Polls {
+  private failures = 0;
+  private tick: ReturnType<typeof setInterval> | undefined;
+  private readonly running = new Set<AbortController>();
+
+  constructor(
+    private readonly window: WindowContext,
+    private readonly projects: Projects,
+    private readonly onProjects: (all: EnrichedProject[]) => void,
+  ) {}
+
+  /** Runs while the backend's address is known; starts anew when it changes. Returns what ends it. */
+  start(): () => void {
+    const { store } = this.window;
+    const restart = () => {
+      this.stop();
+      if (!store.get(backendReadyAtom)) return;
+      this.pollHardwareAndProjects();
+      this.tick = setInterval(() => {
+        if (this.running.size === 0) this.pollHardwareAndProjects();
+      }, POLL_MS);
+    };
+    const stops = [store.sub(backendReadyAtom, restart), store.sub(backendUrlAtom, restart)];
+    const syncHostState = () => void this.syncHostState();
+    if (this.window.persona === 'kest-desktop') stops.push(store.sub(activeTargetKeyAtom, syncHostState));
+    restart();
+    return () => {
+      this.stop();
+      for (const stop of stops) stop();
+    };
+  }
+
+  private stop(): void {
+    clearInterval(this.tick);
+    for (const poll of this.running) poll.abort();
+    this.running.clear();
+  }
+
+  pollHardwareAndProjects(): void {
+    if (!this.window.store.get(backendReadyAtom)) return;
+    const poll = new AbortController();
+    const limit = setTimeout(() => poll.abort(), GIVE_UP_MS);
+    this.running.add(poll);
+    const side =
+      this.window.persona === 'kest-arm' ? this.pollBoard(poll.signal) : this.syncHostState(poll.signal);
+    Promise.allSettled([this.pollProjects(poll.signal), side]).then(() => {
+      clearTimeout(limit);
+      this.running.delete(poll);
+    });
+  }
+
+  private async pollProjects(signal: AbortSignal): Promise<void> {
+    const turn = this.projects.currentTurn;
+    const answer = await this.window.backend.get('/api/projects', undefined, signal).catch(() => undefined);
+    if (signal.aborted) return;
+    const all = projectListOf(answer);
+    this.window.store.set(isProjectStoreUnreadableAtom, Object(answer).store_unreadable === true);
+    if (!all) {
+      this.noteFailure();
+      return;
+    }
+    // The hub page shows what became of its own last try.
+    if (this.failures > 0) this.window.hub.reloadProjects();
+    this.failures = 0;
+    if (turn !== this.projects.currentTurn) return;
+    this.projects.applyAllProjectsSnapshot(all);
+    this.window.store.set(restoredWithoutProjectsAtom, false);
+    this.projects.keepActive();
+    this.onProjects(all);
+  }
+
+  private noteFailure(): void {
+    this.failures += 1;
+    if (this.failures % FAILURES_BEFORE_ASKING !== 0) return;
+    this.window.core
+      .getStudioBackendUrl()
+      .then((url) => url && this.window.store.set(backendUrlAtom, url))
+      .catch(() => {});
+  }
+
+  private async pollBoard(signal: AbortSignal): Promise<void> {
+    const answer = await this.window.backend
+      .get('/api/setup/live-connection', undefined, signal)
+      .catch(() => undefined);
+    if (!answer || signal.aborted) return;
+    const { ethernet_ssh: ssh, usb } = answer as {
+      ethernet_ssh?: { connected?: boolean; ssh_target?: string };
+      usb?: Record<string, unknown>;
+    };
+    const connected = ssh?.connected === true;
+    this.window.store.set(boardConnectionAtom, (known) => {
+      const next = {
+        connected,
+        usbAny: usb?.x21_xds110_jtag_connected === true || usb?.x20_cp2105_uart_connected === true,
+        sshTarget: (connected && ssh?.ssh_target) || DEFAULT_MDNS_HOST,
+      };
+      return JSON.stringify(known) === JSON.stringify(next) ? known : next;
+    });
+  }
+
+  private async syncHostState(signal?: AbortSignal): Promise<void> {
+    const { store, backend } = this.window;
+    const projectPath = store.get(activeProjectAtom)?.path;
+    if (!projectPath || !store.get(backendReadyAtom)) return;
+    const targetId = store.get(activeTargetAtom)?.id ?? '';
+    const query = { project_dir: projectPath, target_id: targetId };
+    const answer = (await backend.get('/api/host/state', query, signal).catch(() => undefined)) as
+      | { ok?: boolean; running?: unknown; pid?: unknown }
+      | undefined;
+    if (!answer?.ok || signal?.aborted) return;
+    const pid = typeof answer.pid === 'number' ? answer.pid : null;
+    this.handleHostRunningChange(projectPath, targetId, { running: !!answer.running, pid });
+  }
+
+  handleHostRunningChange(projectPath: string, targetId: string | undefined, state: HostRunnerState): void {
+    if (!projectPath) return;
+    const key = normalizeDesktopDraftProjectKey(projectPath, targetId);
+    this.window.store.set(hostRunnerByProjectAtom, (known) => {
+      const current = known[key];
+      const same = current?.running === state.running && current.pid === state.pid;
+      return same ? known : { ...known, [key]: state };
+    });
+  }
+}

@@ -1,0 +1,79 @@
+import { atom } from 'jotai';
+import { selectAtom } from 'jotai/utils';
+import type { EnrichedProject } from '../../../shared/projects/records';
+import type { WorkspaceSession } from '../../../shared/workspace';
+import { activeSessionIdAtom, layoutModeAtom, sessionsAtom, visiblePaneIdsAtom } from '../cells';
+import { activeProjectAtom, projectsAtom, restoredWithoutProjectsAtom } from '../projects/projects';
+import { effectivePanes, maxPanesForMode } from './panes';
+import { resolveSessionProjectId } from './sessionProject';
+
+// Which sessions the screens show, and where: all of it follows from the sessions, the projects and the panes.
+
+/** The sessions that belong to one of the window's projects. */
+export const registeredSessionsAtom = atom((get) => {
+  const sessions = get(sessionsAtom);
+  if (get(restoredWithoutProjectsAtom)) return sessions;
+  const projects = get(projectsAtom);
+  return sessions.filter((session) => resolveSessionProjectId(session, projects) !== undefined);
+});
+
+/** Their ids. The list stays the same object while a mere status changes, so that the stage is not drawn again. */
+export const registeredIdsAtom = selectAtom(
+  registeredSessionsAtom,
+  (sessions) => sessions.map((session) => session.id),
+  sameItems,
+);
+
+/** The session that commands act on. */
+export const focusedSessionAtom = atom((get) => {
+  const sessions = get(registeredSessionsAtom);
+  return sessions.find((session) => session.id === get(activeSessionIdAtom)) ?? sessions[0];
+});
+
+export const activeProjectSessionsAtom = atom((get) => {
+  const sessions = get(sessionsAtom);
+  if (get(restoredWithoutProjectsAtom)) return sessions;
+  return sessionsOfProject(sessions, get(projectsAtom), get(activeProjectAtom)?.id);
+});
+
+/** The ids that show as panes now; the same object in the same way. */
+export const effectiveVisibleIdsAtom = selectAtom(
+  atom((get) =>
+    effectivePanes(
+      get(visiblePaneIdsAtom),
+      get(activeProjectSessionsAtom).map((session) => session.id),
+      get(activeSessionIdAtom),
+      maxPanesForMode(get(layoutModeAtom)),
+    ),
+  ),
+  (ids) => ids,
+  sameItems,
+);
+
+export interface ProjectTerminals {
+  project: EnrichedProject;
+  sessions: WorkspaceSession[];
+}
+
+export const projectTerminalGroupsAtom = atom((get): ProjectTerminals[] => {
+  const sessions = get(sessionsAtom);
+  const projects = get(projectsAtom);
+  return projects.map((project) => ({
+    project,
+    sessions: sessionsOfProject(sessions, projects, project.id),
+  }));
+});
+
+/** The sessions that belong to a project. */
+export function sessionsOfProject(
+  sessions: readonly WorkspaceSession[],
+  projects: readonly EnrichedProject[],
+  projectId: string | undefined,
+): WorkspaceSession[] {
+  if (!projectId) return [];
+  return sessions.filter((session) => resolveSessionProjectId(session, projects) === projectId);
+}
+
+function sameItems(a: readonly string[], b: readonly string[]): boolean {
+  return a.length === b.length && a.every((item, index) => item === b[index]);
+}

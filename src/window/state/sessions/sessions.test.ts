@@ -1,0 +1,113 @@
+import { expect, test, vi } from 'vitest';
+import { activeSessionIdAtom, layoutModeAtom, sessionsAtom, visiblePaneIdsAtom } from '../cells';
+import { Projects, restoredWithoutProjectsAtom } from '../projects/projects';
+import { project, session, testWindow } from '../testWindow';
+import { WorkspaceSaver } from '../workspace/workspaceSaver';
+import { Companions } from './companions';
+import { effectiveVisibleIdsAtom } from './sessionLists';
+import { Sessions } from './sessions';
+import { handleSendCommandToActiveTerminal, lineTyper } from './typing';
+
+function bench(core = {}) {
+  const { window, called } = testWindow({ core });
+  const projects = new Projects(window);
+  projects.applyAllProjectsSnapshot([
+    project('a'),
+    project('b'),
+    project('app', { project_type: 'desktop-app' }),
+  ]);
+  projects.keepActive('a');
+  const sessions = new Sessions(window, projects);
+  return { ...window, window, called, projects, sessions };
+}
+
+test('a new session joins the panes, the last one giving way when they are full', () => {
+  const { store, sessions } = bench();
+  store.set(layoutModeAtom, 'split-2');
+  const ids = [1, 2, 3].map(() =>
+    sessions.handleCreateSession({ title: '', agentType: 'shell', projectId: 'a' }),
+  );
+  expect(store.get(visiblePaneIdsAtom)).toEqual([ids[0], ids[2]]);
+  expect(store.get(sessionsAtom).map((s) => s.title)).toEqual(['#1', '#2', '#3']);
+});
+
+test('selecting a session of a larger project switches project and widens the layout', () => {
+  const { store, sessions } = bench();
+  store.set(layoutModeAtom, 'split-2');
+  store.set(sessionsAtom, [session('a1', 'a'), ...['b1', 'b2', 'b3'].map((id) => session(id, 'b'))]);
+  sessions.handleSelectSession('a1');
+  sessions.handleSelectSession('b3');
+  expect(store.get(layoutModeAtom)).toBe('split-3');
+  expect(store.get(effectiveVisibleIdsAtom)).toEqual(['b1', 'b2', 'b3']);
+});
+
+test('a press on a pane leaves the others where they are, also before the projects are known', () => {
+  const { window } = testWindow();
+  const { store } = window;
+  store.set(sessionsAtom, [session('a1', 'a'), session('a2', 'a'), session('b1', 'b')]);
+  store.set(visiblePaneIdsAtom, ['a1', 'a2']);
+  store.set(restoredWithoutProjectsAtom, true);
+  new Sessions(window, new Projects(window)).handleSelectSession('a2');
+  expect(store.get(visiblePaneIdsAtom)).toEqual(['a1', 'a2']);
+});
+
+test('closing the active session shows the next one of its project', async () => {
+  const { store, sessions, called } = bench();
+  store.set(sessionsAtom, [session('a1', 'a'), session('a2', 'a')]);
+  sessions.handleSelectSession('a1');
+  await sessions.handleCloseSession('a1');
+  expect(called('killPty')).toEqual([['a1']]);
+  expect([store.get(activeSessionIdAtom), store.get(visiblePaneIdsAtom)]).toEqual(['a2', ['a2']]);
+});
+
+test('a status change keeps the pane arrangement and the other records as they are', () => {
+  const { store, sessions } = bench();
+  store.set(sessionsAtom, [session('a1', 'a'), session('a2', 'a')]);
+  sessions.handleSelectSession('a1');
+  const panes = store.get(effectiveVisibleIdsAtom);
+  const other = store.get(sessionsAtom)[1];
+  sessions.update('a1', { lastStatus: 'running' });
+  expect(store.get(effectiveVisibleIdsAtom)).toBe(panes);
+  expect(store.get(sessionsAtom)[1]).toBe(other);
+});
+
+test('a failed restart shows as exited', async () => {
+  const { sessions, store } = bench({ createPty: () => ({ ok: false, error: 'no shell' }) });
+  store.set(sessionsAtom, [session('a1', 'a')]);
+  await sessions.handleRestartSession('a1', false);
+  expect(sessions.find('a1')?.lastStatus).toBe('exited');
+});
+
+test('a typed line is submitted only while the terminal is as it was', () => {
+  vi.useFakeTimers();
+  const { window, sessions, store, called } = bench();
+  store.set(sessionsAtom, [session('a1', 'a')]);
+  const type = lineTyper(window, sessions, 'a1');
+  type('make');
+  vi.advanceTimersByTime(250);
+  type('rm -r build');
+  sessions.update('a1', { lastStatus: 'waiting_permission' });
+  vi.advanceTimersByTime(250);
+  expect(called('writePty').map(([, data]) => data)).toEqual(['make', '\r', 'rm -r build']);
+  expect(type('yes')).toBe(false);
+  handleSendCommandToActiveTerminal(window, sessions, 'ssh board');
+  expect(called('writePty')).toHaveLength(3);
+  vi.useRealTimers();
+});
+
+test('a session handed in a moment ago outlives a project list that is older than the move', () => {
+  vi.useFakeTimers();
+  const { window, projects, store, called } = bench();
+  const saver = new WorkspaceSaver(window);
+  const companions = new Companions(window, projects, saver, () => {});
+  companions.receive({ persona: 'kest-arm', sessions: [session('x', 'app')] });
+  const old = [project('a'), project('app', { project_type: 'desktop-app' })];
+  companions.reconcileSessionsWithProjects(old);
+  companions.reconcileSessionsWithProjects(old);
+  expect(store.get(sessionsAtom).map((s) => s.id)).toEqual(['x']);
+  vi.advanceTimersByTime(5001);
+  companions.reconcileSessionsWithProjects(old);
+  expect(store.get(sessionsAtom)).toEqual([]);
+  expect(called('killPty')).toEqual([]);
+  vi.useRealTimers();
+});
