@@ -118,7 +118,12 @@ function argumentsAt(code, start) {
   let [depth, from] = [0, start];
   for (const { 0: sign, index } of code.matchAll(signs)) {
     if (depth === 0 && ',)'.includes(sign)) {
-      found.push(code.slice(from, index).trim());
+      found.push(
+        code
+          .slice(from, index)
+          .replace(/^\s*\/\/.*$/gm, '')
+          .trim(),
+      );
       if (sign === ')') break;
       from = index + 1;
     } else if ('([{'.includes(sign)) depth += 1;

@@ -1,12 +1,12 @@
 import { delimiter, isAbsolute } from 'node:path';
 
-/** What lets a request through this backend's gate, or ends it: never for a program that it starts. */
+/** What lets a request through the backend's gate, or ends it: never for a program that Pelm starts. */
 const OWN_SECRETS = ['SHUTDOWN_TOKEN', 'BACKEND_CLIENT_TOKEN'].flatMap((name) => [
   `KEST_${name}`,
   `VARNET_${name}`,
 ]);
 
-/** The environment of every child process: the given one, or the backend's own, without its tokens. */
+/** The environment of every child process: the given one, or this process's own, without those tokens. */
 export function childEnvironment(environment: NodeJS.ProcessEnv = process.env): NodeJS.ProcessEnv {
   const result = { ...environment };
   for (const name of OWN_SECRETS) delete result[name];

@@ -1,12 +1,15 @@
 import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { endWindowsTree } from './processes';
+
+const LOOK_AGAIN_MS = 25;
 
 const running = new Set<ChildProcess>();
 let mayStart = true;
 
 /** Starts a program as the head of its own process group, so that all that it starts can be ended with it. */
 export function spawnGroup(program: string, args: readonly string[], options: SpawnOptions): ChildProcess {
-  if (!mayStart) throw new Error('No command is started any more: the backend is ending.');
+  if (!mayStart) throw new Error('No command is started any more: this process is ending.');
   const child = spawn(program, args, {
     ...options,
     detached: process.platform !== 'win32',
@@ -29,14 +32,32 @@ export function killGroup(child: ChildProcess): void {
     void endWindowsTree(child.pid).then(() => child.kill('SIGKILL'));
     return;
   }
+  signalGroup(child.pid, 'SIGKILL');
+}
+
+/** Asks a program and everything that it started to end, and ends what is left after that time. */
+export async function endGroup(child: ChildProcess, graceMs: number): Promise<void> {
+  const { pid } = child;
+  if (pid !== undefined && process.platform !== 'win32' && signalGroup(pid, 'SIGTERM')) {
+    const deadline = performance.now() + graceMs;
+    while (performance.now() < deadline) {
+      await sleep(LOOK_AGAIN_MS);
+      if (!signalGroup(pid, 0)) return;
+    }
+  }
+  killGroup(child);
+}
+
+/** False when the group has ended. */
+function signalGroup(pid: number, signal: NodeJS.Signals | 0): boolean {
   try {
-    process.kill(-child.pid, 'SIGKILL');
+    return process.kill(-pid, signal);
   } catch {
-    // The group has ended by itself.
+    return false;
   }
 }
 
-/** Ends every command that still runs and starts no new ones: what waits for its turn would outlive the backend. */
+/** Ends every command that still runs and starts no new ones: what waits for its turn would outlive this process. */
 export function endAllGroups(): void {
   mayStart = false;
   for (const child of running) killGroup(child);

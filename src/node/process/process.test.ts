@@ -35,6 +35,20 @@ test('at the time-out everything that a command started is ended, whatever it ig
   await expect.poll(state).toMatch(/^(Z.*)?\s*$/);
 });
 
+test('with time to tidy up a command is asked first, and what ignores that is ended afterwards', async () => {
+  const heard: string[] = [];
+  const line = '(trap "" TERM; exec sleep 20) & echo $!; trap "echo tidy; exit" TERM; wait';
+  const result = await runShell(line, {
+    timeout: 1,
+    graceMs: 500,
+    onOutput: (chunk) => heard.push(`${chunk}`),
+  });
+  expect(result).toMatchObject({ rc: 124, stdout: heard.join('') });
+  const [deaf, lastWords] = result.stdout.split('\n');
+  expect(lastWords).toBe('tidy');
+  await expect.poll(() => isPidAlive(Number(deaf))).toBe(false);
+});
+
 test('what a command leaves in the background holds up nobody, and ends', async () => {
   const { rc, stdout } = await runShell('sleep 20 & echo $!', { timeout: 5 });
   expect(rc).toBe(0);

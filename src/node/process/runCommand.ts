@@ -4,7 +4,7 @@ import { basename } from 'node:path';
 import { errorText } from '../../shared/errorText';
 import { isMissing } from '../readIfThere';
 import { childEnvironment, childEnvironmentWithSafePath } from './childEnvironment';
-import { killGroup, spawnGroup } from './childGroup';
+import { endGroup, killGroup, spawnGroup } from './childGroup';
 import { COMMAND_CODES, type CommandResult } from './commandResult';
 
 const MIB = 1024 * 1024;
@@ -17,9 +17,13 @@ export interface CommandOptions {
   /** In seconds. */
   timeout?: number;
   cwd?: string;
-  /** The complete environment; without it the child gets the backend's own. */
+  /** The complete environment; without it the child gets this process's own. */
   env?: NodeJS.ProcessEnv;
   input?: string | Uint8Array;
+  /** At the time-out it is asked to end and has this long to tidy up; without, it is ended at once. */
+  graceMs?: number;
+  /** Is told the output as it comes. */
+  onOutput?(chunk: Buffer, stream: 'stdout' | 'stderr'): void;
 }
 
 /** A finished child process whose output is taken as it is. */
@@ -79,14 +83,12 @@ function forCommandInterpreter(program: string, args: string[]): { args: string[
   return { args: runsLine ? [...args.slice(0, -1), `"${last}"`] : args, verbatim: true };
 }
 
-interface Run {
+interface Run extends CommandOptions {
   program: string;
   args: string[];
   verbatim?: true;
   timeout: number;
-  cwd?: string;
   env: NodeJS.ProcessEnv;
-  input?: string | Uint8Array;
   signalledCode: number;
   notFoundCode?: number;
   /** The most bytes that it may write on each of its outputs. */
@@ -97,6 +99,7 @@ async function run({ program, args, cwd, env, most = MAX_TEXT, ...options }: Run
   const stdout = new OutputBuffer(most);
   const stderr = new OutputBuffer(most);
   let stopped: { rc: number; why: string } | undefined;
+  let ending: Promise<void> | undefined;
   try {
     const child = spawnGroup(program, args, {
       cwd,
@@ -111,12 +114,16 @@ async function run({ program, args, cwd, env, most = MAX_TEXT, ...options }: Run
       child.stderr?.destroy();
     };
     const stop = (rc: number, why: string) => {
-      stopped ??= { rc, why };
-      endAll();
+      if (stopped) return;
+      stopped = { rc, why };
+      if (options.graceMs) ending = endGroup(child, options.graceMs).then(endAll);
+      else endAll();
     };
     const overflow = () => stop(COMMAND_CODES.failed, `${program}: more than ${most / MIB} MiB of output`);
     child.stdout?.on('data', (chunk: Buffer) => stdout.add(chunk) || overflow());
     child.stderr?.on('data', (chunk: Buffer) => stderr.add(chunk) || overflow());
+    child.stdout?.on('data', (chunk: Buffer) => options.onOutput?.(chunk, 'stdout'));
+    child.stderr?.on('data', (chunk: Buffer) => options.onOutput?.(chunk, 'stderr'));
     // A program that does not read its input closes the pipe early: that is its own business.
     child.stdin?.on('error', () => {});
     child.stdin?.end(options.input);
@@ -128,9 +135,10 @@ async function run({ program, args, cwd, env, most = MAX_TEXT, ...options }: Run
     // A program that it has left in the background would keep its outputs open, and it would seem to run on.
     child.once('exit', () => {
       clearTimeout(timer);
-      timer = setTimeout(endAll, LAST_WORDS_MS);
+      if (!ending) timer = setTimeout(endAll, LAST_WORDS_MS);
     });
     await once(child, 'close').finally(() => clearTimeout(timer));
+    await ending;
 
     const endCode = child.signalCode ? options.signalledCode : COMMAND_CODES.failed;
     return {
