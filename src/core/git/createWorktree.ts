@@ -111,7 +111,9 @@ async function addWorktree(repoRoot: string, target: string, source: string[]): 
   const parent = dirname(target);
   const isNewParent = !existsSync(parent);
   if (isNewParent) await mkdir(parent, { recursive: true });
-  const added = await runGit(repoRoot, ['worktree', 'add', ...source], ADD_WORKTREE_TIMEOUT_MS);
+  const added = await runGit(repoRoot, ['worktree', 'add', ...source], {
+    timeoutMs: ADD_WORKTREE_TIMEOUT_MS,
+  });
   if (added.ok) return;
   if (isNewParent) await rmdir(parent).catch(() => {});
   throw new Error(added.stderr.trim());

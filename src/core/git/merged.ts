@@ -1,4 +1,4 @@
-import { runGit } from './runGit';
+import { gitOutput, runGit } from './runGit';
 
 /** "ancestor": the base holds the commit itself. "patch_equivalent": it holds the same changes under another id. */
 export type MergeKind = 'ancestor' | 'patch_equivalent';
@@ -7,14 +7,14 @@ const USUAL_BASES = ['origin/main', 'origin/master', 'main', 'master'];
 
 /** The ref against which a repository's branches count as merged. */
 export async function resolveBaseRef(repoRoot: string): Promise<string> {
-  const remoteHead = await output(repoRoot, [
+  const remoteHead = await gitOutput(repoRoot, [
     'symbolic-ref',
     '--quiet',
     '--short',
     'refs/remotes/origin/HEAD',
   ]);
   for (const ref of remoteHead ? [remoteHead, ...USUAL_BASES] : USUAL_BASES) {
-    if (await output(repoRoot, ['rev-parse', '--verify', ref])) return ref;
+    if (await gitOutput(repoRoot, ['rev-parse', '--verify', ref])) return ref;
   }
   return 'HEAD';
 }
@@ -42,17 +42,17 @@ async function hasNoMerges(repoRoot: string, commit: string, base: string): Prom
 }
 
 async function isPicked(repoRoot: string, commit: string, base: string): Promise<boolean> {
-  const lines = (await output(repoRoot, ['cherry', base, commit]))?.split('\n') ?? [];
+  const lines = (await gitOutput(repoRoot, ['cherry', base, commit]))?.split('\n') ?? [];
   return lines.length > 0 && lines.every((line) => line.trim().startsWith('- '));
 }
 
 /** Puts the whole branch into one commit and looks whether the base holds the like of it. */
 async function isSquashed(repoRoot: string, commit: string, base: string): Promise<boolean> {
-  const fork = await output(repoRoot, ['merge-base', base, commit]);
-  const tree = await output(repoRoot, ['rev-parse', `${commit}^{tree}`]);
+  const fork = await gitOutput(repoRoot, ['merge-base', base, commit]);
+  const tree = await gitOutput(repoRoot, ['rev-parse', `${commit}^{tree}`]);
   if (!fork || !tree) return false;
   const unsigned = ['-c', 'commit.gpgsign=false'];
-  const squashed = await output(repoRoot, [
+  const squashed = await gitOutput(repoRoot, [
     ...unsigned,
     'commit-tree',
     tree,
@@ -62,10 +62,4 @@ async function isSquashed(repoRoot: string, commit: string, base: string): Promi
     'squash-probe',
   ]);
   return !!squashed && isPicked(repoRoot, squashed, base);
-}
-
-/** What a run printed; undefined when it failed or printed nothing. */
-async function output(repoRoot: string, args: string[]): Promise<string | undefined> {
-  const run = await runGit(repoRoot, args);
-  return (run.ok && run.stdout.trim()) || undefined;
 }

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { runGit } from './runGit';
+import { runGit, runGitBytes } from './runGit';
 
 let repo: string;
 let other: string;
@@ -31,9 +31,20 @@ test.each([
   ['git says nothing', () => runGit(repo, ['config', 'no.such']), 1],
   ['the folder is missing', () => runGit(join(repo, 'gone'), ['status']), 1],
   ['the folder cannot be named', () => runGit('a\0b', ['status']), 1],
-  ['git takes too long', () => runGit(repo, ['-c', 'alias.wait=!exec sleep 5', 'wait'], 200), 1],
+  [
+    'git takes too long',
+    () => runGit(repo, ['-c', 'alias.wait=!exec sleep 5', 'wait'], { timeoutMs: 200 }),
+    1,
+  ],
+  ['git says too much', () => runGit(repo, ['version'], { maxBytes: 4 }), 1],
 ])('an answer that says why when %s', async (_case, run, code) => {
   const result = await run();
   expect(result).toMatchObject({ ok: false, code });
   expect(result.stderr).not.toBe('');
+});
+
+test('output can be had as bytes, from a git with an environment of its own', async () => {
+  const args = ['-c', 'alias.say=!printf "$WORD\\377"', 'say'];
+  const { stdout } = await runGitBytes(repo, args, { env: { WORD: 'a' } });
+  expect([...stdout]).toEqual([0x61, 0xff]);
 });

@@ -45,7 +45,7 @@ export interface StatusEntry {
 }
 
 /** The repository's own settings may name a program for this, which would run as soon as a project is shown. */
-const NO_WATCHER = ['-c', 'core.fsmonitor=false'];
+export const NO_WATCHER = ['-c', 'core.fsmonitor=false'];
 
 /** What git status reports in a folder, without taking locks that an agent at work there may need. */
 export async function readStatus(
@@ -56,7 +56,7 @@ export async function readStatus(
   const run = await runGit(
     folder,
     [...NO_WATCHER, '--no-optional-locks', 'status', '--porcelain=v1', '-z', ...args],
-    timeoutMs,
+    { timeoutMs },
   );
   return run.ok ? parseStatus(run.stdout) : undefined;
 }

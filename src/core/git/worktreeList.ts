@@ -40,10 +40,15 @@ export async function worktreesOfProject(projectPath: string): Promise<ProjectWo
   };
 }
 
+const USAGE_ERROR = 129;
+
 export async function listWorktrees(
   folder: string,
 ): Promise<Pick<GitRunResult, 'ok' | 'stderr'> & { worktrees: WorktreePorcelainEntry[] }> {
-  const { ok, stdout, stderr } = await runGit(folder, ['worktree', 'list', '--porcelain']);
+  const list = ['worktree', 'list', '--porcelain'];
+  const exact = await runGit(folder, [...list, '-z']);
+  // Git has known `-z` here since 2.36.
+  const { ok, stdout, stderr } = exact.code === USAGE_ERROR ? await runGit(folder, list) : exact;
   return { ok, stderr, worktrees: ok ? parseWorktreePorcelain(stdout) : [] };
 }
 

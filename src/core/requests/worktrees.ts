@@ -28,5 +28,9 @@ export function worktreeRequests({ overviews, companions }: WorktreeServices): R
       if (result.ok) overviews.invalidateWorktreeCache();
       return result;
     },
+    getProjectChecks: async (_caller, projectPath, selectedPath) => {
+      const { readProjectChecks } = await import('../features/projectChecks');
+      return readProjectChecks(textOf(projectPath), textOf(selectedPath) || undefined);
+    },
   };
 }

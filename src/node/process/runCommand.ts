@@ -22,6 +22,8 @@ export interface CommandOptions {
   input?: string | Uint8Array;
   /** At the time-out it is asked to end and has this long to tidy up; without, it is ended at once. */
   graceMs?: number;
+  /** The most bytes that it may write on each of its outputs; with more it is ended and has failed. */
+  most?: number;
   /** Is told the output as it comes. */
   onOutput?(chunk: Buffer, stream: 'stdout' | 'stderr'): void;
 }
@@ -55,7 +57,7 @@ export function runForBytes(
   { timeout = 30, env, ...options }: CommandOptions = {},
 ): Promise<BytesResult> {
   const codes = { signalledCode: COMMAND_CODES.failed, notFoundCode: COMMAND_CODES.failed };
-  return run({ ...options, ...codes, env: childEnvironment(env), most: MAX_BYTES, program, args, timeout });
+  return run({ most: MAX_BYTES, ...options, ...codes, env: childEnvironment(env), program, args, timeout });
 }
 
 /** Runs one command line of a project through the system's shell. The output comes back untrimmed. */
@@ -91,8 +93,6 @@ interface Run extends CommandOptions {
   env: NodeJS.ProcessEnv;
   signalledCode: number;
   notFoundCode?: number;
-  /** The most bytes that it may write on each of its outputs. */
-  most?: number;
 }
 
 async function run({ program, args, cwd, env, most = MAX_TEXT, ...options }: Run): Promise<BytesResult> {

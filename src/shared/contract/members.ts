@@ -35,6 +35,7 @@ const requests: Record<RequestName, true> = {
   getWorktreeOverview: true,
   getWorktreeCreateOptions: true,
   createWorktree: true,
+  getProjectChecks: true,
   getHandoffReports: true,
   getAgentDashboard: true,
   getDashboardProjectLinks: true,

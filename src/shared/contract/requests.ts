@@ -1,5 +1,6 @@
 import type { AppAboutInfo } from '../appInfo';
 import type { OperationAuditQuery, OperationAuditQueryResult } from '../audit';
+import type { ProjectCheckReport } from '../git/projectChecks';
 import type {
   WorktreeCreateOptions,
   WorktreeCreateRequest,
@@ -93,6 +94,8 @@ export interface CodingAreaRequests {
   getWorktreeOverview(projectPath: string, force?: boolean): WorktreeOverview;
   getWorktreeCreateOptions(projectPath: string): WorktreeCreateOptions;
   createWorktree(request: WorktreeCreateRequest): WorktreeCreateResult;
+  /** `selectedPath` is the `path` of one of the report's worktrees. */
+  getProjectChecks(projectPath: string, selectedPath?: string): ProjectCheckReport;
 
   // Agent dashboard, results and hand-overs
   getHandoffReports(requests: HandoffReference[]): HandoffReport[];
