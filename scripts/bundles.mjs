@@ -16,7 +16,7 @@ const program = {
   plugins: [esbuildPageScripts, esbuildRawTexts],
 };
 /** What it imports only when it runs is a file of its own. */
-const programInParts = { ...program, splitting: true, chunkNames: 'part-[name]' };
+const programInParts = { ...program, splitting: true, chunkNames: 'part-[name]-[hash]' };
 const script = { ...common, platform: 'browser', format: 'iife' };
 const page = {
   ...script,

@@ -1,5 +1,5 @@
-import { spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { spawnChild } from '../../node/process/spawnChild';
 import type { OpenFileResult } from '../../shared/contract/records';
 import { errorText } from '../../shared/errorText';
 import { settingAt } from '../../shared/settings/keyPaths';
@@ -41,13 +41,13 @@ function isUnsafeArgument(text: string): boolean {
 }
 
 async function openWithMacApplication(application: string, path: string): Promise<void> {
-  const child = spawn('/usr/bin/open', ['-a', application, path], { stdio: 'ignore' });
+  const child = spawnChild('/usr/bin/open', ['-a', application, path], { stdio: 'ignore' });
   const [status] = await once(child, 'exit');
   if (status !== 0) throw new Error(`Unable to open editor application (exit ${status}).`);
 }
 
 async function startDetached(editor: string, path: string): Promise<void> {
-  const child = spawn(editor, [path], { detached: true, stdio: 'ignore', windowsHide: true });
+  const child = spawnChild(editor, [path], { detached: true, stdio: 'ignore', windowsHide: true });
   await once(child, 'spawn');
   child.unref();
 }

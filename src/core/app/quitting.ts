@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { spawnChild } from '../../node/process/spawnChild';
 
 export interface QuitSteps {
   /** Hands over the arguments of each later launch, also of those that wait for the first window. */
@@ -56,5 +56,5 @@ export class Quitting {
 
 function startAnew(args: string[]): void {
   const program = [...process.execArgv, ...process.argv.slice(1, 2)];
-  spawn(process.execPath, [...program, ...args], { detached: true, stdio: 'ignore' }).unref();
+  spawnChild(process.execPath, [...program, ...args], { detached: true, stdio: 'ignore' }).unref();
 }

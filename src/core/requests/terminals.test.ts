@@ -17,6 +17,7 @@ it('records how an operation ended, not that it was asked for', async () => {
         ? { ok: true as const, pid: 1, reused: false }
         : { ok: false as const, error: 'No such folder' },
     respondToPermission: () => false,
+    programOf: async () => null,
     killSession: () => true,
     launchAgentCommand: () => true,
     syncSessionTitles: () => {},

@@ -8,7 +8,12 @@ import type { PtyManager } from '../terminals/ptyManager';
 export interface TerminalServices {
   terminals: Pick<
     PtyManager,
-    'createSession' | 'respondToPermission' | 'killSession' | 'launchAgentCommand' | 'syncSessionTitles'
+    | 'createSession'
+    | 'respondToPermission'
+    | 'programOf'
+    | 'killSession'
+    | 'launchAgentCommand'
+    | 'syncSessionTitles'
   >;
   store: Pick<SessionStore, 'clearRecentlyClosed' | 'acknowledgeSessionClosed'>;
   audit: Pick<OperationAuditLog, 'record'>;
@@ -46,6 +51,7 @@ export function terminalRequests({ terminals, store, audit }: TerminalServices):
       });
       return typed;
     },
+    getTerminalProgram: (_caller, sessionId) => terminals.programOf(sessionId),
     killPty: ({ persona }, sessionId) => {
       if (typeof sessionId !== 'string' || !sessionId) return false;
       store.acknowledgeSessionClosed(sessionId);

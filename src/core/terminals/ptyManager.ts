@@ -9,6 +9,7 @@ import type {
   PtyCreateRequest,
   PtyCreateResult,
   PtyStatus,
+  TerminalProgram,
 } from '../../shared/terminals/records';
 import { GOAL_MAX_CHARS } from '../../shared/workspace';
 import type { WindowEventsOut } from '../app/requests';
@@ -84,6 +85,7 @@ export class PtyManager {
   readonly autopilot: AutopilotWiring;
   readonly goals: AutopilotGoals;
   private readonly sessions = new LiveSessions();
+  private readonly bareShells = new BareShellCheck(this.sessions);
   private readonly hooks: AgentHookBridge;
   private readonly output: TerminalOutput;
   private readonly input: HumanInput;
@@ -94,7 +96,7 @@ export class PtyManager {
   private readonly endings = new ProcessEndings();
 
   constructor(private readonly parts: PtyManagerParts) {
-    const { sessions } = this;
+    const { sessions, bareShells } = this;
     const { store, windows, userDataDir } = parts;
     const getSettings = () => store.getSettings();
 
@@ -111,7 +113,6 @@ export class PtyManager {
       focusSession: parts.focusPersonaSession,
       onSessionsChanged: () => this.sessionsChanged(),
     });
-    const bareShells = new BareShellCheck(sessions);
     this.autopilot = new AutopilotWiring({
       sessions,
       getSettings,
@@ -205,6 +206,17 @@ export class PtyManager {
     const session = this.sessions.get(sessionId);
     if (session) this.input.write(session, data);
     return session !== undefined;
+  }
+
+  /** What would read a line that is typed now. */
+  async programOf(sessionId: string): Promise<TerminalProgram | null> {
+    const session = this.sessions.get(sessionId);
+    if (!session) return null;
+    await this.bareShells.check(session);
+    if (!this.sessions.isLive(session) || session.hasExited) return null;
+    const status = session.status();
+    const runs = status === 'agent_exited' ? 'shell' : session.agentType;
+    return { runs, generation: session.generation, status };
   }
 
   /** Answers the prompt on the screen, if it is still the one that the user saw. */

@@ -1,6 +1,7 @@
-import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process';
+import type { ChildProcess, SpawnOptions } from 'node:child_process';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { endWindowsTree } from './processes';
+import { spawnChild } from './spawnChild';
 
 const LOOK_AGAIN_MS = 25;
 
@@ -10,7 +11,7 @@ let mayStart = true;
 /** Starts a program as the head of its own process group, so that all that it starts can be ended with it. */
 export function spawnGroup(program: string, args: readonly string[], options: SpawnOptions): ChildProcess {
   if (!mayStart) throw new Error('No command is started any more: this process is ending.');
-  const child = spawn(program, args, {
+  const child = spawnChild(program, args, {
     ...options,
     detached: process.platform !== 'win32',
     windowsHide: true,

@@ -13,6 +13,9 @@ const MAX_BYTES = 128 * MIB;
 /** How long the last output of a program that has ended may take to arrive. */
 const LAST_WORDS_MS = 1000;
 
+/** The `graceMs` of every build: `make` then removes what it was writing, which would spoil all later builds. */
+export const BUILD_GRACE_MS = 3000;
+
 export interface CommandOptions {
   /** In seconds. */
   timeout?: number;
@@ -54,7 +57,7 @@ export async function runCommand(
 /** The same for a program whose output is no text, such as the image of a disk. */
 export function runForBytes(
   [program = '', ...args]: readonly string[],
-  { timeout = 30, env, ...options }: CommandOptions = {},
+  { timeout = 30, env, most = MAX_BYTES, ...options }: CommandOptions = {},
 ): Promise<BytesResult> {
   const codes = { signalledCode: COMMAND_CODES.failed, notFoundCode: COMMAND_CODES.failed };
   return run({ most: MAX_BYTES, ...options, ...codes, env: childEnvironment(env), program, args, timeout });

@@ -14,6 +14,7 @@ const requests: Record<RequestName, true> = {
   syncSessionTitles: true,
   createPty: true,
   respondPermission: true,
+  getTerminalProgram: true,
   killPty: true,
   launchAgent: true,
   loadWorkspace: true,

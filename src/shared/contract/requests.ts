@@ -25,7 +25,13 @@ import type {
   DashboardSummaryRequest,
   MilestoneSuggestion,
 } from '../terminals/dashboard';
-import type { AgentType, PermissionDecision, PtyCreateRequest, PtyCreateResult } from '../terminals/records';
+import type {
+  AgentType,
+  PermissionDecision,
+  PtyCreateRequest,
+  PtyCreateResult,
+  TerminalProgram,
+} from '../terminals/records';
 import type {
   DashboardReplyRequest,
   DeliveryResult,
@@ -69,6 +75,8 @@ export interface CodingAreaRequests {
   syncSessionTitles(sessions: { id: string; title: string }[]): void;
   createPty(request: PtyCreateRequest): PtyCreateResult;
   respondPermission(sessionId: string, decision: PermissionDecision, promptId?: number): boolean;
+  /** Null for a terminal that has not started, or has ended. */
+  getTerminalProgram(sessionId: string): TerminalProgram | null;
   killPty(sessionId: string): boolean;
   launchAgent(sessionId: string, agentType: AgentType, customArgs?: string): boolean;
   loadWorkspace(): WorkspaceState | null;

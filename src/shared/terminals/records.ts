@@ -36,6 +36,15 @@ export interface PtyCreateRequest {
 
 export type PtyCreateResult = { ok: true; pid: number; reused: boolean } | { ok: false; error: string };
 
+/** What reads a terminal's keys now, whatever its pane was made for. */
+export interface TerminalProgram {
+  /** "shell" also before an agent has been started, and after it has ended. */
+  runs: AgentType;
+  /** Changes with every restart and with every agent that is launched. */
+  generation: string;
+  status: PtyStatus;
+}
+
 export interface PtyStatusEvent {
   sessionId: string;
   status: PtyStatus;

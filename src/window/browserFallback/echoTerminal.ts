@@ -9,7 +9,7 @@ const BANNER = [
   '$ ',
 ].join('\r\n');
 
-type EchoMembers = Pick<CodingArea, 'createPty' | 'writePty' | 'onPtyData'>;
+type EchoMembers = Pick<CodingArea, 'createPty' | 'getTerminalProgram' | 'writePty' | 'onPtyData'>;
 
 /** Terminals without a program: they show what is typed, so that panes and keys can be tried. */
 export function echoTerminal(): EchoMembers {
@@ -22,6 +22,7 @@ export function echoTerminal(): EchoMembers {
       setTimeout(() => show(id, BANNER), BANNER_DELAY_MS);
       return { ok: true, pid: 0, reused: false };
     },
+    getTerminalProgram: async () => ({ runs: 'shell', generation: '', status: 'waiting_input' }),
     writePty: (sessionId, data) => show(sessionId, data === '\r' ? '\r\n$ ' : data),
     onPtyData: (listener) => {
       ptyListeners.add(listener);

@@ -1,5 +1,6 @@
 import type { EnrichedProject, ProjectTargetSpec } from '../../shared/projects/records';
 import { quotePosix } from '../../shared/shellQuoting';
+import type { AgentType } from '../../shared/terminals/records';
 import type { WorkspaceSession } from '../../shared/workspace';
 import { aboutInfoAtom } from '../frame/cells';
 import { inferProjectTypeHelper } from '../frame/sidebar/quickActionList';
@@ -15,7 +16,7 @@ import type { TemplateValues } from './template';
 /** What a quick action knows of the project that is active when it begins, and of the terminal that it types into. */
 export class BuildFacts {
   /** The shell that reads what is typed; undefined where an agent does. */
-  readonly shell: ShellKind | undefined;
+  shell: ShellKind | undefined;
   readonly project: EnrichedProject | undefined;
   readonly target: ProjectTargetSpec | undefined;
   readonly projectFolder: string;
@@ -31,11 +32,12 @@ export class BuildFacts {
     this.target = store.get(activeTargetAtom);
     this.projectFolder = this.project?.path || store.get(defaultCwdAtom) || '/';
     this.folder = targetFolder(this.projectFolder, this.target);
-    const isWindows = store.get(aboutInfoAtom)?.platformArch.startsWith('win32');
-    // An agent that has ended leaves its shell behind, and one that was not to start has none yet.
-    const hasNoAgent = session.lastStatus === 'agent_exited' || session.autoStartAgent === false;
-    const isShell = session.agentType === 'shell' || hasNoAgent;
-    this.shell = isShell ? (isWindows ? 'powershell' : 'posix') : undefined;
+  }
+
+  /** Takes note of what runs in the terminal. */
+  typeFor(runs: AgentType): void {
+    const isWindows = this.window.store.get(aboutInfoAtom)?.platformArch.startsWith('win32');
+    this.shell = runs === 'shell' ? (isWindows ? 'powershell' : 'posix') : undefined;
   }
 
   /** Moves to the worktree in which the terminal works; false when that is none of this project's. */

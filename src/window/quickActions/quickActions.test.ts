@@ -3,6 +3,7 @@ import type { WorktreeOverviewEntry } from '../../shared/git/worktrees';
 import { languages } from '../../shared/language';
 import { DEFAULT_QUICK_ACTIONS_CONFIG } from '../../shared/settings/quickActions';
 import type { QuickAction } from '../../shared/settings/records';
+import type { AgentType } from '../../shared/terminals/records';
 import type { WorkspaceSession } from '../../shared/workspace';
 import { HubLink } from '../hub/hubLink';
 import { activeSessionIdAtom, sessionsAtom } from '../state/cells';
@@ -28,12 +29,17 @@ async function press(
   facts: Partial<WorkspaceSession>,
   options: {
     lang?: string;
+    runs?: AgentType;
     backend?: Record<string, unknown>;
     meanwhile?: (projects: Projects) => void;
   } = {},
 ) {
   const { window, called } = testWindow({
     core: {
+      getTerminalProgram: () => ({
+        runs: options.runs ?? facts.agentType ?? 'shell',
+        status: facts.lastStatus,
+      }),
       getWorktreeOverview: () => {
         options.meanwhile?.(projects);
         return overview;
@@ -48,8 +54,9 @@ async function press(
   window.store.set(sessionsAtom, [session('other', 'gateway'), session('used', 'gateway', facts)]);
   window.store.set(activeSessionIdAtom, 'used');
   const action = DEFAULT_QUICK_ACTIONS_CONFIG.actions.find((known) => known.id === id) as QuickAction;
-  await new QuickActions(window, new HubLink(window), sessions).handleExecuteQuickAction(action);
-  vi.runAllTimers();
+  const done = new QuickActions(window, new HubLink(window), sessions).handleExecuteQuickAction(action);
+  await vi.runAllTimersAsync();
+  await done;
   return { typed: called('writePty'), notice: window.store.get(noticeAtom), sessions };
 }
 
@@ -62,11 +69,9 @@ test('a build runs in the worktree of the terminal, in a shell and with an agent
   ]);
   const [typed] = (await press('check-build', { cwd, agentType: 'claude' })).typed;
   expect(typed?.[1]).toMatch(/^Use "\/trees\/fix\/gateway" as .* checks for gateway \(GO\)/);
-  // Its shell is all that an agent leaves behind, and all that there is before it has been started.
-  for (const shellOnly of [{ lastStatus: 'agent_exited' }, { autoStartAgent: false }] as const) {
-    const { typed } = await press('check-build', { cwd, agentType: 'claude', ...shellOnly });
-    expect(typed[0]?.[1]).toContain(`&& ${build})`);
-  }
+  // What runs decides, not what the pane was made for.
+  const shellOnly = await press('check-build', { cwd, agentType: 'claude' }, { runs: 'shell' });
+  expect(shellOnly.typed[0]?.[1]).toContain(`&& ${build})`);
 });
 
 test('a build is that of the project whose button was pressed, whatever is chosen meanwhile', async () => {

@@ -8,7 +8,7 @@ import { showNotice } from '../state/notice';
 import { activeProjectAtom } from '../state/projects/projects';
 import { activeProjectSessionsAtom, effectiveVisibleIdsAtom } from '../state/sessions/sessionLists';
 import type { Sessions } from '../state/sessions/sessions';
-import { lineTyper } from '../state/sessions/typing';
+import { typingTarget } from '../state/sessions/typing';
 import { BuildFacts } from './buildFacts';
 import { debugFixText } from './debugFix';
 import { interpolateQuickActionTemplate, onOneLine, usesVariable } from './template';
@@ -41,9 +41,12 @@ export class QuickActions {
     const session = this.chooseTerminal();
     if (!session) return;
     this.window.widgets.focus(session.id);
-    const type = lineTyper(this.window, this.sessions, session.id);
-    const text = await this.textFor(action, session);
-    if (text?.trim()) type(text);
+    const facts = new BuildFacts(this.window, session);
+    const terminal = await typingTarget(this.window, session.id);
+    if (!terminal) return;
+    facts.typeFor(terminal.runs);
+    const text = await this.textFor(action, facts);
+    if (text?.trim()) await terminal.type(text);
   };
 
   /** The active session, else the first that shows, else the first, of the active project. */
@@ -55,8 +58,7 @@ export class QuickActions {
     return byPreference.find((session) => session !== undefined) ?? sessions[0];
   }
 
-  private async textFor(action: QuickAction, session: WorkspaceSession): Promise<string | undefined> {
-    const facts = new BuildFacts(this.window, session);
+  private async textFor(action: QuickAction, facts: BuildFacts): Promise<string | undefined> {
     if (action.actionType === 'workbench_debug_fix') return debugFixText(this.window, action, facts);
 
     const { shellCommand, agentPrompt } = action;

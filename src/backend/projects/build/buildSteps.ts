@@ -1,7 +1,7 @@
 import { copyFile } from 'node:fs/promises';
 import { delimiter, dirname, join } from 'node:path';
 import type { CommandResult } from '../../../node/process/commandResult';
-import { runCommand, runShell } from '../../../node/process/runCommand';
+import { BUILD_GRACE_MS, runCommand, runShell } from '../../../node/process/runCommand';
 import { uiText } from '../../../shared/language/authoredText';
 import { RUST_TARGET } from '../../../shared/projects/defaults';
 import { resolve_zig_binary } from '../../board/zig';
@@ -24,7 +24,12 @@ export async function buildByManifest(
   command: string,
   hostArtifact: string,
 ): Promise<BuildResult> {
-  const result = await runShell(command, { cwd: folder, timeout: 90, env: await environmentFor(command) });
+  const result = await runShell(command, {
+    cwd: folder,
+    timeout: 90,
+    graceMs: BUILD_GRACE_MS,
+    env: await environmentFor(command),
+  });
   const artifact = containedArtifact(folder, hostArtifact);
   if (artifact === undefined) {
     refuse(
@@ -56,6 +61,7 @@ async function buildRust(folder: string): Promise<BuildResult> {
   const result = await runCommand([...command, ...(isFile(config) ? ['--config', config] : [])], {
     cwd: folder,
     timeout: 90,
+    graceMs: BUILD_GRACE_MS,
   });
   const release = join(folder, 'target', RUST_TARGET, 'release');
   const service = join(release, 'am64x-device-service');
@@ -68,6 +74,7 @@ async function buildGo(folder: string): Promise<BuildResult> {
   const result = await runCommand(['go', 'build', '-ldflags=-s -w', '-o', artifact, '.'], {
     cwd: folder,
     timeout: 45,
+    graceMs: BUILD_GRACE_MS,
     env: { ...process.env, CGO_ENABLED: '0', GOOS: 'linux', GOARCH: 'arm64' },
   });
   const command = "CGO_ENABLED=0 GOOS=linux GOARCH=arm64 go build -ldflags='-s -w' -o target/am64x-app .";
@@ -87,6 +94,7 @@ async function buildWithZig(
   const result = await runCommand([zig, ...options, join(folder, 'src', source), '-o', artifact], {
     cwd: folder,
     timeout: 60,
+    graceMs: BUILD_GRACE_MS,
   });
   const command = `zig ${options.join(' ')} src/${source} -o target/am64x-app`;
   return copyToCommonName({ ...result, command, artifact });

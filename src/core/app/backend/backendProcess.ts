@@ -1,9 +1,10 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { existsSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import { endWindowsTree } from '../../../node/process/processes';
+import { spawnChild } from '../../../node/process/spawnChild';
 import { isListenerOfThisUser } from '../../../node/socketUsers';
 import {
   admitsWindows,
@@ -128,7 +129,7 @@ export class BackendProcess {
   #spawn(): OwnBackend {
     const { program, repoRoot, workingFolder, environment, windows } = this.options;
     const shutdownToken = randomUUID();
-    const child = spawn(
+    const child = spawnChild(
       process.execPath,
       [program, '--serve', '--parent-watchdog', '--port', String(this.#activeBackendPort)],
       {
@@ -145,7 +146,7 @@ export class BackendProcess {
         windowsHide: true,
       },
     );
-    child.stdin.on('error', () => {});
+    child.stdin?.on('error', () => {});
     const exited = once(child, 'exit').catch((error: unknown) => console.error('[StudioBackend]', error));
     const own: OwnBackend = { process: child, exited, shutdownToken };
     this.#own = own;

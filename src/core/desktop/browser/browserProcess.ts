@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { connect } from 'node:net';
@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
+import { spawnChild } from '../../../node/process/spawnChild';
 import { Connection } from '../protocol/connection';
 import { within } from '../timeLimit';
 import type { DesktopOptions, Screen } from '../types';
@@ -35,7 +36,7 @@ export class BrowserProcess {
   static async start(program: string, options: DesktopOptions): Promise<BrowserProcess> {
     const blankPage = writeBlankPage(options);
     for (let tries = 0; tries < START_TRIES; tries += 1) {
-      const child = spawn(program, browserArguments(options, blankPage), {
+      const child = spawnChild(program, browserArguments(options, blankPage), {
         // In a group of its own, so that Ctrl+C in the starting terminal does not end it before the pages have saved.
         detached: true,
         stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
@@ -60,7 +61,7 @@ export class BrowserProcess {
     }
     const args = laterStartArguments(options, blankPage);
     if (await sendLaunch(options.profileDir, program, args)) return;
-    await ended(spawn(program, args, { detached: true, stdio: 'ignore' }));
+    await ended(spawnChild(program, args, { detached: true, stdio: 'ignore' }));
   }
 
   async allowPages(permissions: string[]): Promise<void> {

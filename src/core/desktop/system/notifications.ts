@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { spawnChild } from '../../../node/process/spawnChild';
 import type { PageWindow } from '../pages/pageWindow';
 
 export interface NotificationRequest {
@@ -29,10 +29,10 @@ export class Notifications {
 }
 
 function showWithProgram({ title, body, onClick }: NotificationRequest): boolean {
-  const child = spawn('notify-send', ['--wait', '--action=default=Open', '--', title, body], {
+  const child = spawnChild('notify-send', ['--wait', '--action=default=Open', '--', title, body], {
     stdio: ['ignore', 'pipe', 'ignore'],
   });
   child.on('error', () => {});
-  child.stdout.once('data', () => onClick?.());
+  child.stdout?.once('data', () => onClick?.());
   return child.pid !== undefined;
 }

@@ -1,7 +1,10 @@
 import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { access } from 'node:fs/promises';
-import { isAbsolute } from 'node:path';
+import { createRequire } from 'node:module';
+import { dirname, isAbsolute, join } from 'node:path';
+import { spawnChild } from '../../../node/process/spawnChild';
+import { whichSync } from '../../../node/process/which';
 import { errorText } from '../../../shared/errorText';
 
 const ADDRESSES = ['http:', 'https:', 'mailto:'];
@@ -11,10 +14,7 @@ const FAILS_WITHIN_MS = 1_500;
 /** Answers why it could not be opened, if so. */
 export async function openExternal(urlOrPath: string): Promise<string | undefined> {
   try {
-    const target = await openable(urlOrPath);
-    // Loaded late: it brings much along that a start should not wait for.
-    const { default: open } = await import('open');
-    await seeItFail(await open(target));
+    await seeItFail(await startOpener(await openable(urlOrPath)));
   } catch (error) {
     return errorText(error);
   }
@@ -28,6 +28,23 @@ async function openable(urlOrPath: string): Promise<string> {
   const url = new URL(urlOrPath);
   if (!ADDRESSES.includes(url.protocol)) throw new Error(`Not an address to open: ${urlOrPath}`);
   return url.href;
+}
+
+async function startOpener(target: string): Promise<ChildProcess> {
+  if (process.platform === 'linux') {
+    // Here the opened program descends from this process, so it must be started like every other child.
+    const shipped = () => join(dirname(createRequire(import.meta.url).resolve('open')), 'xdg-open');
+    const child = spawnChild(whichSync('xdg-open') ?? shipped(), [target], {
+      detached: true,
+      stdio: 'ignore',
+    });
+    await once(child, 'spawn');
+    child.unref();
+    return child;
+  }
+  // Loaded late: it brings much along that a start should not wait for.
+  const { default: open } = await import('open');
+  return open(target);
 }
 
 async function seeItFail(child: ChildProcess): Promise<void> {

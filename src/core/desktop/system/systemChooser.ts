@@ -1,6 +1,7 @@
-import { execFile } from 'node:child_process';
+import { once } from 'node:events';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { spawnChild } from '../../../node/process/spawnChild';
 
 export interface ChooserRequest {
   title: string;
@@ -78,14 +79,15 @@ function windowsDialog({ title, files, filters = [] }: ChooserRequest): Dialog {
   return { program: 'powershell.exe', args: ['-NoProfile', '-STA', '-Command', script], cancelled: 1 };
 }
 
-function run(program: string, args: string[]): Promise<{ code: number | undefined; text: string }> {
-  return new Promise((resolve) => {
-    const dialog = execFile(program, args, (error, stdout) => {
-      process.off('exit', close);
-      const code = error ? Number(error.code) : 0;
-      resolve({ code: Number.isNaN(code) ? undefined : code, text: stdout.replace(/\r?\n$/, '') });
-    });
-    const close = () => dialog.kill();
-    process.on('exit', close);
+async function run(program: string, args: string[]): Promise<{ code: number | undefined; text: string }> {
+  const dialog = spawnChild(program, args, { stdio: ['ignore', 'pipe', 'ignore'] });
+  const close = () => dialog.kill();
+  let text = '';
+  dialog.stdout?.setEncoding('utf8').on('data', (part: string) => {
+    text += part;
   });
+  process.on('exit', close);
+  const [code] = await once(dialog, 'close').catch(() => []);
+  process.off('exit', close);
+  return { code, text: text.replace(/\r?\n$/, '') };
 }

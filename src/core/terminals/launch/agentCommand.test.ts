@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { PtyCreateRequest } from '../../../shared/terminals/records';
 import { type AgentCommandContext, buildAgentCommand, explicitModel } from './agentCommand';
 import { launchEnvironment } from './environment';
+import { basePath } from './launchPath';
 import { featurePromptArgs } from './quoting';
 
 const piArgs = () => ['--provider', 'local', '--model', 'x; reboot'];
@@ -82,11 +83,28 @@ test.each([
 
 test('what another terminal or npm gave to the application is not for its terminals', () => {
   const foreign = { KEST_HOOK_TOKEN: 'x', npm_lifecycle_event: 'start', npm_config_prefix: '/x' };
-  const names = Object.keys(environmentFrom({ ...foreign, npm_config_registry: 'mine' }));
-  expect(names.filter((name) => /^npm_|^KEST_/.test(name))).toEqual(['npm_config_registry']);
+  const unasked = { EDITOR: 'vi', NODE: '/bin/node', COLOR: '1', npm_config_fund: '' };
+  const names = Object.keys(environmentFrom({ ...foreign, ...unasked, npm_config_registry: 'mine' }));
+  expect(names.filter((name) => /^npm_|^KEST_|^(EDITOR|NODE|COLOR)$/.test(name))).toEqual([
+    'npm_config_registry',
+  ]);
 });
 
 function environmentFrom(inherited: Record<string, string>): Record<string, string> {
   const settings = { hardware: { ssh_user: 'dev' }, toolchains: null };
   return launchEnvironment({ inherited, added: [], path: '/bin', cwd: '/', settings });
 }
+
+test("the application's development tools are on no terminal's PATH; the user's own packages are", () => {
+  const byNpm =
+    '/home/a/pelm/node_modules/.bin:/home/a/node_modules/.bin:/node_modules/.bin:/npm/node-gyp-bin';
+  const folders = { userDataDir: '/data', appRoots: ['/home/a/pelm'] };
+  const path = basePath(
+    folders,
+    `${byNpm}:/usr/bin:/home/a/node_modules/.bin:/home/a/pelm/node_modules/.bin`,
+  );
+  expect(path.split(':').filter((folder) => folder.includes('node'))).toEqual([
+    '/data/tools/node_modules/.bin',
+    '/home/a/node_modules/.bin',
+  ]);
+});

@@ -47,14 +47,20 @@ const OTHER_TERMINAL = /^(?:|=.*|KEST_HOOK_.*|KEST_SESSION_ID)$/;
 
 /** npm gives these to the scripts that it runs, the application among them; another npm would obey them. */
 const SCRIPT_RUNNER =
-  /^(?:INIT_CWD|npm_(?:command|execpath|node_execpath|(?:package|lifecycle)_.*|config_(?:cache|global_?config|global_prefix|init_module|local_prefix|node_gyp|noproxy|npm_version|prefix|user_agent|userconfig)))$/;
+  /^(?:INIT_CWD|NODE|COLOR|npm_(?:command|execpath|node_execpath|(?:package|lifecycle)_.*|config_(?:allow_scripts|cache|global_?config|global_prefix|init_module|local_prefix|loglevel|node_gyp|noproxy|npm_version|prefix|user_agent|userconfig)))$/;
 
 function ownEnvironment(inherited: NodeJS.ProcessEnv): Environment {
   const own: Environment = {};
   const isScript = Boolean(inherited.npm_lifecycle_event);
   for (const [name, value] of Object.entries(inherited)) {
-    const isForeign = OTHER_TERMINAL.test(name) || (isScript && SCRIPT_RUNNER.test(name));
+    const isForeign = OTHER_TERMINAL.test(name) || (isScript && isScriptRunners(name, value));
     if (typeof value === 'string' && !isForeign) own[name] = value;
   }
   return own;
+}
+
+function isScriptRunners(name: string, value = ''): boolean {
+  // What npm names when the user has named no editor.
+  if (name === 'EDITOR') return value === 'vi' || value.endsWith('\\notepad.exe');
+  return SCRIPT_RUNNER.test(name) || (name.startsWith('npm_config_') && value === '');
 }

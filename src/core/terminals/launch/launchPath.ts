@@ -4,11 +4,12 @@ import type { TerminalPath } from './launchText';
 
 export interface ToolFolders {
   userDataDir: string;
-  /** Folders that hold the application's own packages. */
+  /** Folders that hold the application's own packages. Their programs must not hide the user's. */
   appRoots: string[];
 }
 
 const USUAL_PATH = '/usr/bin:/bin:/usr/sbin:/sbin';
+const SCRIPT_FOLDER = /(?:node_modules[/\\]\.bin|node-gyp-bin)$/;
 
 /** The PATH of a new terminal, before the companion tool's folder is put first. */
 export function basePath(folders: ToolFolders, inherited = process.env.PATH): string {
@@ -21,7 +22,16 @@ export function basePath(folders: ToolFolders, inherited = process.env.PATH): st
     '/opt/homebrew/sbin',
     '/usr/local/bin',
   ];
-  return joined([...ownFolders(folders), ...usual, ...(inherited || USUAL_PATH).split(delimiter)]);
+  return joined([...ownFolders(folders), ...usual, ...usersFolders(folders, inherited || USUAL_PATH)]);
+}
+
+/** The inherited PATH without what `npm start` puts before it: the programs of every folder up to the root. */
+function usersFolders({ appRoots }: ToolFolders, inherited: string): string[] {
+  const folders = inherited.split(delimiter);
+  const lastOfNpm = folders.findLastIndex((folder) => folder.endsWith('node-gyp-bin'));
+  const isNpms = (folder: string, index: number) => index <= lastOfNpm && SCRIPT_FOLDER.test(folder);
+  const own = appRoots.map(programsOf);
+  return folders.filter((folder, index) => !isNpms(folder, index) && !own.includes(folder));
 }
 
 export function terminalPath(folders: ToolFolders, companionDir: string, base: string): TerminalPath {
@@ -31,9 +41,9 @@ export function terminalPath(folders: ToolFolders, companionDir: string, base: s
   };
 }
 
-function ownFolders({ userDataDir, appRoots }: ToolFolders): string[] {
+function ownFolders({ userDataDir }: ToolFolders): string[] {
   const tools = join(userDataDir, 'tools');
-  return [...appRoots.map(programsOf), join(tools, 'bin'), programsOf(tools)];
+  return [join(tools, 'bin'), programsOf(tools)];
 }
 
 /** The programs of the packages that npm has installed in a folder. */

@@ -1,6 +1,6 @@
-import { execFile } from 'node:child_process';
 import { readdir, readFile } from 'node:fs/promises';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { runCommand } from '../../../node/process/runCommand';
 import { mapLimited } from '../../../shared/mapLimited';
 
 const GRACE_MS = 2000;
@@ -84,9 +84,7 @@ async function readProcesses(): Promise<RunningProcess[]> {
 }
 
 async function askPs(): Promise<RunningProcess[]> {
-  const table = await new Promise<string>((resolve) => {
-    execFile('ps', ['-A', '-o', 'pid=,ppid='], (_error, stdout) => resolve(stdout));
-  });
+  const { stdout: table } = await runCommand(['ps', '-A', '-o', 'pid=,ppid=']);
   return table.split('\n').flatMap((line) => {
     const [pid, parent] = line.trim().split(/\s+/).map(Number);
     return pid && parent ? [{ pid, parent }] : [];

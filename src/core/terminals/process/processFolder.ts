@@ -1,7 +1,7 @@
-import { execFile } from 'node:child_process';
 import { readlink } from 'node:fs/promises';
+import { runCommand } from '../../../node/process/runCommand';
 
-const LSOF_TIMEOUT_MS = 2000;
+const LSOF_TIMEOUT_S = 2;
 
 /** The folder that a process is in now; undefined where the system does not tell. */
 export async function readProcessCwd(pid: number): Promise<string | undefined> {
@@ -11,12 +11,9 @@ export async function readProcessCwd(pid: number): Promise<string | undefined> {
   return undefined;
 }
 
-function askLsof(pid: number): Promise<string | undefined> {
+async function askLsof(pid: number): Promise<string | undefined> {
   const args = ['-a', '-d', 'cwd', '-p', String(pid), '-Fn'];
-  return new Promise((resolve) => {
-    execFile('lsof', args, { timeout: LSOF_TIMEOUT_MS }, (error, stdout) => {
-      const line = error ? undefined : stdout.split('\n').find((text) => text.startsWith('n'));
-      resolve(line?.slice(1) || undefined);
-    });
-  });
+  const { rc, stdout } = await runCommand(['lsof', ...args], { timeout: LSOF_TIMEOUT_S });
+  const line = rc === 0 ? stdout.split('\n').find((text) => text.startsWith('n')) : undefined;
+  return line?.slice(1) || undefined;
 }

@@ -1,6 +1,7 @@
 import { readSync } from 'node:fs';
 import { type IPty, spawn } from '@lydell/node-pty';
 import { isPidAlive } from '../../../node/process/processes';
+import { keepFromChildren } from '../../../node/process/spawnChild';
 import { TerminalInput } from './terminalInput';
 
 export interface TerminalSize {
@@ -58,6 +59,7 @@ export const startPseudoTerminal: StartPseudoTerminal = ({ file, args, cols, row
   pty.onData(tell);
   let input: Pick<IPty, 'write'> = pty;
   if (isUnixPty(pty)) {
+    keepFromChildren(pty.fd);
     // The number of a closed terminal may be another file's.
     input = new TerminalInput(pty.fd, () => !ended && isPidAlive(pty.pid));
     pty.on('end', () => {

@@ -21,9 +21,10 @@ export function ensureSpawnHelperExecutable(helper = findSpawnHelper()): void {
 
 function findSpawnHelper(): string | undefined {
   if (process.platform !== 'darwin') return undefined;
-  const library = `@lydell/node-pty-${process.platform}-${process.arch}/package.json`;
+  const system = `${process.platform}-${process.arch}`;
   try {
-    return join(dirname(createRequire(import.meta.url).resolve(library)), 'spawn-helper');
+    const entry = createRequire(import.meta.url).resolve(`@lydell/node-pty-${system}`);
+    return join(dirname(entry), '..', 'prebuilds', system, 'spawn-helper');
   } catch {
     return undefined;
   }

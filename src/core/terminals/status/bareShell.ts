@@ -1,4 +1,4 @@
-import { execFile } from 'node:child_process';
+import { runCommand } from '../../../node/process/runCommand';
 import type { LiveSessions, PtySession } from '../session/ptySession';
 
 export const BARE_SHELL_BASENAMES: readonly string[] = [
@@ -17,7 +17,7 @@ export const BARE_SHELL_BASENAMES: readonly string[] = [
 const START_UP_MS = 5000;
 /** Codex takes some seconds to end when it is offline. */
 const FAREWELL_CHECKS_MS = [1500, 8000];
-const PS_TIMEOUT_MS = 1500;
+const PS_TIMEOUT_S = 1.5;
 const PS_OUTPUT_LIMIT = 2 * 1024 * 1024;
 const FIRST_ORDINARY_PID = 11;
 
@@ -47,15 +47,18 @@ export class BareShellCheck {
     if (this.bareShellCheckInFlight) return;
     this.bareShellCheckInFlight = true;
     try {
-      for (const session of this.sessions.all().filter(mayHaveLostItsAgent)) {
-        const { generation } = session;
-        const isBare = await this.isAtBarePrompt(session.ptyProcess.pid);
-        if (isBare && this.sessions.isLive(session) && session.generation === generation) {
-          session.monitor.markAgentReturnedToShell('Foreground process returned to bare shell');
-        }
-      }
+      for (const session of this.sessions.all()) await this.check(session);
     } finally {
       this.bareShellCheckInFlight = false;
+    }
+  }
+
+  async check(session: PtySession): Promise<void> {
+    if (!mayHaveLostItsAgent(session)) return;
+    const { generation } = session;
+    const isBare = await this.isAtBarePrompt(session.ptyProcess.pid);
+    if (isBare && this.sessions.isLive(session) && session.generation === generation) {
+      session.monitor.markAgentReturnedToShell('Foreground process returned to bare shell');
     }
   }
 }
@@ -68,13 +71,9 @@ function mayHaveLostItsAgent(session: PtySession): boolean {
 
 export async function isShellAtBarePrompt(pid: number): Promise<boolean> {
   if (process.platform === 'win32' || !Number.isInteger(pid) || pid < FIRST_ORDINARY_PID) return false;
-  const options = { timeout: PS_TIMEOUT_MS, maxBuffer: PS_OUTPUT_LIMIT };
-  const table = await new Promise<string>((resolve) => {
-    execFile('ps', ['-eo', 'pid=,ppid=,comm=,args='], options, (error, stdout) =>
-      resolve(error ? '' : stdout),
-    );
-  });
-  return isShellAtBarePromptFromTable(pid, parsePsProcessTable(table));
+  const options = { timeout: PS_TIMEOUT_S, most: PS_OUTPUT_LIMIT };
+  const { rc, stdout } = await runCommand(['ps', '-eo', 'pid=,ppid=,comm=,args='], options);
+  return rc === 0 && isShellAtBarePromptFromTable(pid, parsePsProcessTable(stdout));
 }
 
 export function parsePsProcessTable(table: string): ProcessRow[] {

@@ -6,7 +6,7 @@ import { WorkspaceSaver } from '../workspace/workspaceSaver';
 import { Companions } from './companions';
 import { effectiveVisibleIdsAtom } from './sessionLists';
 import { Sessions } from './sessions';
-import { handleSendCommandToActiveTerminal, lineTyper } from './typing';
+import { typingTarget } from './typing';
 
 function bench(core = {}) {
   const { window, called } = testWindow({ core });
@@ -78,21 +78,23 @@ test('a failed restart shows as exited', async () => {
   expect(sessions.find('a1')?.lastStatus).toBe('exited');
 });
 
-test('a typed line is submitted only while the terminal is as it was', () => {
-  vi.useFakeTimers();
-  const { window, sessions, store, called } = bench();
-  store.set(sessionsAtom, [session('a1', 'a')]);
-  const type = lineTyper(window, sessions, 'a1');
-  type('make');
-  vi.advanceTimersByTime(250);
-  type('rm -r build');
-  sessions.update('a1', { lastStatus: 'waiting_permission' });
-  vi.advanceTimersByTime(250);
-  expect(called('writePty').map(([, data]) => data)).toEqual(['make', '\r', 'rm -r build']);
-  expect(type('yes')).toBe(false);
-  handleSendCommandToActiveTerminal(window, sessions, 'ssh board');
-  expect(called('writePty')).toHaveLength(3);
-  vi.useRealTimers();
+test.each([
+  ['asks for a permission', { status: 'waiting_permission' }],
+  ['has been left by its agent', { runs: 'shell' }],
+  ['has been restarted', { generation: 'second' }],
+])('a typed line is not submitted to a terminal that meanwhile %s', async (_, change) => {
+  let program = { runs: 'claude', generation: 'first', status: 'waiting_input' };
+  const { window, called } = bench({
+    getTerminalProgram: () => program,
+    writePty: (_id: string, keys: string) => {
+      if (keys === 'tidy up') program = { ...program, ...change };
+    },
+  });
+  const terminal = await typingTarget(window, 'a1');
+  const answers = [];
+  for (const line of ['build', 'tidy up', 'yes']) answers.push(await terminal?.type(line));
+  expect(answers).toEqual([true, false, false]);
+  expect(called('writePty').map(([, data]) => data)).toEqual(['build', '\r', 'tidy up']);
 });
 
 test('a session handed in a moment ago outlives a project list that is older than the move', () => {

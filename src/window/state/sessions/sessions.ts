@@ -50,8 +50,6 @@ export const collapsedProjectsAtom = atom<Record<string, boolean>>({});
 
 /** What a person does with the terminals of a window. */
 export class Sessions {
-  private readonly restarts = new Map<string, number>();
-
   constructor(
     private readonly window: WindowContext,
     private readonly projects: Projects,
@@ -208,7 +206,6 @@ export class Sessions {
     const { core, widgets } = this.window;
     const session = this.find(sessionId);
     if (!session) return;
-    this.restarts.set(sessionId, this.launchOf(sessionId) + 1);
     this.update(sessionId, { lastStatus: 'starting' });
     widgets.resetModes(sessionId);
     const { id, title, agentType, cwd, projectId, customArgs, autopilotGoal } = session;
@@ -227,11 +224,6 @@ export class Sessions {
     widgets.showFailure(sessionId, result.error);
   }
 
-  /** Which start of the terminal runs now; it changes with every restart. */
-  launchOf(sessionId: string): number {
-    return this.restarts.get(sessionId) ?? 0;
-  }
-
   handleRenameSession(sessionId: string, title: string): void {
     if (title.trim()) this.update(sessionId, { title: title.trim() });
   }
@@ -243,8 +235,7 @@ export class Sessions {
   /** Types the agent's command into the live shell. */
   async handleLaunchAgentInSession(sessionId: string, agentType: AgentType): Promise<void> {
     const launched = await this.window.core.launchAgent(sessionId, agentType).catch(() => false);
-    // The next start of the application brings the agent back.
-    if (launched) this.update(sessionId, { agentType, autoStartAgent: true });
+    if (launched) this.update(sessionId, { agentType });
   }
 
   /** Changes one record; the others stay the same objects, so only its marks are drawn again. */

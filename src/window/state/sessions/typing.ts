@@ -1,4 +1,5 @@
 import { t } from '../../../shared/language';
+import type { AgentType } from '../../../shared/terminals/records';
 import { activeSessionIdAtom, sessionsAtom, visiblePaneIdsAtom } from '../cells';
 import type { WindowContext } from '../context';
 import { showNotice } from '../notice';
@@ -6,44 +7,55 @@ import type { Sessions } from './sessions';
 
 const ENTER_DELAY_MS = 250;
 
-/**
- * Types into a terminal as it was when the user chose it, and submits the line a moment later unless the user is
- * to do so. One that was closed, restarted, left by its agent or asks for a permission meanwhile gets nothing.
- */
-export function lineTyper(
-  window: WindowContext,
-  sessions: Sessions,
-  sessionId: string,
-): (text: string, submits?: boolean) => boolean {
-  const agentHasLeft = () => sessions.find(sessionId)?.lastStatus === 'agent_exited';
-  const chosen = { launch: sessions.launchOf(sessionId), agentHasLeft: agentHasLeft() };
-  const isStillMeant = () =>
-    !!sessions.find(sessionId) &&
-    sessions.find(sessionId)?.lastStatus !== 'waiting_permission' &&
-    sessions.launchOf(sessionId) === chosen.launch &&
-    agentHasLeft() === chosen.agentHasLeft;
+/** A terminal as it was when the user chose it. */
+export interface TypingTarget {
+  /** What reads the keys. A prompt is for an agent alone: a shell would run parts of it. */
+  runs: AgentType;
+  /**
+   * Types, and submits the line a moment later unless the user is to do so. A terminal that was closed, restarted,
+   * left by its agent or asks for a permission meanwhile gets nothing: the user is told, and the answer is false.
+   */
+  type(text: string, submits?: boolean): Promise<boolean>;
+}
 
-  return (text, submits = true) => {
-    if (!isStillMeant()) {
-      showNotice(window.store, t('terminal.notTyped'));
-      return false;
-    }
-    window.core.writePty(sessionId, text);
-    if (!submits) return true;
-    setTimeout(() => {
-      if (isStillMeant()) window.core.writePty(sessionId, '\r');
-      else showNotice(window.store, t('terminal.notSubmitted'));
-    }, ENTER_DELAY_MS);
-    return true;
+/** The way of every text that the window types: asks the core what runs there. Says so when nothing does. */
+export async function typingTarget(
+  { core, store }: WindowContext,
+  sessionId: string,
+): Promise<TypingTarget | undefined> {
+  const ask = () => core.getTerminalProgram(sessionId).catch(() => null);
+  const chosen = await ask();
+  if (!chosen) {
+    showNotice(store, t('terminal.notTyped'));
+    return undefined;
+  }
+  const press = async (keys: string, refusal: string) => {
+    const now = await ask();
+    const isStillMeant =
+      now?.generation === chosen.generation &&
+      now.runs === chosen.runs &&
+      now.status !== 'waiting_permission';
+    if (isStillMeant) core.writePty(sessionId, keys);
+    else showNotice(store, refusal);
+    return isStillMeant;
+  };
+  return {
+    runs: chosen.runs,
+    type: async (text, submits = true) => {
+      if (!(await press(text, t('terminal.notTyped')))) return false;
+      if (!submits) return true;
+      await new Promise((resolve) => setTimeout(resolve, ENTER_DELAY_MS));
+      return press('\r', t('terminal.notSubmitted'));
+    },
   };
 }
 
 /** Sends a command of a panel or the status bar to the terminal that the user works in. */
-export function handleSendCommandToActiveTerminal(
+export async function handleSendCommandToActiveTerminal(
   window: WindowContext,
   sessions: Sessions,
   command: string,
-): void {
+): Promise<void> {
   const { store } = window;
   sessions.revealTerminals();
   const target =
@@ -51,5 +63,6 @@ export function handleSendCommandToActiveTerminal(
   if (!target) return;
   window.widgets.focus(target);
   const line = /^([^\r]+)\r$/.exec(command)?.[1];
-  lineTyper(window, sessions, target)(line ?? command, line !== undefined);
+  const terminal = await typingTarget(window, target);
+  await terminal?.type(line ?? command, line !== undefined);
 }
