@@ -1,5 +1,8 @@
-import { defineConfig } from 'vitest/config';
+import { defaultExclude, defineConfig } from 'vitest/config';
 import { vitePageScripts } from './scripts/pageScripts.mjs';
+import { deskPool } from './test/board/box/deskPool.ts';
+
+const WITH_BOARD = 'test/**/*.box.test.ts';
 
 export default defineConfig({
   plugins: [vitePageScripts],
@@ -14,7 +17,16 @@ export default defineConfig({
     projects: [
       { extends: true, test: { name: 'code', include: ['src/**/*.test.{ts,tsx}'] } },
       // A busy machine can make a real window miss a beat. A fault shows twice.
-      { extends: true, test: { name: 'windows', include: ['test/**/*.test.ts'], retry: 1 } },
+      {
+        extends: true,
+        test: {
+          name: 'windows',
+          include: ['test/**/*.test.ts'],
+          exclude: [...defaultExclude, WITH_BOARD],
+          retry: 1,
+        },
+      },
+      { extends: true, test: { name: 'board', include: [WITH_BOARD], pool: deskPool, retry: 1 } },
     ],
   },
 });

@@ -3,6 +3,7 @@ import { spawnSync } from 'node:child_process';
 import { accessSync, constants, existsSync, readFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
+import { unpackBoxTools } from './boxTools.mjs';
 import { build } from './build.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
@@ -17,6 +18,13 @@ const TEST_PROGRAMS = {
   ps: ['procps'],
   python3: ['python3'],
   tmux: ['tmux'],
+  // For the board in a box.
+  ssh: ['openssh-client'],
+  ip: ['iproute2'],
+  file: ['file'],
+  gdb: ['gdb'],
+  strace: ['strace'],
+  'aarch64-linux-gnu-gcc': ['gcc-aarch64-linux-gnu', 'libc6-dev-arm64-cross'],
 };
 
 export async function setUp({ forTests = false } = {}) {
@@ -30,6 +38,7 @@ export async function setUp({ forTests = false } = {}) {
     missing.push(...programs.flatMap(([, packages]) => packages));
   }
   if (missing.length > 0) installPrograms(missing);
+  if (forTests && isInstalled('apt-get')) unpackBoxTools();
 }
 
 function installPackages() {

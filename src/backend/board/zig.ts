@@ -7,7 +7,7 @@ import { safeExtractArchive } from '../paths/archive';
 import { sha256_file } from '../paths/digest';
 import { isFile } from '../paths/fileTests';
 import { isJsonObject, trimmed } from '../requestValues';
-import { localZigBinPath } from './boardPaths';
+import { localZigBinPath } from './link/boardPaths';
 
 const ZIG_VERSION = '0.13.0';
 const RELEASE = `zig-macos-aarch64-${ZIG_VERSION}`;

@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { REFERENCE_BOARD_PROFILE } from '../../shared/projects/defaults';
 import type { StudioProject } from '../../shared/projects/records';
+import { connectedBoard } from '../board/link/connectedBoard.fixture';
 import { backendState } from '../context';
 import { sha256Text } from '../paths/digest';
 import { _detect_project_lang } from '../projectModel/stacks/stackGuess';
@@ -78,7 +79,7 @@ test('what the last probe found is answered at once, and renewed behind it', asy
   const board = new BoardWatch({
     discover: async () => {
       probes += 1;
-      return { connected: true, ssh_target: 'a' };
+      return connectedBoard('a');
     },
     probeUsb: () => world.services.board.probeUsb(),
   });
@@ -89,7 +90,7 @@ test('what the last probe found is answered at once, and renewed behind it', asy
 
 describe('compatibility with the connected board', () => {
   const { usb } = _offline_board_summary([]);
-  const board = summarizeBoard({ connection: { connected: true, ssh_target: 'a' }, usb }, ['leds', 'can']);
+  const board = summarizeBoard({ connection: connectedBoard('a'), usb }, ['leds', 'can']);
   const rules = {
     isDesktopTarget: (project: StudioProject) => project.project_type === 'desktop-app',
     profilePeripherals: () => ['leds', 'spi'],

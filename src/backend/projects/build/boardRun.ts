@@ -1,6 +1,6 @@
 import { posix } from 'node:path';
 import { uiText } from '../../../shared/language/authoredText';
-import { runOnBoard } from '../../board/boardShell';
+import { runOnBoard } from '../../board/link/boardShell';
 import { shellSingleQuote } from '../../process/quoting';
 import { refuse } from '../../refusal';
 

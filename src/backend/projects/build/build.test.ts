@@ -5,6 +5,7 @@ import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import type { StudioProject } from '../../../shared/projects/records';
 import type { JsonObject } from '../../../shared/settings/records';
 import { absentBoard } from '../../board/boardLink';
+import { connectedBoard } from '../../board/link/connectedBoard.fixture';
 import type { FailureRecord } from '../../host/debugRuntime';
 import { sha256Text } from '../../paths/digest';
 import { answerRefusals } from '../../refusal';
@@ -41,7 +42,8 @@ function connectBoard() {
 
 const boardLink = (connected: boolean) => ({
   ...absentBoard,
-  discover: async () => ({ connected, ssh_target: connected ? 'board' : null }),
+  discover: async () =>
+    connected ? connectedBoard('board') : absentBoard.discover({ selfHealing: true, fast: false }),
   deploy: async () => ({ ok: false }),
 });
 

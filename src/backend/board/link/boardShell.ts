@@ -1,11 +1,11 @@
-import type { CommandResult } from '../../node/process/commandResult';
+import type { CommandResult } from '../../../node/process/commandResult';
 import {
   type BytesResult,
   type CommandOptions,
   runCommand,
   runForBytes,
-} from '../../node/process/runCommand';
-import { backendState } from '../context';
+} from '../../../node/process/runCommand';
+import { backendState } from '../../context';
 
 /** The board's image knows only older keys, and nobody is there to answer a question. */
 export const SSH_BASE_OPTS = [
@@ -25,8 +25,16 @@ export function runOnBoard(
   command: string,
   options: { timeout: number; input?: Uint8Array },
 ): Promise<CommandResult> {
-  return run_cmd(['ssh', ...SSH_BASE_OPTS, '--', `root@${sshTarget}`, command], options);
+  return run_cmd(sshCommand(sshTarget, command), options);
 }
+
+/** The words that run a command text on the board, for whoever needs its output as bytes or other options. */
+export function sshCommand(sshTarget: string, command: string, options = SSH_BASE_OPTS): string[] {
+  return ['ssh', ...options, '--', `root@${sshTarget}`, command];
+}
+
+/** Whether a command with this status may or may not have done its work. */
+export const isUnacknowledged = (rc: number) => rc === 124 || rc === 127 || rc === 255;
 
 /** Runs a program on this computer for the board link: from the resources root, unless another folder is named. */
 export function run_cmd(cmd: readonly string[], options: CommandOptions = {}): Promise<CommandResult> {

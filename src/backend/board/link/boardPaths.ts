@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { backendState } from '../context';
+import { backendState } from '../../context';
 
 // On the board.
 export const TARGET_BOOT_BACKUP_DIR = '/boot/.ipc-backup';

@@ -1,0 +1,38 @@
+// What the board in a box is made of. Installed, these packages would register an emulator and start a server for the
+// whole machine, so they are only unpacked.
+import { execFileSync, spawnSync } from 'node:child_process';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+const PACKAGES = ['openssh-server', 'libwrap0', 'busybox', 'qemu-user-static'];
+const folder = fileURLToPath(new URL('../artifacts/board-box', import.meta.url));
+
+/** Answers the folder that holds them, and fetches them first if it is not there. */
+export function unpackBoxTools() {
+  if (existsSync(folder)) return folder;
+  mkdirSync(dirname(folder), { recursive: true });
+  const downloads = mkdtempSync(`${folder}-`);
+  try {
+    download(downloads);
+    for (const name of readdirSync(downloads))
+      execFileSync('dpkg', ['-x', name, 'tools'], { cwd: downloads });
+    dropOtherEmulators(join(downloads, 'tools/usr/bin'));
+    if (!existsSync(folder)) renameSync(join(downloads, 'tools'), folder);
+  } finally {
+    rmSync(downloads, { recursive: true });
+  }
+  return folder;
+}
+
+function download(cwd) {
+  const args = ['download', '-qq', ...PACKAGES];
+  if (spawnSync('apt-get', args, { cwd }).status === 0) return;
+  execFileSync('apt-get', ['update', '-qq']);
+  execFileSync('apt-get', args, { cwd });
+}
+
+/** They are 350 MB. */
+function dropOtherEmulators(programs) {
+  for (const name of readdirSync(programs)) if (name !== 'qemu-aarch64-static') rmSync(join(programs, name));
+}

@@ -1,0 +1,89 @@
+import { lstatSync, readdirSync, statSync, symlinkSync } from 'node:fs';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { findBoard, onBoard, withBoard } from '../../src/backend/board/link/boardOperation';
+import { runOnBoard } from '../../src/backend/board/link/boardShell';
+import { discover_ethernet_and_ssh } from '../../src/backend/board/link/discovery';
+import {
+  boardDigests,
+  checkedWrite,
+  installOnBoard,
+  uploadStaged,
+} from '../../src/backend/board/link/upload';
+import { sha256Text } from '../../src/backend/paths/digest';
+import { BoardBox, compileForBoard } from './box/boardBox.mjs';
+
+let box: BoardBox;
+beforeAll(async () => {
+  box = await BoardBox.start({ disks: { '/boot': '1m' } });
+});
+afterAll(() => box.dispose());
+
+test('the board is found and runs ARM programs; a poll needs no new login, and a reboot keeps the files', async () => {
+  const found = await discover_ethernet_and_ssh();
+  expect(found).toMatchObject({
+    connected: true,
+    ssh_target: box.address,
+    hostname: 'board',
+    eth2_state: 'up',
+    silicon_gp_sr1_verified: true,
+    clock_synced_from_host: false,
+  });
+  box.write('/sys/class/net/eth2/operstate', 'down');
+  expect(await discover_ethernet_and_ssh(false, true)).toEqual(found);
+
+  compileForBoard('#include <stdio.h>\nint main() { puts("hello"); }', box.path('/root/hello'));
+  const bootId = () => box.run('cat /proc/sys/kernel/random/boot_id');
+  const before = bootId();
+  await box.reboot();
+  expect(bootId()).not.toBe(before);
+  expect(box.run('/root/hello')).toBe('hello');
+});
+
+test('a replaced file keeps its mode, and a link to it stays a link', async () => {
+  box.write("/etc/it's real", 'old', 0o600);
+  symlinkSync("it's real", box.path('/etc/link'));
+  expect(await installOnBoard(box.address, 'new', '/etc/link')).toMatchObject({ rc: 0 });
+  expect(lstatSync(box.path('/etc/link')).isSymbolicLink()).toBe(true);
+  expect(statSync(box.path("/etc/it's real")).mode & 0o777).toBe(0o600);
+  expect(await boardDigests(box.address, ['/missing', "/etc/it's real"])).toEqual(
+    new Map([["/etc/it's real", sha256Text('new')]]),
+  );
+});
+
+test('neither a cut upload nor a full disk harms the old file or leaves anything behind', async () => {
+  box.write('/boot/image', 'old');
+  const cut = { timeout: 30, input: Buffer.from('ne') };
+  expect(await runOnBoard(box.address, checkedWrite('/boot/image', sha256Text('new')), cut)).toMatchObject({
+    rc: 1,
+    stderr: 'SHA-256 mismatch: /boot/image',
+  });
+  const free = box.fillDisk('/boot', 8192);
+  expect(await installOnBoard(box.address, Buffer.alloc(20_000), '/boot/image')).toMatchObject({ rc: 1 });
+  expect(await uploadStaged(box.address, Buffer.alloc(20_000), '/boot/.next')).toMatchObject({ ok: false });
+  free();
+  expect(readdirSync(box.path('/boot'))).toEqual(['image']);
+  expect(box.read('/boot/image')).toBe('old');
+  expect(await uploadStaged(box.address, Buffer.alloc(20_000), '/boot/.next')).toMatchObject({ ok: true });
+});
+
+test('operations take turns, and one inside another shares its turn and its discovery', async () => {
+  const events: string[] = [];
+  const operation = (name: string) =>
+    onBoard(async (outer) => {
+      events.push(`${name} begins`);
+      await onBoard(async (inner) => {
+        expect(inner).toBe(outer);
+        await runOnBoard(inner.ssh_target, 'true', { timeout: 30 });
+      });
+      events.push(`${name} ends`);
+    });
+  await withBoard(() => Promise.all([operation('a'), operation('b')]));
+  expect(events).toEqual(['a begins', 'a ends', 'b begins', 'b ends']);
+});
+
+test('without the cable an operation is refused and does not run', async () => {
+  box.cableOut();
+  expect(await findBoard()).toMatchObject({ connected: false, ssh_target: null });
+  const answer = await onBoard(() => Promise.reject(new Error('It ran.')));
+  expect(String(answer.error)).toContain('Could not reach board over SSH.');
+});
