@@ -17,6 +17,14 @@ const program = {
 };
 /** What it imports only when it runs is a file of its own. */
 const programInParts = { ...program, splitting: true, chunkNames: 'part-[name]-[hash]' };
+/** One file that needs nothing beside it: terminals get a copy, where Node takes it for CommonJS. */
+const tool = {
+  ...common,
+  platform: 'node',
+  format: 'cjs',
+  sourcemap: false,
+  banner: { js: '#!/usr/bin/env node' },
+};
 const script = { ...common, platform: 'browser', format: 'iife' };
 const page = {
   ...script,
@@ -47,8 +55,9 @@ const bundles = [
 
 export async function bundleAll(root) {
   const existing = bundles.filter(([entry]) => existsSync(join(root, entry)));
-  await Promise.all(
-    existing.map(async ([entry, outfile, kind]) => {
+  await Promise.all([
+    bundleTool(root),
+    ...existing.map(async ([entry, outfile, kind]) => {
       const { outputFiles } = await build({
         ...kind,
         absWorkingDir: root,
@@ -66,15 +75,27 @@ export async function bundleAll(root) {
       }
       await Promise.all(outputFiles.map(replaceFile));
     }),
-  );
+  ]);
   // It would hold half a gigabyte for as long as the application that was built runs on.
   await stop();
 }
 
+async function bundleTool(root) {
+  const { outputFiles } = await build({
+    ...tool,
+    absWorkingDir: root,
+    entryPoints: ['src/kestcli/main.ts'],
+    write: false,
+  });
+  // Without it, the checkout's own package.json would make a module of the file.
+  await replaceFile({ path: join(root, 'out/cli/package.json'), contents: '{ "type": "commonjs" }\n' });
+  await replaceFile({ path: join(root, 'out/cli/kestcli'), contents: outputFiles[0].contents, mode: 0o755 });
+}
+
 /** A running instance, or another build, never meets half a file. */
-async function replaceFile({ path, contents }) {
+async function replaceFile({ path, contents, mode }) {
   const temporary = `${path}.${process.pid}`;
   await mkdir(dirname(path), { recursive: true });
-  await writeFile(temporary, contents);
+  await writeFile(temporary, contents, { mode });
   await rename(temporary, path);
 }

@@ -3,7 +3,7 @@ import { notAvailable } from './absentParts';
 import { absentBoard } from './board/boardLink';
 import type { Catalogs } from './catalog/catalogs';
 import { createCatalogs } from './catalog/catalogs';
-import { bundledLibrary } from './catalog/documents/bundledLibrary';
+import { createToolLibrary } from './catalog/library/toolLibrary';
 import { createResources } from './catalog/resources';
 import type { OneShotServices } from './commandLine/oneShot';
 import type { SetupStatus } from './commandLine/setupReport';
@@ -19,6 +19,7 @@ import type { Failure } from './refusal';
 import type { RouteTable } from './server/router';
 import { appControlRoutes } from './server/routes/appControl';
 import { debugContextRoutes } from './server/routes/debugContext';
+import { docLibraryRoutes } from './server/routes/docLibrary';
 import { folderRoutes } from './server/routes/folders';
 import { hubPageRoutes } from './server/routes/hubPage';
 import { identityRoutes } from './server/routes/identity';
@@ -36,7 +37,7 @@ export interface BackendServices extends OneShotServices {
 
 /** The one place where the backend's parts are built and handed to each other. */
 export function createServices(): BackendServices {
-  const library = bundledLibrary;
+  const library = createToolLibrary();
   const catalogs = createCatalogs(library);
   const model = createProjectModel(catalogs);
   const rules = projectRules;
@@ -73,6 +74,7 @@ export function backendRoutes({ payload, operations, model }: BackendServices): 
   return [
     hubPageRoutes,
     identityRoutes,
+    docLibraryRoutes,
     projectRoutes(payload, operations),
     folderRoutes(model),
     debugContextRoutes(model),

@@ -4,27 +4,20 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { eventually, HubService } from './hubService';
 
-// The document library with documents that only this test knows.
+// The dialog of the document library, over the real library of a new installation.
 
 let hub: HubService;
 let page: Page;
 /** What the page has asked of the library, as path and what was sent along. */
 const asked: [string, Record<string, unknown>][] = [];
 
-const MANUAL = { doc_id: 'board.manual', title: 'Board manual', version: '1.2.0', source: 'imported' };
-
 beforeAll(async () => {
   hub = await HubService.start();
   page = await hub.newPage();
-  await page.route('**/api/doc-library/**', (route) => {
-    const { pathname, searchParams } = new URL(route.request().url());
-    const path = pathname.replace('/api/doc-library/', '');
-    const sent = route.request().postDataJSON() ?? Object.fromEntries(searchParams);
-    asked.push([path, sent]);
-    const isBad = String(sent.markdown ?? '').includes('bad');
-    return route.fulfill({
-      json: path === 'verify' && isBad ? { ok: false, errors: ['No title'] } : { ok: true, items: [MANUAL] },
-    });
+  page.on('request', (request) => {
+    const { pathname, searchParams } = new URL(request.url());
+    const sent = request.postDataJSON() ?? Object.fromEntries(searchParams);
+    asked.push([pathname.replace('/api/doc-library/', ''), sent]);
   });
   await page.goto(`${hub.address}?persona=kest-desktop`);
   await page.click('#btnOpenDownloads');
@@ -33,11 +26,21 @@ afterAll(() => hub?.end());
 
 const requests = (path: string) => asked.filter(([asked]) => asked === path).map(([, sent]) => sent);
 
+const row = (text: string) => page.locator('.document-row', { hasText: text });
+
+test('the documents are there from the start, with their sections', async () => {
+  await row('Desktop applications').getByRole('button', { name: 'Outline' }).click();
+  await page.locator('.document-sections button').first().click();
+  await eventually(() => page.innerText('.document-content')).toContain('# Desktop applications');
+  expect(await row('phyBOARD').count()).toBe(0);
+});
+
 test('the list is the persona’s own until all are wanted', async () => {
   await page.click('#docNavAll');
-  await eventually(() => requests('resources')).toEqual([{ persona: 'kest-desktop' }]);
+  await row('GPIO').waitFor();
+  expect(await row('phyBOARD').count()).toBe(0);
   await page.check('#chkDocLibAllPersonas');
-  await eventually(() => requests('resources').at(-1)).toEqual({});
+  await row('phyBOARD').waitFor();
   expect(await page.innerText('#docLibScopeBadge')).toBe('All Personas');
 });
 
@@ -59,27 +62,27 @@ test('only a document that passes the checks can be imported', async () => {
   await page.click('#btnDocVerifyImport');
   await page.getByText('could not be found').waitFor();
 
-  await choose('bad');
+  await choose(' ');
   await page.click('#btnDocVerifyImport');
-  await page.getByText('No title').waitFor();
+  await page.getByText('The document has no text.').waitFor();
   expect(await page.locator('#btnDocCommitImport').count()).toBe(0);
   await choose('# Good');
   await page.click('#btnDocVerifyImport');
   await page.click('#btnDocCommitImport');
-  await eventually(() => requests('import')).toEqual([{ markdown: '# Good', overwrite: false }]);
+  await row('imported.good').waitFor();
 });
 
 test('a document is deleted by the button, not by a press beside the question', async () => {
   const question = page.locator('#docDeleteConfirmDialog');
-  await page.getByRole('button', { name: 'Delete', exact: true }).click();
+  await row('imported.good').getByRole('button', { name: 'Delete', exact: true }).click();
   await page.mouse.click(5, 5);
   expect(await question.isVisible()).toBe(true);
   await page.keyboard.press('Escape');
   await eventually(() => question.count()).toBe(0);
   expect(requests('delete')).toEqual([]);
-  await page.getByRole('button', { name: 'Delete', exact: true }).click();
+  await row('imported.good').getByRole('button', { name: 'Delete', exact: true }).click();
   await page.getByRole('button', { name: 'Delete Document' }).click();
-  await eventually(() => requests('delete')).toEqual([{ doc_id: 'board.manual' }]);
+  await eventually(() => row('imported.good').count()).toBe(0);
 });
 
 test('a desktop window is offered nothing for boards; what only reached the projects is not called a download', async () => {

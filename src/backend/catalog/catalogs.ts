@@ -1,16 +1,16 @@
+import { isSafeCatalogId } from '../../shared/documents/safeNames';
 import { SERVER_DOWNLOAD_CATALOG } from './builtin/builtinCatalog';
 import { FEATURE_MODULES } from './builtin/featureModules';
 import { resolveContainedDocDestination } from './documents/documentPlace';
-import type { DocumentLibrary } from './documents/library';
 import { selected_documents } from './documents/selectDocuments';
 import { _compare_doc_versions } from './documents/versions';
 import { readDownloadedSkillsMetaFromDisk } from './downloads/downloadedSkills';
+import type { DocumentLibrary } from './library/library';
 import { get_merged_documentation_catalog } from './merged/documents';
 import { _get_profile_peripherals, get_merged_hardware_profiles } from './merged/hardwareProfiles';
 import { get_merged_skills_catalog } from './merged/skills';
 import { _resolve_hardware_profile_snapshot } from './profileSnapshot';
 import type { DocumentChoice } from './records';
-import { isSafeCatalogId } from './safeNames';
 
 export type Catalogs = ReturnType<typeof createCatalogs>;
 

@@ -1,8 +1,8 @@
-import type { DocumentLibrary } from './documents/library';
+import { isSafeCatalogId, isSafeDocRelPath } from '../../shared/documents/safeNames';
 import { _render_versioned_doc_markdown } from './documents/renderDocument';
 import { saveDownloadedSkillBundleToDisk } from './downloads/saveSkillBundle';
+import type { DocumentLibrary } from './library/library';
 import { get_merged_documentation_catalog } from './merged/documents';
-import { isSafeCatalogId, isSafeDocRelPath } from './safeNames';
 import { loadRemoteCatalogCache, saveRemoteCatalogCache } from './source/catalogCache';
 import {
   isLocalPackageSource,

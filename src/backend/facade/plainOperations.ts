@@ -1,6 +1,7 @@
 // What scripts can call or read as it is: it needs nothing but its arguments.
 
 export { isPidAlive } from '../../node/process/processes';
+export { isSafeCatalogId, isSafeDocRelPath } from '../../shared/documents/safeNames';
 export {
   DEBUG_RUNTIME_REL_DIR,
   DESKTOP_PROFILE_ID,
@@ -22,7 +23,6 @@ export { saveDownloadedSkillBundleToDisk } from '../catalog/downloads/saveSkillB
 export { _get_profile_peripherals, get_merged_hardware_profiles } from '../catalog/merged/hardwareProfiles';
 export { get_merged_skills_catalog } from '../catalog/merged/skills';
 export { _resolve_hardware_profile_snapshot } from '../catalog/profileSnapshot';
-export { isSafeCatalogId, isSafeDocRelPath } from '../catalog/safeNames';
 export {
   loadRemoteCatalogCache,
   remoteCatalogCachePath,

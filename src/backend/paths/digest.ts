@@ -1,14 +1,1 @@
-import { createHash } from 'node:crypto';
-import { createReadStream } from 'node:fs';
-import { pipeline } from 'node:stream/promises';
-
-export function sha256Text(value: string | Uint8Array): string {
-  return createHash('sha256').update(value).digest('hex');
-}
-
-/** The digest of a file of any size, read piece by piece. */
-export async function sha256_file(path: string): Promise<string> {
-  const hash = createHash('sha256');
-  await pipeline(createReadStream(path), hash);
-  return hash.digest('hex');
-}
+export { sha256_file, sha256Text } from '../../node/digest';

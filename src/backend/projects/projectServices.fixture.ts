@@ -6,7 +6,7 @@ import type { ProjectInspection } from '../../shared/projects/inspection';
 import { Turns } from '../../shared/turns';
 import { absentBoard } from '../board/boardLink';
 import { createCatalogs } from '../catalog/catalogs';
-import { bundledLibrary } from '../catalog/documents/bundledLibrary';
+import { bundledLibrary } from '../catalog/documents/bundledLibrary.fixture';
 import { createResources } from '../catalog/resources';
 import { setRepoRoot } from '../context';
 import { debugRuntime } from '../host/debugRuntime';

@@ -24,7 +24,7 @@ import { type DocumentFilter, isCustom, useDocuments } from './useDocuments';
 /** The documents that agents read, and what the resource server offers. */
 export function CatalogDialog() {
   const hub = useHub();
-  const [chosenPlace, setPlace] = useState<Place>();
+  const [place, setPlace] = useState<Place>('active');
   const [filter, setFilter] = useState<DocumentFilter>({ search: '', catalog: '', source: '' });
   const [allPersonas, setAllPersonas] = useState(false);
   const [selected, setSelected] = useState<LibraryDocument>();
@@ -34,11 +34,8 @@ export function CatalogDialog() {
   const catalog = useAtomValue(payloadAtom)?.catalog;
 
   const persona = allPersonas ? undefined : hub.parameters.persona;
-  const library = useDocuments({ place: chosenPlace ?? 'active', filter, persona });
+  const library = useDocuments({ place, filter, persona });
   const { answer, everything, refresh } = library;
-  // Without a library the dialog opens on what can be had from the server.
-  const hasLibrary = answer?.ok !== false || answer.error_code !== 'not_available';
-  const place = chosenPlace ?? (hasLibrary ? 'active' : 'server');
   const isServer = place === 'server';
 
   const seed = async () => {
@@ -79,16 +76,9 @@ export function CatalogDialog() {
             >
               {t('ui.doclib.kb.syncBtn')}
             </Button>
-            {hasLibrary && (
-              <Button
-                id="btnDocImportOpen"
-                size="small"
-                icon={<FileUp />}
-                onClick={() => setOpened('import')}
-              >
-                {t('ui.doclib.kb.importBtn')}
-              </Button>
-            )}
+            <Button id="btnDocImportOpen" size="small" icon={<FileUp />} onClick={() => setOpened('import')}>
+              {t('ui.doclib.kb.importBtn')}
+            </Button>
           </>
         }
         footerStart={
@@ -98,11 +88,9 @@ export function CatalogDialog() {
         }
         footer={
           <>
-            {hasLibrary && (
-              <Button id="btnDocLibSeed" look="plain" icon={<Sprout />} onClick={seed}>
-                {t('ui.doclib.action.seed')}
-              </Button>
-            )}
+            <Button id="btnDocLibSeed" look="plain" icon={<Sprout />} onClick={seed}>
+              {t('ui.doclib.action.seed')}
+            </Button>
             <Button onClick={hub.closeDialog}>{say('Close')}</Button>
           </>
         }

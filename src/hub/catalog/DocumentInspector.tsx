@@ -32,6 +32,9 @@ export function DocumentInspector({ document, isServer }: DocumentInspectorProps
   );
 }
 
+/** The first section of a manual holds all of it. */
+const PREVIEW_BYTES = 64 * 1024;
+
 type OutlineAnswer = BackendResult<`GET /api/doc-library/resources/${string}/outline`>;
 
 function Outline({ document }: { document: LibraryDocument }) {
@@ -43,8 +46,8 @@ function Outline({ document }: { document: LibraryDocument }) {
     void backend(`${address}/outline`).then(setOutline);
   }, [backend, address]);
   const open = async (id: string) => {
-    const answer = await backend(`${address}/content`, { section: id });
-    setSection({ id, content: answer.ok ? answer.content : answer.error });
+    const answer = await backend(`${address}/content`, { section: id, max_bytes: PREVIEW_BYTES });
+    setSection({ id, content: answer.ok ? answer.content + (answer.next_cursor ? '…' : '') : answer.error });
   };
   return (
     <>

@@ -11,7 +11,16 @@ interface DocumentRowProps {
 }
 
 export function DocumentRow({ document, isSelected, onSelect, onDelete }: DocumentRowProps) {
-  const { doc_id, title, summary, groups = [], source, section_count = 0, token_estimate = 0 } = document;
+  const {
+    doc_id,
+    title,
+    summary,
+    groups = [],
+    tags = [],
+    source,
+    section_count = 0,
+    token_estimate = 0,
+  } = document;
   return (
     <li className={classNames('document-row', isSelected && 'active')}>
       <button type="button" aria-pressed={isSelected} onClick={onSelect}>
@@ -20,8 +29,8 @@ export function DocumentRow({ document, isSelected, onSelect, onDelete }: Docume
         <span className="tag-list">
           <Tag tone="outline">{sourceName(source)}</Tag>
           <Tag tone="outline">{certificationName(document)}</Tag>
-          {groups.map((group) => (
-            <Tag key={group}>{group}</Tag>
+          {[...new Set([...groups, ...tags])].map((name) => (
+            <Tag key={name}>{name}</Tag>
           ))}
           <span className="hub-note">
             <code>{doc_id}</code> ·{' '}

@@ -1,7 +1,7 @@
 import { FileUp } from 'lucide-react';
 import { useState } from 'react';
 import type { Verification } from '../../shared/answers/library';
-import { t } from '../../shared/language';
+import { say, t } from '../../shared/language';
 import type { JsonObject } from '../../shared/settings/records';
 import { Button, Dialog, Field, Message, TextField } from '../../ui';
 import { useHub } from '../page/hubPage';
@@ -12,6 +12,9 @@ interface ImportDocumentDialogProps {
   onClose: () => void;
   onImported: (text: string) => void;
 }
+
+/** The service takes requests of 4 MiB; a file that it reads itself may be far larger. */
+const MAX_SENT_BYTES = 4 * 1024 * 1024 - 1024;
 
 /** Takes a document into the library in two steps: the first only checks, the second writes. */
 export function ImportDocumentDialog({ onClose, onImported }: ImportDocumentDialogProps) {
@@ -27,6 +30,10 @@ export function ImportDocumentDialog({ onClose, onImported }: ImportDocumentDial
       setChecked(undefined);
       if (!file && !path.trim()) return t('ui.doclib.import.needInput');
       const source = file ? { markdown: await file.text() } : sourceAt(path.trim());
+      if (new Blob([JSON.stringify(source)]).size > MAX_SENT_BYTES) {
+        setFile(undefined);
+        return say('This file is too large to be sent from here. Enter its path instead.');
+      }
       const answer = await backend('POST /api/doc-library/verify', { ...source, overwrite: false });
       if (!answer.ok && !answer.errors) return answer.error;
       setChecked({ source, found: answer });

@@ -26,7 +26,7 @@ export function LibraryList(props: LibraryListProps) {
   if (answer?.ok === false) {
     return (
       <section id="docPanelLocal" className="library-list" aria-label={t('ui.doclib.tab.local')}>
-        <Message tone={answer.error_code === 'not_available' ? 'run' : 'err'}>{answer.error}</Message>
+        <Message tone="err">{answer.error}</Message>
       </section>
     );
   }

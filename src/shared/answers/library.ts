@@ -3,7 +3,10 @@ export interface LibraryAnswers {
   'GET /api/doc-library/resources': DocumentList;
   'POST /api/doc-library/recommendations': DocumentList;
   [outline: `GET /api/doc-library/resources/${string}/outline`]: DocumentOutline;
-  [content: `GET /api/doc-library/resources/${string}/content`]: { content: string };
+  [content: `GET /api/doc-library/resources/${string}/content`]: {
+    content: string;
+    next_cursor: string | null;
+  };
   'POST /api/doc-library/verify': Verification;
   'POST /api/doc-library/import': ImportedDocument;
   'POST /api/doc-library/delete': object;
@@ -20,6 +23,7 @@ export interface LibraryDocument {
   summary?: string;
   badges?: string[];
   groups?: string[];
+  tags?: string[];
   version?: string;
   source?: string;
   section_count?: number;

@@ -6,7 +6,7 @@ import { sha256Text } from '../../paths/digest';
 import { projectTree } from '../../paths/projectTree.fixture';
 import { addToData, catalogWorld } from '../catalogWorld.fixture';
 import type { DocCatalogEntry, DocumentChoice } from '../records';
-import { bundledLibrary } from './bundledLibrary';
+import { bundledLibrary } from './bundledLibrary.fixture';
 import { resolveContainedDocDestination } from './documentPlace';
 import { _rewrite_repo_relative_links } from './links';
 import { _render_versioned_doc_markdown } from './renderDocument';

@@ -1,5 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { stripYamlFrontmatter } from '../../../shared/documents/frontMatter';
+import { SERVER_PLACEHOLDER_DOC_RE } from '../../../shared/documents/placeholder';
 import { backendState } from '../../context';
 import { resolveContainedPath } from '../../paths/containment';
 import { sha256Text } from '../../paths/digest';
@@ -9,9 +11,8 @@ import {
   readDownloadedDocRawMarkdown,
   readDownloadedDocsMetaFromDisk,
 } from '../downloads/downloadedDocuments';
+import type { DocumentLibrary } from '../library/library';
 import type { DocCatalogEntry } from '../records';
-import { stripYamlFrontmatter } from './frontMatter';
-import type { DocumentLibrary } from './library';
 import { _rewrite_repo_relative_links } from './links';
 import { _compare_doc_versions } from './versions';
 
@@ -48,9 +49,6 @@ async function bestText(
   const isBetter = text === '' || _compare_doc_versions(downloadedVersion, version) > 0;
   return isBetter ? { text: downloaded, version: downloadedVersion } : { text, version };
 }
-
-/** What a server answers for a document whose text it does not have. */
-const SERVER_PLACEHOLDER_DOC_RE = /^# .*\n\nDocument ID: `[^`]+`\s*$/;
 
 /** The text of a file below the application's "docs" folder; empty for any other path. */
 export async function readBundledDocSource(srcRel: string): Promise<string> {

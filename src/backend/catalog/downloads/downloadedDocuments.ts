@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { isSafeCatalogId } from '../../../shared/documents/safeNames';
 import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
 import { resolveContainedPath } from '../../paths/containment';
@@ -7,13 +8,13 @@ import { isFile } from '../../paths/fileTests';
 import { readJsonRecord } from '../../paths/jsonRecords';
 import { listFolder } from '../../paths/listFolder';
 import { isJsonObject, textList, trimmed } from '../../requestValues';
-import { type DocLibraryManifest, type DocumentLibrary, docLibraryManifestsDir } from '../documents/library';
-import { isSafeCatalogId } from '../safeNames';
+import { type DocLibraryManifest, type DocumentLibrary, docLibraryManifestsDir } from '../library/library';
+import { storedManifests } from '../library/storedManifests';
 
 /** The records of downloaded documents: those that the library keeps, then those that only an older version left. */
 export function readDownloadedDocsMetaFromDisk(): JsonObject[] {
   const documents = new Map<string, JsonObject>();
-  for (const manifest of recordsIn(docLibraryManifestsDir(), '.json')) {
+  for (const manifest of storedManifests()) {
     const id = idOf(manifest);
     if (id && manifest.source === 'downloaded') documents.set(id, fromLibrary(id, manifest));
   }

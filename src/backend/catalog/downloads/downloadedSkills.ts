@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { isSafeCatalogId } from '../../../shared/documents/safeNames';
 import { BOARD_SKILL_DIR, backendState } from '../../context';
 import { resolveContainedPath } from '../../paths/containment';
 import { isFile } from '../../paths/fileTests';
@@ -7,7 +8,6 @@ import { listFolder } from '../../paths/listFolder';
 import { trimmed } from '../../requestValues';
 import { CURRENT_SKILL_VERSION } from '../builtin/skillsAndTools';
 import { isSkillRow, type OutsideSkill, wellFormed } from '../outsideRows';
-import { isSafeCatalogId } from '../safeNames';
 
 /** The record of its download, beside a skill's own files. */
 export const SKILL_META_FILE = 'skill-meta.json';

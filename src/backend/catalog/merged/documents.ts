@@ -1,10 +1,10 @@
+import { isSafeCatalogId, isSafeDocRelPath } from '../../../shared/documents/safeNames';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { isJsonObject, textList, trimmed } from '../../requestValues';
-import type { DocLibraryManifest, DocumentLibrary } from '../documents/library';
 import { readDownloadedDocsMetaFromDisk } from '../downloads/downloadedDocuments';
+import type { DocLibraryManifest, DocumentLibrary } from '../library/library';
 import { isDocumentRow, type OutsideDocument, wellFormed } from '../outsideRows';
 import { DOC_LAYER_ORDER, type DocCatalogEntry, type DocLayer } from '../records';
-import { isSafeCatalogId, isSafeDocRelPath } from '../safeNames';
 import { cachedRows } from '../source/catalogCache';
 
 /** All documents: the library's, then those that the server offered or that were downloaded, laid over them. */

@@ -1,9 +1,9 @@
+import { isSafeCatalogId } from '../../../shared/documents/safeNames';
 import { REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
 import { HARDWARE_PROFILES, REFERENCE_BOARD_PERIPHERALS } from '../builtin/hardwareProfiles';
 import { readDownloadedBoardProfilesFromDisk } from '../downloads/downloadedProfiles';
 import { isProfileRow, wellFormed } from '../outsideRows';
 import type { HardwareProfileEntry } from '../records';
-import { isSafeCatalogId } from '../safeNames';
 import { cachedRows } from '../source/catalogCache';
 
 /** All hardware profiles. Downloads win over what the server offered, and that over the built-in rows, member by member. */

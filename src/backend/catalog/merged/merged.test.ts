@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
 import type { JsonObject } from '../../../shared/settings/records';
 import { addToData, catalogWorld, documentSource } from '../catalogWorld.fixture';
-import { bundledLibrary } from '../documents/bundledLibrary';
+import { bundledLibrary } from '../documents/bundledLibrary.fixture';
 import { _resolve_hardware_profile_snapshot } from '../profileSnapshot';
 import { get_merged_documentation_catalog } from './documents';
 import { _get_profile_peripherals, get_merged_hardware_profiles } from './hardwareProfiles';

@@ -9,12 +9,22 @@ export function fetchServerCatalogRemote(server: string): Promise<ServerFetchRes
 }
 
 /** Asks a resource server for one item with its content. */
-export function fetchServerResourceRemote(
+export async function fetchServerResourceRemote(
   server: string,
   category: ResourceCategory,
   id: string,
 ): Promise<ServerFetchResult<ResourceBundle>> {
-  return ask(server, `/api/v1/resources/${category}/${encodeURIComponent(id)}`);
+  const answer = await ask(server, `/api/v1/resources/${category}/${encodeURIComponent(id)}`);
+  if (!answer.ok || typeof answer.data.raw !== 'string') return answer;
+  const cause = answer.data.raw.trimStart().startsWith('{')
+    ? 'its answer broke off or is damaged'
+    : 'it answered with something else, such as a sign-in page';
+  return {
+    ok: false,
+    status: 502,
+    error_code: 'invalid_bundle',
+    error: `The server did not send '${id}': ${cause}.`,
+  };
 }
 
 async function ask(address: string, path: string): Promise<ServerFetchResult> {

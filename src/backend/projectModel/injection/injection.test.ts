@@ -10,7 +10,7 @@ import {
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { createCatalogs } from '../../catalog/catalogs';
-import { bundledLibrary } from '../../catalog/documents/bundledLibrary';
+import { bundledLibrary } from '../../catalog/documents/bundledLibrary.fixture';
 import { backendState, setRepoRoot } from '../../context';
 import { addFiles, projectTree, type Tree } from '../../paths/projectTree.fixture';
 import { STARTER_CARGO_CONFIG } from './cargoConfig';

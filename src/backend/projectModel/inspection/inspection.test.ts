@@ -5,7 +5,7 @@ import { describe, expect, test } from 'vitest';
 import { uiText } from '../../../shared/language/authoredText';
 import type { Catalogs } from '../../catalog/catalogs';
 import { createCatalogs } from '../../catalog/catalogs';
-import { bundledLibrary } from '../../catalog/documents/bundledLibrary';
+import { bundledLibrary } from '../../catalog/documents/bundledLibrary.fixture';
 import { projectTree, type Tree } from '../../paths/projectTree.fixture';
 import { targetSlug } from '../manifest/targetIds';
 import type { InspectionOptions } from './inspectProject';

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { JsonObject } from '../../../shared/settings/records';
 import { createCatalogs } from '../../catalog/catalogs';
-import { bundledLibrary } from '../../catalog/documents/bundledLibrary';
+import { bundledLibrary } from '../../catalog/documents/bundledLibrary.fixture';
 import { projectTree } from '../../paths/projectTree.fixture';
 import { scaffold_project_target } from './scaffoldTarget';
 

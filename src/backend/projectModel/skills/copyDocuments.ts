@@ -1,9 +1,9 @@
 import { join } from 'node:path';
 import { replaceFile } from '../../../node/replaceFile';
 import { resolveContainedDocDestination } from '../../catalog/documents/documentPlace';
-import type { DocumentLibrary } from '../../catalog/documents/library';
 import { _render_versioned_doc_markdown } from '../../catalog/documents/renderDocument';
 import { inLayerOrder, selected_documents } from '../../catalog/documents/selectDocuments';
+import type { DocumentLibrary } from '../../catalog/library/library';
 import { get_merged_documentation_catalog } from '../../catalog/merged/documents';
 import type { DocumentChoice } from '../../catalog/records';
 import { backendState } from '../../context';

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { JsonObject } from '../../../shared/settings/records';
 import { createCatalogs } from '../../catalog/catalogs';
-import { bundledLibrary } from '../../catalog/documents/bundledLibrary';
+import { bundledLibrary } from '../../catalog/documents/bundledLibrary.fixture';
 import type { DownloadedSkillRecord } from '../../catalog/downloads/downloadedSkills';
 import { addFiles, projectTree } from '../../paths/projectTree.fixture';
 import { inject_into_project } from '../injection/injectIntoProject';

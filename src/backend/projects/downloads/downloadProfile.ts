@@ -22,7 +22,7 @@ export async function installProfile(
   const profile = readProfile(itemId, bundle, profileJson);
   const id = trimmed(profile.id) || itemId;
   if (!resources.isSafeCatalogId(id)) refuseUnsafe(`Unsafe board profile ID '${id}' in server bundle.`);
-  const folder = await writeProfile(id, profile, digest.sha256);
+  const folder = await writeProfile(id, { ...profile, id }, digest.sha256);
 
   await installBoardDocuments(id, server, resources);
   const skills = await installBoardSkills(id, server, resources);

@@ -28,23 +28,6 @@ const ABSENT: Absence[] = [
   },
   { part: 'boardLink', status: 400, routes: ['POST /api/apps/run-report'] },
   {
-    part: 'documentLibrary',
-    routes: [
-      'GET /api/doc-library',
-      'GET /api/doc-library/guide',
-      'GET /api/doc-library/validate',
-      'GET /api/doc-library/index-map',
-      'GET /api/doc-library/resources',
-      'GET /api/doc-library/resources/*',
-      'POST /api/doc-library/recommendations',
-      'POST /api/doc-library/verify',
-      'POST /api/doc-library/import',
-      'POST /api/doc-library/delete',
-      'POST /api/doc-library/seed',
-    ],
-  },
-  { part: 'documentLibrary', status: 404, routes: ['GET /api/doc-library/blobs/*'] },
-  {
     part: 'inspector',
     routes: [
       'GET /api/apps/desktop-inspector/state',

@@ -11,7 +11,7 @@ import {
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import { binaryNameForPlatform, KestCliBridge } from './kestCliBridge';
+import { KestCliBridge } from './kestCliBridge';
 
 let root: string;
 beforeEach(() => {
@@ -27,7 +27,7 @@ function write(path: string, content: unknown): string {
 }
 
 test('the tool is copied when the shipped one changed, and can be run in any case', () => {
-  const name = binaryNameForPlatform();
+  const name = 'kestcli';
   const shipped = write(`out/cli/${name}`, 'one');
   const bridge = new KestCliBridge(join(root, 'bin'));
   const staged = join(bridge.ensureBinaryOnDisk(root), name);

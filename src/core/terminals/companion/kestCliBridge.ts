@@ -10,6 +10,9 @@ import {
   utimesSync,
 } from 'node:fs';
 import { join } from 'node:path';
+import { readIfThere } from '../../../node/readIfThere';
+import { replaceFileSync } from '../../../node/replaceFile';
+import { findShippedTool, TOOL_NAME } from '../../../node/shippedTool';
 import type { WorkbenchPersona } from '../../../shared/persona';
 import { type ProjectDocContext, resolveProjectDocContext } from './projectDocContext';
 
@@ -23,8 +26,12 @@ export interface CompanionInput {
   agentMode: boolean;
 }
 
-const FORMER_FILES = ['kestcli-runner.cjs', 'kestcli.cmd'];
-const PACKAGING_NAMES: Partial<Record<NodeJS.Platform, string>> = { darwin: 'mac', win32: 'win' };
+const FORMER_FILES = ['kestcli-runner.cjs'];
+/** Windows runs no script without an ending. */
+const WINDOWS_STARTER = {
+  name: `${TOOL_NAME}.cmd`,
+  text: `@"${process.execPath}" "%~dp0${TOOL_NAME}" %*\r\n`,
+};
 
 /** Gives every terminal the companion tool, and tells it what project the terminal works in. */
 export class KestCliBridge {
@@ -32,7 +39,7 @@ export class KestCliBridge {
   private hasReportedMissing = false;
 
   constructor(private readonly folder: string) {
-    this.target = join(folder, binaryNameForPlatform());
+    this.target = join(folder, TOOL_NAME);
   }
 
   /** Answers the folder for PATH and the variables of a new terminal. */
@@ -45,7 +52,9 @@ export class KestCliBridge {
     try {
       mkdirSync(this.folder, { recursive: true, mode: 0o700 });
       for (const name of FORMER_FILES) rmSync(join(this.folder, name), { force: true });
-      const shipped = appRoot && findShipped(appRoot);
+      stageStarter(this.folder);
+      // Only below the application's root: a project could fill any other folder.
+      const shipped = appRoot && findShippedTool(appRoot);
       if (shipped) copyBinaryIfChanged(shipped, this.target);
       else this.reportMissing();
     } catch (error) {
@@ -61,17 +70,10 @@ export class KestCliBridge {
   }
 }
 
-export function binaryNameForPlatform(platform = process.platform): string {
-  return platform === 'win32' ? 'kestcli.exe' : 'kestcli';
-}
-
-/** Only below the application's root: a project could fill any other folder. */
-function findShipped(root: string): string | undefined {
-  const { platform, arch } = process;
-  const folders = [`${PACKAGING_NAMES[platform] ?? platform}-${arch}`, `${platform}-${arch}`, ''];
-  return folders
-    .map((folder) => join(root, 'out', 'cli', folder, binaryNameForPlatform()))
-    .find((path) => fileStatus(path)?.isFile());
+function stageStarter(folder: string): void {
+  const path = join(folder, WINDOWS_STARTER.name);
+  if (process.platform !== 'win32') rmSync(path, { force: true });
+  else if (readIfThere(path) !== WINDOWS_STARTER.text) replaceFileSync(path, WINDOWS_STARTER.text);
 }
 
 /** A terminal that starts the tool right now finds the old file or the new one, never a part. */

@@ -1,16 +1,15 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { readFrontMatter } from '../../../shared/documents/frontMatter';
 import type { JsonObject } from '../../../shared/settings/records';
-import { notAvailable } from '../../absentParts';
 import { backendState } from '../../context';
 import { rememberPerFile } from '../../paths/fileMemory';
 import { listFolder } from '../../paths/listFolder';
 import { textList, trimmed } from '../../requestValues';
+import type { DocLibraryManifest, DocumentLibrary } from '../library/library';
 import { DOC_LAYER_ORDER } from '../records';
-import { readFrontMatter } from './frontMatter';
-import type { DocLibraryManifest, DocumentLibrary } from './library';
 
-/** The documents that come with the application, read where they lie. Others cannot be added to them. */
+/** A library for tests that start no tool: the documents under the resources root, read where they lie. */
 export const bundledLibrary: DocumentLibrary = {
   manifests: async () => {
     const folder = join(backendState.ROOT, SOURCES);
@@ -26,7 +25,7 @@ export const bundledLibrary: DocumentLibrary = {
   },
   // The catalog names the files themselves.
   text: async () => undefined,
-  save: async () => notAvailable('documentLibrary'),
+  save: async () => ({ ok: false }),
 };
 
 const SOURCES = 'docs/library';

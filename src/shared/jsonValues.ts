@@ -1,0 +1,20 @@
+import { isPlainObject } from './settings/plainObjects';
+import type { JsonObject, JsonValue } from './settings/records';
+
+/** A text of an outside record without the blanks around it; empty when there is none. */
+export function trimmed(value: JsonValue | undefined): string {
+  return typeof value === 'string' ? value.trim() : '';
+}
+
+/** A word of a settled vocabulary: trimmed, in lower case. */
+export function word(value: JsonValue | undefined): string {
+  return trimmed(value).toLowerCase();
+}
+
+export function textList(value: JsonValue | undefined): string[] {
+  return Array.isArray(value) ? value.filter((item) => typeof item === 'string') : [];
+}
+
+export function isJsonObject(value: JsonValue | undefined): value is JsonObject {
+  return isPlainObject(value);
+}
