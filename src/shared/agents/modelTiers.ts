@@ -33,6 +33,11 @@ export function isModelTier(value: unknown): value is ModelTier {
   return MODEL_TIERS.some((tier) => tier === value);
 }
 
+/** Printable ASCII without blanks. */
+export function isValidModelId(model: string): boolean {
+  return /^[!-~]+$/.test(model);
+}
+
 /** The tiers as stored values give them; where those make no sense the defaults serve. */
 export function readLlmConfig(defaultTier: unknown, profiles: unknown): LlmConfig {
   const stored = isPlainObject(profiles) ? profiles : {};

@@ -55,3 +55,7 @@ export const ALL_PROVIDER_METADATA: readonly ProviderMetadata[] = [
   },
   ...PROVIDER_SOURCES.map((source) => ({ ...source, authKind: 'api-key' as const })),
 ];
+
+export function isKnownProvider(value: unknown): value is string {
+  return ALL_PROVIDER_METADATA.some(({ provider }) => provider === value);
+}

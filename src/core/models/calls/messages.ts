@@ -1,0 +1,63 @@
+import { randomUUID } from 'node:crypto';
+import type { AssistantMessage } from '@earendil-works/pi-ai';
+import { isPlainObject } from '../../../shared/settings/plainObjects';
+import { ABORTED, type ConversationMessage, type ToolCall, type ToolCallResult } from './records';
+
+export const TIMED_OUT = 'Model request timed out or was aborted.';
+
+export function userMessage(text: string, timestamp = Date.now()): ConversationMessage {
+  return { role: 'user', content: [{ type: 'text', text }], timestamp };
+}
+
+/** An earlier answer of which only the text was kept, for the history of a loop. */
+export function assistantMessage(text: string, timestamp = Date.now()): ConversationMessage {
+  const nothing = { input: 0, output: 0, cacheRead: 0, cacheWrite: 0 };
+  return {
+    role: 'assistant',
+    content: [{ type: 'text', text }],
+    api: '',
+    provider: '',
+    model: '',
+    usage: { ...nothing, totalTokens: 0, cost: { ...nothing, total: 0 } },
+    stopReason: 'stop',
+    timestamp,
+  };
+}
+
+export function toolResultMessage(call: ToolCall, result: ToolCallResult): ConversationMessage {
+  return {
+    role: 'toolResult',
+    toolCallId: call.id,
+    toolName: call.name,
+    content: [{ type: 'text', text: result.content }],
+    isError: result.isError ?? false,
+    timestamp: Date.now(),
+  };
+}
+
+export function textOfAnswer({ content }: AssistantMessage): string {
+  const texts = content.flatMap((part) => (part.type === 'text' ? [part.text] : []));
+  return texts.join(' ').trim();
+}
+
+export function toolCallsOf({ content }: AssistantMessage): ToolCall[] {
+  return content
+    .filter((part) => part.type === 'toolCall')
+    .filter(({ name }) => typeof name === 'string')
+    .map(({ id, name, arguments: given }) => ({
+      id: id || randomUUID(),
+      name,
+      arguments: isPlainObject(given) ? given : {},
+    }));
+}
+
+/** Why the call failed; nothing when it brought an answer. */
+export function failureOf(
+  { stopReason, errorMessage }: AssistantMessage,
+  unexplained = 'Model request failed.',
+): string | undefined {
+  if (stopReason !== 'error' && stopReason !== 'aborted') return undefined;
+  // A connection that breaks says this very word, which callers would take for their user's stop.
+  if (errorMessage === ABORTED) return TIMED_OUT;
+  return errorMessage || (stopReason === 'aborted' ? TIMED_OUT : unexplained);
+}
