@@ -10,6 +10,7 @@ import { BackendProcess, DEFAULT_BACKEND_PORT } from './app/backend/backendProce
 import { backendDataFolder, hasProjects, runsBesideOthers } from './app/launch/dataFolders';
 import { parseExplicitStartupPersona } from './app/launch/launchArguments';
 import { BACKEND_PROGRAM, resolveDefaultWorkspaceDir } from './app/launch/resourcesRoot';
+import { shouldSuppressStartupOnboarding } from './app/launch/startupProfile';
 import { AppMenu } from './app/menu/appMenu';
 import { Quitting } from './app/quitting';
 import { chooseAppPage, pageAddress, pageOrigin } from './app/trust/appPage';
@@ -21,14 +22,17 @@ import { PersonaWindows } from './app/windows/personaWindows';
 import { getWindowTitleForPersona, loadPersonaAppIcon } from './app/windows/windowIdentity';
 import { WorktreeOverviews } from './git/worktreeOverviews';
 import { OperationAuditLog } from './guide/auditLog';
+import { ProviderManager } from './models/providerManager';
 import { auditMessages, auditRequests } from './requests/audit';
 import { autopilotReportRequests } from './requests/autopilotReport';
 import { captureRequests } from './requests/capture';
 import { dashboardRequests } from './requests/dashboard';
 import { onboardingRequests } from './requests/onboarding';
+import { providerRequests } from './requests/providers';
 import { quickActionRequests } from './requests/quickActions';
 import { resultRequests } from './requests/results';
 import { areDesktopNotificationsOn, settingsRequests } from './requests/settings';
+import { SettingsNews } from './requests/settingsNews';
 import { terminalMessages, terminalRequests } from './requests/terminals';
 import { windowMessages, windowRequests } from './requests/windows';
 import { workspaceRequests } from './requests/workspace';
@@ -87,12 +91,25 @@ desktop.onNavigate((url) => isAllowedAppNavigationUrl(url, page) || openInBrowse
 const menu = new AppMenu(desktop, windows);
 menu.setupApplicationMenu(store.getSettings());
 
+// Language models.
+const models = new ProviderManager({
+  store,
+  userDataDir: userData,
+  appRoot: repoRoot,
+  ambientEnv: profile.isWholeNewLaunch ? {} : launch.env,
+  openPage: openInBrowser,
+  onChanged: (status) =>
+    windows.broadcastToAllWindows('onProviderUpdated', { status, codexAuth: status.codexAuth }),
+});
+const news = new SettingsNews(store, windows, models);
+
 // Terminals, and what the windows learn from each other's.
 const autopilotLog = new AutopilotLog(join(userData, 'autopilot-report.jsonl'));
 const terminals = new PtyManager({
   userDataDir: userData,
   windows,
   store,
+  models,
   notify: (notification) => desktop.notify(notification),
   focusPersonaSession: (persona, sessionId) => void windows.focusPersonaSessionWindow(persona, sessionId),
   onWorktreeSessionsChanged: () => companions.notifyCompanionWorktreeSessions(),
@@ -132,9 +149,10 @@ requests.add(
       defaultCwd: resolveDefaultWorkspaceDir(repoRoot, isPackaged),
       aboutInfo: () => collectAppAboutInfo(desktop, { repoRoot, userData }),
     }),
-    ...settingsRequests({ store, menu, terminals, windows, audit, desktop }),
+    ...settingsRequests({ store, menu, terminals, news, audit, desktop }),
     ...quickActionRequests({ store, windows, desktop }),
     ...onboardingRequests({ store, windows }),
+    ...providerRequests({ models, windows, news, suppressAutoOpen: shouldSuppressStartupOnboarding(launch) }),
     ...workspaceRequests({
       store,
       terminals,
@@ -155,7 +173,7 @@ requests.add(
 // The first window comes last, so that every request of its page is answered.
 const autoStart = settingAt(store.getSettings(), 'workbench', 'auto_start_backend') !== false;
 if (autoStart) backend.ensureSetupBackendRunning();
-await Promise.all([browserStarted, terminals.ensureHookBridgeReady()]);
+await Promise.all([browserStarted, models.init(), terminals.ensureHookBridgeReady()]);
 const firstPersona = await resolveInitialStartupPersona();
 if (!quitting.begun) await windows.createWindow(firstPersona).catch(endWithoutWindow);
 if (!quitting.begun) instance?.onLaunch(openLaunch);

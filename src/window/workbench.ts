@@ -19,7 +19,12 @@ import { activeProjectIdAtom, Projects } from './state/projects/projects';
 import { Companions } from './state/sessions/companions';
 import { followSessions } from './state/sessions/followSessions';
 import { Sessions } from './state/sessions/sessions';
-import { handleSettingsSnapshotUpdated, quickActionsAtom, refreshSettings } from './state/settings';
+import {
+  handleSettingsSnapshotUpdated,
+  providerStatusAtom,
+  quickActionsAtom,
+  refreshSettings,
+} from './state/settings';
 import { initWorkspace } from './state/workspace/boot';
 import { RequestedViews } from './state/workspace/requestedViews';
 import { forgetInitialProject, type WindowParameters } from './state/workspace/windowParameters';
@@ -120,7 +125,10 @@ export class Workbench {
     const { core } = window;
     core.onPtyStatus(this.statusEvents.pushStatusNotification);
     core.onPtyExit(({ sessionId }) => sessions.update(sessionId, { lastStatus: 'exited' }));
-    core.onSettingsUpdated(({ snapshot }) => handleSettingsSnapshotUpdated(window, snapshot));
+    core.onSettingsUpdated(({ snapshot, providerStatus }) =>
+      handleSettingsSnapshotUpdated(window, snapshot, providerStatus),
+    );
+    core.onProviderUpdated(({ status }) => store.set(providerStatusAtom, status));
     core.onQuickActionsUpdated((snapshot) => store.set(quickActionsAtom, snapshot));
     core.onProjectsChanged(() => {
       projects.nextTurn();

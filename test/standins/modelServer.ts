@@ -37,7 +37,9 @@ export type ModelScript = (request: ModelRequest) => ModelReply | Promise<ModelR
 /** The reply of a model that thinks for ever. */
 export const hang = () => new Promise<never>(() => {});
 
-export const callTool = (name: string, args: unknown = {}): ModelReply => ({ toolCalls: [{ name, arguments: args }] });
+export const callTool = (name: string, args: unknown = {}): ModelReply => ({
+  toolCalls: [{ name, arguments: args }],
+});
 
 /** Gives these replies one after the other, and the last one from then on. */
 export function inTurn(...replies: (ModelReply | ModelScript)[]): ModelScript {
@@ -77,7 +79,9 @@ export class ModelServer {
   serveAllTiers(userDataDir: string): void {
     const path = join(userDataDir, 'settings.json');
     const endpoint = { provider: 'openai-compatible', thinkingLevel: 'off', baseUrl: this.baseUrl };
-    const models = Object.fromEntries(MODEL_TIERS.map((tier) => [tier, { ...endpoint, model: `test-${tier}` }]));
+    const models = Object.fromEntries(
+      MODEL_TIERS.map((tier) => [tier, { ...endpoint, model: `test-${tier}` }]),
+    );
     replaceFileSync(path, JSON.stringify({ ...JSON.parse(readIfThere(path) ?? '{}'), models }, null, 2));
   }
 
@@ -105,7 +109,10 @@ export class ModelServer {
 
 interface WireRequest {
   model: string;
-  messages: { role: 'system' | 'user' | 'assistant' | 'tool'; content: string | { text?: string }[] | null }[];
+  messages: {
+    role: 'system' | 'user' | 'assistant' | 'tool';
+    content: string | { text?: string }[] | null;
+  }[];
   tools?: { function: { name: string } }[];
   max_tokens?: number;
   max_completion_tokens?: number;
@@ -152,10 +159,14 @@ function send(response: ServerResponse, given: ModelReply): void {
     { delta: { role: 'assistant', content: reply.text, ...(calls.length > 0 && { tool_calls: calls }) } },
     { delta: {}, finish_reason: calls.length > 0 ? 'tool_calls' : 'stop' },
   ];
-  const events = choices.map((choice) => JSON.stringify({ id: 'scripted', choices: [{ index: 0, ...choice }] }));
+  const events = choices.map((choice) =>
+    JSON.stringify({ id: 'scripted', choices: [{ index: 0, ...choice }] }),
+  );
   response.end([...events, '[DONE]'].map((data) => `data: ${data}\n\n`).join(''));
 }
 
 function refuse(response: ServerResponse, status: number, message: string): void {
-  response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify({ error: { message } }));
+  response
+    .writeHead(status, { 'content-type': 'application/json' })
+    .end(JSON.stringify({ error: { message } }));
 }

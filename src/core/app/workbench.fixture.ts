@@ -3,6 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { WorkbenchPersona } from '../../shared/persona';
 import { createFakeDesktop, type FakeWindow } from '../desktop/fake';
+import { ProviderManager } from '../models/providerManager';
+import { SettingsNews } from '../requests/settingsNews';
 import { SessionStore } from '../settings/sessionStore';
 import { GuardedRequests } from './trust/guardedRequests';
 import { PersonaWindows } from './windows/personaWindows';
@@ -20,6 +22,15 @@ export class TestWorkbench {
     serve: (window) => this.requests.serve(window),
     onClosed: () => {},
   });
+  readonly models = new ProviderManager({
+    store: this.store,
+    userDataDir: this.folder,
+    appRoot: process.cwd(),
+    ambientEnv: {},
+    openPage: () => {},
+    onChanged: () => {},
+  });
+  readonly news = new SettingsNews(this.store, this.windows, this.models);
 
   async open(persona: WorkbenchPersona): Promise<FakeWindow> {
     const { window } = await this.windows.createWindow(persona);

@@ -38,11 +38,17 @@ export async function validateAutopilotModel(
   const base = modelProfiles[tier];
   const provider = String(override?.provider ?? base.provider).trim();
   const model = String(override?.model ?? base.model).trim();
-  const target = { provider, model, baseUrl: normalizeOpenAiCompatibleBaseUrl(override?.baseUrl ?? base.baseUrl) };
+  const target = {
+    provider,
+    model,
+    baseUrl: normalizeOpenAiCompatibleBaseUrl(override?.baseUrl ?? base.baseUrl),
+  };
   const judged = { tier, provider, model };
   if (!isValidModelId(model) || routes.obstacleTo(target)) {
     return { ok: false, ...judged, error: t('autopilot.error.modelRequired') };
   }
   const detail = await checks.findFault(target, 'Model connectivity check failed.');
-  return detail ? { ok: false, ...judged, error: t('autopilot.error.modelDetail', { detail }) } : { ok: true, ...judged };
+  return detail
+    ? { ok: false, ...judged, error: t('autopilot.error.modelDetail', { detail }) }
+    : { ok: true, ...judged };
 }

@@ -45,9 +45,16 @@ export class FirstRun {
     const { provider } = request;
     const model = request.model.trim();
     const isEndpoint = provider === OPENAI_COMPATIBLE_PROVIDER;
-    const target = { provider, model, ...(isEndpoint && { baseUrl: normalizeOpenAiCompatibleBaseUrl(request.baseUrl) }) };
+    const target = {
+      provider,
+      model,
+      ...(isEndpoint && { baseUrl: normalizeOpenAiCompatibleBaseUrl(request.baseUrl) }),
+    };
     return this.#turns.take('setup', async () => {
-      const outcome = await this.#setUp(target, request).catch((error) => ({ ok: false, error: errorText(error) }));
+      const outcome = await this.#setUp(target, request).catch((error) => ({
+        ok: false,
+        error: errorText(error),
+      }));
       return { ...outcome, validated: outcome.ok, provider, model };
     });
   }
@@ -83,13 +90,15 @@ export class FirstRun {
     if (!isValidModelId(target.model)) throw new Error('Enter a valid model ID without spaces.');
     const newKey = target.provider === CODEX_PROVIDER ? undefined : apiKey?.trim();
     const obstacle = routes.obstacleTo(target);
-    if (obstacle && !(obstacle === 'key' && newKey)) throw new Error(SETUP_OBSTACLES[obstacle](target.provider));
+    if (obstacle && !(obstacle === 'key' && newKey))
+      throw new Error(SETUP_OBSTACLES[obstacle](target.provider));
 
     const { ok, latencyMs, reply, error } = await this.#check(target, newKey);
     if (!ok) return { ok, latencyMs, error: error || 'Live model test failed.', status: getStatus() };
 
     const chosen = profilesFor(target);
-    const modelProfiles = applyAllTiers === false ? { ...tiers.read().modelProfiles, medium: chosen.medium } : chosen;
+    const modelProfiles =
+      applyAllTiers === false ? { ...tiers.read().modelProfiles, medium: chosen.medium } : chosen;
     try {
       tiers.save({ defaultTier: 'medium', modelProfiles });
     } catch (failure) {

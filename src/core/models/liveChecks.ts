@@ -10,7 +10,8 @@ import { INVALID_MODEL_ID, type Tiers } from './tiers';
 
 const CHECK_MS = 20_000;
 const VERIFIED_FOR_MS = 300_000;
-const SYSTEM_PROMPT = 'You are the Kest connectivity check. Reply with a single short phrase confirming readiness.';
+const SYSTEM_PROMPT =
+  'You are the Kest connectivity check. Reply with a single short phrase confirming readiness.';
 
 const OBSTACLES: Record<Obstacle, (provider: string) => string> = {
   signIn: () =>
@@ -84,7 +85,9 @@ export class LiveChecks {
     const answer = await call(context, { signal, maxTokens: 32 });
     const failure = failureOf(
       answer,
-      isCodex ? 'OpenAI Codex subscription request failed.' : `Provider request to ${provider}/${model} failed.`,
+      isCodex
+        ? 'OpenAI Codex subscription request failed.'
+        : `Provider request to ${provider}/${model} failed.`,
     );
     if (failure) throw new Error(failure);
     return textOfAnswer(answer) || 'Connection verified';

@@ -25,9 +25,16 @@ export async function updateProfile(
   }
   if (!isValidModelId(model)) throw new Error(INVALID_MODEL_ID);
 
-  const thinkingLevel = THINKING_LEVELS.find((level) => level === request.thinkingLevel) ?? current.thinkingLevel;
-  const baseUrl = request.baseUrl === undefined ? current.baseUrl : normalizeOpenAiCompatibleBaseUrl(request.baseUrl);
-  const profile = { provider, model, thinkingLevel, ...(provider === OPENAI_COMPATIBLE_PROVIDER && baseUrl && { baseUrl }) };
+  const thinkingLevel =
+    THINKING_LEVELS.find((level) => level === request.thinkingLevel) ?? current.thinkingLevel;
+  const baseUrl =
+    request.baseUrl === undefined ? current.baseUrl : normalizeOpenAiCompatibleBaseUrl(request.baseUrl);
+  const profile = {
+    provider,
+    model,
+    thinkingLevel,
+    ...(provider === OPENAI_COMPATIBLE_PROVIDER && baseUrl && { baseUrl }),
+  };
   // Read anew: another tier may have changed while the catalog was built.
   const { defaultTier, modelProfiles } = tiers.read();
   tiers.save({

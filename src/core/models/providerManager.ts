@@ -14,11 +14,20 @@ import type { Environment } from '../../shared/environment';
 import { errorText } from '../../shared/errorText';
 import type { AgentType } from '../../shared/terminals/records';
 import type { SessionStore } from '../settings/sessionStore';
-import { type AutopilotModelRequest, type AutopilotModelValidation, validateAutopilotModel } from './autopilotModel';
+import {
+  type AutopilotModelRequest,
+  type AutopilotModelValidation,
+  validateAutopilotModel,
+} from './autopilotModel';
 import { LlmLibrary } from './calls/llmLibrary';
 import { ModelCalls } from './calls/modelCalls';
 import { ModelRoutes } from './calls/modelRoutes';
-import type { CompleteTextRequest, CompleteTextResult, ToolLoopRequest, ToolLoopResult } from './calls/records';
+import type {
+  CompleteTextRequest,
+  CompleteTextResult,
+  ToolLoopRequest,
+  ToolLoopResult,
+} from './calls/records';
 import { ModelCatalog } from './catalog/modelCatalog';
 import { ModelRefresh } from './catalog/modelRefresh';
 import { RuntimeModelsFile } from './catalog/runtimeModelsFile';
@@ -123,7 +132,10 @@ export class ProviderManager {
   }
 
   validateAutopilotModel(request: AutopilotModelRequest = {}): Promise<AutopilotModelValidation> {
-    return validateAutopilotModel({ store: this.#store, routes: this.#routes, checks: this.#checks }, request);
+    return validateAutopilotModel(
+      { store: this.#store, routes: this.#routes, checks: this.#checks },
+      request,
+    );
   }
 
   // Tiers and keys

@@ -16,7 +16,8 @@ export class Tiers {
 
   /** Throws when the settings cannot be written. */
   save(config: LlmConfig): void {
-    if (!this.store.saveLlmConfig(config)) throw new Error('Could not save the model tiers to settings.json.');
+    if (!this.store.saveLlmConfig(config))
+      throw new Error('Could not save the model tiers to settings.json.');
   }
 
   /** Without a tier, that of the default one; the medium tier's for a name that is no tier. */
@@ -43,6 +44,8 @@ export class Tiers {
   resolveOpenAiCompatibleBaseUrl(own?: string): string | undefined {
     if (own) return normalizeOpenAiCompatibleBaseUrl(own);
     const { defaultTier, modelProfiles } = this.read();
-    return normalizeOpenAiCompatibleBaseUrl(modelProfiles[defaultTier].baseUrl || modelProfiles.medium.baseUrl);
+    return normalizeOpenAiCompatibleBaseUrl(
+      modelProfiles[defaultTier].baseUrl || modelProfiles.medium.baseUrl,
+    );
   }
 }

@@ -3,25 +3,24 @@ import { settingAt } from '../../shared/settings/keyPaths';
 import type { Settings, SettingsWriteResult } from '../../shared/settings/records';
 import { openJsonFile } from '../app/fileOpener';
 import type { AppMenu } from '../app/menu/appMenu';
-import type { Caller, RequestHandlers, WindowEventsOut } from '../app/requests';
+import type { Caller, RequestHandlers } from '../app/requests';
 import type { Desktop } from '../desktop/types';
 import type { OperationAuditLog } from '../guide/auditLog';
 import type { SessionStore } from '../settings/sessionStore';
 import { chooserLabels } from './chooserLabels';
+import type { SettingsNews } from './settingsNews';
 
 export interface SettingsServices {
   store: SessionStore;
   menu: Pick<AppMenu, 'syncKeybindingMenu'>;
   terminals: { setDesktopNotifyEnabled(enabled: boolean): void };
-  windows: WindowEventsOut;
+  news: SettingsNews;
   audit: OperationAuditLog;
   desktop: Pick<Desktop, 'chooseFile' | 'openExternal'>;
 }
 
 export function settingsRequests(services: SettingsServices): RequestHandlers {
-  const { store, menu, terminals, windows, audit, desktop } = services;
-  /** What the windows know: a file that was edited elsewhere differs from it. */
-  let publishedText = store.getSettingsSnapshot().rawText;
+  const { store, menu, terminals, news, audit, desktop } = services;
 
   const apply = (settings: Settings) => {
     menu.syncKeybindingMenu(settings);
@@ -30,28 +29,22 @@ export function settingsRequests(services: SettingsServices): RequestHandlers {
 
   /** Lets a change take effect everywhere; a refused one brings the settings that still hold. */
   const settle = (caller: Caller, result: SettingsWriteResult): SettingsAnswer => {
-    if (!result.ok) return { ...result, snapshot: store.getSettingsSnapshot() };
-    const { snapshot } = result;
-    apply(snapshot.settings);
-    publishedText = snapshot.rawText;
-    windows.toOthers(caller, 'onSettingsUpdated', { snapshot });
-    return result;
+    if (!result.ok) return { ...result, ...news.current() };
+    apply(result.snapshot.settings);
+    return { ok: true, ...news.tellOthers(caller, result.snapshot) };
   };
 
   return {
     getSettings: (caller) => {
       const snapshot = store.getSettingsSnapshot();
       apply(snapshot.settings);
-      if (snapshot.rawText !== publishedText) {
-        publishedText = snapshot.rawText;
-        windows.toOthers(caller, 'onSettingsUpdated', { snapshot });
-      }
+      if (news.isNews(snapshot)) news.tellOthers(caller, snapshot);
       return snapshot;
     },
     updateSettingPath: (caller, { path, value = null }) => {
       // A refused change is no operation; one that cannot be written is, and has failed.
       const preview = store.previewUpdateSettingByPath(path, value);
-      if (!preview.ok) return { ...preview, snapshot: store.getSettingsSnapshot() };
+      if (!preview.ok) return { ...preview, ...news.current() };
       const result = store.updateSettingByPath(path, value);
       audit.record({
         persona: caller.persona,

@@ -26,7 +26,7 @@ export const AGENT_PROFILES: Readonly<Record<AgentType, AgentProfile>> = {
     accentColor: '#1f7fc4',
     badgeText: 'PI',
     description: say(
-      'Built-in Pi Coding Agent (pi-core) using your configured Provider, API Key, Model & Hardware Skills.',
+      'Built-in Pi Coding Agent (@earendil-works/pi-coding-agent) using your configured Provider, API Key, Model & Hardware Skills.',
     ),
   },
   codex: {

@@ -1,6 +1,6 @@
 import type { OnboardingState } from '../settings/records';
-import type { CodexAuthState, ProviderStatus } from './providerStatus';
 import type { ThinkingLevel } from './modelTiers';
+import type { CodexAuthState, ProviderStatus } from './providerStatus';
 
 export type ProviderChange = { ok: true; status: ProviderStatus } | { ok: false; error: string };
 
@@ -65,8 +65,7 @@ export interface CodexCatalogRefreshResult {
 
 /** In a plain browser there is no state to tell. */
 export type CodexLoginAnswer =
-  | { ok: true; codexAuth?: CodexAuthState; status?: ProviderStatus }
-  | { ok: false; error: string };
+  { ok: true; codexAuth?: CodexAuthState; status?: ProviderStatus } | { ok: false; error: string };
 
 export interface InitialProviderSetupRequest {
   provider: string;

@@ -1,5 +1,5 @@
 import type { MessagePlace } from '../language/messages';
-import { MODEL_TIERS, type LlmConfig, type ModelProfile, type ModelTier } from './modelTiers';
+import { type LlmConfig, MODEL_TIERS, type ModelProfile, type ModelTier } from './modelTiers';
 import { TIER_PURPOSE } from './tierPurpose';
 
 /** What windows know of the application's models. A ready tier can be tried; whether it works only a check tells. */

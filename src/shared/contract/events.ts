@@ -1,3 +1,4 @@
+import type { CodexAuthState, ProviderStatus } from '../agents/providerStatus';
 import type { OperationAuditEntry } from '../audit';
 import type { CompanionWorktreeSession } from '../git/worktrees';
 import type { OnboardingState, QuickActionsSnapshot, SettingsSnapshot } from '../settings/records';
@@ -25,7 +26,8 @@ export interface CodingAreaEvents {
   onCompanionSessionsMigrated: CompanionSessionsMigrated;
   onCompanionWorktreeSessions: { sessions: CompanionWorktreeSession[] };
   onProjectsChanged: undefined;
-  onSettingsUpdated: { snapshot: SettingsSnapshot };
+  onSettingsUpdated: { snapshot: SettingsSnapshot; providerStatus: ProviderStatus };
+  onProviderUpdated: { status: ProviderStatus; codexAuth: CodexAuthState };
   onQuickActionsUpdated: QuickActionsSnapshot;
   onOnboardingUpdated: OnboardingState;
   onAutopilotEntry: AutopilotEntry;

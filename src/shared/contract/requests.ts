@@ -1,3 +1,19 @@
+import type {
+  CodexCatalogRefreshResult,
+  CodexLoginAnswer,
+  InitialProviderSetupRequest,
+  InitialProviderSetupResult,
+  ModelListRequest,
+  ModelListResult,
+  ModelRefreshRequest,
+  ModelRefreshResult,
+  ProfileUpdateRequest,
+  ProviderChange,
+  ProviderCheckRequest,
+  ProviderCheckResult,
+  StartupReadiness,
+} from '../agents/providerRequests';
+import type { CodexAuthState, CodexLoginMethod, ProviderStatus } from '../agents/providerStatus';
 import type { AppAboutInfo } from '../appInfo';
 import type { OperationAuditQuery, OperationAuditQueryResult } from '../audit';
 import type { ProjectCheckReport } from '../git/projectChecks';
@@ -97,6 +113,25 @@ export interface CodingAreaRequests {
   updateOnboardingState(patch: Partial<OnboardingState>): OnboardingState;
   markTourSeen(tourKey: string): OnboardingState;
   resetOnboardingState(scope?: OnboardingResetScope): OnboardingState;
+
+  // Language models and agent tools
+  getProviderStatus(): ProviderStatus;
+  /** An empty key removes the provider's. */
+  saveProviderKey(request: { provider: string; apiKey: string }): ProviderChange;
+  configureProvider(request: ProfileUpdateRequest): ProviderChange;
+  checkProvider(request?: ProviderCheckRequest): ProviderCheckResult;
+  listProviderModels(request?: { provider?: string; query?: string }): string[];
+  listOpenAiCompatibleModels(request?: ModelListRequest): ModelListResult;
+  refreshProviderModels(request?: ModelRefreshRequest): ModelRefreshResult;
+  refreshCodexModels(): CodexCatalogRefreshResult & { status?: ProviderStatus };
+  getCodexAuthStatus(): CodexAuthState;
+  startCodexLogin(request?: { method?: CodexLoginMethod }): CodexLoginAnswer;
+  submitCodexLoginCode(request: { loginId: string; promptId: string; value: string }): CodexLoginAnswer;
+  cancelCodexLogin(request?: { loginId?: string | null }): CodexLoginAnswer;
+  logoutCodex(): CodexLoginAnswer;
+  /** May wait twenty seconds for a model. */
+  checkStartupOnboarding(): StartupReadiness;
+  applyInitialProviderSetup(request: InitialProviderSetupRequest): InitialProviderSetupResult;
 
   // Git worktrees
   getWorktreeOverview(projectPath: string, force?: boolean): WorktreeOverview;

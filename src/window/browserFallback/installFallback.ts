@@ -5,6 +5,7 @@ import type { WorkspaceState } from '../../shared/workspace';
 import { DEFAULT_BACKEND_URL } from '../state/projects/backendClient';
 import { echoTerminal } from './echoTerminal';
 import { StoredText } from './pageStorage';
+import { providerMembers } from './providers';
 import { QUICK_ACTIONS_PATH, quickActionMembers } from './quickActions';
 import { SETTINGS_PATH, settingsMembers } from './settings';
 
@@ -16,6 +17,7 @@ export function installBrowserCodingAreaFallback(): void {
     ...quickActionMembers,
     ...workspaceMembers,
     ...echoTerminal(),
+    ...providerMembers,
     ...onboardingMembers,
     ...refusals,
     ...offlineAnswers,

@@ -1,4 +1,5 @@
 import type { CodingArea } from '../../shared/contract/codingArea';
+import type { SettingsAnswer } from '../../shared/contract/records';
 import { errorText } from '../../shared/errorText';
 import { DEFAULT_SETTINGS_JSON } from '../../shared/settings/defaults';
 import { formatJson, parseJsonc } from '../../shared/settings/jsonc';
@@ -6,6 +7,7 @@ import { settingAt, withSettingAt } from '../../shared/settings/keyPaths';
 import { deepClone, mergeWithDefaults } from '../../shared/settings/plainObjects';
 import type { JsonObject, SettingsSnapshot } from '../../shared/settings/records';
 import { StoredText } from './pageStorage';
+import { buildFallbackProviderStatus } from './providers';
 
 export const SETTINGS_PATH = 'browser://localStorage/settings.json';
 
@@ -13,24 +15,23 @@ const stored = new StoredText('settings');
 
 type SettingsMembers = Pick<
   CodingArea,
-  'getSettings' | 'updateSettingPath' | 'resetSettingPath' | 'saveRawSettings'
+  'getSettings' | 'getProviderStatus' | 'updateSettingPath' | 'resetSettingPath' | 'saveRawSettings'
 >;
 
 export const settingsMembers: SettingsMembers = {
   getSettings: async () => snapshotOf(readBrowserSettings()),
-  updateSettingPath: async (path, value) => ({
-    ok: true,
-    snapshot: writeBrowserSettings(withSettingAt(readBrowserSettings(), path, value)),
-  }),
+  getProviderStatus: async () => buildFallbackProviderStatus(readBrowserSettings()),
+  updateSettingPath: async (path, value) =>
+    writeBrowserSettings(withSettingAt(readBrowserSettings(), path, value)),
   resetSettingPath: async (path = []) => {
     const settings = readBrowserSettings();
     const initial = deepClone(settingAt(DEFAULT_SETTINGS_JSON, ...path));
     const reset = path.length > 0 ? withSettingAt(settings, path, initial) : {};
-    return { ok: true, snapshot: writeBrowserSettings(reset) };
+    return writeBrowserSettings(reset);
   },
   saveRawSettings: async (rawText) => {
     try {
-      return { ok: true, snapshot: writeBrowserSettings(parseJsonc(rawText)) };
+      return writeBrowserSettings(parseJsonc(rawText));
     } catch (error) {
       return { ok: false, error: errorText(error) };
     }
@@ -45,14 +46,14 @@ function readBrowserSettings(): JsonObject {
   }
 }
 
-function writeBrowserSettings(settings: JsonObject): SettingsSnapshot {
+function writeBrowserSettings(settings: JsonObject): SettingsAnswer {
   const snapshot = snapshotOf(mergeWithDefaults(DEFAULT_SETTINGS_JSON, settings));
   try {
     stored.write(snapshot.rawText);
   } catch {
     // The page goes on with them until it is loaded again.
   }
-  return snapshot;
+  return { ok: true, snapshot, providerStatus: buildFallbackProviderStatus(snapshot.settings) };
 }
 
 function snapshotOf(settings: JsonObject): SettingsSnapshot {

@@ -45,12 +45,3 @@ export const sessionActiveGoalMapAtom = atom<ReadonlyMap<string, SessionGoal>>(
 );
 /** Decisions of the Autopilot that wait for the user. */
 export const totalPendingAutopilotDecisionsAtom = atom(0);
-
-/** The language model that the application's own work uses. */
-export interface ProviderStatus {
-  ready: boolean;
-  defaultTier: string;
-  activeProfile?: { provider: string; model: string };
-}
-
-export const providerStatusAtom = atom<ProviderStatus | null>(null);

@@ -1,4 +1,5 @@
 import { atom } from 'jotai';
+import type { ProviderStatus } from '../../shared/agents/providerStatus';
 import { withSettingAt } from '../../shared/settings/keyPaths';
 import { isPlainObject } from '../../shared/settings/plainObjects';
 import type {
@@ -13,6 +14,8 @@ import type { WindowContext } from './context';
 export const settingsSnapshotAtom = atom<SettingsSnapshot | null>(null);
 export const settingsAtom = atom((get): Settings => get(settingsSnapshotAtom)?.settings ?? {});
 export const quickActionsAtom = atom<QuickActionsSnapshot | null>(null);
+/** The language models that the application's own work uses; null until the core has told. */
+export const providerStatusAtom = atom<ProviderStatus | null>(null);
 
 /** A section of the settings; a person may have written anything there. */
 export function sectionOf(settings: Settings, name: string): JsonObject {
@@ -24,7 +27,9 @@ export function sectionOf(settings: Settings, name: string): JsonObject {
 export function handleSettingsSnapshotUpdated(
   { store, widgets }: WindowContext,
   snapshot: SettingsSnapshot,
+  providerStatus?: ProviderStatus,
 ): void {
+  if (providerStatus) store.set(providerStatusAtom, providerStatus);
   // Every focus of the window reads them again, mostly as they were.
   if (JSON.stringify(store.get(settingsSnapshotAtom)) === JSON.stringify(snapshot)) return;
   store.set(settingsSnapshotAtom, snapshot);
@@ -41,8 +46,13 @@ export async function refreshSettings(window: WindowContext): Promise<void> {
   const { core, store } = window;
   if (sectionOf(store.get(settingsAtom), 'workbench').json_editor === 'internal') return;
   const [settings, quickActions] = await Promise.allSettled([core.getSettings(), core.getQuickActions()]);
-  if (settings.status === 'fulfilled') handleSettingsSnapshotUpdated(window, settings.value);
   if (quickActions.status === 'fulfilled') store.set(quickActionsAtom, quickActions.value);
+  if (settings.status === 'rejected') return;
+  const wasEdited = settings.value.rawText !== store.get(settingsSnapshotAtom)?.rawText;
+  handleSettingsSnapshotUpdated(window, settings.value);
+  // The edit may have changed a tier, and the core tells only the other windows.
+  const providerStatus = wasEdited && (await core.getProviderStatus().catch(() => null));
+  if (providerStatus) store.set(providerStatusAtom, providerStatus);
 }
 
 /** Shows a changed list of the workbench at once; what the core stores of it takes its place. */

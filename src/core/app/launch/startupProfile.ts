@@ -67,3 +67,14 @@ export function developmentSessionFolder(tmpDir: string, userDataFolder: string)
 function shortHash(path: string, digits: number): string {
   return createHash('sha256').update(resolve(path)).digest('hex').slice(0, digits);
 }
+
+/** Whether the first-run setup stays shut at the start: a developer's or a test's launch is no first run. */
+export function shouldSuppressStartupOnboarding({
+  profile,
+  env,
+  isPackaged,
+}: Pick<LaunchFacts, 'env' | 'isPackaged'> & { profile: StartupProfile }): boolean {
+  if (profile.isWholeNewLaunch || env.KEST_FORCE_ONBOARDING === '1') return false;
+  if (env.KEST_SKIP_ONBOARDING === '1') return true;
+  return !isPackaged && (profile.customUserDataOverride !== '' || profile.isInspectorDevLaunch);
+}

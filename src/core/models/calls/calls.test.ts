@@ -21,8 +21,14 @@ describe('a completion', () => {
   it('goes to the medium tier, whichever is the default', async () => {
     const { models, server } = await testGateway(() => ' Hello. ');
     await models.configureProfile({ tier: 'high', setDefault: true });
-    expect(await models.completeText(question)).toMatchObject({ ok: true, model: 'test-medium', text: 'Hello.' });
-    expect(server.requests).toMatchObject([{ system: 'Be brief.', user: 'Hello?', key: 'local', maxTokens: 256 }]);
+    expect(await models.completeText(question)).toMatchObject({
+      ok: true,
+      model: 'test-medium',
+      text: 'Hello.',
+    });
+    expect(server.requests).toMatchObject([
+      { system: 'Be brief.', user: 'Hello?', key: 'local', maxTokens: 256 },
+    ]);
   });
 
   it.each<[string, ModelReply, RegExp]>([
@@ -30,7 +36,10 @@ describe('a completion', () => {
     ['garbage', { garbage: '{"no":"events"}' }, /finish_reason/],
   ])('answers %s as an error, after one request', async (_, reply, error) => {
     const { models, server } = await testGateway(() => reply);
-    expect(await models.completeText(question)).toMatchObject({ ok: false, error: expect.stringMatching(error) });
+    expect(await models.completeText(question)).toMatchObject({
+      ok: false,
+      error: expect.stringMatching(error),
+    });
     expect(server.requests).toHaveLength(1);
   });
 
@@ -52,7 +61,9 @@ describe('a completion', () => {
     expect([stale.error, server.requests]).toEqual(['The application model changed.', []]);
 
     await models.configureProfile({ provider: 'groq', model: 'unheard-of' });
-    expect((await models.completeText(question)).error).toBe('Model "unheard-of" is not in the groq catalog.');
+    expect((await models.completeText(question)).error).toBe(
+      'Model "unheard-of" is not in the groq catalog.',
+    );
     await models.saveApiKey('groq', '');
     expect((await models.completeText(question)).error).toBe('No API key is configured for groq.');
   });
@@ -68,7 +79,10 @@ describe('a completion', () => {
 describe('a tool loop', () => {
   it('hands results and failures of tools back to the model, after the history', async () => {
     const { models, server } = await testGateway(
-      inTurn({ text: 'Looking.', toolCalls: [{ name: 'look', arguments: { at: 1 } }, { name: 'write' }] }, 'Done.'),
+      inTurn(
+        { text: 'Looking.', toolCalls: [{ name: 'look', arguments: { at: 1 } }, { name: 'write' }] },
+        'Done.',
+      ),
     );
     const { signal } = new AbortController();
     const result = await models.runToolLoop({
@@ -81,22 +95,39 @@ describe('a tool loop', () => {
       },
     });
     expect(result).toMatchObject({ ok: true, text: 'Done.', steps: 2 });
-    expect(server.requests[1]?.messages.map(({ text }) => text)).toEqual(
-      ['Before', 'Earlier', 'Hello?', 'Looking.', '{"at":1}', 'Tool error: disk full'],
-    );
-    expect(result.messages.slice(4)).toMatchObject([{ isError: false }, { isError: true }, { role: 'assistant' }]);
+    expect(server.requests[1]?.messages.map(({ text }) => text)).toEqual([
+      'Before',
+      'Earlier',
+      'Hello?',
+      'Looking.',
+      '{"at":1}',
+      'Tool error: disk full',
+    ]);
+    expect(result.messages.slice(4)).toMatchObject([
+      { isError: false },
+      { isError: true },
+      { role: 'assistant' },
+    ]);
     expect(getEventListeners(signal, 'abort')).toEqual([]);
   });
 
-  it.each([[0, 1], [undefined, 6], [25, 10]])('with maxSteps %s ends after %i steps', async (maxSteps, steps) => {
-    const { models, server } = await testGateway(inTurn({ text: 'First.', toolCalls: [{ name: 'look' }] }, callTool('look')));
+  it.each([
+    [0, 1],
+    [undefined, 6],
+    [25, 10],
+  ])('with maxSteps %s ends after %i steps', async (maxSteps, steps) => {
+    const { models, server } = await testGateway(
+      inTurn({ text: 'First.', toolCalls: [{ name: 'look' }] }, callTool('look')),
+    );
     const result = await models.runToolLoop({ ...loop, maxSteps });
     expect(result).toMatchObject({ ok: true, steps, text: 'First.' });
     expect([server.requests.length, result.messages.at(-1)?.role]).toEqual([steps, 'toolResult']);
   });
 
   it('runs nothing after a tool that is done, and can be continued', async () => {
-    const { models } = await testGateway(inTurn({ toolCalls: ['a', 'b', 'c'].map((name) => ({ name })) }, 'Again.'));
+    const { models } = await testGateway(
+      inTurn({ toolCalls: ['a', 'b', 'c'].map((name) => ({ name })) }, 'Again.'),
+    );
     const ran: string[] = [];
     const result = await models.runToolLoop({
       ...loop,

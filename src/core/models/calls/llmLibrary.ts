@@ -67,7 +67,10 @@ async function loadCompatibleProvider(): Promise<Provider> {
 }
 
 /** A model of an OpenAI-compatible endpoint, of which nothing is known but its id. */
-export function describeEndpointModel(id: string, baseUrl: string): Omit<Model<'openai-completions'>, 'provider'> {
+export function describeEndpointModel(
+  id: string,
+  baseUrl: string,
+): Omit<Model<'openai-completions'>, 'provider'> {
   return {
     id,
     name: id,

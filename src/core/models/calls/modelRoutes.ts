@@ -52,7 +52,9 @@ export class ModelRoutes {
     const [runtime, client] = await Promise.all([this.runtime.getPiModelRuntime(), this.library.load()]);
     const find = () => runtime.getModel(CODEX_PROVIDER, id) ?? client.getModel(CODEX_PROVIDER, id);
     if (!find()) {
-      await refreshCodexCatalog(runtime, { force: true, timeoutMs: UNKNOWN_CODEX_MODEL_REFRESH_MS }).catch(() => {});
+      await refreshCodexCatalog(runtime, { force: true, timeoutMs: UNKNOWN_CODEX_MODEL_REFRESH_MS }).catch(
+        () => {},
+      );
     }
     const model = find();
     return model && ((context, options) => runtime.complete(model, context, options));

@@ -52,7 +52,11 @@ export async function converse(
 }
 
 /** A tool that fails does not end the loop: the model hears of it and decides. */
-async function execute(request: ToolLoopRequest, call: ToolCall, signal: AbortSignal): Promise<ToolCallResult> {
+async function execute(
+  request: ToolLoopRequest,
+  call: ToolCall,
+  signal: AbortSignal,
+): Promise<ToolCallResult> {
   try {
     return await request.executeTool(call, signal);
   } catch (error) {

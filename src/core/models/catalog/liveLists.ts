@@ -19,7 +19,10 @@ export async function fetchEndpointModels(baseUrl: string, key: string | undefin
 export async function fetchGeminiModels(key: string): Promise<string[]> {
   const { models } = await getJson(GEMINI_MODELS, { 'x-goog-api-key': key });
   const names = recordsOf(models)
-    .filter(({ supportedGenerationMethods: can }) => !Array.isArray(can) || can.length === 0 || can.includes('generateContent'))
+    .filter(
+      ({ supportedGenerationMethods: can }) =>
+        !Array.isArray(can) || can.length === 0 || can.includes('generateContent'),
+    )
     .map(({ name }) => String(name ?? '').replace(/^models\//, ''));
   return distinctIds(names).filter((id) => /^gemini-/i.test(id) && !/embedding|aqa|imagen|veo/i.test(id));
 }

@@ -19,7 +19,10 @@ const CODEX_REFRESH_MS = 20_000;
 /** The hosted providers that tell which models they have now. */
 const LIVE_LISTS = new Map([
   ['google', { fetchIds: fetchGeminiModels, keyMissing: 'Enter a Gemini API key to refresh live models.' }],
-  ['openrouter', { fetchIds: fetchOpenRouterModels, keyMissing: 'Enter an OpenRouter API key to refresh live models.' }],
+  [
+    'openrouter',
+    { fetchIds: fetchOpenRouterModels, keyMissing: 'Enter an OpenRouter API key to refresh live models.' },
+  ],
 ]);
 
 export interface RefreshParts {
@@ -37,7 +40,9 @@ export class ModelRefresh {
     const { provider } = request;
     if (provider === CODEX_PROVIDER) {
       const { ok, models, message } = await this.refreshCodexModels();
-      return ok ? { ok, provider, models, source: 'live' } : { ok, provider, models, source: 'catalog', error: message };
+      return ok
+        ? { ok, provider, models, source: 'live' }
+        : { ok, provider, models, source: 'catalog', error: message };
     }
     // Read first: only a catalog that is loaded takes a live list in.
     const known = await this.parts.catalog.listModels(provider);
@@ -55,7 +60,11 @@ export class ModelRefresh {
       catalog.drop();
       const models = await catalog.listModels(CODEX_PROVIDER);
       return aborted || errors.size > 0
-        ? { ok: false, models, message: 'Catalog refresh failed; retry after checking sign-in and connection.' }
+        ? {
+            ok: false,
+            models,
+            message: 'Catalog refresh failed; retry after checking sign-in and connection.',
+          }
         : { ok: true, models, message: `Refreshed OpenAI Codex catalog (${models.length} models).` };
     } catch (error) {
       const message = errorText(error) || 'Failed to refresh OpenAI Codex catalog.';
@@ -66,7 +75,8 @@ export class ModelRefresh {
   listOpenAiCompatibleModels({ baseUrl, apiKey }: ModelListRequest): Promise<ModelListResult> {
     return this.#adopt(OPENAI_COMPATIBLE_PROVIDER, async () => {
       const address = normalizeOpenAiCompatibleBaseUrl(baseUrl);
-      if (!address) throw new Error(`Enter a valid http:// or https:// base URL (for example ${OPENAI_BASE_URL}).`);
+      if (!address)
+        throw new Error(`Enter a valid http:// or https:// base URL (for example ${OPENAI_BASE_URL}).`);
       return fetchEndpointModels(address, this.#keyOf(OPENAI_COMPATIBLE_PROVIDER, apiKey));
     });
   }

@@ -38,11 +38,15 @@ export class RuntimeModelsFile {
   ensure(target: ModelTarget): void {
     this.#write(
       target,
-      (old, fresh) => old.baseUrl !== fresh.baseUrl || old.apiKey !== fresh.apiKey || !idsOf(old).includes(target.model),
+      (old, fresh) =>
+        old.baseUrl !== fresh.baseUrl || old.apiKey !== fresh.apiKey || !idsOf(old).includes(target.model),
     );
   }
 
-  #write({ provider, model, baseUrl }: ModelTarget, isNeeded: (old: JsonRecord, fresh: JsonRecord) => boolean): void {
+  #write(
+    { provider, model, baseUrl }: ModelTarget,
+    isNeeded: (old: JsonRecord, fresh: JsonRecord) => boolean,
+  ): void {
     if (provider !== OPENAI_COMPATIBLE_PROVIDER || !baseUrl || !model) return;
     const { folder, modelsPath } = this.runtime;
     try {

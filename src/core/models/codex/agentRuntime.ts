@@ -10,7 +10,10 @@ import { loadCodexProvider } from '../calls/llmLibrary';
 import { unlessAborted, withSignal } from '../calls/signals';
 
 /** What the gateway uses of the agent runtime. */
-export type ModelRuntime = Pick<Models, 'login' | 'logout' | 'refresh' | 'getModel' | 'getModels' | 'complete'>;
+export type ModelRuntime = Pick<
+  Models,
+  'login' | 'logout' | 'refresh' | 'getModel' | 'getModels' | 'complete'
+>;
 
 /** The package's own entry does not load on Node.js 20; these of its files do. */
 interface Components {
@@ -41,7 +44,9 @@ export class AgentRuntime {
   /** Read each time, since `pi` signs in and out too. An expired token counts: the runtime renews it. */
   hasCodexOAuthCredential(): boolean {
     try {
-      const { type, access, refresh, expires } = JSON.parse(readFileSync(this.authPath, 'utf8'))[CODEX_PROVIDER];
+      const { type, access, refresh, expires } = JSON.parse(readFileSync(this.authPath, 'utf8'))[
+        CODEX_PROVIDER
+      ];
       const hasTokens = [access, refresh].every((token) => typeof token === 'string' && token.trim() !== '');
       return type === 'oauth' && hasTokens && Number.isFinite(expires);
     } catch {

@@ -3,8 +3,12 @@ import type { AuthEvent, AuthPrompt } from '@earendil-works/pi-ai';
 import type { CodexAuthState, CodexLoginMethod } from '../../../shared/agents/providerStatus';
 import { CODEX_PROVIDER } from '../../../shared/agents/providers';
 import { errorText } from '../../../shared/errorText';
-import { type AuthoredText, uiMessage, uiText, withLanguageMetadata } from '../../../shared/language/authoredText';
-import { redactSecrets } from '../../guide/redactSecrets';
+import {
+  type AuthoredText,
+  uiMessage,
+  uiText,
+  withLanguageMetadata,
+} from '../../../shared/language/authoredText';
 import { withSignal } from '../calls/signals';
 import { type AgentRuntime, refreshCodexCatalog } from './agentRuntime';
 
@@ -14,7 +18,9 @@ const START_ANSWERS_WITHIN_MS = 3_500;
 const CATALOG_REFRESH_MS = 12_000;
 const NOTHING_TO_SHOW = { url: null, userCode: null, promptId: null };
 
-type View = Omit<CodexAuthState, 'provider' | 'signedIn' | 'message' | '_kestMessages'> & { message: AuthoredText };
+type View = Omit<CodexAuthState, 'provider' | 'signedIn' | 'message' | '_kestMessages'> & {
+  message: AuthoredText;
+};
 
 export interface SignInParts {
   runtime: Pick<AgentRuntime, 'getPiModelRuntime' | 'hasCodexOAuthCredential'>;
@@ -97,7 +103,9 @@ export class CodexSignIn {
   }
 
   async #begin(method: CodexLoginMethod): Promise<void> {
-    const message = uiMessage(method === 'device_code' ? 'provider.auth.startDevice' : 'provider.auth.startBrowser');
+    const message = uiMessage(
+      method === 'device_code' ? 'provider.auth.startDevice' : 'provider.auth.startBrowser',
+    );
     this.#show({ state: 'starting', loginId: randomUUID(), ...NOTHING_TO_SHOW, message });
     const stop = new AbortController();
     let patience: NodeJS.Timeout | undefined;
@@ -130,7 +138,7 @@ export class CodexSignIn {
       return { state: 'succeeded', message: uiMessage('provider.auth.succeeded') };
     } catch (error) {
       // The runtime quotes answers that it cannot use, tokens and all.
-      const detail = redactSecrets(errorText(error));
+      const detail = errorText(error).replace(/(_token":")[^"]+/g, '$1[REDACTED]');
       console.error('[ProviderManager] Codex OAuth login error:', detail);
       return signal.aborted
         ? { state: 'cancelled', message: uiMessage('provider.auth.cancelled') }
@@ -143,7 +151,10 @@ export class CodexSignIn {
     if (event.type === 'device_code') {
       const complete = 'verificationUriComplete' in event && event.verificationUriComplete;
       this.#openPage(String(complete || event.verificationUri), event.userCode);
-      this.#show({ state: 'waiting', message: uiMessage('provider.auth.enterCode', { code: event.userCode }) });
+      this.#show({
+        state: 'waiting',
+        message: uiMessage('provider.auth.enterCode', { code: event.userCode }),
+      });
       ready();
       return;
     }

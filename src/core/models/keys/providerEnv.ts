@@ -39,7 +39,8 @@ export class ProviderEnv {
     try {
       this.#publish(await this.#read());
     } catch {
-      this.error = 'Could not read the private API key file. Check permissions on the application data folder.';
+      this.error =
+        'Could not read the private API key file. Check permissions on the application data folder.';
     }
   }
 

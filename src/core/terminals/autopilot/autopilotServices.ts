@@ -5,11 +5,11 @@ import type { Settings } from '../../../shared/settings/records';
 import type { WindowEventsOut } from '../../app/requests';
 import type {
   CompleteTextRequest,
-  TerminalModels,
-  TextAnswer,
-  ToolLoopAnswer,
+  CompleteTextResult,
   ToolLoopRequest,
-} from '../modelGateway';
+  ToolLoopResult,
+} from '../../models/calls/records';
+import type { TerminalModels } from '../modelGateway';
 import type { AutopilotDecisionNotice } from '../status/statusEvents';
 import type { AutopilotLog } from './autopilotLog';
 
@@ -30,7 +30,7 @@ export interface ReviewerReply {
 }
 
 export type ToolLoopReply = ReviewerReply &
-  Pick<ToolLoopAnswer, 'steps' | 'finishedByTool' | 'toolsUnsupported'>;
+  Pick<ToolLoopResult, 'steps' | 'finishedByTool' | 'toolsUnsupported'>;
 
 /** What the Autopilot is given to work with. */
 export interface AutopilotServices {
@@ -91,13 +91,13 @@ export function readAutopilotConfig(settings: Settings): AutopilotConfig {
   };
 }
 
-const reviewerOf = ({ provider, model }: TextAnswer) => `${provider}/${model}`;
+const reviewerOf = ({ provider, model }: CompleteTextResult) => `${provider}/${model}`;
 
-function replyOf(answer: TextAnswer): ReviewerReply {
+function replyOf(answer: CompleteTextResult): ReviewerReply {
   const { ok, text, error, latencyMs } = answer;
   return { ok, text, error, latencyMs, reviewer: reviewerOf(answer) };
 }
 
-function logAnswer(sent: string, answer: TextAnswer, success: string): void {
+function logAnswer(sent: string, answer: CompleteTextResult, success: string): void {
   console.log(`[Autopilot] ${sent} -> ${answer.ok ? success : `error: ${answer.error}`}`);
 }

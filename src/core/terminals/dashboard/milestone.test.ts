@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { CompleteTextRequest } from '../modelGateway';
+import type { CompleteTextRequest } from '../../models/calls/records';
 import { Reviewer } from '../results/reviewer';
 import { scriptedModels } from '../testing/scriptedAutopilot';
 import { suggestProjectMilestone } from './milestone';

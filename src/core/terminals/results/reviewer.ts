@@ -1,4 +1,5 @@
-import type { CompleteTextRequest, TerminalModels, TextAnswer } from '../modelGateway';
+import type { CompleteTextRequest, CompleteTextResult } from '../../models/calls/records';
+import type { TerminalModels } from '../modelGateway';
 
 export const NO_MODEL = 'No application model provider is configured.';
 
@@ -18,7 +19,7 @@ export class Reviewer {
     return profile && `${profile.provider}/${profile.model.trim()}`;
   }
 
-  async complete(request: CompleteTextRequest): Promise<TextAnswer> {
+  async complete(request: CompleteTextRequest): Promise<CompleteTextResult> {
     if (this.models) return this.models.completeText(request);
     return { ok: false, provider: '', model: '', latencyMs: 0, error: NO_MODEL };
   }

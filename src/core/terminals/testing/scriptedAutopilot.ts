@@ -75,5 +75,5 @@ export const scriptedModels: TerminalModels = {
   getPiDefaultCliArgs: () => [],
   getActiveProfile: () => ({ provider: 'test', model: 'model', thinkingLevel: 'off' }),
   completeText: async () => ANSWER,
-  runToolLoop: async () => ANSWER,
+  runToolLoop: async () => ({ ...ANSWER, messages: [] }),
 };

@@ -1,4 +1,6 @@
 // The whole window with sample data. Page query: "?empty", "?crowded", "?lang=zh-TW", "?view=…", "?drawer", "?persona=…"
+import { buildFallbackProviderStatus } from '../../browserFallback/providers';
+import { providerStatusAtom } from '../../state/settings';
 import './language';
 import { atom, createStore, Provider, useAtom } from 'jotai';
 import { Folder, GitBranch } from 'lucide-react';
@@ -26,7 +28,6 @@ import {
   activeAutopilotGoalRunsAtom,
   type GoalMark,
   personaAtom,
-  providerStatusAtom,
   sessionActiveGoalMapAtom,
   showNotificationDrawerAtom,
   totalPendingAutopilotDecisionsAtom,
@@ -74,11 +75,7 @@ if (!query.has('empty')) {
   if (query.has('crowded')) store.set(layoutModeAtom, 'grid-4');
   store.set(boardConnectionAtom, { connected: true, usbAny: true, sshTarget: 'am64x.local' });
   store.set(dockStateAtom, (state, allowed) => openCodingPanel(state, allowed, 'deploy'));
-  store.set(providerStatusAtom, {
-    ready: true,
-    defaultTier: 'medium',
-    activeProfile: { provider: 'openrouter', model: 'anthropic/claude-sonnet-4.5' },
-  });
+  store.set(providerStatusAtom, { ...buildFallbackProviderStatus({}), ready: true });
   store.set(notificationsAtom, [
     alert('i18n-strings', 'Agent exited with code 1', false),
     alert('#1', 'Terminal closed unexpectedly', true),

@@ -9,7 +9,7 @@ import { attentionSessionsAtom, workbenchViewAtom } from '../../state/cells';
 import { boardConnectionAtom, hostRunnerLiveAtom } from '../../state/projects/polls';
 import { activeProjectAtom, activeTargetAtom } from '../../state/projects/projects';
 import { focusedSessionAtom } from '../../state/sessions/sessionLists';
-import { sectionOf, settingsAtom } from '../../state/settings';
+import { providerStatusAtom, sectionOf, settingsAtom } from '../../state/settings';
 import { useFrameActions } from '../actions';
 import {
   aboutInfoAtom,
@@ -19,7 +19,6 @@ import {
   isGuidePanelOpenAtom,
   openMenuAtom,
   personaAtom,
-  providerStatusAtom,
   totalPendingAutopilotDecisionsAtom,
 } from '../cells';
 import { formatCompactPath } from './compactPath';

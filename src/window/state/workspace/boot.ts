@@ -32,7 +32,12 @@ import {
 import { DEFAULT_LAYOUT, maxPanesForMode } from '../sessions/panes';
 import { sortSessions } from '../sessions/reconcile';
 import { resolveSessionProjectId } from '../sessions/sessionProject';
-import { handleSettingsSnapshotUpdated, quickActionsAtom, settingsSnapshotAtom } from '../settings';
+import {
+  handleSettingsSnapshotUpdated,
+  providerStatusAtom,
+  quickActionsAtom,
+  settingsSnapshotAtom,
+} from '../settings';
 
 export const defaultCwdAtom = atom('');
 /** Why the saved workspace could not be read. The window saves nothing until a new try succeeds. */
@@ -56,13 +61,15 @@ export async function initWorkspace(
 
 async function adoptStartingFacts(window: WindowContext): Promise<void> {
   const { core, store } = window;
-  const [cwd, backendUrl, settings, quickActions] = await Promise.all([
+  const [cwd, backendUrl, settings, quickActions, providerStatus] = await Promise.all([
     core.getDefaultCwd().catch(() => ''),
     core.getStudioBackendUrl().catch(() => ''),
     core.getSettings().catch(() => null),
     core.getQuickActions().catch(() => null),
+    core.getProviderStatus().catch(() => null),
   ]);
   store.set(defaultCwdAtom, cwd);
+  if (providerStatus) store.set(providerStatusAtom, providerStatus);
   if (quickActions?.config) store.set(quickActionsAtom, quickActions);
   if (settings?.settings) handleSettingsSnapshotUpdated(window, settings);
   store.set(backendUrlAtom, backendUrl || DEFAULT_BACKEND_URL);
