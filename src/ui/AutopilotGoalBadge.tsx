@@ -1,10 +1,8 @@
+import type { GoalParticipantState } from '../shared/autopilot/goalRuns';
 import { t } from '../shared/language';
 import './AutopilotGoalBadge.css';
 import { goalColorVariables } from './goalColors';
 import { tooltip } from './tooltip';
-
-export type GoalParticipantState =
-  'idle' | 'working' | 'steering' | 'waiting_worktree' | 'waiting_user' | 'settled' | 'exited';
 
 export const PARTICIPANT_STATE_KEY: Record<GoalParticipantState, string> = {
   idle: 'autopilot.participant.idle',

@@ -4,7 +4,6 @@ export { AgentMark, AgentPill, agentColorVariable } from './AgentMark';
 export {
   AutopilotGoalBadge,
   type AutopilotGoalBadgeProps,
-  type GoalParticipantState,
   PARTICIPANT_STATE_KEY,
 } from './AutopilotGoalBadge';
 export { Button, type ButtonLook, type ButtonProps, IconButton, type IconButtonProps } from './Button';
@@ -15,12 +14,7 @@ export { Dialog, type DialogProps } from './Dialog';
 export { installDialogLightDismiss, isEventInsideTopLayerGuide } from './dialogLightDismiss';
 export { EmptyNote, EmptyStage } from './Empty';
 export { Choice, Field, SearchField, TextArea, TextField } from './Field';
-export {
-  AUTOPILOT_COLOR_PALETTE,
-  type AutopilotColorSpec,
-  getAutopilotColorSpec,
-  goalColorVariables,
-} from './goalColors';
+export { goalColorVariables } from './goalColors';
 export { focusTargetElement, isElementVisibleForInspection } from './liveControls/facts';
 export { LiveControls } from './liveControls/liveControls';
 export { Menu, MenuButton, MenuDivider, MenuHeading, MenuItem } from './Menu';

@@ -1,10 +1,10 @@
 import type { CodexAuthState, ProviderStatus } from '../agents/providerStatus';
 import type { OperationAuditEntry } from '../audit';
+import type { AutopilotEntry } from '../autopilot/goalRuns';
 import type { CompanionWorktreeSession } from '../git/worktrees';
 import type { OnboardingState, QuickActionsSnapshot, SettingsSnapshot } from '../settings/records';
 import type { PtyDataEvent, PtyExitEvent, PtyStatusEvent } from '../terminals/records';
 import type { CompanionSessionsMigrated } from '../workspace';
-import type { AutopilotEntry } from './records';
 
 /** What a window tells the core without waiting for an answer. */
 export interface CodingAreaMessages {

@@ -29,9 +29,3 @@ export type CaptureResult =
       sources?: CaptureSource[];
     }
   | { ok: false; error: string; requiresSelection?: boolean; sources?: CaptureSource[] };
-
-/** One line of the Autopilot report. The log needs only the id; the Autopilot owns the other members. */
-export interface AutopilotEntry {
-  id: string;
-  [member: string]: unknown;
-}

@@ -16,6 +16,7 @@ import type {
 import type { CodexAuthState, CodexLoginMethod, ProviderStatus } from '../agents/providerStatus';
 import type { AppAboutInfo } from '../appInfo';
 import type { OperationAuditQuery, OperationAuditQueryResult } from '../audit';
+import type { AutopilotEntry } from '../autopilot/goalRuns';
 import type { ProjectCheckReport } from '../git/projectChecks';
 import type {
   WorktreeCreateOptions,
@@ -60,13 +61,7 @@ import type {
   ResultSummary,
 } from '../terminals/results';
 import type { WorkspaceSaveOptions, WorkspaceState } from '../workspace';
-import type {
-  AutopilotEntry,
-  CaptureResult,
-  CaptureSourcesResult,
-  OpenFileResult,
-  SettingsAnswer,
-} from './records';
+import type { CaptureResult, CaptureSourcesResult, OpenFileResult, SettingsAnswer } from './records';
 
 /**
  * What a window may ask of the core, as the window calls it. Each member is one request; the core answers it

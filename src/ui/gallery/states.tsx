@@ -1,13 +1,7 @@
 import { createRoot } from 'react-dom/client';
+import { AUTOPILOT_COLOR_PALETTE } from '../../shared/autopilot/colors';
 import type { AgentType, PtyStatus } from '../../shared/terminals/records';
-import {
-  AgentMark,
-  AgentPill,
-  AUTOPILOT_COLOR_PALETTE,
-  AutopilotGoalBadge,
-  StatusGlyph,
-  TerminalStatus,
-} from '..';
+import { AgentMark, AgentPill, AutopilotGoalBadge, StatusGlyph, TerminalStatus } from '..';
 import './gallery.css';
 
 const STATUSES: PtyStatus[] = [

@@ -1,7 +1,7 @@
 import { atom } from 'jotai';
 import { APP_VERSION_INFO, type AppAboutInfo } from '../../shared/appInfo';
+import type { GoalParticipantState } from '../../shared/autopilot/goalRuns';
 import type { WorkbenchPersona } from '../../shared/persona';
-import type { GoalParticipantState } from '../../ui';
 
 // What only the frame remembers. None of it is saved.
 

@@ -10,7 +10,7 @@ import { working } from './terminalTransitions';
 const MAX_CONTINUES_WITHOUT_PROGRESS = 2;
 const AFTER_MALFORMED_MS = 5000;
 
-export function goalStarted(reduction: Reduction, event: GoalEvents['GoalStarted']): Outcome {
+export function goalStarted(reduction: Reduction, event: GoalEvents['GoalStarted']): undefined {
   const { runId, participants } = event;
   const { state, now } = reduction;
   const run: FsmRun = {
@@ -66,7 +66,7 @@ function firstPhase({ initialStatus, workSeq = 0 }: StartingParticipant, now: nu
 export function sweepTick(
   reduction: Reduction,
   { watchdogIntervalMs = 300_000, deliveringTimeoutMs = 0 }: GoalEvents['SweepTick'],
-): Outcome {
+): undefined {
   const isOver = (limit: number, since: number) => limit > 0 && reduction.now - since >= limit;
   for (const member of reduction.runningRuns().flatMap((run) => run.members())) {
     const { phase, epoch } = member.record;

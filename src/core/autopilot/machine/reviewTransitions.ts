@@ -163,7 +163,7 @@ export function watchdogVerdict(member: Member, event: SessionEvents['WatchdogVe
 export function clarificationDispatched(
   member: Member,
   { clarificationId, requesterSessionId }: SessionEvents['ClarificationDispatched'],
-): Outcome {
+): undefined {
   const { phase } = member;
   member.renew({
     backoffUntil: undefined,

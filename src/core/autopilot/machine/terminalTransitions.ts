@@ -16,7 +16,7 @@ import { type FsmParticipant, isRunPausedForAdvanced, type TurnKind, type Workin
 const AFTER_ANSWER_MS = 300;
 const WITHOUT_ANSWER_MS = 1000;
 
-export function sessionExited(member: Member): Outcome {
+export function sessionExited(member: Member): undefined {
   member.renew(
     { queuedClarification: undefined, activeClarificationId: undefined, phase: { kind: 'exited' } },
     { status: 'expired', reason: 'Session exited' },
@@ -181,7 +181,7 @@ export function userInput(
 export function participantEscalated(
   member: Member,
   { decisionId, decisionKind }: SessionEvents['ParticipantEscalated'],
-): Outcome {
+): undefined {
   member.renew(
     { phase: { kind: 'waiting_user', decisionId, decisionKind } },
     { reason: 'Superseded by newer decision' },

@@ -10,7 +10,7 @@ import {
 } from 'node:fs';
 import { dirname } from 'node:path';
 import { replaceFileSync } from '../../../node/replaceFile';
-import type { AutopilotEntry } from '../../../shared/contract/records';
+import type { AutopilotEntry } from '../../../shared/autopilot/goalRuns';
 
 export const AUTOPILOT_REPORT_LIMIT = 500;
 const TRIM_AT = 2 * AUTOPILOT_REPORT_LIMIT;

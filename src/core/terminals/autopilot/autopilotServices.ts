@@ -1,5 +1,5 @@
 import { dirname } from 'node:path';
-import type { AutopilotEntry } from '../../../shared/contract/records';
+import type { AutopilotEntry } from '../../../shared/autopilot/goalRuns';
 import { settingAt } from '../../../shared/settings/keyPaths';
 import type { Settings } from '../../../shared/settings/records';
 import type { WindowEventsOut } from '../../app/requests';

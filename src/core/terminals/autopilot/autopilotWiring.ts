@@ -1,3 +1,4 @@
+import type { ContextInstruction } from '../../../shared/autopilot/context';
 import type { Settings } from '../../../shared/settings/records';
 import { boundTaskText, DASHBOARD_TASK_MAX_CHARS } from '../dashboard/taskText';
 import type { InputListener } from '../input/humanInput';
@@ -6,7 +7,7 @@ import { printableText } from '../replies/terminalText';
 import type { LiveSessions, PtySession } from '../session/ptySession';
 import { AutopilotSession, type TerminalHandle } from './autopilotSession';
 import { AutopilotSweep } from './autopilotSweep';
-import type { AutopilotController, ContextInstruction, GoalChat } from './controller';
+import type { AutopilotController, GoalChat } from './controller';
 
 /** Makes the Autopilot's parts when they are first needed. */
 export interface AutopilotFactory {

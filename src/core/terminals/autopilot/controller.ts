@@ -1,17 +1,7 @@
+import type { ContextInstruction } from '../../../shared/autopilot/context';
 import type { WorkMessage } from '../../../shared/terminals/dashboard';
 import type { PtyStatus } from '../../../shared/terminals/records';
 import type { AutopilotSession } from './autopilotSession';
-
-/** An instruction that the Autopilot noted for a terminal's agent. */
-export interface ContextInstruction {
-  id: string;
-  source: 'autopilot' | 'user' | 'handover';
-  kind: 'work' | 'clarification' | 'unknown_user_input';
-  /** The beginning of what was said. */
-  text: string;
-  delivery: 'prepared' | 'sent' | 'confirmed' | 'uncertain' | 'superseded' | 'cancelled';
-  generation: string;
-}
 
 /** What the Autopilot knows of one agent. */
 export interface AgentStatusView {

@@ -1,11 +1,6 @@
+import type { ContextInstruction } from '../../../shared/autopilot/context';
 import type { AutopilotSession } from '../autopilot/autopilotSession';
-import type {
-  AgentStatusView,
-  AutopilotController,
-  ContextInstruction,
-  GoalAnswer,
-  GoalRun,
-} from '../autopilot/controller';
+import type { AgentStatusView, AutopilotController, GoalAnswer, GoalRun } from '../autopilot/controller';
 import type { TerminalModels } from '../modelGateway';
 
 /** An Autopilot that notes what it is told, and does what a test tells it. */
@@ -34,7 +29,16 @@ export class ScriptedAutopilot implements AutopilotController {
 
   noteManualInstruction(sessionId: string, text: string, source: 'user' | 'handover'): ContextInstruction {
     const generation = this.sessions.get(sessionId)?.generation() ?? '';
-    const instruction = { id: text, source, kind: 'work', text, delivery: 'sent', generation } as const;
+    const instruction = {
+      id: text,
+      at: '',
+      inputRevision: 0,
+      source,
+      kind: 'work',
+      text,
+      delivery: 'sent',
+      generation,
+    } as const;
     const context = { sessionId, generation, needsRevalidation: false, latestInstruction: instruction };
     this.contexts.set(sessionId, context);
     return instruction;

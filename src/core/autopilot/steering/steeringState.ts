@@ -1,0 +1,82 @@
+/** What the Autopilot remembers of one terminal while it steers. Never stored. */
+export class SessionSteeringState {
+  /** Rises whenever the terminal changes hands. Whoever began under an older number must not act any more. */
+  inputSeq = 0;
+
+  // What the agent has done
+  /** It has worked, or asked for a permission, since the last review of a turn was scheduled. */
+  sawWork = false;
+  workObservedSinceAction = false;
+  lastWorkBaselineSeq = 0;
+  lastWorkStartedAt: string | undefined;
+  lastTurnReply: string | undefined;
+  /** Lines about a cancelled turn that stood there before the run was started or continued. */
+  ignoreCancellationScreenSig: string | undefined;
+
+  // What the user has done
+  /** The Autopilot leaves the terminal alone until the agent works again. */
+  typedSinceWork = false;
+  lastUserInputSubmitted = false;
+  lastUserInputWorkSeq = 0;
+
+  // What is under way
+  /** A review or a recovery acts on the terminal. */
+  busy = false;
+  /** A review waits for the project's turn, or has it. */
+  steeringQueued = false;
+  /** The wait before a review. */
+  timer: NodeJS.Timeout | undefined;
+  confirmTimer: NodeJS.Timeout | undefined;
+  clarificationTimer: NodeJS.Timeout | undefined;
+  waitingForPeer = false;
+  waitingForPeerAtRev = 0;
+  clarificationWakeSeq = 0;
+
+  // What has been reviewed, and is not reviewed again
+  lastQuestionSig = '';
+  lastAttentionSig = '';
+  lastPermissionSig = '';
+  lastIdleReviewRev = -1;
+  lastReviewedWorkSeq = -1;
+
+  // What has been logged, and is not logged again
+  failedGoalSig = '';
+  failedPermissionSig = '';
+  limitLogged = false;
+
+  // Budgets. The state machine counts answers and steps too, and resets them at other times.
+  lastAnswer = '';
+  answers = 0;
+  goalSteps = 0;
+  confirmRetries = 0;
+  consecutiveAutoDenies = 0;
+  consecutiveNoProgress = 0;
+
+  // The watchdog
+  runningSinceAt: number | undefined;
+  stuckSinceAt: number | undefined;
+  lastHealthCheckAt: number | undefined;
+  lastHealthCheckScreen: string | undefined;
+  healthCheckInFlight = false;
+  consecutiveStalledChecks = 0;
+
+  /** Takes the place of the timer of that name. It does not keep the process alive. */
+  startTimer(name: TimerName, delayMs: number, fire: () => void): void {
+    this.clearTimers(name);
+    this[name] = setTimeout(() => {
+      this[name] = undefined;
+      fire();
+    }, delayMs).unref();
+  }
+
+  /** Without a name, all of them. */
+  clearTimers(...names: TimerName[]): void {
+    for (const name of names.length > 0 ? names : TIMERS) {
+      clearTimeout(this[name]);
+      this[name] = undefined;
+    }
+  }
+}
+
+const TIMERS = ['timer', 'confirmTimer', 'clarificationTimer'] as const;
+type TimerName = (typeof TIMERS)[number];
