@@ -1,6 +1,6 @@
 import { Turns } from '../shared/turns';
 import { notAvailable } from './absentParts';
-import { absentBoard } from './board/boardLink';
+import { boardLink } from './board/boardLink';
 import type { Catalogs } from './catalog/catalogs';
 import { createCatalogs } from './catalog/catalogs';
 import { createToolLibrary } from './catalog/library/toolLibrary';
@@ -41,17 +41,16 @@ export function createServices(): BackendServices {
   const catalogs = createCatalogs(library);
   const model = createProjectModel(catalogs);
   const rules = projectRules;
-  const payload = new ProjectsPayload(catalogs, model, rules, new BoardWatch(absentBoard));
+  const payload = new ProjectsPayload(catalogs, model, rules, new BoardWatch(boardLink));
   const operations = new ProjectOperations({
     catalogs,
     model,
     rules,
     payload,
     debug: debugRuntime,
-    board: absentBoard,
+    board: boardLink,
     resources: createResources(library),
     folders: new Turns(),
-    boards: new Turns(),
   });
   return {
     catalogs,

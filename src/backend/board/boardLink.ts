@@ -1,23 +1,12 @@
-import type { UiText } from '../../shared/language/authoredText';
 import type { BoardConnection, UsbProbeResult } from '../../shared/projects/board';
-import { notAvailable } from '../absentParts';
-
-export interface DeployedApplication {
-  ok?: boolean;
-  target_bin_path?: string;
-  target_sha256?: string;
-  sha256_matched?: boolean;
-  pid?: number | null;
-}
+import type { Failure } from '../refusal';
+import type { AppDeployResult, DeployRequest } from './apps/deploy';
+import { discover_ethernet_and_ssh } from './link/discovery';
+import { probe_usb_connections } from './link/usbProbe';
 
 /** The staged deploy of board applications: it builds, swaps, starts and checks them, and rolls back. */
 export interface BoardDeploy {
-  deploy(request: {
-    project_dir: string;
-    app_id?: string;
-    target_bin_path?: string;
-    mode: string;
-  }): Promise<{ ok: boolean; error?: UiText; deployed_applications?: DeployedApplication[] }>;
+  deploy(request: DeployRequest): Promise<AppDeployResult | Failure>;
 }
 
 /** What the projects need of the board link. Neither operation fails: no board is an answer too. */
@@ -35,9 +24,8 @@ export const NO_USB: UsbProbeResult = {
   notes: [],
 };
 
-/** Until the board link is there, no board is found. */
-export const absentBoard: BoardProbes & BoardDeploy = {
-  deploy: async () => notAvailable('boardLink'),
-  discover: async () => ({ connected: false, ssh_target: null, error: notAvailable('boardLink').error }),
-  probeUsb: async () => NO_USB,
+export const boardLink: BoardProbes & BoardDeploy = {
+  discover: ({ selfHealing, fast }) => discover_ethernet_and_ssh(selfHealing, fast),
+  probeUsb: probe_usb_connections,
+  deploy: async (request) => (await import('./apps/deploy')).app_deploy(request),
 };

@@ -27,6 +27,8 @@ export class BoardWatch {
 
   private async renew(): Promise<void> {
     this.probing = true;
+    // Counted from its beginning, or a slow probe would make the next poll pass without one.
+    this.lastProbe = Date.now();
     try {
       const [connection, usb] = await Promise.all([
         this.probes.discover({ selfHealing: false, fast: true }),
@@ -34,7 +36,6 @@ export class BoardWatch {
       ]);
       this.last = { connection, usb };
     } finally {
-      this.lastProbe = Date.now();
       this.probing = false;
     }
   }

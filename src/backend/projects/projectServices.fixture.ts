@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { DESKTOP_PROFILE_ID, REFERENCE_BOARD_PROFILE } from '../../shared/projects/defaults';
 import type { ProjectInspection } from '../../shared/projects/inspection';
 import { Turns } from '../../shared/turns';
-import { absentBoard } from '../board/boardLink';
+import { absentBoard } from '../board/link/connectedBoard.fixture';
 import { createCatalogs } from '../catalog/catalogs';
 import { bundledLibrary } from '../catalog/documents/bundledLibrary.fixture';
 import { createResources } from '../catalog/resources';
@@ -61,7 +61,6 @@ export function createProjectsWorld(): ProjectsWorld {
     board: absentBoard,
     resources: createResources(bundledLibrary),
     folders: new Turns(),
-    boards: new Turns(),
   };
   return {
     folder,

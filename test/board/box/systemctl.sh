@@ -15,5 +15,8 @@ case $1 in
     [ "$pid" = 0 ] || { kill "$pid"; while kill -0 "$pid" 2>/dev/null; do sleep 0.05; done; }
     rm -f "$pidfile" ;;
   show) echo "$pid" ;;
-  is-active) [ "$pid" != 0 ] ;;
+  is-active)
+    [ "$pid" = 0 ] && state=inactive || state=active
+    [ "$2" = --quiet ] || echo $state
+    [ $state = active ] ;;
 esac

@@ -28,6 +28,16 @@ export function runOnBoard(
   return run_cmd(sshCommand(sshTarget, command), options);
 }
 
+/** Runs a command text on one board, within so many seconds. */
+export type BoardRunner = (command: string, timeout: number, input?: Uint8Array) => Promise<CommandResult>;
+
+export function runnerFor(sshTarget: string): BoardRunner {
+  return (command, timeout, input) => runOnBoard(sshTarget, command, { timeout, input });
+}
+
+/** What a command that has failed says about it. */
+export const failureText = ({ rc, stdout, stderr }: CommandResult) => stderr || stdout || `Exit code ${rc}`;
+
 /** The words that run a command text on the board, for whoever needs its output as bytes or other options. */
 export function sshCommand(sshTarget: string, command: string, options = SSH_BASE_OPTS): string[] {
   return ['ssh', ...options, '--', `root@${sshTarget}`, command];

@@ -1,4 +1,12 @@
 import type { ConnectedBoard } from '../../../shared/projects/board';
+import { type BoardDeploy, type BoardProbes, NO_USB } from '../boardLink';
+
+/** A link that finds no board, and does not look at the network for it. */
+export const absentBoard: BoardProbes & BoardDeploy = {
+  deploy: async () => ({ ok: false, error: 'Board not connected' }),
+  discover: async () => ({ connected: false, ssh_target: null }),
+  probeUsb: async () => NO_USB,
+};
 
 /** What the search for the board answers when it is at this address. */
 export function connectedBoard(ssh_target: string, facts: Partial<ConnectedBoard> = {}): ConnectedBoard {

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
-import type { Turns } from '../../../shared/turns';
+import type { ConnectedBoard } from '../../../shared/projects/board';
 import type { BoardDeploy, BoardProbes } from '../../board/boardLink';
+import { usingBoard } from '../../board/link/boardOperation';
 import type { DebugRuntime } from '../../host/debugRuntime';
 import { isSafeRemoteAbsPath } from '../../process/safeValues';
 import { refuse } from '../../refusal';
@@ -14,7 +15,6 @@ interface Needs {
   payload: ProjectsPayload;
   debug: DebugRuntime;
   board: BoardProbes & BoardDeploy;
-  boards: Turns;
 }
 
 /** Checks that a build made a board program, and brings it onto the board that is connected. */
@@ -33,13 +33,11 @@ export async function finishBoardBuild(product: Product, mayRun: boolean, needs:
   }
   const connection =
     mayRun && !isLibrary ? await needs.board.discover({ selfHealing: true, fast: false }) : undefined;
-  const sshTarget = connection?.connected ? connection.ssh_target : null;
   const deploysService = mode === 'service' && target !== undefined && !job.builtin;
-  const result = !sshTarget
-    ? builtOnly(product, isLibrary)
-    : await needs.boards.take(sshTarget, () =>
-        deploysService ? deployService(product, sshTarget, needs) : runDirectly(product, sshTarget, needs),
-      );
+  const bringOnto = deploysService ? deployService : runDirectly;
+  const result = connection?.connected
+    ? await usingBoard<object>(connection, () => bringOnto(product, connection, needs))
+    : builtOnly(product, isLibrary);
   return { ...(await needs.payload.get_enriched_projects_payload()), build_deploy: result };
 }
 
@@ -54,7 +52,7 @@ function builtOnly(product: Product, isLibrary: boolean) {
   };
 }
 
-async function deployService(product: Product, sshTarget: string, { board }: Needs) {
+async function deployService(product: Product, { ssh_target }: ConnectedBoard, { board }: Needs) {
   const { job, target } = product;
   const started = Date.now();
   const deploy = await board.deploy({
@@ -63,31 +61,30 @@ async function deployService(product: Product, sshTarget: string, { board }: Nee
     target_bin_path: target?.boardPath || undefined,
     mode: 'service',
   });
-  const application = deploy.deployed_applications?.[0] ?? {};
+  const application = 'results' in deploy ? deploy.deployed_applications[0] : undefined;
   return {
     ...productFacts(product),
     ok: deploy.ok,
     deployed: deploy.ok,
     exec_mode: 'service',
     deploy_and_run_ms: Date.now() - started,
-    target_path: application.target_bin_path || target?.boardPath || `/usr/local/bin/${product.name}`,
-    target_sha256: application.target_sha256 || product.sha256,
-    sha256_matched: application.sha256_matched ?? true,
+    target_path: application?.target_bin_path || target?.boardPath || `/usr/local/bin/${product.name}`,
+    target_sha256: application?.target_sha256 || product.sha256,
+    sha256_matched: application?.sha256_matched ?? deploy.ok,
     exit_code: deploy.ok ? 0 : 1,
-    ssh_target: sshTarget,
-    stdout: deploy.ok ? `Service deployed and running (PID ${application.pid ?? 'active'})` : '',
-    stderr: String(deploy.error ?? ''),
-    hardware_verification: { service_pid: application.pid, oracle_passed: application.ok },
+    ssh_target,
+    stdout: deploy.ok ? `Service deployed and running (PID ${application?.pid ?? 'active'})` : '',
+    stderr: deploy.ok ? '' : String(deploy.error ?? application?.error ?? application?.oracle_detail ?? ''),
+    hardware_verification: { service_pid: application?.pid, oracle_passed: application?.ok },
   };
 }
 
-async function runDirectly(product: Product, sshTarget: string, { debug }: Needs) {
+async function runDirectly(product: Product, { ssh_target }: ConnectedBoard, { debug }: Needs) {
   const { job, name, target } = product;
   const path = directPath(product);
   const started = Date.now();
-  const run = await runDirectlyOnBoard(sshTarget, {
+  const run = await runDirectlyOnBoard(ssh_target, {
     content: await readFile(product.path),
-    sha256: product.sha256,
     path,
     restoresLeds: name === 'am64x-device-service',
   });
@@ -100,7 +97,7 @@ async function runDirectly(product: Product, sshTarget: string, { debug }: Needs
         stage: 'target_runtime',
         command: run.command,
         target_bin_path: path,
-        ssh_target: sshTarget,
+        ssh_target,
         exit_code: run.exit_code,
         signal: debug.exitSignal(run.exit_code),
         error: run.stderr || run.stdout || `Target binary exited with code ${run.exit_code}`,
@@ -120,7 +117,7 @@ async function runDirectly(product: Product, sshTarget: string, { debug }: Needs
     // The upload is refused when the board's digest differs.
     target_sha256: product.sha256,
     sha256_matched: true,
-    ssh_target: sshTarget,
+    ssh_target,
   };
 }
 

@@ -1,12 +1,13 @@
-import { posix } from 'node:path';
 import { uiText } from '../../../shared/language/authoredText';
+import { findProcesses, PROCESS_FUNCTIONS, SAFE_STATE } from '../../board/apps/running/processScripts';
+import { boardTurn } from '../../board/link/boardOperation';
 import { runOnBoard } from '../../board/link/boardShell';
+import { uploadStaged } from '../../board/link/upload';
 import { shellSingleQuote } from '../../process/quoting';
 import { refuse } from '../../refusal';
 
 export interface BoardProgram {
   content: Uint8Array;
-  sha256: string;
   /** Where it goes on the board. */
   path: string;
   restoresLeds: boolean;
@@ -26,35 +27,27 @@ export interface BoardRunResult {
 const VERIFICATION_PREFIX = 'IPC_LANG_VERIFY_JSON=';
 
 /** Uploads a program to the board, checks that it arrived whole, and runs it there. */
-export async function runDirectlyOnBoard(
+export function runDirectlyOnBoard(
   sshTarget: string,
-  { content, sha256, path, restoresLeds, seconds = 15 }: BoardProgram,
+  { content, path, restoresLeds, seconds = 15 }: BoardProgram,
 ): Promise<BoardRunResult> {
-  const staging = `${path}.staging`;
-  await upload(sshTarget, content, sha256, staging);
-  const command = `mv -f ${shellSingleQuote(staging)} ${shellSingleQuote(path)} && ${shellSingleQuote(path)}${
-    restoresLeds ? ' --restore-leds' : ''
-  }`;
-  const run = await runOnBoard(sshTarget, command, { timeout: seconds });
-  const stderr = run.timedOut
-    ? `The program ran longer than ${seconds}s and ${await stopOnBoard(sshTarget, path)}.`
-    : run.stderr;
-  return { command, exit_code: run.rc, stderr, ...splitOutput(run.stdout) };
-}
-
-async function upload(
-  sshTarget: string,
-  content: Uint8Array,
-  sha256: string,
-  staging: string,
-): Promise<void> {
-  const [folder, file] = [posix.dirname(staging), staging].map(shellSingleQuote);
-  const command = `mkdir -p ${folder} && cat > ${file} && chmod +x ${file} && sha256sum ${file}`;
-  const { rc, stdout } = await runOnBoard(sshTarget, command, { timeout: 30, input: content });
-  const boardSha256 = stdout.split(/\s/)[0] ?? '';
-  if (rc === 0 && boardSha256 === sha256) return;
-  await runOnBoard(sshTarget, `rm -f ${file}`, { timeout: 5 });
-  refuse(uiText('Target staging SHA-256 mismatch: host={p0}, target={p1}', { p0: sha256, p1: boardSha256 }));
+  return boardTurn(async () => {
+    const staging = `${path}.staging`;
+    const {
+      ok,
+      hostSha256: p0,
+      boardSha256: p1,
+    } = await uploadStaged(sshTarget, content, staging, { executable: true });
+    if (!ok) refuse(uiText('Target staging SHA-256 mismatch: host={p0}, target={p1}', { p0, p1 }));
+    const [staged, program] = [staging, path].map(shellSingleQuote);
+    const command = `mv -f ${staged} ${program} && ${program}${restoresLeds ? ' --restore-leds' : ''}`;
+    // The shell would give way to its last command, and ssh would tell a crash of that as a lost link.
+    const run = await runOnBoard(sshTarget, `${command}; exit $?`, { timeout: seconds });
+    const stderr = run.timedOut
+      ? `The program ran longer than ${seconds}s and ${await stopOnBoard(sshTarget, path)}.`
+      : run.stderr;
+    return { command, exit_code: run.rc, stderr, ...splitOutput(run.stdout) };
+  });
 }
 
 /**
@@ -62,12 +55,18 @@ async function upload(
  * them back into their safe state first. Answers what became of it.
  */
 async function stopOnBoard(sshTarget: string, path: string): Promise<string> {
-  const file = shellSingleQuote(path);
-  // The shell compares the files itself: a program for each process would take a small board many seconds.
-  const signalAll = (signal: string) =>
-    `for p in /proc/[0-9]*; do [ "$p/exe" -ef ${file} ] && kill -${signal} "\${p#/proc/}"; done`;
-  const command = `${signalAll('TERM')}; sleep 2; ${signalAll('KILL')}; true`;
-  const { rc } = await runOnBoard(sshTarget, command, { timeout: 10 });
+  const script = `${PROCESS_FUNCTIONS}
+end_all() {
+  ${findProcesses(path)}
+  [ -z "$pids" ] || kill "-$1" $pids 2>/dev/null
+  wait_gone $pids
+}
+end_all TERM
+end_all KILL
+${SAFE_STATE}
+${findProcesses(path)}
+[ -z "$pids" ]`;
+  const { rc } = await runOnBoard(sshTarget, script, { timeout: 15 });
   return rc === 0 ? 'was stopped on the board' : 'could not be stopped: it may still run on the board';
 }
 

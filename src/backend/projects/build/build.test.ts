@@ -4,10 +4,8 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import type { StudioProject } from '../../../shared/projects/records';
 import type { JsonObject } from '../../../shared/settings/records';
-import { absentBoard } from '../../board/boardLink';
-import { connectedBoard } from '../../board/link/connectedBoard.fixture';
+import { absentBoard, connectedBoard } from '../../board/link/connectedBoard.fixture';
 import type { FailureRecord } from '../../host/debugRuntime';
-import { sha256Text } from '../../paths/digest';
 import { answerRefusals } from '../../refusal';
 import { createProjectsWorld, type ProjectsWorld } from '../projectServices.fixture';
 import { changeStudioState } from '../projectStore';
@@ -44,12 +42,11 @@ const boardLink = (connected: boolean) => ({
   ...absentBoard,
   discover: async () =>
     connected ? connectedBoard('board') : absentBoard.discover({ selfHealing: true, fast: false }),
-  deploy: async () => ({ ok: false }),
 });
 
 const script = (text: string) => {
   const content = Buffer.from(`#!/bin/sh\n${text}\n`);
-  return { content, sha256: sha256Text(content), path: join(world.folder, "it's/app"), restoresLeds: false };
+  return { content, path: join(world.folder, "it's/app"), restoresLeds: false };
 };
 
 describe('a program on the board', () => {
@@ -70,8 +67,11 @@ describe('a program on the board', () => {
 
   test('is refused and removed when it arrives changed', async () => {
     connectBoard();
-    const answer = answerRefusals(() => runDirectlyOnBoard('board', { ...script('true'), sha256: 'other' }));
-    expect(String(((await answer) as { error: unknown }).error)).toContain('SHA-256 mismatch: host=other');
+    writeFileSync(join(world.folder, 'bin', 'sha256sum'), '#!/bin/sh\necho other\n', { mode: 0o755 });
+    const answer = answerRefusals(() => runDirectlyOnBoard('board', script('true')));
+    expect(String(((await answer) as { error: unknown }).error)).toMatch(
+      /SHA-256 mismatch: host=\w+, target=other/,
+    );
     expect(existsSync(join(world.folder, "it's/app.staging"))).toBe(false);
   });
 
@@ -87,7 +87,7 @@ describe('a program on the board', () => {
     );
     execFileSync('cc', [source, '-o', join(world.folder, 'led')]);
     const content = readFileSync(join(world.folder, 'led'));
-    const program = { ...script(''), content, sha256: sha256Text(content), seconds: 0.5 };
+    const program = { ...script(''), content, seconds: 0.5 };
     const run = await runDirectlyOnBoard('board', program);
     expect(run).toMatchObject({
       exit_code: 124,

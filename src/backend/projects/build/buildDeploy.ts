@@ -2,7 +2,7 @@ import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { uiText } from '../../../shared/language/authoredText';
 import type { JsonObject } from '../../../shared/settings/records';
-import type { Turns } from '../../../shared/turns';
+import { buildTurn } from '../../board/apps/buildCommand';
 import type { BoardDeploy, BoardProbes } from '../../board/boardLink';
 import type { DebugRuntime } from '../../host/debugRuntime';
 import { isFile } from '../../paths/fileTests';
@@ -21,8 +21,6 @@ import { describeProduct, failureOf, type Product, productFacts } from './produc
 export interface BuildServices extends ProjectServices {
   debug: DebugRuntime;
   board: BoardProbes & BoardDeploy;
-  /** One program at a time is brought onto a board. */
-  boards: Turns;
 }
 
 /** Builds a project and, unless told not to, runs what came out: here, or on the board that is connected. */
@@ -41,7 +39,7 @@ export async function build_and_deploy_studio_project(body: JsonObject, services
     const mayRun = body.deploy === undefined || Boolean(body.deploy);
     // The new program takes its place: its port, its log and often its file.
     if (mayRun) await services.debug.endProgram(job.folder);
-    const build = await runBuild(job, target, services);
+    const build = await buildTurn(job.folder, () => runBuild(job, target, services));
     if (build.rc !== 0 || !isFile(build.artifact)) return answerFailure({ job, target, build }, services);
     const mode = services.rules.normalizeExecMode(
       target?.mode || job.project.exec_mode || '',

@@ -1,9 +1,10 @@
 import { copyFile } from 'node:fs/promises';
-import { delimiter, dirname, join } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { CommandResult } from '../../../node/process/commandResult';
-import { BUILD_GRACE_MS, runCommand, runShell } from '../../../node/process/runCommand';
+import { BUILD_GRACE_MS, runCommand } from '../../../node/process/runCommand';
 import { uiText } from '../../../shared/language/authoredText';
 import { RUST_TARGET } from '../../../shared/projects/defaults';
+import { runBuildCommand } from '../../board/apps/buildCommand';
 import { resolve_zig_binary } from '../../board/zig';
 import { resolveContainedPath } from '../../paths/containment';
 import { isFile } from '../../paths/fileTests';
@@ -24,12 +25,7 @@ export async function buildByManifest(
   command: string,
   hostArtifact: string,
 ): Promise<BuildResult> {
-  const result = await runShell(command, {
-    cwd: folder,
-    timeout: 90,
-    graceMs: BUILD_GRACE_MS,
-    env: await environmentFor(command),
-  });
+  const result = await runBuildCommand(folder, command, { installZig: true });
   const artifact = containedArtifact(folder, hostArtifact);
   if (artifact === undefined) {
     refuse(
@@ -37,7 +33,7 @@ export async function buildByManifest(
       { stage: 'artifact_check' },
     );
   }
-  return { ...result, stdout: result.stdout.trim(), stderr: result.stderr.trim(), command, artifact };
+  return { ...result, command, artifact };
 }
 
 /** Builds a board program of a stack that needs no manifest for it. */
@@ -106,16 +102,6 @@ async function copyToCommonName(build: BuildResult): Promise<BuildResult> {
     await copyFile(build.artifact, join(dirname(build.artifact), 'am64x-app'));
   }
   return build;
-}
-
-/** A command that calls Zig finds it, also when only the backend has a copy. */
-async function environmentFor(command: string): Promise<NodeJS.ProcessEnv | undefined> {
-  const zig = command.includes('zig ') ? await resolve_zig_binary(true) : undefined;
-  if (!zig) return undefined;
-  const searchPath = process.env.PATH ?? '';
-  const folder = dirname(zig);
-  if (searchPath.split(delimiter).includes(folder)) return undefined;
-  return { ...process.env, PATH: `${folder}${delimiter}${searchPath}` };
 }
 
 function containedArtifact(folder: string, hostArtifact: string): string | undefined {

@@ -1,5 +1,5 @@
 import { resolve } from 'node:path';
-import { notAvailable } from '../../absentParts';
+import type { JsonObject } from '../../../shared/settings/records';
 import { clean_debug_runtime } from '../../debug/context/cleanContext';
 import { lookupProjectMetaSafe } from '../../debug/runtime/projectFacts';
 import { expandHome } from '../../paths/expandHome';
@@ -13,13 +13,22 @@ import type { RouteTable } from '../router';
 export const appControlRoutes: RouteTable = {
   'POST /api/apps/control': async ({ body }) => {
     const folder = trimmed(body.project_dir) && resolve(expandHome(trimmed(body.project_dir)));
-    if (body.action !== 'clean' || !isDir(folder)) return json(notAvailable('boardLink'));
+    if (body.action !== 'clean' || !isDir(folder)) return json(await controlBoard(body));
     const local_debug_clean = await clean_debug_runtime(folder, { reason: 'dock_clean_action' });
     const { isDesktop } = await lookupProjectMetaSafe(resolveRealPath(folder));
     return json(
       isDesktop
         ? { ok: local_debug_clean.ok, is_desktop: true, local_debug_clean }
-        : { ...notAvailable('boardLink'), local_debug_clean },
+        : { ...(await controlBoard(body)), local_debug_clean },
     );
   },
 };
+
+async function controlBoard(body: JsonObject) {
+  const { app_control } = await import('../../board/apps/control');
+  return app_control({
+    action: trimmed(body.action) || 'start',
+    app_id: trimmed(body.app_id) || trimmed(body.app),
+    target_path: typeof body.target_path === 'string' ? body.target_path : undefined,
+  });
+}

@@ -1,0 +1,92 @@
+import type { JsonObject } from '../../../../shared/settings/records';
+import { shellSingleQuote } from '../../../process/quoting';
+import { refuse } from '../../../refusal';
+import { failureText } from '../../link/boardShell';
+import { copyOnBoard, previousPath } from '../boardFiles';
+import {
+  type BoardApp,
+  runBoardAppOnce,
+  startBoardApp,
+  stopBoardApp,
+  stopIntoSafeState,
+} from '../running/lifecycle';
+import { transportOf } from '../running/observation';
+import { promotedPath, unitFile, unitName, writeUnit } from '../running/systemdUnit';
+import { type ControlAnswer, type ControlledBoard, digestIn, outputOf } from './controlled';
+
+interface Subject extends ControlledBoard {
+  app: Required<BoardApp>;
+  /** Its record in the registry. */
+  entry: JsonObject;
+}
+
+/** What can be done with an application that the registry knows. */
+export const APPLICATION_ACTIONS = new Map<string, (subject: Subject) => Promise<ControlAnswer>>([
+  ['stop', ({ app, run }) => stopIntoSafeState(app, run)],
+  ['start', start],
+  ['restart', (subject) => stopFirst(subject).then(() => start(subject))],
+  ['rollback', rollBackToPrevious],
+  ['promote-systemd', promote],
+]);
+
+async function start({ app, entry, run }: Subject): Promise<ControlAnswer> {
+  if (entry.mode !== 'oneshot') return startBoardApp(app, run);
+  const result = await runBoardAppOnce(app, run);
+  const { rc, stdout, stderr, overrun } = result;
+  const ok = rc === 0;
+  return {
+    ok,
+    pid: null,
+    exit_code: rc,
+    stdout,
+    stderr,
+    run_state: ok ? 'exited' : 'unknown',
+    transport_state: transportOf(result),
+    ...(!ok && { error: stderr || 'Target execution was not confirmed.' }),
+    ...overrun,
+  };
+}
+
+async function stopFirst({ app, run }: Subject): Promise<void> {
+  const stop = await stopBoardApp(app, run);
+  if (stop.error) refuse(stop.error, stop);
+}
+
+/** The copy is kept, so this can be repeated. The application stays stopped. */
+async function rollBackToPrevious(subject: Subject): Promise<ControlAnswer> {
+  const { app, entry, run, save } = subject;
+  const previous = previousPath(app.binary);
+  outputOf(await run(`[ -f ${shellSingleQuote(previous)} ] || { echo NO_PREV; exit 1; }`, 8));
+  await stopFirst(subject);
+  const copy = `${copyOnBoard(previous, app.binary)} && sha256sum < ${shellSingleQuote(app.binary)}`;
+  const restored_sha256 = digestIn(outputOf(await run(copy, 8)));
+  entry.host_sha256 = restored_sha256;
+  await save();
+  return { ok: true, restored_sha256 };
+}
+
+async function promote(subject: Subject): Promise<ControlAnswer> {
+  const { app, entry, run, save } = subject;
+  const [path, unit] = [promotedPath(app.id), unitName(app.id)];
+  await stopFirst(subject);
+  if (app.binary !== path) {
+    outputOf(await run(`${copyOnBoard(app.binary, path)} && chmod +x ${shellSingleQuote(path)}`, 15));
+  }
+  outputOf(await writeUnit(app.id, app.args, run));
+  // With its unit file it is systemd's, whether that can start it or not.
+  Object.assign(entry, { target_bin_path: path, mode: 'service', systemd_unit: unit });
+  await save();
+
+  const name = shellSingleQuote(unit);
+  const enabled = await run(
+    `systemctl daemon-reload && systemctl enable --now ${name} && sleep 0.3 && systemctl is-active ${name}`,
+    15,
+  );
+  return {
+    ok: enabled.rc === 0,
+    target_bin_path: path,
+    systemd_unit: unitFile(app.id),
+    service_state: enabled.stdout,
+    ...(enabled.rc !== 0 && { error: failureText(enabled) }),
+  };
+}

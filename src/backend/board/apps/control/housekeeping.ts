@@ -1,0 +1,83 @@
+import { posix } from 'node:path';
+import { shellSingleQuote } from '../../../process/quoting';
+import { isSafeRemoteAbsPath, isSafeTargetIdToken } from '../../../process/safeValues';
+import { appOf, dropEntries, entriesOf } from '../registry';
+import { pidFile } from '../running/lifecycle';
+import {
+  findProcesses,
+  PID_FILE_FUNCTIONS,
+  PROCESS_FUNCTIONS,
+  SAFE_STATE,
+  SANDBOX,
+  STATE_FOLDER,
+  STILL_RUNNING,
+} from '../running/processScripts';
+import { type ControlAnswer, type ControlledBoard, digestIn, outputOf } from './controlled';
+
+/** Asks `$pids` to end. The script goes on whether they do or not, and `VERDICT` tells. */
+const END_PROCESSES = `[ -z "$pids" ] || kill $pids 2>/dev/null
+wait_gone $pids
+${SAFE_STATE}`;
+const VERDICT = `! any_alive $pids || { echo '${STILL_RUNNING}' >&2; exit 3; }`;
+
+/** Ends the applications that have a pid file and empties the sandbox. */
+export async function cleanSandbox({ run, registry, save }: ControlledBoard): Promise<ControlAnswer> {
+  const registered = entriesOf(registry)
+    .map(appOf)
+    .filter(({ id, binary }) => isSafeTargetIdToken(id) && isSafeRemoteAbsPath(binary))
+    .map(({ id, binary }) => {
+      return `{ [ "$pid_file" = ${shellSingleQuote(pidFile(id))} ] && owned "$pid" ${shellSingleQuote(binary)}; }`;
+    });
+  const isOurs = [`paths_of "$pid" | grep -q '^${SANDBOX}/'`, ...registered].join(' || ');
+  const script = `${PROCESS_FUNCTIONS}${PID_FILE_FUNCTIONS}
+pids=
+for pid_file in ${STATE_FOLDER}/*.pid; do
+  pid=$(recorded_pid)
+  if alive "$pid" && { ${isOurs}; }; then pids="$pids $pid"; fi
+done
+${END_PROCESSES}
+for pid_file in ${STATE_FOLDER}/*.pid; do alive "$(recorded_pid)" || forget_pid; done
+rm -rf ${SANDBOX}/* ${SANDBOX}/.[!.]* ${SANDBOX}/..?* && mkdir -p ${SANDBOX} || exit 1
+${VERDICT}`;
+  outputOf(await run(script, 8));
+  dropEntries(registry, (entry) => appOf(entry).binary.startsWith(`${SANDBOX}/`));
+  await save();
+  return { ok: true, detail: `Cleaned ${SANDBOX} sandbox and restored hardware safe state` };
+}
+
+/** Registers a program that came onto the board by other means. */
+export async function adopt(
+  path: string,
+  wantedId: string | undefined,
+  { run, registry, save }: ControlledBoard,
+): Promise<ControlAnswer> {
+  const name = (wantedId || posix.basename(path)).trim();
+  const id = name.replace(/[^A-Za-z0-9._-]+/g, '-').replace(/^[^A-Za-z0-9]+/, '') || 'adopted-app';
+  const digest = outputOf(await run(`sha256sum 2>/dev/null < ${shellSingleQuote(path)} || true`, 6));
+  dropEntries(registry, ({ target_bin_path }) => target_bin_path === path);
+  registry.applications.push({
+    id,
+    name: id,
+    project_id: 'adopted-on-board',
+    lang: 'native',
+    mode: 'oneshot',
+    target_bin_path: path,
+    args: [],
+    configs: [],
+    host_sha256: digestIn(digest),
+    deployed_at: new Date().toISOString(),
+  });
+  await save();
+  return { ok: true, id, target_bin_path: path };
+}
+
+/** Ends and deletes a program that the registry does not know. */
+export async function removeUnmanaged(path: string, { run }: ControlledBoard): Promise<ControlAnswer> {
+  const script = `${PROCESS_FUNCTIONS}
+${findProcesses(path)}
+${END_PROCESSES}
+rm -f ${shellSingleQuote(path)} || exit 1
+${VERDICT}`;
+  outputOf(await run(script, 6));
+  return { ok: true, removed_path: path };
+}

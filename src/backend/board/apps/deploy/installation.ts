@@ -1,0 +1,177 @@
+import { basename } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
+import { shellSingleQuote } from '../../../process/quoting';
+import { isSafeRemoteAbsPath } from '../../../process/safeValues';
+import { trimmed } from '../../../requestValues';
+import { type BoardRunner, failureText, runnerFor } from '../../link/boardShell';
+import { hasDigest, uploadStaged } from '../../link/upload';
+import { copyOnBoard, previousPath, stagingPath } from '../boardFiles';
+import { _save_target_registry, appOf, type BoardRegistry, dropEntries, entriesOf } from '../registry';
+import { stopBoardApp } from '../running/lifecycle';
+import { transportOf } from '../running/observation';
+import { STATE_FOLDER } from '../running/processScripts';
+import { hasControlCharacters, rewriteUnit, UNSAFE_ARGUMENTS } from '../running/systemdUnit';
+import { installConfigFiles } from './configFiles';
+import { type DeployItem, failAt } from './deployResult';
+import type { BuiltApplication } from './hostBuild';
+import { type Trial, tryOneShot, tryService } from './oracle';
+import { type Changes, rollBack } from './rollback';
+
+/** What the applications of one deploy share. */
+export interface Deployment {
+  host: string;
+  project: string;
+  registry: BoardRegistry;
+  /** Counts every program as failed after its run, to try the rollback. */
+  mustFail: boolean;
+}
+
+/** What the registry knows of the application that a new one replaces. */
+type Predecessor = ReturnType<typeof appOf> & { isService: boolean; unit: string };
+
+/** The half of a deploy that happens on the board: either the new program works, or the old one is back. */
+export async function installApplication(
+  built: BuiltApplication,
+  deployment: Deployment,
+): Promise<DeployItem> {
+  const run = runnerFor(deployment.host);
+  const old = findPredecessor(built.id, deployment.registry);
+  const app = old?.unit ? asPromoted(built, old) : built;
+
+  const started = Date.now();
+  const sha256 = await upload(app, deployment.host);
+  const { configs, overwritten } = await installConfigFiles(app.configFiles, run);
+  await stopPredecessor(app, old, run);
+  const changes: Changes = {
+    binary: app.binary,
+    program: 'staged',
+    overwrittenConfigs: overwritten,
+    unitRewritten: false,
+    service: old?.isService ? old : undefined,
+  };
+  changes.program = await swap(changes, sha256, run);
+  // A service whose entry was never written is known only by the program that it has left.
+  if (!old && app.mode === 'service' && changes.program === 'replaced') changes.service = app;
+  changes.unitRewritten = Boolean(old?.unit) && !isDeepStrictEqual(old?.args, app.args);
+  const trial = await tryOut(app, changes.unitRewritten, deployment.mustFail, run);
+
+  const item = {
+    id: app.id,
+    lang: app.lang,
+    mode: app.mode,
+    target_bin_path: app.binary,
+    host_sha256: sha256,
+    target_sha256: sha256,
+    sha256_matched: true,
+    size_bytes: app.program.length,
+    build_ms: app.buildMs,
+    deploy_ms: Date.now() - started,
+    configs,
+    ...trial,
+  };
+  if (!trial.ok) return { ...item, ...(await takeBack(app, trial, changes, run)) };
+  const state = { pid: trial.pid, run_state: trial.pid ? 'running' : 'exited' } as const;
+  if (!(await register(app, sha256, old, deployment))) {
+    const error = 'Application execution was observed, but its registry update was not acknowledged.';
+    failAt('registry_save', { ...state, transport_state: 'unknown', error });
+  }
+  return { ...item, ...state, rolled_back: false, transport_state: 'connected' };
+}
+
+function findPredecessor(id: string, registry: BoardRegistry): Predecessor | undefined {
+  const entry = entriesOf(registry).find((candidate) => candidate.id === id);
+  if (!entry || !isSafeRemoteAbsPath(entry.target_bin_path)) return undefined;
+  return { ...appOf(entry), isService: entry.mode === 'service', unit: trimmed(entry.systemd_unit) };
+}
+
+/** systemd starts the program that the unit names, whatever the manifest says. */
+function asPromoted(app: BuiltApplication, { binary }: Predecessor): BuiltApplication {
+  if (hasControlCharacters(app.args)) failAt('validate', { error: UNSAFE_ARGUMENTS });
+  return { ...app, binary, mode: 'service' };
+}
+
+async function upload({ program, binary }: BuiltApplication, host: string): Promise<string> {
+  const options = { executable: true, alsoFolders: [STATE_FOLDER] };
+  const { ok, hostSha256, boardSha256, stderr } = await uploadStaged(
+    host,
+    program,
+    stagingPath(binary),
+    options,
+  );
+  if (ok) return hostSha256;
+  const error = `Staging SHA-256 mismatch: host=${hostSha256}, target=${boardSha256}`;
+  return failAt('staging_sha256', { error, stderr });
+}
+
+async function stopPredecessor(app: BuiltApplication, old: Predecessor | undefined, run: BoardRunner) {
+  let stop = await stopBoardApp(old ?? app, run);
+  // A deploy to a new path that was cut before its entry was written has left the program there running.
+  const isRefused = stop.run_state === 'unknown' && stop.transport_state === 'connected';
+  if (isRefused && old && old.binary !== app.binary) stop = await stopBoardApp(app, run);
+  if (!stop.ok) failAt('stop_before_swap', stop);
+}
+
+async function swap(changes: Changes, sha256: string, run: BoardRunner): Promise<Changes['program']> {
+  const { binary } = changes;
+  const [file, staging] = [shellSingleQuote(binary), shellSingleQuote(stagingPath(binary))];
+  // The digest is looked at again: another process may deploy too, and it has a queue of its own.
+  const script = `${hasDigest(staging, sha256)} || { echo 'The staged program has changed.' >&2; exit 1; }
+if [ -e ${file} ]; then ${copyOnBoard(binary, previousPath(binary))} || exit 1; kept=KEPT_PREV; fi
+mv -f ${staging} ${file} && echo "$kept"`;
+  const swapped = await run(script, 8);
+  if (swapped.rc === 0) return swapped.stdout.includes('KEPT_PREV') ? 'replaced' : 'added';
+
+  const error =
+    swapped.stderr ||
+    swapped.stdout ||
+    'Artifact swap was not acknowledged; reconcile the board before retrying.';
+  if (transportOf(swapped) === 'unknown')
+    return failAt('artifact_swap', { transport_state: 'unknown', error });
+  const { trouble, ...rollback } = await rollBack(changes, run);
+  return failAt('artifact_swap', { ...rollback, error: `${error}${trouble}` });
+}
+
+async function tryOut(
+  app: BuiltApplication,
+  needsUnit: boolean,
+  mustFail: boolean,
+  run: BoardRunner,
+): Promise<Trial> {
+  const unit = needsUnit ? await rewriteUnit(app.id, app.args, run) : undefined;
+  if (unit && unit.rc !== 0) {
+    const { stdout, stderr } = unit;
+    return { ok: false, exit_code: 1, oracle_detail: failureText(unit), pid: null, stdout, stderr };
+  }
+  return (app.mode === 'service' ? tryService : tryOneShot)(app, mustFail, run);
+}
+
+async function takeBack(app: BuiltApplication, trial: Trial, changes: Changes, run: BoardRunner) {
+  const stop = await stopBoardApp(app, run);
+  if (!stop.ok) failAt('rollback_stop', stop);
+  const { trouble, ...rollback } = await rollBack(changes, run);
+  return { ...rollback, oracle_detail: `${trial.oracle_detail}${trouble}` };
+}
+
+function register(
+  app: BuiltApplication,
+  host_sha256: string,
+  old: Predecessor | undefined,
+  { host, project, registry }: Deployment,
+): Promise<boolean> {
+  dropEntries(registry, ({ id }) => id === app.id);
+  registry.applications.push({
+    id: app.id,
+    name: app.name,
+    project_id: basename(project),
+    project_path: project,
+    lang: app.lang,
+    mode: app.mode,
+    target_bin_path: app.binary,
+    args: app.args,
+    configs: app.configs,
+    host_sha256,
+    deployed_at: new Date().toISOString(),
+    ...(old?.unit ? { systemd_unit: old.unit } : {}),
+  });
+  return _save_target_registry(host, registry);
+}

@@ -1,0 +1,55 @@
+import { shellSingleQuote } from '../../../process/quoting';
+import { TARGET_BOARD_AGENT_BIN } from '../../link/boardPaths';
+
+/** Where the board keeps the pid files and logs of its applications. */
+export const STATE_FOLDER = '/var/lib/brenvik';
+/** Where programs go that name no place of their own. */
+export const SANDBOX = '/tmp/brenvik';
+
+export const STILL_RUNNING = 'The target application is still running.';
+
+/** Shell text that puts the board's outputs into their safe state. It never fails. */
+export const SAFE_STATE = `{ ${TARGET_BOARD_AGENT_BIN} actuate --safe-state || true; } >/dev/null 2>&1`;
+
+/**
+ * The functions by which a script on the board tells processes apart. It runs as root, so it signals a process only
+ * when that `owned` the program's whole path: a name or a number may be anybody's by now.
+ */
+export const PROCESS_FUNCTIONS = String.raw`
+valid_pid() { case "$1" in '' | *[!0-9]*) return 1 ;; esac; [ "$1" -gt 1 ] 2>/dev/null; }
+alive() { valid_pid "$1" && kill -0 "$1" 2>/dev/null; }
+paths_of() {
+  readlink "/proc/$1/exe" | sed 's/ (deleted)$//'
+  tr '\n\000' '\001\n' < "/proc/$1/cmdline" | sed 2q
+} 2>/dev/null
+owned() { paths_of "$1" | grep -qxF -e "$2"; }
+any_alive() { for one; do alive "$one" && return; done; return 1; }
+wait_gone() {
+  waited=0
+  while any_alive "$@"; do [ $((waited += 1)) -le 30 ] || return 1; sleep 0.1; done
+}
+`;
+
+/** Functions for the file that `$pid_file` names. It outlives a reboot, so the boot's id is kept beside it. */
+export const PID_FILE_FUNCTIONS = `
+read -r boot_id < /proc/sys/kernel/random/boot_id
+recorded_pid() {
+  [ ! -s "$pid_file.boot" ] || [ "$(cat "$pid_file.boot")" = "$boot_id" ] || return 0
+  cat "$pid_file" 2>/dev/null
+}
+forget_pid() { rm -f "$pid_file" "$pid_file.boot"; }
+record_pid() { forget_pid && echo "$boot_id" > "$pid_file.boot" && echo "$1" > "$pid_file"; }
+`;
+
+/** Shell text that sets `$pids` to all processes that run a program. It needs `PROCESS_FUNCTIONS`. */
+export function findProcesses(path: string): string {
+  const program = shellSingleQuote(path);
+  // Programs for each process would take a small board many seconds: two look at all, and few are left to check.
+  return String.raw`pids=$(
+  { ls -l /proc/[0-9]*/exe | grep -F -e ${program}; grep -l -F -e ${program} /proc/[0-9]*/cmdline; } 2>/dev/null |
+    sed -n 's|^[^/]*/proc/\([0-9]*\)/.*|\1|p' | sort -u |
+    while read -r pid; do ! owned "$pid" ${program} || echo "$pid"; done
+)`;
+}
+
+export const commandLine = (words: readonly string[]) => words.map(shellSingleQuote).join(' ');
