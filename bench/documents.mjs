@@ -1,5 +1,6 @@
 // The document library under strain: 1,000 documents, a tool that hangs, and runs that are killed at their work.
-//   node bench/documents.mjs [kills]
+//   node bench/documents.mjs          the times
+//   node bench/documents.mjs 1000     so many kills
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { cpSync, mkdtempSync, readFileSync, rmSync, watch, writeFileSync } from 'node:fs';
@@ -10,19 +11,22 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { build } from '../scripts/build.mjs';
 
-const KILLS = Number(process.argv[2] ?? 1000);
+const KILLS = Number(process.argv[2] ?? 0);
 const source = fileURLToPath(new URL('..', import.meta.url));
 
 await build();
 const root = mkdtempSync(join(tmpdir(), 'bench-'));
 const tool = join(root, 'out/cli/kestcli');
-const environment = (data) => ({ ...process.env, KEST_REPO_ROOT: root, KEST_DATA_DIR: join(root, data) });
+const environment = (data) => ({
+  PATH: process.env.PATH,
+  KEST_REPO_ROOT: root,
+  KEST_DATA_DIR: join(root, data),
+});
 try {
   for (const folder of ['out', 'docs/library'])
     cpSync(join(source, folder), join(root, folder), { recursive: true });
   console.log(`load ${loadavg()[0].toFixed(1)}`);
-  await manyDocuments();
-  await Promise.all([killedRuns(), hangingTool()]);
+  for (const trial of KILLS > 0 ? [killedRuns] : [manyDocuments, hangingTool]) await trial();
 } finally {
   rmSync(root, { recursive: true, force: true });
 }

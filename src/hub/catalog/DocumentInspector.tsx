@@ -59,18 +59,20 @@ function Outline({ document }: { document: LibraryDocument }) {
       {outline?.ok === false && <Message tone="err">{outline.error}</Message>}
       <ul className="document-sections">
         {outline?.sections?.map(({ section_id, title, level }) => (
-          <li key={section_id} style={{ paddingLeft: (level - 1) * 12 }}>
-            <button type="button" aria-pressed={section_id === section?.id} onClick={() => open(section_id)}>
+          <li key={section_id}>
+            <button
+              type="button"
+              style={{ paddingLeft: (level - 1) * 12 }}
+              aria-pressed={section_id === section?.id}
+              onClick={() => open(section_id)}
+            >
               {title}
             </button>
+            {section_id === section?.id && <pre className="document-content">{section.content}</pre>}
           </li>
         ))}
       </ul>
-      {section ? (
-        <pre className="document-content">{section.content}</pre>
-      ) : (
-        <p className="hub-note">{t('ui.doclib.outlineHint')}</p>
-      )}
+      {!section && <p className="hub-note">{t('ui.doclib.outlineHint')}</p>}
     </>
   );
 }
