@@ -56,3 +56,15 @@ it('tells each subscriber to menu actions, and the core that there is one', () =
   expect(sent).toEqual([[MENU_READY], [MENU_READY]]);
   expect(heard).toEqual(['first about', 'second about', 'second settings']);
 });
+
+it('hands a clean-up the reports of its own request, for as long as that runs', async () => {
+  const { sent, call, emit } = openTestPort();
+  const heard: unknown[] = [];
+  const answer = call('executeCleanGit', {}, (progress: unknown) => heard.push(progress));
+  const requestId = sent[0]?.[2];
+  emit({ requestId: 'another', progress: 1 });
+  emit({ requestId, progress: 2 });
+  await answer;
+  emit({ requestId, progress: 3 });
+  expect(heard).toEqual([2]);
+});

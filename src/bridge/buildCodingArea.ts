@@ -1,13 +1,7 @@
 import { EVENT_NAMES, MENU_READY, MESSAGE_NAMES, REQUEST_NAMES } from '../shared/contract/members';
+import { cleanGitMembers } from './cleanGit';
+import type { CorePort } from './corePort';
 import { packArguments } from './packedMembers';
-
-/** The page's end of the wire to the core. */
-export interface CorePort {
-  request(name: string, args: unknown[]): Promise<unknown>;
-  tell(name: string, args: unknown[]): void;
-  subscribe(name: string, listener: (...payload: unknown[]) => void): () => void;
-  stream(name: string, listener: (id: string, text: string) => Promise<void> | void): () => void;
-}
 
 type Callback = (...payload: unknown[]) => unknown;
 type Subscribe = (callback: Callback) => () => void;
@@ -31,6 +25,7 @@ export function buildCodingArea(port: CorePort): Record<string, (...args: never[
   ]);
   return {
     ...Object.fromEntries([...requests, ...messages, ...events]),
+    ...cleanGitMembers(port),
     onPtyData: terminalOutput(port),
     onAppMenuAction: menuActions(port),
   };

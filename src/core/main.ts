@@ -120,6 +120,7 @@ const terminals = new PtyManager({
   autopilotLog,
 });
 terminals.setDesktopNotifyEnabled(areDesktopNotificationsOn(store.getSettings()));
+const defaultCwd = resolveDefaultWorkspaceDir(repoRoot, isPackaged);
 const companions = new CompanionSessions(windows, store, () => terminals.getWorktreeSessionSnapshots());
 
 // The way out.
@@ -146,7 +147,7 @@ requests.add(
       menu,
       desktop,
       backend,
-      defaultCwd: resolveDefaultWorkspaceDir(repoRoot, isPackaged),
+      defaultCwd,
       aboutInfo: () => collectAppAboutInfo(desktop, { repoRoot, userData }),
     }),
     ...settingsRequests({ store, menu, terminals, news, audit, desktop }),
@@ -162,7 +163,7 @@ requests.add(
     ...terminalRequests({ terminals, store, audit }),
     ...resultRequests({ terminals, desktop }),
     ...dashboardRequests({ terminals, store, desktop }),
-    ...worktreeRequests({ overviews: new WorktreeOverviews(), companions }),
+    ...worktreeRequests({ overviews: new WorktreeOverviews(), companions, terminals, defaultCwd }),
     ...autopilotReportRequests(autopilotLog, windows),
     ...auditRequests(audit),
     ...captureRequests(desktop),

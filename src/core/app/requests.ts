@@ -7,7 +7,7 @@ import type {
   RequestName,
 } from '../../shared/contract/codingArea';
 import type { CodingAreaEvents } from '../../shared/contract/events';
-import type { PackedMembers } from '../../shared/contract/packedMembers';
+import type { PackedMembers, ReportingMembers } from '../../shared/contract/packedMembers';
 import type { WorkbenchPersona } from '../../shared/persona';
 import type { AppWindow } from '../desktop/types';
 
@@ -17,6 +17,8 @@ export interface Caller {
   persona: WorkbenchPersona;
 }
 
+type Repacked = PackedMembers & ReportingMembers;
+
 /**
  * Handlers of one family of requests. Arguments come from a page: their types are what the page should have
  * sent, so a handler checks what it relies on and answers a failure record instead of throwing.
@@ -24,7 +26,7 @@ export interface Caller {
 export type RequestHandlers = {
   [K in RequestName]?: (
     caller: Caller,
-    ...args: K extends keyof PackedMembers ? PackedMembers[K] : RequestArgs<K>
+    ...args: K extends keyof Repacked ? Repacked[K] : RequestArgs<K>
   ) => RequestAnswer<K> | Promise<RequestAnswer<K>>;
 };
 

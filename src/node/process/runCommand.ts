@@ -60,7 +60,7 @@ export function runForBytes(
   { timeout = 30, env, most = MAX_BYTES, ...options }: CommandOptions = {},
 ): Promise<BytesResult> {
   const codes = { signalledCode: COMMAND_CODES.failed, notFoundCode: COMMAND_CODES.failed };
-  return run({ most: MAX_BYTES, ...options, ...codes, env: childEnvironment(env), program, args, timeout });
+  return run({ ...options, ...codes, env: childEnvironment(env), most, program, args, timeout });
 }
 
 /** Runs one command line of a project through the system's shell. The output comes back untrimmed. */

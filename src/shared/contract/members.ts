@@ -51,6 +51,10 @@ const requests: Record<RequestName, true> = {
   getWorktreeOverview: true,
   getWorktreeCreateOptions: true,
   createWorktree: true,
+  inspectCleanGit: true,
+  executeCleanGit: true,
+  getFeatureIssue: true,
+  createFeatureIssue: true,
   getProjectChecks: true,
   getHandoffReports: true,
   getAgentDashboard: true,
@@ -107,3 +111,6 @@ export const EVENT_NAMES = Object.keys(events) as EventName[];
 
 /** Sent by the page when it subscribes to menu actions: from now on queued actions can be delivered. */
 export const MENU_READY = 'menuReady';
+
+/** Carries `{ requestId, progress }` to the bridge, which hands the progress to the callback of that request. */
+export const CLEAN_GIT_PROGRESS = 'cleanGitProgress';

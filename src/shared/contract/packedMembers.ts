@@ -1,3 +1,4 @@
+import type { CleanGitRequest } from '../git/cleanGit';
 import type { JsonValue, OnboardingResetScope } from '../settings/records';
 import type { AgentType, PermissionDecision } from '../terminals/records';
 
@@ -20,4 +21,10 @@ export interface PackedMembers {
   getWorktreeOverview: [{ projectPath: string; force: boolean }];
   getWorktreeCreateOptions: [{ projectPath: string }];
   notifyProjectsChanged: [];
+}
+
+/** The same for the members that take a callback for their progress: an id travels in its place. */
+export interface ReportingMembers {
+  inspectCleanGit: [{ projectPath: string; fetchRemote: boolean; requestId?: string }];
+  executeCleanGit: [request: CleanGitRequest, requestId?: string];
 }

@@ -16,7 +16,17 @@ import type {
 import type { CodexAuthState, CodexLoginMethod, ProviderStatus } from '../agents/providerStatus';
 import type { AppAboutInfo } from '../appInfo';
 import type { OperationAuditQuery, OperationAuditQueryResult } from '../audit';
+
 import type { AutopilotEntry } from '../autopilot/goalRuns';
+
+import type {
+  CleanGitInspection,
+  CleanGitProgressListener,
+  CleanGitRequest,
+  CleanGitResult,
+} from '../git/cleanGit';
+import type { FeatureIssueResult } from '../git/featureIssues';
+
 import type { ProjectCheckReport } from '../git/projectChecks';
 import type {
   WorktreeCreateOptions,
@@ -132,6 +142,14 @@ export interface CodingAreaRequests {
   getWorktreeOverview(projectPath: string, force?: boolean): WorktreeOverview;
   getWorktreeCreateOptions(projectPath: string): WorktreeCreateOptions;
   createWorktree(request: WorktreeCreateRequest): WorktreeCreateResult;
+  inspectCleanGit(
+    projectPath: string,
+    fetchRemote?: boolean,
+    onProgress?: CleanGitProgressListener,
+  ): CleanGitInspection;
+  executeCleanGit(request: CleanGitRequest, onProgress?: CleanGitProgressListener): CleanGitResult;
+  getFeatureIssue(request: { projectPath: string; reference: string }): FeatureIssueResult;
+  createFeatureIssue(request: { projectPath: string; title: string; body: string }): FeatureIssueResult;
   /** `selectedPath` is the `path` of one of the report's worktrees. */
   getProjectChecks(projectPath: string, selectedPath?: string): ProjectCheckReport;
 

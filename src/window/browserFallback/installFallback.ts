@@ -1,5 +1,6 @@
 import { DEFAULT_APP_ABOUT_INFO } from '../../shared/appInfo';
 import type { CodingArea } from '../../shared/contract/codingArea';
+import { failedCleanup, failedInspection } from '../../shared/git/cleanGit';
 import { DEFAULT_ONBOARDING_STATE as newcomer } from '../../shared/settings/onboarding';
 import type { WorkspaceState } from '../../shared/workspace';
 import { DEFAULT_BACKEND_URL } from '../state/projects/backendClient';
@@ -64,6 +65,14 @@ const refusals: Partial<CodingArea> = {
   }),
   summarizeAgentActivity: refuse('Activity summary requires the desktop application.'),
   capturePreviewRect: refuse('Preview capture requires the desktop application.'),
+  getFeatureIssue: refuse('New feature requires the desktop application.'),
+  createFeatureIssue: refuse('New feature requires the desktop application.'),
+  inspectCleanGit: async (projectPath) => ({
+    ...failedInspection(projectPath, 'Git inspection requires the desktop application.'),
+    baseRef: 'origin/main',
+    currentBranch: 'main',
+  }),
+  executeCleanGit: async () => failedCleanup('Git clean requires the desktop application.'),
   openSettingsFile: async () => ({
     ok: false,
     path: SETTINGS_PATH,

@@ -1,4 +1,4 @@
-import { runGit } from './runGit';
+import { runGit } from '../runGit';
 
 const NEW_CHECKOUT_GRACE_SECONDS = 24 * 60 * 60;
 const REFLOG_WORK_PATTERN = /^(commit|merge|rebase|cherry-pick|pull|am|revert|fast-forward)\b/i;

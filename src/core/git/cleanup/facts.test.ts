@@ -1,13 +1,14 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { isPathInsideOrEqual } from '../paths';
+import { TestRepository } from '../testRepository';
+import { detectDeadLockPid } from './lockHolder';
 import { checkMergedIntoBase, resolveBaseRef } from './merged';
 import { isNewCheckoutWithoutWork } from './newCheckout';
-import { isPathInsideOrEqual } from './paths';
 import { getNamedRefsContaining, getRemoteBranchesContaining } from './refs';
 import { listRuntimeDebugFiles } from './runtimeDebugFiles';
-import { readWorktreeStatus } from './status';
-import { TestRepository } from './testRepository';
+import { readWorktreeStatus } from './worktreeStatus';
 
 let repo: TestRepository;
 
@@ -97,4 +98,11 @@ test('debug files are what debugging writes, not folders or notes', () => {
   mkdirSync(join(folder, 'logs.log'), { recursive: true });
   for (const name of ['notes.txt', 'trace.json']) writeFileSync(join(folder, name), '');
   expect(listRuntimeDebugFiles(repo.root)).toEqual(['trace.json']);
+});
+
+test('a lock is dead only when it names a process that is gone', () => {
+  expect(detectDeadLockPid('agent (pid 2147483646)')).toBe(true);
+  expect(detectDeadLockPid(`agent (PID ${process.pid})`)).toBe(false);
+  expect(detectDeadLockPid('rapid 2147483646')).toBe(false);
+  expect(detectDeadLockPid(null)).toBe(false);
 });

@@ -1,4 +1,4 @@
-import { isPidAlive } from '../../node/process/processes';
+import { isPidAlive } from '../../../node/process/processes';
 
 /** Whether a worktree is locked in the name of a process that is gone. */
 export function detectDeadLockPid(lockReason: string | null): boolean {

@@ -1,7 +1,5 @@
-import { gitOutput, runGit } from './runGit';
-
-/** "ancestor": the base holds the commit itself. "patch_equivalent": it holds the same changes under another id. */
-export type MergeKind = 'ancestor' | 'patch_equivalent';
+import type { MergeKind } from '../../../shared/git/cleanGit';
+import { gitOutput, runGit } from '../runGit';
 
 const USUAL_BASES = ['origin/main', 'origin/master', 'main', 'master'];
 

@@ -1,4 +1,5 @@
-import { runGit } from './runGit';
+import { runGit } from '../runGit';
+import type { WorktreePorcelainEntry } from '../worktreeList';
 
 export const getRemoteBranchesContaining = (repoRoot: string, commit: string) =>
   refsContaining(repoRoot, commit, ['refs/remotes']);
@@ -7,12 +8,20 @@ export const getRemoteBranchesContaining = (repoRoot: string, commit: string) =>
 export const getNamedRefsContaining = (repoRoot: string, commit: string) =>
   refsContaining(repoRoot, commit, ['refs/heads', 'refs/remotes', 'refs/tags']);
 
+/** Whether nothing but this worktree's own HEAD leads to the commit that it shows. */
+export async function isOnlyHeldBy(
+  repoRoot: string,
+  { detached, head }: WorktreePorcelainEntry,
+): Promise<boolean> {
+  return detached && (await getNamedRefsContaining(repoRoot, head)).length === 0;
+}
+
 async function refsContaining(repoRoot: string, commit: string, kinds: string[]): Promise<string[]> {
   if (!commit) return [];
-  const format = '--format=%(refname:short)';
+  const format = '--format=%(refname:lstrip=2)';
   const run = await runGit(repoRoot, ['for-each-ref', '--contains', commit, format, ...kinds]);
   if (!run.ok) return [];
   const names = run.stdout.split('\n').map((line) => line.trim());
-  // A remote's HEAD is no branch of its own; its short name is the remote's.
-  return names.filter((name) => name && name !== 'origin' && !name.endsWith('/HEAD'));
+  // A remote's HEAD is no branch of its own.
+  return names.filter((name) => name && !name.endsWith('/HEAD'));
 }

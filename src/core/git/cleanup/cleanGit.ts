@@ -1,0 +1,176 @@
+import { resolve } from 'node:path';
+import {
+  type CleanGitBranch,
+  type CleanGitInspection,
+  type CleanGitLogItem,
+  type CleanGitPhase,
+  type CleanGitProgress,
+  type CleanGitProgressListener,
+  type CleanGitRequest,
+  type CleanGitResult,
+  type CleanGitWorktree,
+  failedCleanup,
+  failedInspection,
+} from '../../../shared/git/cleanGit';
+import { t } from '../../../shared/language';
+import { isDirectory } from '../paths';
+import { gitOutput, runGit } from '../runGit';
+import { listWorktrees } from '../worktreeList';
+import { branchRow, currentBranchOf, deleteBranch, listBranches } from './branches';
+import { resolveBaseRef } from './merged';
+import { pruneWorktrees, removeWorktree } from './removeWorktree';
+import { deleteRuntimeDebugFiles, listRuntimeDebugFiles, RUNTIME_FOLDER } from './runtimeDebugFiles';
+import { worktreeRow } from './worktreeRows';
+
+export interface CleanGitOptions {
+  /** The folders of the open terminals. Asked anew before each removal: the one before may have taken minutes. */
+  activeTerminalCwds?: () => Promise<Iterable<string>>;
+  onProgress?: CleanGitProgressListener;
+}
+
+const FETCH_TIMEOUT_MS = 6500;
+const WORKTREE_RECORDS = '.git/worktrees';
+
+/** Says of each worktree and branch of a project's repository whether it may go, and whether it should. */
+export async function inspectCleanGit(
+  folder: string,
+  { fetchRemote = true, activeTerminalCwds, onProgress }: CleanGitOptions & { fetchRemote?: boolean } = {},
+): Promise<CleanGitInspection> {
+  const report = makeProgressReporter('inspect', onProgress);
+  report('prepare');
+  const projectPath = resolve(folder);
+  if (!(await isDirectory(projectPath))) {
+    return failedInspection(projectPath, t('gitClean.missingDir', { path: projectPath }));
+  }
+  const runtimeDebugFiles = listRuntimeDebugFiles(projectPath);
+  const repoRoot = await repositoryRootOf(projectPath);
+  if (!repoRoot) return { ...failedInspection(projectPath, t('gitClean.outsideRepo')), runtimeDebugFiles };
+
+  const fetched = fetchRemote ? await fetchFromRemote(repoRoot, report) : undefined;
+  const baseRef = await resolveBaseRef(repoRoot);
+  const currentBranch = await currentBranchOf(repoRoot);
+  const terminalCwds = [...((await activeTerminalCwds?.()) ?? [])];
+  const entries = (await listWorktrees(repoRoot)).worktrees;
+  const branches = await listBranches(repoRoot);
+  const total = entries.length + branches.length;
+
+  const worktrees: CleanGitWorktree[] = [];
+  for (const [index, entry] of entries.entries()) {
+    report('worktrees', index, total, entry.path);
+    worktrees.push(await worktreeRow(entry, index === 0, { repoRoot, baseRef, terminalCwds }));
+  }
+  const mergedBranches: CleanGitBranch[] = [];
+  for (const [index, branch] of branches.entries()) {
+    report('branches', entries.length + index, total, branch.name);
+    const row = await branchRow(branch, worktrees, { repoRoot, baseRef, currentBranch });
+    if (row) mergedBranches.push(row);
+  }
+  report('branches', total, total);
+  return {
+    ok: true,
+    isGitRepo: true,
+    projectPath,
+    repoRoot,
+    baseRef,
+    currentBranch,
+    fetchedRemote: fetched === true,
+    fetchWarning: fetched === false ? t('gitClean.offline') : null,
+    worktrees,
+    mergedBranches,
+    prunableCount: worktrees.filter(({ syncState }) => syncState === 'prunable').length,
+    runtimeDebugFiles,
+  };
+}
+
+/**
+ * Removes what the user chose. Agents work on while the user reads the list, so each item is looked at again right
+ * before it goes. Worktrees come first: git deletes no branch that one of them has checked out.
+ */
+export async function executeCleanGit(
+  request: CleanGitRequest,
+  { activeTerminalCwds, onProgress }: CleanGitOptions = {},
+): Promise<CleanGitResult> {
+  const report = makeProgressReporter('execute', onProgress);
+  report('prepare');
+  const projectPath = resolve(request.projectPath);
+  const repoRoot = await repositoryRootOf(projectPath);
+  if (!repoRoot) return failedCleanup(t('gitClean.outsideRepo'));
+
+  const baseRef = await resolveBaseRef(repoRoot);
+  const folders = new Map(request.worktreePaths.map((path) => [path, request.worktreeHeads?.[path]]));
+  const branches = new Set(request.branchNames);
+  const total =
+    folders.size + Number(request.pruneStaleWorktrees) + branches.size + Number(request.cleanRuntimeFiles);
+  let completed = 0;
+  const begin = (phase: CleanGitPhase, item: string) => report(phase, completed++, total, item);
+  const logs: CleanGitLogItem[] = [];
+  let prunedWorktrees = false;
+
+  for (const [folder, shownHead] of folders) {
+    begin('remove-worktrees', folder);
+    const { wasMissing, ...outcome } = await removeWorktree(repoRoot, folder, shownHead, activeTerminalCwds);
+    if (wasMissing && outcome.ok) prunedWorktrees = true;
+    logs.push({ kind: 'worktree', ...outcome });
+  }
+  if (request.pruneStaleWorktrees) {
+    begin('prune', WORKTREE_RECORDS);
+    const outcome = await pruneWorktrees(repoRoot, folders);
+    if (outcome.ok) prunedWorktrees = true;
+    logs.push({ kind: 'prune', target: WORKTREE_RECORDS, ...outcome });
+  }
+  const currentBranch = await currentBranchOf(repoRoot);
+  for (const name of branches) {
+    begin('delete-branches', name);
+    logs.push({
+      kind: 'branch',
+      target: name,
+      ...(await deleteBranch(name, { repoRoot, baseRef, currentBranch })),
+    });
+  }
+  if (request.cleanRuntimeFiles) begin('runtime', RUNTIME_FOLDER);
+  const runtime = request.cleanRuntimeFiles ? await deleteRuntimeDebugFiles(projectPath) : undefined;
+  if (runtime) {
+    const message = runtime.error ?? t('gitClean.cleanedRuntime', { count: runtime.count });
+    logs.push({ kind: 'runtime', target: RUNTIME_FOLDER, ok: runtime.error === undefined, message });
+  }
+
+  const done = (kind: CleanGitLogItem['kind']) => logs.filter((log) => log.kind === kind && log.ok).length;
+  return {
+    ok: logs.every((log) => log.ok),
+    logs,
+    removedWorktrees: done('worktree'),
+    prunedWorktrees,
+    deletedBranches: done('branch'),
+    cleanedRuntimeFiles: runtime?.count ?? 0,
+    updatedInspection: await inspectCleanGit(projectPath, {
+      fetchRemote: false,
+      activeTerminalCwds,
+      onProgress: (scan) => report('rescan', scan.completed, scan.total, scan.item),
+    }),
+  };
+}
+
+type Report = (phase: CleanGitPhase, completed?: number, total?: number, item?: string | null) => void;
+
+function makeProgressReporter(
+  operation: CleanGitProgress['operation'],
+  listener?: CleanGitProgressListener,
+): Report {
+  return (phase, completed = 0, total = 0, item = null) => {
+    try {
+      listener?.({ operation, phase, completed, total, item });
+    } catch {
+      // A clean-up must not stop half-way because nobody watches any more.
+    }
+  };
+}
+
+const repositoryRootOf = (folder: string) => gitOutput(folder, ['rev-parse', '--show-toplevel']);
+
+/** Whether it succeeded; undefined when there is no remote. */
+async function fetchFromRemote(repoRoot: string, report: Report): Promise<boolean | undefined> {
+  const remote = (await gitOutput(repoRoot, ['remote']))?.split('\n')[0];
+  if (!remote) return undefined;
+  report('fetch', 0, 0, remote);
+  return (await runGit(repoRoot, ['fetch', '--prune', '--quiet'], { timeoutMs: FETCH_TIMEOUT_MS })).ok;
+}
