@@ -2,19 +2,30 @@ import type { ReactNode } from 'react';
 import './Progress.css';
 import { Spinner } from './StatusGlyph';
 
-/** How much of a job is done, from 0 to 1. */
-export function ProgressBar({ value, label }: { value: number; label: string }) {
-  const percent = Math.round(Math.min(1, Math.max(0, value)) * 100);
+interface ProgressBarProps {
+  /** How much is done; undefined while nobody knows how much there is. */
+  value: number | undefined;
+  /** How much there is. */
+  of?: number;
+  label: string;
+}
+
+export function ProgressBar({ value, of = 1, label }: ProgressBarProps) {
+  const done = value === undefined ? undefined : Math.min(of, Math.max(0, value));
   return (
     <div
       role="progressbar"
       aria-label={label}
-      aria-valuenow={percent}
+      aria-valuenow={done}
       aria-valuemin={0}
-      aria-valuemax={100}
+      aria-valuemax={done === undefined ? undefined : of}
       className="ui-progress"
     >
-      <div style={{ width: `${percent}%` }} />
+      {done === undefined ? (
+        <div key="open" className="ui-progress-open" />
+      ) : (
+        <div style={{ width: `${Math.round((done / of) * 100)}%` }} />
+      )}
     </div>
   );
 }

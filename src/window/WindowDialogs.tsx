@@ -7,6 +7,7 @@ import { localSettingsProjectAtom } from './state/projects/projectChanges';
 import { questionAtom } from './state/question';
 import { newSessionPresetAtom } from './state/sessions/newSession';
 import type { Workbench } from './workbench';
+import { WorktreeDialogs } from './worktrees/WorktreeDialogs';
 
 /** The window's dialogs, each present only while it is open. */
 export function WindowDialogs({ workbench }: { workbench: Workbench }) {
@@ -26,6 +27,7 @@ export function WindowDialogs({ workbench }: { workbench: Workbench }) {
           onClose={() => setNewSession(null)}
         />
       )}
+      <WorktreeDialogs core={window.core} sessions={sessions} worktrees={worktrees} />
       {renamed && (
         <ProjectSettingsDialog
           project={renamed}

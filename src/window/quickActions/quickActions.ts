@@ -9,6 +9,7 @@ import { activeProjectAtom } from '../state/projects/projects';
 import { activeProjectSessionsAtom, effectiveVisibleIdsAtom } from '../state/sessions/sessionLists';
 import type { Sessions } from '../state/sessions/sessions';
 import { typingTarget } from '../state/sessions/typing';
+import { isCleanGitModalOpenAtom, newFeatureProjectAtom } from '../worktrees/dialogs';
 import { BuildFacts } from './buildFacts';
 import { debugFixText } from './debugFix';
 import { interpolateQuickActionTemplate, onOneLine, usesVariable } from './template';
@@ -23,12 +24,18 @@ export class QuickActions {
     private readonly hub: HubLink,
     private readonly sessions: Sessions,
   ) {
-    const own: QuickActionType[] = ['terminal_exec', 'workbench_debug_fix'];
+    const own: QuickActionType[] = [
+      'terminal_exec',
+      'workbench_debug_fix',
+      'workbench_new_feature',
+      'workbench_clean_git',
+    ];
     this.types = new Set(window.persona === 'kest-arm' ? [...own, 'workbench_doctor'] : own);
   }
 
   readonly handleExecuteQuickAction = async (action: QuickAction): Promise<void> => {
     const { store } = this.window;
+    if (action.actionType === 'workbench_new_feature') return this.openNewFeature();
     if (store.get(activeProjectAtom)?.lang === 'unknown' && needsKnownStack(action)) {
       showNotice(store, t('project.unknownStack'));
       return;
@@ -37,6 +44,7 @@ export class QuickActions {
       if (this.types.has(action.actionType)) this.hub.handleSwitchStudioSubView('board-doctor');
       return;
     }
+    if (action.actionType === 'workbench_clean_git') return store.set(isCleanGitModalOpenAtom, true);
     this.sessions.revealTerminals();
     const session = this.chooseTerminal();
     if (!session) return;
@@ -48,6 +56,12 @@ export class QuickActions {
     const text = await this.textFor(action, facts);
     if (text?.trim()) await terminal.type(text);
   };
+
+  private openNewFeature(): void {
+    const project = this.window.store.get(activeProjectAtom);
+    if (project?.path) this.window.store.set(newFeatureProjectAtom, project);
+    else this.hub.handleOpenProjectHub('add-project');
+  }
 
   /** The active session, else the first that shows, else the first, of the active project. */
   private chooseTerminal(): WorkspaceSession | undefined {

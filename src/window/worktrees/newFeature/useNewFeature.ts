@@ -1,0 +1,122 @@
+import { useEffect, useState } from 'react';
+import type { CodingArea } from '../../../shared/contract/codingArea';
+import { errorText } from '../../../shared/errorText';
+import type { FeatureIssue, FeatureIssueResult } from '../../../shared/git/featureIssues';
+import type { WorktreeCreateOptions } from '../../../shared/git/worktrees';
+import { t } from '../../../shared/language';
+import type { AgentType } from '../../../shared/terminals/records';
+import type { SessionRequest } from '../../state/sessions/sessions';
+import type { FeatureProject } from '../dialogs';
+import { featureBranchName, featurePrompt } from './featureTexts';
+
+export type FeatureCore = Pick<
+  CodingArea,
+  'getWorktreeCreateOptions' | 'getFeatureIssue' | 'createFeatureIssue' | 'createWorktree'
+>;
+
+export interface FeatureForm {
+  /** The user describes the feature, or an issue does. */
+  mode: 'input' | 'issue';
+  reference: string;
+  title: string;
+  description: string;
+  issueChoice: '' | 'skip' | 'create';
+  /** Loaded, or made from title and description. */
+  issue?: FeatureIssue;
+  branch: string;
+  baseRef: string;
+  agent: AgentType;
+}
+
+const EMPTY_FORM: FeatureForm = {
+  mode: 'input',
+  reference: '',
+  title: '',
+  description: '',
+  issueChoice: '',
+  branch: '',
+  baseRef: 'HEAD',
+  agent: 'pi',
+};
+
+/** Keeps what was entered and takes the steps of a start: issue, worktree, session. */
+export function useNewFeature(
+  core: FeatureCore,
+  project: FeatureProject,
+  onStarted: (session: SessionRequest) => void,
+) {
+  const projectPath = project.path;
+  const [form, setForm] = useState(EMPTY_FORM);
+  const [options, setOptions] = useState<WorktreeCreateOptions>();
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState('');
+  const change = (part: Partial<FeatureForm>) => setForm((current) => ({ ...current, ...part }));
+
+  useEffect(() => {
+    const ask = async () => {
+      const found = await core.getWorktreeCreateOptions(projectPath);
+      setOptions(found);
+      if (!found.ok || !found.hasCommits) setError(found.error || t('worktree.create.noCommitsErr'));
+    };
+    ask().catch((failure: unknown) => setError(errorText(failure)));
+  }, [core, projectPath]);
+
+  const createsIssue = form.mode === 'input' && form.issueChoice === 'create' && !form.issue;
+  const canStart = !!options?.ok && options.hasCommits && (form.mode === 'input' || !!form.issue);
+
+  const attempt = (work: () => Promise<void>) => () => {
+    if (busy) return;
+    setBusy(true);
+    setError('');
+    work()
+      .catch((failure: unknown) => setError(errorText(failure)))
+      .finally(() => setBusy(false));
+  };
+  const loadIssue = attempt(async () => {
+    const issue = issueOf(await core.getFeatureIssue({ projectPath, reference: form.reference }));
+    change({ issue, branch: featureBranchName(issue) });
+  });
+  const start = attempt(async () => {
+    const { title, description } = form;
+    const branchName = form.branch.trim();
+    const objection = objectionTo(form, options);
+    if (objection) throw new Error(objection);
+
+    const issue = createsIssue
+      ? issueOf(await core.createFeatureIssue({ projectPath, title, body: description }))
+      : form.issue;
+    // It is on GitHub now, whatever fails next: another try must find it here.
+    change({ issue });
+    const worktree = await core.createWorktree({
+      projectPath,
+      branchName,
+      baseRef: form.baseRef.trim() || 'HEAD',
+    });
+    if (!worktree.ok) throw new Error(worktree.error || t('worktree.create.failed'));
+    onStarted({
+      title: issue ? `#${issue.number} ${issue.title}` : title.trim(),
+      agentType: form.agent,
+      cwd: worktree.sessionCwd,
+      projectId: project.id,
+      customArgs: '',
+      initialPrompt: featurePrompt(`${title}\n\n${description}`, issue),
+      autoStartAgent: true,
+    });
+  });
+
+  return { form, change, options, busy, error, setError, createsIssue, canStart, loadIssue, start };
+}
+
+function issueOf(answer: FeatureIssueResult): FeatureIssue {
+  if (!answer.ok) throw new Error(answer.error || t('feature.issueFailed'));
+  return answer.issue;
+}
+
+/** What can be told before anything is made. */
+function objectionTo(form: FeatureForm, options: WorktreeCreateOptions | undefined): string | undefined {
+  if (!form.issue && form.mode === 'issue') return t('feature.loadFirst');
+  if (!form.issue && !form.issueChoice) return t('feature.chooseIssue');
+  const branch = form.branch.trim();
+  if (!branch || options?.branches.some(({ name }) => name === branch)) return t('feature.newBranchRequired');
+  return undefined;
+}

@@ -1,0 +1,115 @@
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { TestRepository } from '../../src/core/git/testRepository';
+import { Application, PATIENCE } from '../shell/application';
+import { installAgentTools } from '../standins/agentTools';
+
+// The life of a feature in the real application: from its issue to the clean-up after the merge.
+
+const GH = `#!/bin/sh
+echo "$2" >> "$HOME/gh-calls"
+case "$2" in
+  create) cat > /dev/null; echo https://github.example/team/app/issues/7 ;;
+  view) echo '{"number": 42, "title": "Add a watchdog", "body": "It barks.", "url": "https://github.example/team/app/issues/42"}' ;;
+esac
+`;
+
+let repo: TestRepository;
+let application: Application;
+let page: Page;
+
+beforeAll(async () => {
+  repo = await TestRepository.create();
+  const tools = join(repo.folder, 'tools');
+  installAgentTools(tools);
+  writeFileSync(join(tools, 'gh'), GH, { mode: 0o755 });
+  application = new Application({ PATH: `${tools}:${process.env.PATH}`, KEST_SKIP_ONBOARDING: '1' });
+  for (const file of ['.bash_profile', '.bashrc'])
+    writeFileSync(join(application.home, file), `PATH=${tools}:$PATH\n`);
+  const project = { id: 'app', name: 'app', path: repo.root, project_type: 'arm-embedded-app' };
+  mkdirSync(join(application.userData, 'backend'), { recursive: true });
+  writeFileSync(
+    join(application.userData, 'backend/studio-state.json'),
+    JSON.stringify({ projects: [project] }),
+  );
+  await application.launch();
+  page = await application.page('kest-arm');
+  await page.setViewportSize({ width: 1520, height: 940 });
+  await page.locator('option[data-project-id="app"]').first().waitFor({ state: 'attached' });
+});
+afterAll(async () => {
+  await application?.dispose();
+  repo?.remove();
+});
+
+const dialog = () => page.getByRole('dialog');
+const press = (name: string | RegExp) => page.getByRole('button', { name }).last().click();
+const row = (name: RegExp) => dialog().getByRole('checkbox', { name });
+const worktree = (name: string) => join(repo.root, '.worktrees', name);
+const promptOfAgent = (word: string) =>
+  expect.poll(
+    () => application.commands().find((line) => line.includes('agent.mjs') && line.includes(word)),
+    PATIENCE,
+  );
+
+test('a start that fails after its issue was made makes no second one', async () => {
+  await press('New feature');
+  await page.getByLabel('Feature / issue title').fill("Log in, don't $(wait)");
+  await page.getByLabel('Create a GitHub issue').selectOption('create');
+  await page.getByLabel('New branch name').fill('feat/login');
+  await page.getByLabel('Base ref').fill('no-such-ref');
+  await press('Create issue & start feature');
+  await dialog().getByRole('alert').waitFor();
+  expect(await dialog().innerText()).toContain('Issue created. Retries will reuse it. #7');
+
+  await page.getByLabel('Base ref').fill('');
+  await press('Start feature');
+  await promptOfAgent('issues/7').toContain(
+    "Log in, don't $(wait) Use the linked issue as the requirements.",
+  );
+  expect(readFileSync(join(application.home, 'gh-calls'), 'utf8')).toBe('create\n');
+  expect(await repo.git('-C', worktree('feat-login'), 'branch', '--show-current')).toBe('feat/login');
+});
+
+test('an existing issue names the branch and the terminal, and tells the agent what to do', async () => {
+  await press('New feature');
+  await page.getByLabel('Start from').selectOption('issue');
+  await page.getByLabel('Issue number or URL').fill('#42');
+  await press('Load issue');
+  await press('Start feature');
+  await promptOfAgent('issues/42').toContain('Add a watchdog It barks.');
+  await page.getByText('#42 Add a watchdog').first().waitFor();
+  expect(existsSync(worktree('feat-42-add-a-watchdog'))).toBe(true);
+});
+
+test('the clean-up takes what is merged, and leaves what is in use or has moved on', async () => {
+  const commitIn = async (name: string, file = name) => {
+    writeFileSync(join(worktree(name), file), file);
+    await repo.git('-C', worktree(name), 'add', file);
+    await repo.git('-C', worktree(name), 'commit', '-m', file);
+    return repo.git('-C', worktree(name), 'rev-parse', 'HEAD');
+  };
+  await repo.git('worktree', 'add', worktree('done'));
+  await repo.git('worktree', 'add', '--detach', worktree('moving'));
+  for (const name of ['feat-login', 'done', 'moving']) await repo.git('merge', await commitIn(name));
+  repo.write('.git/info/exclude', '.worktrees\n');
+
+  await press('Clean Git');
+  await page.getByRole('button', { name: 'Clean Selected (3)' }).waitFor();
+  await row(/worktrees\/done .*CLEAN/).uncheck();
+  expect(await row(/^done IN USE BY WORKTREE/).isDisabled()).toBe(true);
+  await row(/worktrees\/done .*CLEAN/).check();
+  await row(/feat-login .*Open terminal/).check();
+  await commitIn('moving', 'late');
+  await press('Clean Selected (4)');
+
+  await dialog().getByText('Removed 1 worktree(s), deleted 1 branch(es)').waitFor();
+  const left = ['done', 'moving', 'feat-login'].filter((name) => existsSync(worktree(name)));
+  expect(left).toEqual(['moving', 'feat-login']);
+  expect(await row(/feat-login .*Open terminal/).isChecked()).toBe(true);
+  expect(await row(/moving .*DETACHED UNPUSHED/).isChecked()).toBe(false);
+  await page.keyboard.press('Enter');
+  await dialog().waitFor({ state: 'detached' });
+});
