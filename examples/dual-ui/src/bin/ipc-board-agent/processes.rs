@@ -1,0 +1,35 @@
+//! What runs on the board.
+
+use am64x::files;
+use std::path::Path;
+
+pub struct Process {
+    pub pid: u64,
+    /// The service of systemd that it belongs to.
+    pub unit: Option<String>,
+    /// Its program file, and the first two words of its command line: a script stands after its interpreter.
+    programs: Vec<String>,
+}
+
+/// All of them, oldest number first.
+pub fn all() -> Vec<Process> {
+    let mut processes: Vec<_> = files::entries("/proc").iter().filter_map(|folder| read(folder)).collect();
+    processes.sort_by_key(|process| process.pid);
+    processes
+}
+
+pub fn pid_of(processes: &[Process], program: &str) -> Option<u64> {
+    let runs_it = |process: &&Process| !program.is_empty() && process.programs.iter().any(|path| path == program);
+    processes.iter().find(runs_it).map(|process| process.pid)
+}
+
+fn read(folder: &Path) -> Option<Process> {
+    let pid = files::name(folder).parse().ok()?;
+    let file = folder.join("exe").read_link().unwrap_or_default();
+    let mut programs = vec![file.to_string_lossy().trim_end_matches(" (deleted)").to_string()];
+    programs.extend(files::text(folder.join("cmdline")).split('\0').take(2).map(String::from));
+    let groups = files::text(folder.join("cgroup"));
+    let mut names = groups.lines().filter_map(|line| line.split_once("/system.slice/")?.1.rsplit('/').next());
+    let unit = names.find(|name| name.ends_with(".service")).map(String::from);
+    Some(Process { pid, unit, programs })
+}
