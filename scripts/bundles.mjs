@@ -25,6 +25,8 @@ const tool = {
   sourcemap: false,
   banner: { js: '#!/usr/bin/env node' },
 };
+/** It is copied into projects, and runs there with nothing beside it. */
+const loneProgram = { ...program, packages: 'bundle', sourcemap: false, minify: true };
 const script = { ...common, platform: 'browser', format: 'iife' };
 const page = {
   ...script,
@@ -42,6 +44,7 @@ const bundles = [
   ['src/core/desktop/browser/machine.ts', 'dist/core/machine.js', program],
   ['src/backend/cli.ts', 'dist/backend/setup_project.js', program],
   ['src/backend/host/logPump/main.ts', 'dist/backend/logPump.js', program],
+  ['src/backend/board/tool/main.ts', '.agents/skills/phyboard-am64x/scripts/board_tool.mjs', loneProgram],
   ['src/bridge/codingArea.ts', 'dist/bridge/codingArea.js', script],
   ['src/shared/keymap/embeddedEntry.ts', 'dist/backend/embeddedKeymap.js', script],
   ['src/window/frame/firstDrawing.ts', 'dist/window/firstDrawing.js', page],

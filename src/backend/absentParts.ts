@@ -2,7 +2,6 @@ import { uiText } from '../shared/language/authoredText';
 
 /** The parts that later versions bring, with what their absence is told by. */
 const ABSENT_PARTS = {
-  boardLink: uiText('The board link is not part of this version yet.'),
   inspector: uiText('The desktop inspector is not part of this version yet.'),
   preview: uiText('The interface preview is not part of this version yet.'),
   hostPrograms: uiText('Running programs on this computer is not part of this version yet.'),

@@ -1,6 +1,5 @@
-import { constants } from 'node:os';
 import { resolve } from 'node:path';
-import { endAllGroups } from '../node/process/childGroup';
+import { endChildrenOnSignals } from '../node/process/childGroup';
 import { runOneShot } from './commandLine/oneShot';
 import { parseSetupArgs, type SetupOptions } from './commandLine/options';
 import { serve } from './commandLine/serve';
@@ -48,23 +47,10 @@ async function prepareToServe(options: SetupOptions, services: BackendServices):
 async function report(options: SetupOptions, services: BackendServices): Promise<0 | 1> {
   const injected = await injectHarness(options, services);
   const status = await services.setupStatus();
-  const isReport = 'overall_ready' in status;
   console.log(
-    isReport && !options.json
-      ? setupReport(status, injected)
-      : JSON.stringify({ ...status, injected }, null, 2),
+    options.json ? JSON.stringify({ ...status, injected }, null, 2) : setupReport(status, injected),
   );
-  return isReport && status.overall_ready ? 0 : 1;
-}
-
-/** Commands run in groups of their own, which an interrupt at the terminal does not reach. */
-function endChildrenOnSignals(): void {
-  for (const signal of ['SIGINT', 'SIGTERM'] as const) {
-    process.once(signal, () => {
-      endAllGroups();
-      process.exit(128 + constants.signals[signal]);
-    });
-  }
+  return status.overall_ready ? 0 : 1;
 }
 
 const OPTIONS: [option: string, description: string][] = [

@@ -1,12 +1,12 @@
 import { Turns } from '../shared/turns';
 import { notAvailable } from './absentParts';
 import { boardLink } from './board/boardLink';
+import { full_status, type SetupStatus } from './board/tool/fullStatus';
 import type { Catalogs } from './catalog/catalogs';
 import { createCatalogs } from './catalog/catalogs';
 import { createToolLibrary } from './catalog/library/toolLibrary';
 import { createResources } from './catalog/resources';
 import type { OneShotServices } from './commandLine/oneShot';
-import type { SetupStatus } from './commandLine/setupReport';
 import { debugRuntime } from './host/debugRuntime';
 import { detachedPrograms } from './host/detachedProcesses';
 import { createProjectModel } from './projectModel/projectModel';
@@ -15,9 +15,9 @@ import { projectRules } from './projectModel/rules/projectRules';
 import { BoardWatch } from './projects/boardSummary';
 import { ProjectOperations } from './projects/projectOperations';
 import { ProjectsPayload } from './projects/projectsPayload';
-import type { Failure } from './refusal';
 import type { RouteTable } from './server/router';
 import { appControlRoutes } from './server/routes/appControl';
+import { boardRoutes } from './server/routes/board';
 import { debugContextRoutes } from './server/routes/debugContext';
 import { docLibraryRoutes } from './server/routes/docLibrary';
 import { folderRoutes } from './server/routes/folders';
@@ -32,7 +32,7 @@ export interface BackendServices extends OneShotServices {
   rules: ProjectRules;
   payload: ProjectsPayload;
   programs: OneShotServices['programs'] & RunningPrograms;
-  setupStatus(): Promise<SetupStatus | Failure>;
+  setupStatus(): Promise<SetupStatus>;
 }
 
 /** The one place where the backend's parts are built and handed to each other. */
@@ -64,7 +64,7 @@ export function createServices(): BackendServices {
       diagnose: async () => notAvailable('diagnosis'),
       ...detachedPrograms,
     },
-    setupStatus: async () => notAvailable('boardLink'),
+    setupStatus: () => full_status(true, true),
   };
 }
 
@@ -73,6 +73,7 @@ export function backendRoutes({ payload, operations, model }: BackendServices): 
   return [
     hubPageRoutes,
     identityRoutes,
+    boardRoutes,
     docLibraryRoutes,
     projectRoutes(payload, operations),
     folderRoutes(model),

@@ -10,11 +10,10 @@ let page: Page;
 let asked: [string, unknown][];
 
 const tools = { ready: true, compiler: 'stand-in' };
-const TOOLCHAINS = { ok: true, ready: true, languages: { rust: tools, go: tools, c_cpp: tools } };
+const TOOLCHAINS = { ready: true, languages: { rust: tools, go: tools, c_cpp: tools } };
 
 function status({ connected, jtag }: { connected: boolean; jtag: boolean }) {
   return {
-    ok: true,
     step1_connection: {
       ready: connected,
       usb: { x21_xds110_jtag_connected: jtag, x20_cp2105_uart_connected: false },
@@ -52,12 +51,6 @@ async function openDoctor(board: Parameters<typeof status>[0]) {
 }
 
 const text = (id: string) => eventually(() => page.locator(`#${id}`).innerText());
-
-test('without a board link the page says so, and its buttons rest', async () => {
-  await page.goto(`${hub.address}?persona=kest-arm&view=setup`);
-  await page.getByText('The board link is not part of this version yet.').waitFor();
-  expect(await page.locator('#btnRunAll').isDisabled()).toBe(true);
-});
 
 test('a board that shows only on USB is half there', async () => {
   await openDoctor({ connected: false, jtag: true });

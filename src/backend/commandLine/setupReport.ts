@@ -1,27 +1,5 @@
+import type { SetupStatus } from '../board/tool/fullStatus';
 import type { InjectionResult } from '../projectModel/injection/injectIntoProject';
-
-/** What the board link knows about the three steps of the set-up. */
-export interface SetupStatus {
-  overall_ready: boolean;
-  step1_connection: {
-    ready: boolean;
-    usb: { notes: string[] };
-    ethernet_ssh: {
-      connected: boolean;
-      model?: string;
-      jtag_line?: string;
-      ssh_target?: string | null;
-      host_interface?: string;
-      eth2_state?: string;
-      error?: string;
-    };
-  };
-  step2_toolchain: {
-    ready: boolean;
-    languages: Record<'rust' | 'go' | 'c_cpp', { ready: boolean; compiler: string; target: string }>;
-  };
-  step3_skill_harness: { ready: boolean };
-}
 
 export function setupReport(status: SetupStatus, injected: InjectionResult): string {
   const { step1_connection: connection, step2_toolchain: toolchain, step3_skill_harness: harness } = status;

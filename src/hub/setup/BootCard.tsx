@@ -1,12 +1,9 @@
-import { useAtomValue } from 'jotai';
 import { HardDriveUpload, RotateCcw, Save } from 'lucide-react';
 import { useState } from 'react';
 import { say } from '../../shared/language';
-import { Card, CardPart, Choice, TextField } from '../../ui';
+import { Button, Card, CardPart, Choice, TextField } from '../../ui';
 import { useHub } from '../page/hubPage';
-import { BoardButton } from './BoardButton';
 import { BootTable } from './BootTable';
-import { boardLinkGapAtom } from './boardSetup';
 import { useWork } from './useWork';
 
 const COMPONENTS: [id: string, label: string][] = [
@@ -23,7 +20,6 @@ const COMPONENTS: [id: string, label: string][] = [
 /** The board's boot images: their state, their saved copies, and the way back to them. */
 export function BootCard() {
   const { setup } = useHub();
-  const hasGap = useAtomValue(boardLinkGapAtom) !== undefined;
   const [component, setComponent] = useState('kernel');
   const [file, setFile] = useState('');
   const { isBusy, line, run } = useWork();
@@ -35,7 +31,8 @@ export function BootCard() {
       <CardPart className="ui-form">
         <GuardNote />
         <div className="button-row">
-          <BoardButton
+          <Button
+            size="small"
             id="btnBootBackup"
             icon={<Save />}
             disabled={isBusy}
@@ -49,8 +46,9 @@ export function BootCard() {
             }
           >
             {say('Back Up Golden Images')}
-          </BoardButton>
-          <BoardButton
+          </Button>
+          <Button
+            size="small"
             id="btnRedeployBootloader"
             look="danger"
             icon={<RotateCcw />}
@@ -63,8 +61,9 @@ export function BootCard() {
             }
           >
             {say('Redeploy Bootloader (tiboot3/tispl/u-boot)')}
-          </BoardButton>
-          <BoardButton
+          </Button>
+          <Button
+            size="small"
             id="btnRedeployKernel"
             look="danger"
             icon={<RotateCcw />}
@@ -76,7 +75,7 @@ export function BootCard() {
             }
           >
             {say('Redeploy Linux Kernel & DTB')}
-          </BoardButton>
+          </Button>
         </div>
         {line}
         <BootTable
@@ -96,7 +95,6 @@ export function BootCard() {
             id="selBootComp"
             label={say('Deploy Custom Image:')}
             value={component}
-            disabled={hasGap}
             onChange={setComponent}
           >
             {COMPONENTS.map(([id, label]) => (
@@ -113,10 +111,10 @@ export function BootCard() {
               'Local image path, e.g. artifacts/boot-backup/phyboard-am64x-alpha/k3-am642-phyboard-electra-rdk.dtb',
             )}
             value={file}
-            disabled={hasGap}
             onChange={setFile}
           />
-          <BoardButton
+          <Button
+            size="small"
             id="btnDeployCustomBoot"
             look="danger"
             icon={<HardDriveUpload />}
@@ -128,7 +126,7 @@ export function BootCard() {
             }
           >
             {say('Verify & Deploy Custom Image')}
-          </BoardButton>
+          </Button>
         </div>
       </CardPart>
     </Card>

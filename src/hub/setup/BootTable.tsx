@@ -1,9 +1,8 @@
 import { useAtomValue } from 'jotai';
 import type { BootComponent } from '../../shared/answers/board';
 import { say } from '../../shared/language';
-import { Message, Tag, Working } from '../../ui';
-import { BoardButton } from './BoardButton';
-import { boardLinkGapAtom, bootAtom } from './boardSetup';
+import { Button, Message, Tag, Working } from '../../ui';
+import { bootAtom } from './boardSetup';
 
 interface BootTableProps {
   isBusy: boolean;
@@ -13,8 +12,6 @@ interface BootTableProps {
 /** What lies on the board now, beside what should and what is saved. */
 export function BootTable({ isBusy, onRedeploy }: BootTableProps) {
   const boot = useAtomValue(bootAtom);
-  const hasGap = useAtomValue(boardLinkGapAtom) !== undefined;
-  if (hasGap) return <div id="bootTableBox" />;
   return (
     <div id="bootTableBox">
       {!boot && <Working>{say('Reading bootloader and kernel status…')}</Working>}
@@ -51,9 +48,9 @@ export function BootTable({ isBusy, onRedeploy }: BootTableProps) {
                 </td>
                 <td>{backupText(component)}</td>
                 <td>
-                  <BoardButton disabled={isBusy} onClick={() => onRedeploy(component.key)}>
+                  <Button size="small" disabled={isBusy} onClick={() => onRedeploy(component.key)}>
                     {say('Re-deploy')}
-                  </BoardButton>
+                  </Button>
                 </td>
               </tr>
             ))}

@@ -5,7 +5,6 @@ import type { BoardProfile, Harness } from '../../shared/answers/board';
 import { say } from '../../shared/language';
 import { Button, Card, CardPart, Tag } from '../../ui';
 import { useHub } from '../page/hubPage';
-import { BoardButton } from './BoardButton';
 import { setupAtom } from './boardSetup';
 import { useWork } from './useWork';
 
@@ -19,7 +18,7 @@ export function HarnessCard() {
     const answer = await hub.backend('GET /api/setup/board-profile');
     if (!answer.ok) return { ok: false, text: say('Retrieval failed: {error}', { error: answer.error }) };
     setProfile(answer.profile);
-    return { ok: true, text: say('Retrieved board self-description') };
+    return { ok: true, text: profileSummary(answer.profile) };
   };
   return (
     <Card>
@@ -28,7 +27,8 @@ export function HarnessCard() {
       </CardPart>
       <CardPart className="ui-form">
         <div className="button-row">
-          <BoardButton
+          <Button
+            size="small"
             id="btnPullBoardProfile"
             icon={<Download />}
             disabled={isBusy}
@@ -42,7 +42,7 @@ export function HarnessCard() {
             }
           >
             {say('Pull /etc/ipc-profile.json')}
-          </BoardButton>
+          </Button>
           <Button
             id="btnInjectHarness"
             size="small"
@@ -69,6 +69,20 @@ export function HarnessCard() {
       </CardPart>
     </Card>
   );
+}
+
+function profileSummary({ profile_id, identity, capabilities }: BoardProfile): string {
+  const shown = (value: unknown) => String(value ?? '–');
+  const board = say('Retrieved board self-description: {p0} | SOM: {p1} (EEPROM 2-0050) | ', {
+    p0: shown(profile_id),
+    p1: shown(identity?.module),
+  });
+  const carrier = say('Carrier: {p0} (EEPROM 3-0051) | Headless: {p1} (Display: {p2})', {
+    p0: shown(identity?.kit),
+    p1: shown(capabilities?.headless),
+    p2: shown(capabilities?.display),
+  });
+  return board + carrier;
 }
 
 function ProfileFacts({ identity }: { identity: Record<string, unknown> }) {

@@ -2,14 +2,12 @@ import { useAtomValue } from 'jotai';
 import { ArrowLeft, Lightbulb, ListChecks, RefreshCw, SquareTerminal } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { say } from '../../shared/language';
-import { Button, Message } from '../../ui';
+import { Button } from '../../ui';
 import { PanelGuideButton } from '../frame/PanelGuideButton';
 import { RichText } from '../frame/RichText';
 import { useHub } from '../page/hubPage';
 import { activeProjectAtom, viewAtom } from '../page/state';
-import { BoardButton } from './BoardButton';
 import { BootCard } from './BootCard';
-import { boardLinkGapAtom } from './boardSetup';
 import { HarnessCard } from './HarnessCard';
 import './SetupView.css';
 import { StepBadges } from './StepBadges';
@@ -21,7 +19,6 @@ import { WiringCard } from './WiringCard';
 export function SetupView() {
   const { setup } = useHub();
   const isShown = useAtomValue(viewAtom) === 'setup';
-  const gap = useAtomValue(boardLinkGapAtom);
   const [lang, setLang] = useState('all');
   useEffect(() => {
     if (isShown) void setup.check();
@@ -29,7 +26,6 @@ export function SetupView() {
   return (
     <section id="viewBoardSetup" className="hub-view" hidden={!isShown}>
       <SetupHead lang={lang} />
-      {gap && <Message tone="run">{gap}</Message>}
       <StepBadges />
       <WiringCard />
       <div className="setup-pair">
@@ -73,7 +69,8 @@ function SetupHead({ lang }: { lang: string }) {
           >
             {say('Switch to Coding Workspace')}
           </Button>
-          <BoardButton
+          <Button
+            size="small"
             id="btnBlink"
             icon={<Lightbulb />}
             disabled={isBusy}
@@ -87,7 +84,7 @@ function SetupHead({ lang }: { lang: string }) {
             }
           >
             {say('Identify LED')}
-          </BoardButton>
+          </Button>
           <Button
             id="btnRecheck"
             size="small"
@@ -99,7 +96,8 @@ function SetupHead({ lang }: { lang: string }) {
           >
             {say('Re-check')}
           </Button>
-          <BoardButton
+          <Button
+            size="small"
             id="btnRunAll"
             look="primary"
             icon={<ListChecks />}
@@ -114,7 +112,7 @@ function SetupHead({ lang }: { lang: string }) {
             }
           >
             {say('Run Full 3-Step Setup')}
-          </BoardButton>
+          </Button>
         </div>
       </div>
       <p className="hero-text">

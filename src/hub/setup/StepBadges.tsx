@@ -3,15 +3,12 @@ import type { SetupStatus } from '../../shared/answers/board';
 import { say } from '../../shared/language';
 import { Tag, type Tone } from '../../ui';
 import { boardReach } from './boardReach';
-import { boardLinkGapAtom, setupAtom } from './boardSetup';
+import { setupAtom } from './boardSetup';
 
 /** How far each of the three steps is. */
 export function StepBadges() {
   const status = useAtomValue(setupAtom);
-  const cannotCheck = useAtomValue(boardLinkGapAtom) !== undefined;
-  const unchecked: Badge = cannotCheck
-    ? { tone: 'idle', text: say('Not checked yet') }
-    : { tone: 'ask', text: say('CHECKING') };
+  const unchecked: Badge = { tone: 'ask', text: say('CHECKING') };
   const steps: [id: string, title: string, badge: Badge | undefined][] = [
     ['badgeStep1', say('Wiring and Identity Check'), connectionBadge(status.step1_connection)],
     [

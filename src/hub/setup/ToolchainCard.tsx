@@ -3,10 +3,9 @@ import { Rocket, Wrench } from 'lucide-react';
 import { useState } from 'react';
 import type { LanguageTests, Toolchain } from '../../shared/answers/board';
 import { say } from '../../shared/language';
-import { Card, CardPart, Choice } from '../../ui';
+import { Button, Card, CardPart, Choice, Tag } from '../../ui';
 import { useHub } from '../page/hubPage';
 import { COMPILED_STACKS } from '../page/stacks';
-import { BoardButton } from './BoardButton';
 import { setupAtom } from './boardSetup';
 import { LanguageTestTable } from './LanguageTestTable';
 import { useWork } from './useWork';
@@ -56,7 +55,8 @@ export function ToolchainCard({ lang, onLangChange }: ToolchainCardProps) {
           ))}
         </Choice>
         <div className="button-row">
-          <BoardButton
+          <Button
+            size="small"
             id="btnSetupToolchain"
             icon={<Wrench />}
             disabled={isBusy}
@@ -71,8 +71,9 @@ export function ToolchainCard({ lang, onLangChange }: ToolchainCardProps) {
             }
           >
             {say('Verify / Install Toolchains')}
-          </BoardButton>
-          <BoardButton
+          </Button>
+          <Button
+            size="small"
             id="btnTestLangDeploy"
             icon={<Rocket />}
             disabled={isBusy}
@@ -86,7 +87,7 @@ export function ToolchainCard({ lang, onLangChange }: ToolchainCardProps) {
             }
           >
             {say('Build, Deploy, and Test on Target')}
-          </BoardButton>
+          </Button>
         </div>
         {line}
         <div id="toolchainBox">
@@ -116,7 +117,8 @@ function ToolchainFacts({ name, toolchain }: { name: string; toolchain: Toolchai
     <div>
       <dt>{name}</dt>
       <dd>
-        {toolchain.compiler} · {toolchain.target ?? toolchain.targets?.join(', ')}
+        {[toolchain.compiler, toolchain.target ?? toolchain.targets?.join(', ')].filter(Boolean).join(' · ')}{' '}
+        <Tag tone={toolchain.ready ? 'ok' : 'err'}>{toolchain.ready ? say('READY') : say('Not ready')}</Tag>
         {digests.map(
           ([label, digest]) =>
             digest && (

@@ -1,5 +1,5 @@
 import { atom } from 'jotai';
-import type { BootStatus, SetupStatus } from '../../shared/answers/board';
+import type { BootStatus, SetupStatus, Toolchains } from '../../shared/answers/board';
 import { say } from '../../shared/language';
 import type { Page } from '../page/page';
 import { activeProjectAtom } from '../page/state';
@@ -8,8 +8,6 @@ import { connectedPorts } from './boardReach';
 /** What is known of the three steps; a step that has not been checked is missing. */
 export const setupAtom = atom<Partial<SetupStatus>>({});
 export const bootAtom = atom<BootStatus | { error: string } | null>(null);
-/** Why nothing can be asked of a board here, if that is so. */
-export const boardLinkGapAtom = atom<string | undefined>(undefined);
 
 /** How a press ended: a text for its line, and whether it failed. */
 export interface Outcome {
@@ -31,9 +29,8 @@ export class BoardSetup {
       this.readBootStatus(),
       this.page.readConnection(),
     ]);
-    const isMissing = !status.ok && status.error_code === 'not_available';
-    this.page.store.set(boardLinkGapAtom, isMissing ? status.error : undefined);
-    if (!status.ok) return failed(status.error);
+    // The status and the toolchains' answer carry an `ok` only when the request has failed.
+    if (status.ok === false) return failed(status.error);
     this.page.store.set(setupAtom, status);
     const changed = before ? changedPorts(before, status.step1_connection) : [];
     return succeeded(
@@ -47,13 +44,15 @@ export class BoardSetup {
     const answer = await this.page.backend('POST /api/setup/identify');
     return answer.ok
       ? succeeded(say('RGB LED identification completed and state restored.'))
-      : failed(say('LED identification failed: {error}', { error: answer.error }));
+      : failed(say('LED identification failed: {error}', { error: answer.output ?? answer.error }));
   }
 
   async setUpToolchains(lang: string): Promise<Outcome> {
     const answer = await this.page.backend('POST /api/setup/toolchain', { lang });
-    if (!answer.ok) return failed(answer.error);
+    if (answer.ok === false) return failed(answer.error);
     this.page.store.set(setupAtom, (known) => ({ ...known, step2_toolchain: answer }));
+    const names = unreadyToolchains(answer, lang).join(', ');
+    if (names) return failed(say('Not ready to build for the board: {names}', { names }));
     return succeeded(
       say('Local cross-compilation (Rust / Go / C / C++) and ARM64 binary verification completed.'),
     );
@@ -84,7 +83,10 @@ export class BoardSetup {
     if (this.page.store.get(activeProjectAtom)) await this.injectHarness();
     else await this.page.backend('POST /api/setup/inject');
     const last = await this.page.backend('GET /api/setup/status');
-    if (last.ok) this.page.store.set(setupAtom, last);
+    // This look builds nothing: a test build that has just failed must not turn into a pass.
+    if (last.ok !== false) {
+      this.page.store.set(setupAtom, ({ step2_toolchain }) => ({ ...last, step2_toolchain }));
+    }
     const { step1_connection, step2_toolchain, step3_skill_harness } = this.page.store.get(setupAtom);
     const hasPassed = step1_connection?.ready && step2_toolchain?.ready && step3_skill_harness?.ready;
     return hasPassed
@@ -134,6 +136,17 @@ export class BoardSetup {
     const digest = answer.deployed[0]?.sha256.slice(0, 12) ?? '';
     return succeeded(say('Custom {p0} deployed. SHA-256: {p1}…', { p0: component, p1: digest }));
   }
+}
+
+function unreadyToolchains({ languages }: Toolchains, lang: string): string[] {
+  const toolchains = [
+    { name: 'Rust', covers: ['rust'], ready: languages.rust.ready },
+    { name: 'Go', covers: ['go'], ready: languages.go.ready },
+    { name: 'C / C++', covers: ['c', 'cpp'], ready: languages.c_cpp.ready },
+  ];
+  return toolchains
+    .filter(({ covers, ready }) => !ready && ['all', ...covers].includes(lang))
+    .map(({ name }) => name);
 }
 
 type Wiring = SetupStatus['step1_connection'];

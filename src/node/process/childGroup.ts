@@ -1,4 +1,5 @@
 import type { ChildProcess, SpawnOptions } from 'node:child_process';
+import { constants } from 'node:os';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { endWindowsTree } from './processes';
 import { spawnChild } from './spawnChild';
@@ -62,4 +63,14 @@ function signalGroup(pid: number, signal: NodeJS.Signals | 0): boolean {
 export function endAllGroups(): void {
   mayStart = false;
   for (const child of running) killGroup(child);
+}
+
+/** For a program of the command line: its commands run in groups which an interrupt at the terminal does not reach. */
+export function endChildrenOnSignals(): void {
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+    process.once(signal, () => {
+      endAllGroups();
+      process.exit(128 + constants.signals[signal]);
+    });
+  }
 }

@@ -3,7 +3,7 @@ export interface BoardAnswers {
   'GET /api/setup/status': SetupStatus;
   'GET /api/setup/boot-status': BootStatus;
   'GET /api/setup/board-profile': { profile: BoardProfile };
-  'POST /api/setup/identify': object;
+  'POST /api/setup/identify': { output: string };
   'POST /api/setup/toolchain': Toolchains;
   'POST /api/setup/test-lang': LanguageTests;
   'POST /api/setup/inject': { injected_files: string[] };
@@ -55,6 +55,7 @@ export interface Harness {
 export interface BoardProfile {
   profile_id?: string;
   identity?: Record<string, unknown>;
+  capabilities?: { headless?: boolean; display?: string };
 }
 
 export interface LanguageTests {

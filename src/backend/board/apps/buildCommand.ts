@@ -3,7 +3,7 @@ import type { CommandResult } from '../../../node/process/commandResult';
 import { BUILD_GRACE_MS, runShell } from '../../../node/process/runCommand';
 import { Turns } from '../../../shared/turns';
 import { resolveRealPath } from '../../paths/realPath';
-import { resolve_zig_binary } from '../zig';
+import { resolve_zig_binary } from '../toolchains/zig';
 
 const builds = new Turns();
 

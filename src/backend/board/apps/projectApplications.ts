@@ -8,7 +8,7 @@ import { shellSingleQuote } from '../../process/quoting';
 import { readDeployManifest, targetList } from '../../projectModel/manifest/readManifest';
 import { isJsonObject } from '../../requestValues';
 import { TARGET_BOARD_AGENT_BIN } from '../link/boardPaths';
-import { resolve_zig_binary } from '../zig';
+import { resolve_zig_binary } from '../toolchains/zig';
 import { SANDBOX } from './running/processScripts';
 
 /** An entry of a deploy manifest, or what stands in for one. */

@@ -5,7 +5,7 @@ import { BUILD_GRACE_MS, runCommand } from '../../../node/process/runCommand';
 import { uiText } from '../../../shared/language/authoredText';
 import { RUST_TARGET } from '../../../shared/projects/defaults';
 import { runBuildCommand } from '../../board/apps/buildCommand';
-import { resolve_zig_binary } from '../../board/zig';
+import { resolve_zig_binary } from '../../board/toolchains/zig';
 import { resolveContainedPath } from '../../paths/containment';
 import { isFile } from '../../paths/fileTests';
 import { refuse } from '../../refusal';

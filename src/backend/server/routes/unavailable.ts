@@ -10,24 +10,6 @@ interface Absence {
 
 const ABSENT: Absence[] = [
   {
-    part: 'boardLink',
-    routes: [
-      'GET /api/setup/status',
-      'GET /api/setup/boot-status',
-      'GET /api/setup/board-profile',
-      'GET /api/board/twin',
-      'GET /api/board/inventory',
-      'POST /api/setup/identify',
-      'POST /api/setup/toolchain',
-      'POST /api/setup/test-lang',
-      'POST /api/setup/board-profile',
-      'POST /api/setup/boot-backup',
-      'POST /api/setup/boot-deploy',
-      'POST /api/board/actuate',
-    ],
-  },
-  { part: 'boardLink', status: 400, routes: ['POST /api/apps/run-report'] },
-  {
     part: 'inspector',
     routes: [
       'GET /api/apps/desktop-inspector/state',

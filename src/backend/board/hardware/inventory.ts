@@ -1,0 +1,101 @@
+import { basename, join, posix } from 'node:path';
+import { type UiText, uiText } from '../../../shared/language/authoredText';
+import { RUST_TARGET } from '../../../shared/projects/defaults';
+import type { JsonObject, JsonValue } from '../../../shared/settings/records';
+import { backendState } from '../../context';
+import { sha256_file } from '../../paths/digest';
+import { isFile } from '../../paths/fileTests';
+import { readJsonRecord } from '../../paths/jsonRecords';
+import { isJsonObject, trimmed } from '../../requestValues';
+import { listIn, parseJson, recordIn } from '../jsonMembers';
+import { findBoard, notConnected, usingBoard } from '../link/boardOperation';
+import { TARGET_BOARD_AGENT_BIN } from '../link/boardPaths';
+import { runOnBoard } from '../link/boardShell';
+import { askAgent, hasAnswered, sampleFolder } from './agent';
+
+/** What the agent prints, of which these members are read here. */
+export interface BoardInventory {
+  ok?: JsonValue;
+  connected: boolean;
+  ssh_target?: string;
+  summary?: JsonValue;
+  categories?: JsonValue;
+  error?: UiText;
+}
+
+interface HostArtifact {
+  host_sha256: string;
+  host_path: string;
+  project_id: string;
+  project_name: string;
+  lang: string;
+}
+
+/** Of two with one name, the later counts. */
+const BUILD_OUTPUTS = [
+  ...['am64x-device-service', 'ipc-board-agent', 'am64x-app'].map((name) => `${RUST_TARGET}/release/${name}`),
+  'am64x-app',
+];
+
+/** What is installed on the board, each deployed application beside its newest build on this computer. */
+export async function board_inventory(): Promise<BoardInventory> {
+  const board = await findBoard();
+  if (!board.connected) return { ...notConnected(board), connected: false };
+  const { ssh_target } = board;
+  const failure = (error: UiText) => ({ ok: false, connected: true, ssh_target, error });
+  const run = await usingBoard(board, () =>
+    askAgent(() => runOnBoard(ssh_target, `${TARGET_BOARD_AGENT_BIN} inventory --json`, { timeout: 10 })),
+  );
+  if (!hasAnswered(run)) return failure(run.stderr || uiText('Failed running ipc-board-agent inventory'));
+  const { value: inventory, fault: reason = 'not an object' } = parseJson(run.stdout);
+  if (!isJsonObject(inventory)) return failure(uiText('Invalid inventory JSON: {reason}', { reason }));
+
+  const artifacts = new Map(Object.entries(await _discover_host_project_artifacts()));
+  for (const app of managedApps(inventory)) {
+    const artifact = artifacts.get(posix.basename(trimmed(app.target_bin_path)));
+    if (artifact) Object.assign(app, compare(app, artifact));
+  }
+  return { ...inventory, connected: true, ssh_target };
+}
+
+export function managedApps({ categories }: Pick<BoardInventory, 'categories'>): JsonObject[] {
+  return listIn(recordIn(categories).managed_apps).filter(isJsonObject);
+}
+
+function compare(app: JsonObject, { host_sha256, host_path }: HostArtifact) {
+  const ofPresent = app.live_sha256 === host_sha256 ? 'in_sync' : 'outdated';
+  return {
+    latest_host_sha256: host_sha256,
+    host_artifact_path: host_path,
+    sync_state: app.exists_on_board === true ? ofPresent : 'missing',
+  };
+}
+
+/** The programs for the board that the projects have built, by the names of their files. */
+export async function _discover_host_project_artifacts(): Promise<Record<string, HostArtifact>> {
+  const sample = { id: 'dual-ui', name: 'AM64x Dual-UI Sample', lang: 'rust', path: sampleFolder() };
+  const projects = [
+    ...listIn(readJsonRecord(backendState.STUDIO_STATE_FILE)?.projects).map(recordIn),
+    sample,
+  ];
+  const found = new Map(projects.flatMap(buildsOf).map((build) => [basename(build.host_path), build]));
+  const artifacts: Record<string, HostArtifact> = {};
+  for (const [name, build] of found) {
+    // A build that is under way may have taken the file away.
+    const host_sha256 = await sha256_file(build.host_path).catch(() => undefined);
+    if (host_sha256) artifacts[name] = { host_sha256, ...build };
+  }
+  return artifacts;
+}
+
+function buildsOf({ id, name, lang, path }: JsonObject): Omit<HostArtifact, 'host_sha256'>[] {
+  if (typeof path !== 'string' || !path) return [];
+  return BUILD_OUTPUTS.map((output) => join(path, 'target', output))
+    .filter(isFile)
+    .map((host_path) => ({
+      host_path,
+      project_id: trimmed(id) || basename(path),
+      project_name: trimmed(name) || basename(path),
+      lang: trimmed(lang) || 'rust',
+    }));
+}

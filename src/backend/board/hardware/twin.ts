@@ -1,0 +1,71 @@
+import { readFile } from 'node:fs/promises';
+import { type UiText, uiText } from '../../../shared/language/authoredText';
+import type { JsonObject, JsonValue } from '../../../shared/settings/records';
+import { isJsonObject } from '../../requestValues';
+import { listIn, parseJson, recordIn } from '../jsonMembers';
+import { findBoard, usingBoard } from '../link/boardOperation';
+import { TARGET_BOARD_AGENT_BIN } from '../link/boardPaths';
+import { runOnBoard } from '../link/boardShell';
+import { askAgent } from './agent';
+import { hostProfileFiles } from './profileFiles';
+
+/** What the agent prints, of which these members are read here. */
+export interface BoardTwin {
+  ok?: JsonValue;
+  connected?: boolean;
+  ssh_target?: string;
+  mode?: string;
+  profile?: JsonValue;
+  system?: JsonValue;
+  sha256?: JsonValue;
+  live?: JsonObject;
+  error?: UiText;
+}
+
+/** The board's live state; without a board, what its profile tells. It only looks, and so waits for no deploy. */
+export async function board_twin(): Promise<BoardTwin> {
+  const files = hostProfileFiles();
+  const [board, profileText, x27_svg] = await Promise.all([
+    findBoard(),
+    readFile(files.profile, 'utf8').catch(() => '{}'),
+    readFile(files.x27_header_svg, 'utf8').catch(() => null),
+  ]);
+  const profile = parseJson(profileText);
+  if (profile.fault) return { ok: false, error: profile.fault };
+  if (!board.connected) return offlineTwin(recordIn(profile.value), x27_svg);
+
+  const { ssh_target } = board;
+  const { rc, stdout } = await usingBoard(board, () =>
+    askAgent(() => runOnBoard(ssh_target, `${TARGET_BOARD_AGENT_BIN} twin --json`, { timeout: 8 })),
+  );
+  const twin = rc === 0 ? parseJson(stdout).value : undefined;
+  if (!isJsonObject(twin)) {
+    return {
+      ok: false,
+      connected: true,
+      ssh_target,
+      error: uiText('Failed parsing ipc-board-agent twin output'),
+    };
+  }
+  const live = recordIn(twin.live);
+  return { ...twin, connected: true, ssh_target, live: { ...live, x27_svg: live.x27_svg || x27_svg } };
+}
+
+function offlineTwin(profile: JsonObject, x27_svg: string | null): BoardTwin {
+  return {
+    ok: true,
+    connected: false,
+    mode: 'offline_profile',
+    profile,
+    live: {
+      leds: listIn(recordIn(profile.peripherals).leds),
+      thermal_zones: [],
+      interfaces: [],
+      i2c_devices: [],
+      remoteprocs: [],
+      remoteproc_running_count: 0,
+      buttons: { event0_present: false, device_path: '/dev/input/event0', recent_events: [] },
+      x27_svg,
+    },
+  };
+}
