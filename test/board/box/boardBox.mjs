@@ -13,6 +13,7 @@ import { dirname, join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 
+const SSH_OPTIONS = ['-o', 'StrictHostKeyChecking=accept-new', '-o', 'BatchMode=yes', '-o', 'LogLevel=error'];
 const script = (name) => fileURLToPath(new URL(name, import.meta.url));
 
 /**
@@ -25,12 +26,16 @@ export class BoardBox {
   root = mkdtempSync('/run/desk/board-');
   #machine;
   #disks = [];
+  #oneLogin = false;
+  #login;
 
   /**
    * A new board that is switched on.
-   * @param {{ disks?: Record<string, string> }} [options] Folders that are small disks, such as `{ '/boot': '2m' }`.
+   * @param {object} [options]
+   * @param {Record<string, string>} [options.disks] Folders that are small disks, such as `{ '/boot': '2m' }`.
+   * @param {boolean} [options.oneLogin] All calls share one login until the cable is pulled, which makes them much quicker.
    */
-  static async start({ disks = {} } = {}) {
+  static async start({ disks = {}, oneLogin = false } = {}) {
     const box = new BoardBox();
     execFileSync('sh', [script('image.sh')], { cwd: box.root });
     for (const [folder, size] of Object.entries(disks)) {
@@ -38,6 +43,7 @@ export class BoardBox {
       execFileSync('mount', ['-t', 'tmpfs', '-o', `size=${size}`, 'none', box.path(folder)]);
       box.#disks.push(box.path(folder));
     }
+    box.#oneLogin = oneLogin;
     await box.powerOn();
     return box;
   }
@@ -65,11 +71,13 @@ export class BoardBox {
 
   /** Runs a command text in the board's shell, and answers its trimmed output. @param {string} command */
   run(command) {
-    const options = ['-o', 'StrictHostKeyChecking=accept-new', '-o', 'BatchMode=yes', '-o', 'LogLevel=error'];
-    return execFileSync('ssh', [...options, `root@${this.address}`, command], { encoding: 'utf8' }).trim();
+    return execFileSync('ssh', [...SSH_OPTIONS, `root@${this.address}`, command], {
+      encoding: 'utf8',
+    }).trim();
   }
 
   cableOut() {
+    this.#login?.kill();
     execFileSync('ip', ['link', 'set', 'cable', 'down']);
   }
 
@@ -99,12 +107,15 @@ export class BoardBox {
       });
       machine.once('close', () => reject(new Error(`The board did not start: ${log}`)));
     });
+    if (this.#oneLogin)
+      this.#login = spawn('ssh', [...SSH_OPTIONS, '-MN', `root@${this.address}`], { stdio: 'ignore' });
   }
 
   async powerOff() {
     const machine = this.#machine;
     this.#machine = undefined;
     if (!machine) return;
+    if (this.#login?.kill()) await once(this.#login, 'exit');
     // Left to itself, the kernel takes seconds to remove the cable of a board that has gone.
     spawnSync('ip', ['link', 'delete', 'cable']);
     const ended = once(machine, 'close');

@@ -13,6 +13,7 @@ mount -t tmpfs none /tmp/.X11-unix
 # ssh takes its home from here, not from HOME.
 echo 'root:x:0:0::/run/desk:/bin/sh' >/run/desk/passwd
 mount --bind /run/desk/passwd /etc/passwd
+echo 'ControlPath /run/desk/login' >/run/desk/.ssh/config
 for key in .ssh/id_ed25519 hostkey; do ssh-keygen -q -t ed25519 -N '' -f /run/desk/$key; done
 
 mount -t binfmt_misc none /proc/sys/fs/binfmt_misc

@@ -1,3 +1,4 @@
+import { posix } from 'node:path';
 import { shellSingleQuote } from '../../../process/quoting';
 import { TARGET_BOARD_AGENT_BIN } from '../../link/boardPaths';
 
@@ -43,13 +44,14 @@ record_pid() { forget_pid && echo "$boot_id" > "$pid_file.boot" && echo "$1" > "
 
 /** Shell text that sets `$pids` to all processes that run a program. It needs `PROCESS_FUNCTIONS`. */
 export function findProcesses(path: string): string {
-  const program = shellSingleQuote(path);
-  // Programs for each process would take a small board many seconds: two look at all, and few are left to check.
-  return String.raw`pids=$(
-  { ls -l /proc/[0-9]*/exe | grep -F -e ${program}; grep -l -F -e ${program} /proc/[0-9]*/cmdline; } 2>/dev/null |
-    sed -n 's|^[^/]*/proc/\([0-9]*\)/.*|\1|p' | sort -u |
-    while read -r pid; do ! owned "$pid" ${program} || echo "$pid"; done
-)`;
+  const [program, name] = [path, posix.basename(path)].map(shellSingleQuote);
+  // The shell itself sorts out most: starting programs for each process would take a small board many seconds.
+  return `pids=
+for process in /proc/[0-9]*; do
+  words=; read -r words 2>/dev/null < "$process/cmdline"
+  case "$words" in *${name}*) ;; *) [ "$process/exe" -ef ${program} ] || continue ;; esac
+  ! owned "\${process#/proc/}" ${program} || pids="$pids \${process#/proc/}"
+done`;
 }
 
 export const commandLine = (words: readonly string[]) => words.map(shellSingleQuote).join(' ');

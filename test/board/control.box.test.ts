@@ -1,0 +1,107 @@
+import { chmodSync, copyFileSync } from 'node:fs';
+import { expect, test } from 'vitest';
+import { app_control } from '../../src/backend/board/apps/control';
+import { boardAndProjectForEachTest } from './applications';
+import { askService } from './box/sampleProject.mjs';
+
+const bench = boardAndProjectForEachTest();
+const act = (action: string, target_path?: string) => app_control({ action, app_id: 'app', target_path });
+
+test('a service is stopped, started and rolled back; without a copy it is left running', async () => {
+  const first = await bench.deployService(1);
+  expect(await act('rollback')).toEqual({ ok: false, action: 'rollback', id: 'app', error: 'NO_PREV' });
+  expect(await act('start')).toMatchObject({ ok: true, pid: first.pid });
+  expect(await act('stop')).toMatchObject({ ok: true, action: 'stop', id: 'app', run_state: 'stopped' });
+  expect(await askService()).toBeUndefined();
+  expect(bench.wasMadeSafe()).toBe(true);
+
+  await bench.deployService(2);
+  expect(await act('rollback')).toMatchObject({ ok: true, restored_sha256: first.host_sha256 });
+  expect(bench.registered()).toMatchObject([{ host_sha256: first.host_sha256 }]);
+  expect(await act('restart')).toMatchObject({ ok: true, run_state: 'running' });
+  await expect.poll(askService).toMatch(/^v1/);
+});
+
+test('a service that ignores the request to end is said to run on', async () => {
+  const { pid } = await bench.deployScript("trap '' TERM; while :; do sleep 0.1; done", { mode: 'service' });
+  expect(await act('restart')).toMatchObject({
+    ok: false,
+    run_state: 'running',
+    pid,
+    error: 'The target application is still running.',
+  });
+});
+
+test('a promoted application is deployed to, rolled back and stopped where systemd runs it', async () => {
+  await bench.deployService(1, { args: ['8771', '%H $HOME'] });
+  chmodSync(bench.box.path('/etc/systemd/system'), 0o555);
+  expect(await act('promote-systemd')).toMatchObject({ ok: false });
+  expect(bench.registered()).toMatchObject([{ target_bin_path: '/tmp/brenvik/app' }]);
+  chmodSync(bench.box.path('/etc/systemd/system'), 0o755);
+  expect(await act('promote-systemd')).toMatchObject({ ok: true, service_state: 'active' });
+
+  const failing = await bench.deployService(2, { mode: 'oneshot' }, { force_fail_oracle: true });
+  expect(failing).toMatchObject({ ok: false, rolled_back: true, mode: 'service' });
+  await expect.poll(askService).toBe('v1 %H $HOME config1');
+  expect(await bench.deploy()).toMatchObject({ ok: true, oracle_detail: 'v2 argument 2 config2' });
+  expect(bench.registered()).toMatchObject([
+    { target_bin_path: '/usr/local/bin/app', systemd_unit: 'app.service' },
+  ]);
+  expect(await act('stop', '/tmp/brenvik/app')).toMatchObject({ ok: true });
+  expect(await askService()).toBeUndefined();
+});
+
+test('cleaning ends what the link has started and nothing else', async () => {
+  const loop = 'while :; do sleep 0.1; done';
+  const inSandbox = await bench.deployScript(loop, { mode: 'service' });
+  const outside = await bench.deployScript(loop, {
+    mode: 'service',
+    id: 'kept',
+    target_bin_path: '/tmp/brenvik2/kept',
+  });
+  const stranger = bench.startStranger();
+  bench.box.write('/var/lib/brenvik/old.pid', stranger);
+
+  expect(await app_control({ action: 'clean' })).toMatchObject({ ok: true, action: 'clean' });
+  expect([inSandbox.pid, outside.pid, stranger].map((pid) => bench.isAlive(pid))).toEqual([
+    false,
+    false,
+    true,
+  ]);
+  expect(bench.box.run('ls -A /tmp/brenvik; ls /var/lib/brenvik/*.pid')).toBe('/var/lib/brenvik/old.pid');
+  expect(bench.registered()).toMatchObject([{ id: 'kept' }]);
+  expect(bench.wasMadeSafe()).toBe(true);
+});
+
+test('a program from elsewhere is adopted and run, or removed without harm to its namesakes', async () => {
+  bench.box.write('/tmp/tools/My Tool!', '#!/bin/sh\nexit 3\n', 0o755);
+  const adoption = { action: 'adopt', target_path: '/tmp/tools//My Tool!' };
+  expect(await app_control(adoption)).toEqual({
+    ok: true,
+    action: 'adopt',
+    id: 'My-Tool-',
+    target_bin_path: '/tmp/tools/My Tool!',
+  });
+  expect(await app_control({ action: 'start', app_id: 'My-Tool-' })).toMatchObject({
+    ok: false,
+    exit_code: 3,
+    transport_state: 'connected',
+    error: 'Target execution was not confirmed.',
+  });
+  chmodSync(bench.box.path('/var/lib/brenvik'), 0o555);
+  expect(await app_control(adoption)).toMatchObject({ ok: false });
+
+  copyFileSync(bench.box.path('/bin/sleep'), bench.box.path('/tmp/tools/sleep'));
+  const pids = [bench.startStranger('/tmp/tools/sleep 600'), bench.startStranger()];
+  const remove = (target_path: string) => app_control({ action: 'remove-unmanaged', target_path });
+  expect(await remove('/tmp/tools/sleep')).toMatchObject({ ok: true, removed_path: '/tmp/tools/sleep' });
+  expect(pids.map((pid) => bench.isAlive(pid))).toEqual([false, true]);
+  expect(bench.box.has('/tmp/tools/sleep')).toBe(false);
+  for (const path of ['/etc/passwd', '/tmp', '/tmp/../bin/sh']) {
+    expect(await remove(path)).toEqual({ ok: false, error: `Unsafe target_path '${path}'.` });
+  }
+  expect(await app_control({ action: 'stop' })).toEqual({
+    ok: false,
+    error: "Application 'null' not found in target registry",
+  });
+});

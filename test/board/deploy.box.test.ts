@@ -1,0 +1,127 @@
+import { chmodSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { app_deploy } from '../../src/backend/board/apps/deploy';
+import { boardAndProjectForEachTest } from './applications';
+import { askService, sampleService } from './box/sampleProject.mjs';
+
+const bench = boardAndProjectForEachTest({ '/tmp': '4m' });
+
+test('a service with a dead health address gives way to the one before, with its configuration and arguments', async () => {
+  const slow = { args: ['8771', 'argument 1', '1200'] };
+  expect(await bench.deployService(1, slow)).toMatchObject({
+    ok: true,
+    run_state: 'running',
+    oracle_detail: 'v1 argument 1 config1',
+    configs: [{ target_path: '/etc/app/app.conf', outcome: 'OVERWRITTEN' }],
+  });
+  chmodSync(bench.box.path('/etc/app/app.conf'), 0o600);
+  const before = bench.registered();
+
+  expect(
+    await bench.deployService(2, { health_check: { type: 'http', url: 'http://127.0.0.1:9/' } }),
+  ).toMatchObject({
+    ok: false,
+    rolled_back: true,
+    run_state: 'running',
+    oracle_detail: 'HTTP health check failed: http://127.0.0.1:9/',
+  });
+  await expect.poll(askService).toBe('v1 argument 1 config1');
+  expect(statSync(bench.box.path('/etc/app/app.conf')).mode & 0o777).toBe(0o600);
+  expect(bench.registered()).toEqual(before);
+  expect(bench.wasMadeSafe()).toBe(true);
+});
+
+test('the old service comes back from another path too, and a stale copy is not taken for it', async () => {
+  await bench.deployService(1);
+  bench.box.write('/tmp/new/.app.prev', 'stale');
+  const moved = await bench.deployService(
+    2,
+    { target_bin_path: '/tmp/new/app' },
+    { force_fail_oracle: true },
+  );
+  expect(moved).toMatchObject({ ok: false, run_state: 'running' });
+  expect(bench.box.has('/tmp/new/app')).toBe(false);
+  await expect.poll(askService).toBe('v1 argument 1 config1');
+});
+
+test('a disk that fills up at the upload or at the swap leaves the old service running', async () => {
+  await bench.deployService(1);
+  const { size } = statSync(sampleService(2));
+  for (const [left, stage] of [
+    [size / 2, 'staging_sha256'],
+    [size * 1.5, 'artifact_swap'],
+  ] as const) {
+    const free = bench.box.fillDisk('/tmp', Math.round(left));
+    expect(await bench.deployService(2)).toMatchObject({ ok: false, stage });
+    await expect.poll(askService).toBe('v1 argument 1 config1');
+    free();
+  }
+});
+
+test("the board's own configuration and what else its registry holds are kept", async () => {
+  const other = { id: 'other', target_bin_path: '/root/other' };
+  bench.box.write('/var/lib/brenvik/registry.json', JSON.stringify({ site: 'lab', applications: [other] }));
+  bench.box.write('/etc/app/app.conf', 'own');
+  const configs = ['/etc/app/app.conf', '/etc/app/new.conf', '../outside'].map((target_path) => ({
+    host_path: 'app.conf',
+    target_path,
+  }));
+  expect(await bench.deployService(1, { configs })).toMatchObject({
+    oracle_detail: 'v1 argument 1 own',
+    configs: [{ outcome: 'PRESERVED' }, { outcome: 'INSTALLED' }],
+  });
+  expect(bench.box.read('/etc/app/app.conf.default')).toBe('config1\n');
+  expect(JSON.parse(bench.box.read('/var/lib/brenvik/registry.json'))).toMatchObject({
+    site: 'lab',
+    applications: [other, { id: 'app', mode: 'service', args: ['8771', 'argument 1'] }],
+  });
+});
+
+test('a registry that cannot be read ends the deploy before anything is touched', async () => {
+  await bench.deployService(1);
+  chmodSync(bench.box.path('/var/lib/brenvik/registry.json'), 0);
+  expect(await app_deploy({ project_dir: bench.project })).toEqual({
+    ok: false,
+    error: expect.stringContaining('Permission denied'),
+  });
+  expect(bench.box.has('/tmp/brenvik/.app.prev')).toBe(false);
+});
+
+test('a deploy to a new path whose entry was never written does not stand in the way of the next', async () => {
+  await bench.deployService(1);
+  const registry = bench.box.read('/var/lib/brenvik/registry.json');
+  await bench.deployService(2, { target_bin_path: '/root/app' });
+  bench.box.write('/var/lib/brenvik/registry.json', registry);
+  expect(await bench.deploy()).toMatchObject({ ok: true });
+});
+
+test('applications that fail on this computer do not hold up the next one', async () => {
+  await bench.deployScript('echo fine');
+  symlinkSync('/', join(bench.project, 'out'));
+  const targets = [
+    { id: 'a b' },
+    { id: 'path', target_bin_path: '/tmp/../etc/x' },
+    { id: 'up', cwd: '../x' },
+    { id: 'link', cwd: 'out' },
+    { id: 'build', build_cmd: 'echo broken >&2; false' },
+    { id: 'none' },
+    { id: 'missing', host_artifact: 'nothing' },
+    { id: 'good', host_artifact: 'program' },
+  ];
+  writeFileSync(join(bench.project, 'ipc-deploy.json'), JSON.stringify({ applications: targets }));
+  expect(await app_deploy({ project_dir: bench.project })).toMatchObject({
+    ok: false,
+    application_count: 8,
+    results: [
+      { stage: 'validate', error: "Unsafe target id 'a b'." },
+      { stage: 'validate', error: "Unsafe target_bin_path '/tmp/../etc/x'." },
+      { stage: 'target_cwd', error: 'Unsafe target cwd' },
+      { stage: 'target_cwd', error: 'Target cwd escapes project' },
+      { stage: 'build', error: 'broken' },
+      { stage: 'artifact_check', error: expect.stringContaining("Unsafe host_artifact ''") },
+      { stage: 'artifact_check', error: expect.stringContaining('Compiled artifact not found') },
+      { ok: true, run_state: 'exited', oracle_detail: 'fine', target_bin_path: '/tmp/brenvik/good' },
+    ],
+  });
+});

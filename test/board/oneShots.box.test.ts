@@ -1,0 +1,116 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { app_control } from '../../src/backend/board/apps/control';
+import { diagnose_app } from '../../src/backend/board/apps/diagnosis';
+import { runDirectlyOnBoard } from '../../src/backend/projects/build/boardRun';
+import { boardAndProjectForEachTest } from './applications';
+import { compileForBoard } from './box/boardBox.mjs';
+
+const bench = boardAndProjectForEachTest();
+
+function armProgram(source: string): Buffer {
+  compileForBoard(source, join(bench.project, 'program'));
+  return readFileSync(join(bench.project, 'program'));
+}
+
+const NULL_POINTER = 'int main() { return *(volatile int *)0; }';
+
+test('a one-shot that never ends is stopped, and one that crashes is told as a crash and taken back', async () => {
+  const endless = await bench.deployScript('echo $$; while :; do sleep 0.1; done');
+  expect(endless).toMatchObject({
+    stage: 'oneshot_run',
+    transport_state: 'connected',
+    run_state: 'stopped',
+    error: expect.stringContaining('15s'),
+  });
+  expect(bench.isAlive(endless.stdout)).toBe(false);
+  expect(bench.wasMadeSafe()).toBe(true);
+
+  armProgram(NULL_POINTER);
+  expect(await bench.deploy()).toMatchObject({
+    ok: false,
+    exit_code: 139,
+    rolled_back: true,
+    run_state: 'failed',
+    oracle_detail: expect.stringContaining('Segmentation fault'),
+  });
+  expect(bench.box.has('/var/lib/brenvik/app.pid')).toBe(false);
+});
+
+test("a pid file that names another's process refuses within one boot, and counts for nothing after it", async () => {
+  await bench.deployService(1);
+  const stranger = bench.startStranger();
+  bench.box.write('/var/lib/brenvik/app.pid', `${stranger}\n`);
+  expect(await bench.deploy()).toMatchObject({
+    stage: 'stop_before_swap',
+    error: 'Managed PID belongs to a different application; stop refused.',
+  });
+  expect(await app_control({ action: 'start', app_id: 'app' })).toMatchObject({
+    ok: false,
+    run_state: 'unknown',
+  });
+  expect(bench.isAlive(stranger)).toBe(true);
+
+  await bench.box.reboot();
+  const heir = bench.startStranger();
+  bench.box.write('/var/lib/brenvik/app.pid', `${heir}\n`);
+  expect(await bench.deployScript('echo again')).toMatchObject({ ok: true, stdout: 'again' });
+  expect(bench.isAlive(heir)).toBe(true);
+});
+
+test('a program that is run directly is told as crashed, or stopped also when it does not want to end', async () => {
+  const run = (source: string, seconds?: number) =>
+    runDirectlyOnBoard(bench.box.address, {
+      content: armProgram(source),
+      path: '/tmp/direct',
+      restoresLeds: false,
+      seconds,
+    });
+  expect(await run(NULL_POINTER)).toMatchObject({ exit_code: 139 });
+  const stubborn =
+    '#include <signal.h>\n#include <unistd.h>\nint main() { signal(SIGTERM, SIG_IGN); for (;;) pause(); }';
+  expect(await run(stubborn, 3)).toMatchObject({ stderr: expect.stringContaining('was stopped') });
+  expect(bench.box.run('cat /proc/[0-9]*/cmdline 2>/dev/null; true')).not.toContain('/tmp/direct');
+  expect(bench.wasMadeSafe()).toBe(true);
+});
+
+test('a diagnosis names signal, function and line of a crash in a thread, with the registered arguments', async () => {
+  const source = `#include <pthread.h>
+#include <string.h>
+void *worker(void *word) {
+  return strcmp(word, "it's two") ? 0 : *(void *volatile *)0;
+}
+int main(int count, char **words) { pthread_t t; pthread_create(&t, 0, worker, words[1]); pthread_join(t, 0); }`;
+  compileForBoard(source, bench.box.path('/root/threads'), {
+    forThisMachine: true,
+    flags: ['-g', '-pthread'],
+  });
+  const applications = [{ id: 'threads', target_bin_path: '/root/threads', args: ["it's two"] }];
+  bench.box.write('/var/lib/brenvik/registry.json', JSON.stringify({ applications }));
+
+  const crash = await diagnose_app({ app_id: 'threads' });
+  expect(crash).toMatchObject({
+    ok: true,
+    crashed: true,
+    signal: 'SIGSEGV',
+    signal_reason: 'Segmentation fault.',
+  });
+  expect(crash.stack_frames?.[0]).toMatch(/worker .*:4$/);
+  expect(crash.strace_tail).toContain('SIGSEGV');
+  expect(bench.wasMadeSafe()).toBe(true);
+  expect(await diagnose_app({ app_id: 'threads', args_str: '"no crash"' })).toMatchObject({
+    ok: true,
+    crashed: false,
+  });
+  expect(await diagnose_app({ binary_path: '/root/none' })).toMatchObject({
+    error: 'Binary not found on target: /root/none',
+  });
+
+  bench.box.cableOut();
+  expect(await diagnose_app()).toMatchObject({
+    ok: false,
+    ssh_reachable: false,
+    usb_fallback: { serial_ports: [] },
+  });
+});
