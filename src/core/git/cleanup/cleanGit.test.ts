@@ -120,7 +120,7 @@ test('cleaning all that is recommended loses no commit and no file', async () =>
   ]);
   expect((await repo.git('rev-list', '--all')).split('\n')).toEqual(expect.arrayContaining(unique));
   for (const path of [...unsaved, 'terminal', 'locked']) expect(existsSync(at(path)), path).toBe(true);
-}, 120_000);
+});
 
 test('what happens in a worktree while an earlier one is removed still protects it', async () => {
   for (const name of ['a', 'b', 'c']) await mergedWorktree(name);
@@ -173,7 +173,7 @@ test('a worktree with submodules goes only when they hold nothing of their own',
   await gitIn('shelved', 'submodule', 'deinit', 'lib');
   await executeCleanGit(request({ worktreePaths: names.map(at) }));
   expect(names.filter((name) => existsSync(at(name)))).toEqual(['edited', 'committed', 'shelved']);
-}, 120_000);
+});
 
 test('the trunk of a clone stays, whatever it is called; a squashed branch goes once its upstream has', async () => {
   await repo.git('branch', '-m', 'vendor-6.1');

@@ -46,6 +46,13 @@ export function NewFeatureModal({
       locked={busy}
       onClose={onClose}
       onSubmit={() => canStart && feature.start()}
+      footerStart={
+        error && (
+          <Message tone="err" className="new-feature-error">
+            {error}
+          </Message>
+        )
+      }
       footer={
         <>
           <Button onClick={onClose} disabled={busy}>
@@ -84,11 +91,6 @@ export function NewFeatureModal({
         )}
         <Workplace {...feature} />
       </fieldset>
-      {error && (
-        <Message tone="err" className="new-feature-error">
-          {error}
-        </Message>
-      )}
     </Dialog>
   );
 }
