@@ -7,6 +7,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from '../scripts/build.mjs';
+import { freePort } from './freePort.mjs';
 
 const PROJECTS = 50;
 const LIMIT_MS = 50;
@@ -16,7 +17,7 @@ await build();
 const folder = mkdtempSync(join(tmpdir(), 'bench-'));
 const backend = spawn(
   process.execPath,
-  [join(root, 'dist/backend/setup_project.js'), '--serve', '--parent-watchdog', '--port', '0'],
+  [join(root, 'dist/backend/setup_project.js'), '--serve', '--parent-watchdog', '--port', await freePort()],
   {
     env: { ...process.env, KEST_REPO_ROOT: root, KEST_DATA_DIR: folder },
     stdio: ['pipe', 'pipe', 'inherit'],

@@ -88,6 +88,8 @@ desktop.onRequestHeaders((request) => localTokenHeader(request, windows, page, b
 desktop.onNewWindow(openInBrowser);
 desktop.onNavigate((url) => isAllowedAppNavigationUrl(url, page) || openInBrowser(url));
 
+store.problems.onChange = (all) => windows.broadcastToAllWindows('onFileProblems', all);
+
 const menu = new AppMenu(desktop, windows);
 menu.setupApplicationMenu(store.getSettings());
 
@@ -151,6 +153,7 @@ requests.add(
       aboutInfo: () => collectAppAboutInfo(desktop, { repoRoot, userData }),
     }),
     ...settingsRequests({ store, menu, terminals, news, audit, desktop }),
+    getFileProblems: () => store.problems.all,
     ...quickActionRequests({ store, windows, desktop }),
     ...onboardingRequests({ store, windows }),
     ...providerRequests({ models, windows, news, suppressAutoOpen: shouldSuppressStartupOnboarding(launch) }),

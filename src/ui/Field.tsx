@@ -139,9 +139,11 @@ export type SearchFieldProps = WithoutChange<InputHTMLAttributes<HTMLInputElemen
   value: string;
   onChange: (value: string) => void;
   ref?: Ref<HTMLInputElement>;
+  /** Off where a cross that closes the search stands beside it. */
+  clearable?: boolean;
 };
 
-export function SearchField({ value, onChange, className, ...rest }: SearchFieldProps) {
+export function SearchField({ value, onChange, clearable = true, className, ...rest }: SearchFieldProps) {
   return (
     <span className={classNames('ui-search', className)}>
       <Search aria-hidden="true" />
@@ -152,7 +154,7 @@ export function SearchField({ value, onChange, className, ...rest }: SearchField
         onChange={(event) => onChange(event.target.value)}
         className="ui-control"
       />
-      {value !== '' && (
+      {clearable && value !== '' && (
         <IconButton size="row" label={say('Clear')} icon={<X />} onClick={() => onChange('')} />
       )}
     </span>

@@ -12,6 +12,7 @@ import { QuickActions } from './quickActions/quickActions';
 import { StatusEvents } from './state/alerts/statusEvents';
 import { isWorkspaceLoadedAtom } from './state/cells';
 import type { WindowContext } from './state/context';
+import { fileProblemsAtom } from './state/notice';
 import { createBackendClient } from './state/projects/backendClient';
 import { Polls } from './state/projects/polls';
 import { ProjectChanges } from './state/projects/projectChanges';
@@ -129,6 +130,11 @@ export class Workbench {
       handleSettingsSnapshotUpdated(window, snapshot, providerStatus),
     );
     core.onProviderUpdated(({ status }) => store.set(providerStatusAtom, status));
+    core.onFileProblems((all) => store.set(fileProblemsAtom, all));
+    void core.getFileProblems().then(
+      (all) => store.set(fileProblemsAtom, all),
+      () => {},
+    );
     core.onQuickActionsUpdated((snapshot) => store.set(quickActionsAtom, snapshot));
     core.onProjectsChanged(() => {
       projects.nextTurn();

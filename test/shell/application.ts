@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { chownSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -19,7 +19,13 @@ export class Application {
   #port = 0;
   #inspector: Browser | undefined;
 
-  constructor(private readonly environment: Record<string, string> = {}) {}
+  /** Without a `user` it runs with the rights of the tests. */
+  constructor(
+    private readonly environment: Record<string, string> = {},
+    private readonly user?: { uid: number; gid: number },
+  ) {
+    if (user) chownSync(this.home, user.uid, user.gid);
+  }
 
   /** Starts the first instance, or a later one that hands its launch over. */
   async launch(...args: string[]): Promise<ChildProcess> {
@@ -36,6 +42,7 @@ export class Application {
         ...this.environment,
       },
       stdio: ['ignore', 'pipe', 'pipe'],
+      ...this.user,
     });
     core.stdout.resume();
     core.stderr.on('data', (part) => {

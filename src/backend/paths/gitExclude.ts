@@ -1,7 +1,7 @@
 import { lstat, readFile } from 'node:fs/promises';
-import { join, resolve } from 'node:path';
+import { dirname, join, relative, resolve, sep } from 'node:path';
 import { appendLines } from './appendLines';
-import { resolveContainedPath } from './containment';
+import { resolveContainedPath, resolveRealAncestorPath } from './containment';
 import { isDir, isFile } from './fileTests';
 
 /**
@@ -15,7 +15,24 @@ export async function keepOutOfGit(root: string, folder: string): Promise<void> 
   const git = await resolveEffectiveGitDir(root);
   const privateList = git && resolveContainedPath(git, 'info/exclude');
   if (privateList && (await addIgnoreEntry(privateList, folder))) return;
+  if (!git && (await excludeInOuterRepository(root, folder))) return;
   if (hasIgnoreFile) await addIgnoreEntry(ignoreFile, folder);
+}
+
+/** For a project that is a sub-folder of a repository. Answers false where there is none, or nothing can be written. */
+export async function excludeInOuterRepository(root: string, folder: string): Promise<boolean> {
+  const project = resolveRealAncestorPath(root);
+  for (let outer = project; outer !== dirname(outer); ) {
+    outer = dirname(outer);
+    const git = await resolveEffectiveGitDir(outer);
+    if (!git) continue;
+    const way = relative(outer, project).replaceAll(sep, '/');
+    const privateList = resolveContainedPath(git, 'info/exclude');
+    // In that list a line is a pattern.
+    if (!privateList || /[\r\n]/.test(way)) return false;
+    return addIgnoreEntry(privateList, `/${way.replace(/[\\*?[]/g, '\\$&')}/${folder}`);
+  }
+  return false;
 }
 
 /**
@@ -24,12 +41,18 @@ export async function keepOutOfGit(root: string, folder: string): Promise<void> 
  */
 export async function addIgnoreEntry(file: string, folder: string): Promise<boolean> {
   try {
-    const isThere = isFile(file) && (await readFile(file, 'utf8')).includes(folder);
+    const isThere = isFile(file) && speaksOf(await readFile(file, 'utf8'), folder);
     if (!isThere) await appendLines(file, `${folder}/\n`);
     return true;
   } catch {
     return false;
   }
+}
+
+/** The entry for a folder of the same name further down does not count. */
+function speaksOf(list: string, folder: string): boolean {
+  const bare = (line: string) => line.replace(/^[\s#!*/]+/, '');
+  return list.split('\n').some((line) => bare(line).startsWith(bare(folder)));
 }
 
 /** The folder with the private list of a project's repository, which working trees of one repository share. */

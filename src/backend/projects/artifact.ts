@@ -38,13 +38,21 @@ function declaredArtifact(folder: string): string | undefined {
       names.push(`${target.host_artifact}.exe`);
     }
     for (const name of names) {
-      // Whether a file is there is asked quickly, and for many projects the answer is no.
-      const path = isFile(resolve(base, name)) ? resolveContainedPath(base, name) : undefined;
+      const path = containmentOf(resolve(base, name))?.(base);
       if (path) return path;
     }
   }
   return undefined;
 }
+
+/** A file's real path, if it lies inside a base. A link that leads elsewhere makes it another file, which is asked anew. */
+const containmentOf = rememberPerFile((file) => {
+  const byBase = new Map<string, string | undefined>();
+  return (base: string) => {
+    if (!byBase.has(base)) byBase.set(base, resolveContainedPath(base, file));
+    return byBase.get(base);
+  };
+});
 
 const RUST_STACKS = ['rust', 'rust-api', 'rust-tauri', 'rust-egui'];
 const BOARD_BUILD = `${RUST_TARGET}/release`;

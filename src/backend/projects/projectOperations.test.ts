@@ -50,6 +50,13 @@ describe('adding', () => {
     expect(readdirSync(backendState.DEFAULT_PROJECTS_DIR)).toEqual([]);
   });
 
+  test('a fresh clone with a README and a LICENSE is a new project', async () => {
+    folderWith('clone', 'LICENSE');
+    const path = folderWith('clone', 'README.md');
+    const answer = await run('add_studio_project', { name: 'Clone', path });
+    expect(answer).toMatchObject({ created: { imported_existing: false } });
+  });
+
   test('a folder that has a record keeps its id and history and comes first', async () => {
     const path = folderWith('mine');
     await register(

@@ -25,24 +25,28 @@ test('the first load creates the store', async () => {
   expect(state.settings.default_projects_dir).toBe(join(world.folder, 'root/artifacts/projects'));
 });
 
-describe.each(['{"projects": [{"id": "a"', '', '[1]'])('a store that reads %j', (content) => {
-  test('is never replaced, and no answer takes its projects for deleted', async () => {
-    store(content);
-    expect(await world.services.payload.get_enriched_projects_payload()).toMatchObject({
-      ok: true,
-      projects: [],
-      store_unreadable: true,
+describe.each(['{"projects": [{"id": "a"', '', '[1]', '{"projects": {"id": "a"}}'])(
+  'a store that reads %j',
+  (content) => {
+    test('is never replaced, and no answer takes its projects for deleted', async () => {
+      store(content);
+      expect(await world.services.payload.get_enriched_projects_payload()).toMatchObject({
+        ok: true,
+        projects: [],
+        store_unreadable: true,
+        store_path: backendState.STUDIO_STATE_FILE,
+      });
+      await expect(world.operations.run('update_studio_settings', { ssh_user: 'me' })).rejects.toThrow(
+        backendState.STUDIO_STATE_FILE,
+      );
+      await expect(world.operations.run('add_studio_project', { name: 'New' })).rejects.toThrow(
+        'cannot be read',
+      );
+      expect(stored()).toBe(content);
+      expect(world.injections).toEqual([]);
     });
-    await expect(world.operations.run('update_studio_settings', { ssh_user: 'me' })).rejects.toThrow(
-      backendState.STUDIO_STATE_FILE,
-    );
-    await expect(world.operations.run('add_studio_project', { name: 'New' })).rejects.toThrow(
-      'cannot be read',
-    );
-    expect(stored()).toBe(content);
-    expect(world.injections).toEqual([]);
-  });
-});
+  },
+);
 
 test('changes that come at once are all kept, in one whole file', async () => {
   await Promise.all(

@@ -12,7 +12,7 @@ import { _default_studio_state, repairStudioState, type StudioState } from './st
 export class StoreUnreadableError extends Error {
   constructor(path: string, reason: string) {
     super(
-      `The project store ${path} cannot be read (${reason}). Repair or move this file; nothing was changed.`,
+      `The project store ${path} cannot be read (${reason}). Nothing was changed. Repair this file: moving it away empties the project list, which closes every terminal.`,
     );
   }
 }
@@ -54,5 +54,8 @@ function readStore(read = readText): { state: StudioState; mustBeSaved: boolean 
     throw new StoreUnreadableError(path, errorText(error));
   }
   if (!isPlainObject(content)) throw new StoreUnreadableError(path, 'it holds no JSON object');
+  if ('projects' in content && !Array.isArray(content.projects)) {
+    throw new StoreUnreadableError(path, 'its "projects" is no list');
+  }
   return repairStudioState(content);
 }

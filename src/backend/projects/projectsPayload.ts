@@ -48,7 +48,7 @@ export class ProjectsPayload {
       settings: state.settings,
       default_projects_dir: state.settings.default_projects_dir || backendState.DEFAULT_PROJECTS_DIR,
       catalog: await catalogPayload(this.catalogs, stackCatalogs, state),
-      ...(unreadable && { store_unreadable: true }),
+      ...(unreadable && { store_unreadable: true, store_path: backendState.STUDIO_STATE_FILE }),
     };
   }
 

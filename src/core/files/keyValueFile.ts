@@ -1,13 +1,18 @@
 import { readIfThere } from '../../node/readIfThere';
 import { replaceFile } from '../../node/replaceFile';
 import { isPlainObject } from '../../shared/settings/plainObjects';
-import { setAside } from './brokenFiles';
+import { copyAside, setAside } from './brokenFiles';
 import { jsonPieces } from './jsonPieces';
 
 export interface KeyValueFileEvents {
   /** The file made no sense; it is kept under this path and a new one begins. */
   setAside?(keptPath: string, error: unknown): void;
+  /** Makes what was read fit for use, in place. Answers whether anything had to be dropped. */
+  repair?(content: Record<string, unknown>): boolean;
+  /** Something was dropped; the file as it was is kept under this path. */
+  repaired?(keptPath: string): void;
   writeFailed?(error: unknown): void;
+  wrote?(): void;
 }
 
 /**
@@ -45,8 +50,18 @@ export class KeyValueFile {
   }
 
   #open(): Map<string, unknown> {
-    this.#values ??= new Map(Object.entries(this.#read()));
+    this.#values ??= new Map(Object.entries(this.#repaired(this.#read())));
     return this.#values;
+  }
+
+  #repaired(content: Record<string, unknown>): Record<string, unknown> {
+    if (!this.events.repair?.(content)) return content;
+    const kept = copyAside(this.path);
+    this.events.repaired?.(kept);
+    // Else every start would make another copy.
+    this.#unwritten = true;
+    this.written().catch(() => {});
+    return content;
   }
 
   #read(): Record<string, unknown> {
@@ -69,6 +84,7 @@ export class KeyValueFile {
     try {
       const content = jsonPieces(Object.fromEntries(this.#open()));
       await replaceFile(this.path, content, { mode: 0o600 });
+      this.events.wrote?.();
     } catch (error) {
       this.#unwritten = true;
       this.events.writeFailed?.(error);

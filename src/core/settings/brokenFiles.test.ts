@@ -51,6 +51,42 @@ describe('the workspace file', () => {
     expect(newStore().load('kest-arm')?.sessions[0]?.title).toBe('new');
   });
 
+  test('with members of the wrong type gets defaults for them, and one copy is kept', async () => {
+    const sessions = [{ id: 'a', cwd: 7, projectFolder: '/work', agentType: 'claude', later: 1 }, 'b'];
+    const text = JSON.stringify({ workspaceByPersona: { 'kest-arm': { visiblePaneIds: 'a', sessions } } });
+    writeFileSync(inFolder(file), text);
+    const store = newStore();
+    expect(store.load('kest-arm')).toMatchObject({
+      visiblePaneIds: [],
+      sessions: [{ id: 'a', title: '', cwd: '/work', agentType: 'claude', later: 1 }],
+    });
+    expect(store.problems.all).toMatchObject([{ kind: 'workspaceRepaired' }]);
+    await store.written();
+    expect(newStore().problems.all).toEqual([]);
+    expect(kept(file)).toEqual([text]);
+  });
+
+  test('and the files that people edit: a failure is told once, and so is its end', async () => {
+    const store = newStore();
+    const told: string[] = [];
+    store.problems.onChange = (all) => told.push(all.map(({ kind }) => kind).join());
+    const edited = [store.getSettingsPath(), store.getQuickActionsPath()];
+    const workTwice = async () => {
+      for (const title of ['one', 'two']) {
+        store.getSettings();
+        store.getQuickActionsSnapshot();
+        await store.save(workspaceOf(title), 'kest-arm');
+      }
+    };
+    for (const path of edited) writeFileSync(path, '{ "a" 1 }');
+    mkdirSync(inFolder(file));
+    await workTwice();
+    expect(told).toEqual(['settings', 'settings,quickActions', 'settings,quickActions,workspaceUnsaved']);
+    for (const path of [...edited, inFolder(file)]) rmSync(path, { recursive: true });
+    await workTwice();
+    expect(told.slice(3)).toEqual(['quickActions,workspaceUnsaved', 'workspaceUnsaved', '']);
+  });
+
   test('that cannot be read is not taken for an empty one', async () => {
     // A folder in its place: whatever the user's rights, reading it fails.
     mkdirSync(inFolder(file));

@@ -15,18 +15,20 @@ import type {
   QuickActionsWriteResult,
 } from '../../shared/settings/records';
 import { copyAside } from '../files/brokenFiles';
+import type { FileProblems } from '../files/fileProblems';
 
 /** The file of quick actions, which people edit in the workbench or in an editor of their own. */
 export class QuickActionsFile {
-  constructor(readonly path: string) {}
+  constructor(
+    readonly path: string,
+    private readonly problems: FileProblems,
+  ) {}
 
   /** Never fails: while the file is broken the defaults serve, and the file stays as it is. */
   snapshot(): QuickActionsSnapshot {
     try {
       if (!existsSync(this.path)) return this.#write(defaults());
-      const text = readFileSync(this.path, 'utf8');
-      const root = parse(text);
-      const config = normalizeQuickActionsConfig(root);
+      const { text, root, config } = this.problems.watch('quickActions', this.path, () => this.#read());
       if (config.version === root.version) return { path: this.path, config, rawText: text };
       this.#upgrade(config);
       return this.#snapshotOf(config);
@@ -43,6 +45,12 @@ export class QuickActionsFile {
     return this.#store(defaults);
   }
 
+  #read() {
+    const text = readFileSync(this.path, 'utf8');
+    const root = parse(text);
+    return { text, root, config: normalizeQuickActionsConfig(root) };
+  }
+
   #store(makeConfig: () => QuickActionsConfig): QuickActionsWriteResult {
     try {
       return { ok: true, snapshot: this.#write(makeConfig()) };
@@ -55,6 +63,7 @@ export class QuickActionsFile {
     this.#keepBrokenFile();
     const snapshot = this.#snapshotOf(config);
     replaceFileSync(this.path, snapshot.rawText, { mode: 0o600 });
+    this.problems.clear('quickActions');
     return snapshot;
   }
 

@@ -24,8 +24,10 @@ import {
   type WorkspaceSession,
   type WorkspaceState,
 } from '../../shared/workspace';
+import { FileProblems } from '../files/fileProblems';
 import { KeyValueFile } from '../files/keyValueFile';
 import { QuickActionsFile, resolveQuickActionsPath } from './quickActionsFile';
+import { repairWorkspaces } from './repairWorkspaces';
 import { SettingsFile, withLlmConfig } from './settingsFile';
 import { WorkspaceRecords } from './workspaceRecords';
 import { type AlertSwitches, Workspaces } from './workspaces';
@@ -43,6 +45,8 @@ export interface SessionStorePlace {
  * read, so that no window starts empty and saves that.
  */
 export class SessionStore {
+  /** What the windows are to say about the files. */
+  readonly problems = new FileProblems();
   readonly #file: KeyValueFile;
   readonly #records: WorkspaceRecords;
   readonly #workspaces: Workspaces;
@@ -56,13 +60,23 @@ export class SessionStore {
   constructor(place: SessionStorePlace) {
     this.#file = new KeyValueFile(join(place.userDataDir, 'coding-area-workspace.json'), {
       setAside: (path, error) => this.#workspaceSetAside(path, error),
-      writeFailed: (error) => complain('Failed to save workspace state', error),
+      repair: repairWorkspaces,
+      repaired: (path) => this.problems.note('workspaceRepaired', path),
+      writeFailed: (error) => {
+        complain('Failed to save workspace state', error);
+        this.problems.note('workspaceUnsaved', this.#file.path, error);
+      },
+      wrote: () => this.problems.clear('workspaceUnsaved'),
     });
     this.#records = new WorkspaceRecords(this.#file);
     this.#workspaces = new Workspaces(this.#records, () => alertSwitches(this.#settings.cachedSettings));
     orElse(undefined, () => this.#records.migrateLegacyPersonaKeys());
-    this.#quickActions = new QuickActionsFile(resolveQuickActionsPath(place));
-    this.#settings = new SettingsFile(join(place.userDataDir, 'settings.json'), () => this.#firstSettings());
+    this.#quickActions = new QuickActionsFile(resolveQuickActionsPath(place), this.problems);
+    this.#settings = new SettingsFile(
+      join(place.userDataDir, 'settings.json'),
+      () => this.#firstSettings(),
+      this.problems,
+    );
   }
 
   /** Resolves when all changes are on disk, with false when that failed. Quitting waits for it. */
@@ -266,6 +280,7 @@ export class SessionStore {
 
   #workspaceSetAside(path: string, error: unknown): void {
     complain(`The workspace file was not readable and is kept as ${path}`, error);
+    this.problems.note('workspaceSetAside', path, error);
     this.notice = { title: t('workspace.setAside.title'), body: t('workspace.setAside.body', { path }) };
   }
 }

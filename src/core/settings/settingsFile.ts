@@ -17,6 +17,7 @@ import type {
   SettingsWriteResult,
 } from '../../shared/settings/records';
 import { copyAside } from '../files/brokenFiles';
+import type { FileProblems } from '../files/fileProblems';
 
 /**
  * The user's settings file. People edit it in any editor, so every read looks at the file itself; the settings
@@ -29,6 +30,7 @@ export class SettingsFile {
   constructor(
     readonly path: string,
     firstSettings: () => Settings,
+    private readonly problems: FileProblems,
   ) {
     this.#cachedSettings = this.#initSingleSettingsFile(firstSettings);
   }
@@ -106,10 +108,12 @@ export class SettingsFile {
   }
 
   #read(): { text: string; settings: Settings } | undefined {
-    const text = readIfThere(this.path);
-    if (text === undefined) return undefined;
-    const raw = parseJsonc(text);
-    return { text, settings: syncAutopilotFields(mergeWithDefaults(DEFAULT_SETTINGS_JSON, raw), { raw }) };
+    return this.problems.watch('settings', this.path, () => {
+      const text = readIfThere(this.path);
+      if (text === undefined) return undefined;
+      const raw = parseJsonc(text);
+      return { text, settings: syncAutopilotFields(mergeWithDefaults(DEFAULT_SETTINGS_JSON, raw), { raw }) };
+    });
   }
 
   #store(preview: SettingsPreviewResult): SettingsWriteResult {
@@ -122,6 +126,7 @@ export class SettingsFile {
     this.#keepBrokenFile();
     const text = formatJson(settings);
     replaceFileSync(this.path, text, { mode: 0o600 });
+    this.problems.clear('settings');
     this.#cachedSettings = deepClone(settings);
     return this.#snapshotOf(text);
   }

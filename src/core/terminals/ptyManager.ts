@@ -11,6 +11,7 @@ import type {
   PtyStatus,
   TerminalProgram,
 } from '../../shared/terminals/records';
+import { atMostLargestScreen } from '../../shared/terminals/screenLimits';
 import { GOAL_MAX_CHARS } from '../../shared/workspace';
 import type { WindowEventsOut } from '../app/requests';
 import type { Desktop } from '../desktop/types';
@@ -232,7 +233,7 @@ export class PtyManager {
   resize(sessionId: string, cols: number, rows: number): boolean {
     const session = this.sessions.get(sessionId);
     if (!session || !(cols >= MIN_RESIZE.cols && rows >= MIN_RESIZE.rows)) return false;
-    const size = { cols: Math.floor(cols), rows: Math.floor(rows) };
+    const size = atMostLargestScreen({ cols: Math.floor(cols), rows: Math.floor(rows) });
     if (session.sizeAfterRedraw) {
       session.sizeAfterRedraw = size;
       return true;
@@ -435,5 +436,5 @@ function attentionSettings(settings: Settings): AttentionSettings {
 function startSize({ cols, rows }: PtyCreateRequest): TerminalSize {
   const size = (asked: unknown, usual: number, least: number) =>
     Math.max(least, Math.floor(Number(asked) || usual));
-  return { cols: size(cols, 100, 40), rows: size(rows, 30, 12) };
+  return atMostLargestScreen({ cols: size(cols, 100, 40), rows: size(rows, 30, 12) });
 }

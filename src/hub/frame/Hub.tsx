@@ -35,11 +35,14 @@ export function Hub() {
 }
 
 function ServiceWarning() {
-  const isStoreUnreadable = useAtomValue(payloadAtom)?.store_unreadable;
+  const path = useAtomValue(payloadAtom)?.store_path;
   const text =
     useAtomValue(loadErrorAtom) ??
-    (isStoreUnreadable &&
-      say('The stored projects cannot be read, so nothing can be changed until the file is repaired.'));
+    (path &&
+      say(
+        'The project list {path} cannot be read, so nothing can be changed until it is repaired. Moving the file away empties the list, which closes every terminal and ends its agent.',
+        { path },
+      ));
   return (
     text && (
       <Message tone="err" className="hub-warning">

@@ -2,6 +2,7 @@ import type { CodexAuthState, ProviderStatus } from '../agents/providerStatus';
 import type { OperationAuditEntry } from '../audit';
 import type { AutopilotEntry } from '../autopilot/goalRuns';
 import type { CompanionWorktreeSession } from '../git/worktrees';
+import type { FileProblem } from '../settings/fileProblems';
 import type { OnboardingState, QuickActionsSnapshot, SettingsSnapshot } from '../settings/records';
 import type { PtyDataEvent, PtyExitEvent, PtyStatusEvent } from '../terminals/records';
 import type { CompanionSessionsMigrated } from '../workspace';
@@ -28,6 +29,7 @@ export interface CodingAreaEvents {
   onProjectsChanged: undefined;
   onSettingsUpdated: { snapshot: SettingsSnapshot; providerStatus: ProviderStatus };
   onProviderUpdated: { status: ProviderStatus; codexAuth: CodexAuthState };
+  onFileProblems: FileProblem[];
   onQuickActionsUpdated: QuickActionsSnapshot;
   onOnboardingUpdated: OnboardingState;
   onAutopilotEntry: AutopilotEntry;

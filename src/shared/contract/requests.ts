@@ -36,6 +36,7 @@ import type {
 } from '../git/worktrees';
 import type { LanguagePack } from '../language/messages';
 import type { WorkbenchPersona } from '../persona';
+import type { FileProblem } from '../settings/fileProblems';
 import type {
   JsonValue,
   OnboardingResetScope,
@@ -104,6 +105,7 @@ export interface CodingAreaRequests {
   saveWorkspace(state: WorkspaceState, options?: WorkspaceSaveOptions): boolean;
 
   // Settings, quick actions, onboarding
+  getFileProblems(): FileProblem[];
   getSettings(): SettingsSnapshot;
   updateSettingPath(path: string[], value: JsonValue): SettingsAnswer;
   resetSettingPath(path?: string[]): SettingsAnswer;

@@ -17,6 +17,8 @@ export interface ChordDispatcherOptions {
 export interface KeyHint {
   /** Whether the key was aimed at a text field. */
   isTextInput?: boolean;
+  /** Whether the key is being held down. */
+  isRepeat?: boolean;
 }
 
 export interface KeyOutcome {
@@ -76,7 +78,7 @@ export class ChordDispatcher {
     return stroke ? this.handleStroke(stroke, hint) : PASSED;
   }
 
-  handleStroke(stroke: KeyStroke, { isTextInput = false }: KeyHint = {}): KeyOutcome {
+  handleStroke(stroke: KeyStroke, { isTextInput = false, isRepeat = false }: KeyHint = {}): KeyOutcome {
     if (this.#suspended) return PASSED;
     const isPending = this.#pending.length > 0;
     if (isPending && isPlainEscape(stroke)) {
@@ -88,6 +90,7 @@ export class ChordDispatcher {
 
     const strokes = [...this.#pending, stroke];
     const match = matchChordSequence(strokes, this.#bindings);
+    if (match.status === 'exact' && isRepeat && match.binding.command.ignoresRepeats) return CONSUMED;
     if (match.status === 'exact') return this.#execute(match.binding.command.id);
     if (match.status === 'prefix') this.#waitForMore(strokes);
     else if (isPending) this.#showMiss(strokes);

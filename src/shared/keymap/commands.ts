@@ -9,6 +9,8 @@ export interface KeybindingCommand {
   /** The keys unless the user chose others. "mod" is Command on macOS and Control elsewhere. */
   defaultKey: string;
   description: string;
+  /** A key that is held down runs it only once. */
+  ignoresRepeats?: true;
 }
 
 /** Where two commands have the same keys, the earlier one runs. */
@@ -82,6 +84,7 @@ export const DEFAULT_KEYBINDING_COMMANDS: readonly KeybindingCommand[] = [
     category: 'terminal',
     defaultKey: 'mod+shift+w',
     description: 'Terminate and remove the currently focused terminal session',
+    ignoresRepeats: true,
   },
   {
     id: 'workbench.action.terminal.focusNext',

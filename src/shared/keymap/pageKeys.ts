@@ -2,7 +2,10 @@ import type { ChordDispatcher } from './chordDispatcher';
 
 /** Gives a page's key press to the keymap before the focused element sees it. */
 export function handleKeyDown(event: KeyboardEvent, dispatcher: ChordDispatcher | undefined): void {
-  const outcome = dispatcher?.handleKeyEvent(event, { isTextInput: isEditableDomTarget(event.target) });
+  const outcome = dispatcher?.handleKeyEvent(event, {
+    isTextInput: isEditableDomTarget(event.target),
+    isRepeat: event.repeat,
+  });
   if (!outcome?.consumed) return;
   event.preventDefault();
   event.stopPropagation();

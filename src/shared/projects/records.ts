@@ -115,6 +115,8 @@ export interface EnrichedProjectsPayload {
   catalog: JsonObject;
   /** The project store on disk cannot be read: the list is no evidence that a project is gone. */
   store_unreadable?: boolean;
+  /** The file that cannot be read. */
+  store_path?: string;
 }
 
 /** Every answer of the backend that reports a failure. */

@@ -2,11 +2,21 @@ import { isSidebarCollapsedAtom, renamingSessionIdAtom } from '../frame/cells';
 import { dockPanelsAtom, dockStateAtom } from '../frame/docks/dockCells';
 import { handleToggleCodingPanel, toggleZone } from '../frame/docks/dockLayout';
 import type { HubLink } from '../hub/hubLink';
-import { layoutModeAtom, sessionsAtom } from '../state/cells';
+import {
+  dockCellsOf,
+  enabledPanelsAtom,
+  layoutModeAtom,
+  sessionsAtom,
+  workbenchViewAtom,
+} from '../state/cells';
 import type { WindowContext } from '../state/context';
 import { newSessionPresetAtom } from '../state/sessions/newSession';
 import { LAYOUT_MODES } from '../state/sessions/panes';
-import { activeProjectSessionsAtom, focusedSessionAtom } from '../state/sessions/sessionLists';
+import {
+  activeProjectSessionsAtom,
+  effectiveVisibleIdsAtom,
+  focusedSessionAtom,
+} from '../state/sessions/sessionLists';
 import type { Sessions } from '../state/sessions/sessions';
 import type { Commands } from './keymap';
 
@@ -17,6 +27,12 @@ export function windowCommands(window: WindowContext, hub: HubLink, sessions: Se
     const focused = store.get(focusedSessionAtom);
     if (focused) run(focused.id);
   };
+
+  const isOnStage = (sessionId: string) =>
+    store.get(workbenchViewAtom) === 'coding-area' &&
+    store.get(enabledPanelsAtom).terminals &&
+    !store.get(dockCellsOf(window.persona).maximizedDock) &&
+    store.get(effectiveVisibleIdsAtom).includes(sessionId);
 
   const focusNeighbour = (step: 1 | -1) => {
     const own = store.get(activeProjectSessionsAtom);
@@ -31,7 +47,9 @@ export function windowCommands(window: WindowContext, hub: HubLink, sessions: Se
   const terminals: Commands = {
     'workbench.view.terminals': () => sessions.showTerminals(),
     'workbench.action.terminal.new': () => store.set(newSessionPresetAtom, {}),
-    'workbench.action.terminal.kill': withFocused((id) => void sessions.handleCloseSession(id)),
+    'workbench.action.terminal.kill': withFocused((id) => {
+      if (isOnStage(id)) void sessions.handleCloseSession(id);
+    }),
     'workbench.action.terminal.clear': withFocused((id) => widgets.clear(id)),
     'workbench.action.terminal.rename': withFocused((id) => {
       store.set(isSidebarCollapsedAtom, false);

@@ -4,6 +4,7 @@ import { TooltipLayer } from '../../ui';
 import { AlertsDrawer } from './alerts/AlertsDrawer';
 import { isSidebarCollapsedAtom, showNotificationDrawerAtom } from './cells';
 import { CodingWorkspace, type DockSlot } from './mainStage/CodingWorkspace';
+import { FileProblems } from './mainStage/FileProblems';
 import { MainStage, type StageViews } from './mainStage/MainStage';
 import type { TerminalPaneSlot } from './mainStage/TerminalStage';
 import type { SessionPlace } from './sidebar/SessionCard';
@@ -33,6 +34,7 @@ export function WindowFrame(props: WindowFrameProps) {
     // biome-ignore lint/a11y/noStaticElementInteractions: it only says who keeps the keyboard
     <div className="app-shell" onMouseDown={keepTerminalFocus}>
       <TopNavigationBar />
+      <FileProblems />
       <div className="workspace-body">
         {!isSidebarCollapsed && <Sidebar SessionPlace={SessionPlace} />}
         <MainStage {...views} codingArea={<CodingWorkspace TerminalPane={TerminalPane} Dock={Dock} />} />

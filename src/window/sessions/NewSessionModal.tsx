@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai';
 import { FolderGit2, Plus, SquareTerminal } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { AGENT_PROFILES } from '../../shared/agents/profiles';
 import type { CodingArea } from '../../shared/contract/codingArea';
 import { normalizeFsPath } from '../../shared/git/worktreePaths';
@@ -61,6 +61,14 @@ export function NewSessionModal(props: NewSessionModalProps) {
   const createNewWorktree = makesWorktree(placement, choice);
   const { command } = AGENT_PROFILES[agentType];
   const forAgents = agentType === 'shell' ? 'new-session-unused' : undefined;
+
+  const fields = useRef<HTMLFieldSetElement>(null);
+  // While it was being tried all fields were off, which took the focus away.
+  useEffect(() => {
+    if (!place.error || submitting) return;
+    const first = (selector: string) => fields.current?.querySelector<HTMLElement>(selector);
+    (first('.worktree-panel :is(input, select)') ?? first('input, select'))?.focus();
+  }, [place.error, submitting]);
 
   const record = (action: string, targetId: string, detail?: string) =>
     core.recordOperationAudit({ category: 'ui', action, targetId, detail, status: 'info' });
@@ -155,7 +163,7 @@ export function NewSessionModal(props: NewSessionModalProps) {
         </>
       }
     >
-      <fieldset className="new-session-fields" disabled={submitting}>
+      <fieldset ref={fields} className="new-session-fields" disabled={submitting}>
         <div className="new-session-project">
           <Choice
             required

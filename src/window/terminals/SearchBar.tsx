@@ -17,6 +17,7 @@ export function SearchBar({ query, onChange, onFind, onClose }: SearchBarProps) 
     <div className="pane-search" onMouseDown={(event) => event.stopPropagation()}>
       <SearchField
         autoFocus
+        clearable={false}
         placeholder={say('Find in terminal output...')}
         value={query}
         onChange={(text) => {

@@ -6,6 +6,8 @@ interface ProgramRequestHandlers {
   onOscCwdChange(folder: string): void;
 }
 
+const LONGEST_PATH = 4096;
+
 /** What programs in the terminal tell and ask by escape sequences, beyond what the terminal widget answers itself. */
 export function handleProgramRequests(
   terminal: Terminal,
@@ -22,7 +24,7 @@ export function handleProgramRequests(
     });
   take(7, (payload) => {
     const folder = reportedFolder(payload);
-    if (folder) onOscCwdChange(folder);
+    if (folder && folder.length <= LONGEST_PATH) onOscCwdChange(folder);
   });
   answerColor(10, () => terminal.options.theme?.foreground);
   answerColor(11, () => terminal.options.theme?.background);

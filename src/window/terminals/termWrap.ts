@@ -2,6 +2,7 @@ import type { FitAddon } from '@xterm/addon-fit';
 import type { SearchAddon } from '@xterm/addon-search';
 import type { SerializeAddon } from '@xterm/addon-serialize';
 import type { Terminal } from '@xterm/xterm';
+import { atMostLargestScreen, limitOutputToScreen } from '../../shared/terminals/screenLimits';
 import '@xterm/xterm/css/xterm.css';
 import { DEFAULT_SETTINGS_JSON } from '../../shared/settings/defaults';
 import type { JsonObject } from '../../shared/settings/records';
@@ -27,6 +28,7 @@ const LEAST_SIZE = { cols: 30, rows: 8 };
 const LEAST_ROOM = { width: 120, height: 80 };
 const LEAST_FONT_SIZE = 10;
 const SAVED_SCROLLBACK = 1500;
+const SHIPPED_CHINESE_FONT = '"Noto Sans TC Variable"';
 
 /** One session's terminal widget, with the workbench's ways of typing, copying, fitting and saving. */
 export class TermWrap {
@@ -57,6 +59,7 @@ export class TermWrap {
       this.terminal.loadAddon(addon);
     }
     this.terminal.unicode.activeVersion = '11';
+    limitOutputToScreen(this.terminal);
     // The cursor stays unseen until the first focus, or until a program has been on the other screen.
     this.terminal.write('\x1b[?47h\x1b[?47l');
     followLinks(this.terminal, container);
@@ -67,6 +70,7 @@ export class TermWrap {
     handleProgramRequests(this.terminal, { ...callbacks, answer: callbacks.onData });
     this.applyTerminalSettings({ ...DEFAULT_SETTINGS_JSON.terminal, ...settings });
     this.resizeObserver.observe(container);
+    document.fonts.addEventListener('loadingdone', this.measureAnew);
   }
 
   /** Settles once the text is on the screen, so that no more arrives than can be shown. */
@@ -104,8 +108,10 @@ export class TermWrap {
       this.showFont(Math.max(LEAST_FONT_SIZE, this.font.fontSize * scale));
       size = this.fitAddon.proposeDimensions() ?? size;
     }
-    const cols = Math.max(size.cols, LEAST_SIZE.cols);
-    const rows = Math.max(size.rows, LEAST_SIZE.rows);
+    const { cols, rows } = atMostLargestScreen({
+      cols: Math.max(size.cols, LEAST_SIZE.cols),
+      rows: Math.max(size.rows, LEAST_SIZE.rows),
+    });
     this.terminal.resize(cols, rows);
     this.callbacks.onResize(cols, rows);
   }
@@ -156,6 +162,7 @@ export class TermWrap {
   dispose(): void {
     this.disposed = true;
     this.resizeObserver.disconnect();
+    document.fonts.removeEventListener('loadingdone', this.measureAnew);
     this.terminal.dispose();
     for (const done of this.writing) done();
   }
@@ -165,9 +172,18 @@ export class TermWrap {
     this.font.fontFamily = fontFamily;
     await loadTerminalFont(fontFamily);
     if (this.disposed || this.font.fontFamily !== fontFamily) return;
-    this.terminal.options.fontFamily = fontFamily;
+    this.terminal.options.fontFamily = `${fontFamily}, ${SHIPPED_CHINESE_FONT}`;
     this.fitAndSync();
   }
+
+  /**
+   * The Chinese font comes in parts, each when one of its characters first shows. By then the widget has measured a
+   * box in its place, and it forgets a width only when the list of fonts reads differently.
+   */
+  private readonly measureAnew = (): void => {
+    const { fontFamily = '' } = this.terminal.options;
+    this.terminal.options.fontFamily = fontFamily.endsWith(' ') ? fontFamily.trimEnd() : `${fontFamily} `;
+  };
 
   private showFont(fontSize: number): void {
     const { fontFamily, lineHeight } = this.font;

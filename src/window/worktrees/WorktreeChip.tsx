@@ -17,7 +17,12 @@ interface WorktreeChipProps {
 export function WorktreeChip({ facts, showName, cwd, compact = false }: WorktreeChipProps) {
   return (
     <Chip icon={<GitBranch aria-hidden="true" />} data-testid="worktree-chip" tooltip={placeText(facts, cwd)}>
-      {showName && !compact && <span className="place-worktree">{facts.name}</span>}
+      {showName && !compact && (
+        <>
+          <span className="place-worktree">{facts.name}</span>
+          <span className="place-separator">·</span>
+        </>
+      )}
       {worktreeBranchLabel(facts)}
     </Chip>
   );

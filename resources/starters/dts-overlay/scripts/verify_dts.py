@@ -23,3 +23,4 @@ manifest = {
 }
 Path("target/dts-overlay-manifest.json").write_text(json.dumps(manifest, indent=2) + "\n", encoding="utf-8")
 print(f"OK bsp_dts_overlay_verified=true artifact={OVERLAY}")
+print("NOTE This .dtbo is a placeholder that no board can load. Compile the real one with dtc -@ -I dts -O dtb.")

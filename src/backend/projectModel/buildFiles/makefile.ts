@@ -1,3 +1,5 @@
+export const MAKEFILES: readonly string[] = ['Makefile', 'GNUmakefile', 'makefile'];
+
 /** The program that a makefile links, as far as it can be told from its text. Object files and libraries are none. */
 export function makefileOutput(text: string): string | undefined {
   const variables = new Map<string, string>();

@@ -1,5 +1,6 @@
 import { readFile, stat } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
+import { MAKEFILES } from '../buildFiles/makefile';
 
 export const SOURCE_AUDIT_EXTS: ReadonlySet<string> = new Set([
   '.rs',
@@ -25,8 +26,7 @@ export const SOURCE_AUDIT_EXTS: ReadonlySet<string> = new Set([
 ]);
 
 export const AUDIT_BASENAMES: ReadonlySet<string> = new Set([
-  'Makefile',
-  'GNUmakefile',
+  ...MAKEFILES,
   'CMakeLists.txt',
   'go.mod',
   'Kbuild',

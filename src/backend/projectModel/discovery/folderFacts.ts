@@ -1,6 +1,7 @@
 import { basename, extname, join } from 'node:path';
 import { DESKTOP_PROFILE_ID, REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
 import { isFile } from '../../paths/fileTests';
+import { MAKEFILES } from '../buildFiles/makefile';
 import { type HostSystem, hostSystem } from '../hostSystem';
 import { LOCAL_DESKTOP, programPath, servicePath } from '../manifest/installPaths';
 import { targetSlug } from '../manifest/targetIds';
@@ -52,7 +53,7 @@ export const HOST_SERVICE_DIR_NAMES: ReadonlySet<string> = new Set([
 ]);
 
 /** Only the kinds of projects that these belong to ask what their sources use. */
-const NATIVE_BUILD_FILES = ['go.mod', 'Cargo.toml', 'CMakeLists.txt', 'Makefile', 'GNUmakefile'];
+const NATIVE_BUILD_FILES = ['go.mod', 'Cargo.toml', 'CMakeLists.txt', ...MAKEFILES];
 
 export async function readFolderFacts(
   folder: string,

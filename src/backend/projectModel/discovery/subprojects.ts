@@ -4,6 +4,7 @@ import { isDir, isFile } from '../../paths/fileTests';
 import { listFolder } from '../../paths/listFolder';
 import { cargoWorkspaceMembers } from '../buildFiles/cargo';
 import { cmakeSubfolders } from '../buildFiles/cmake';
+import { MAKEFILES } from '../buildFiles/makefile';
 import { textIfReadable } from '../buildFiles/readText';
 import { IGNORE_SUBPROJECT_DIRS, MADE_BY_TOOLS } from './ignoredFolders';
 import { _iter_project_source_files } from './sourceWalk';
@@ -25,7 +26,6 @@ const MANIFESTS = [
   'pyproject.toml',
   'requirements.txt',
 ];
-const MAKEFILES = ['Makefile', 'GNUmakefile'];
 export const PAGE_FILES = ['vite.config.ts', 'vite.config.mjs', 'index.html', 'tsconfig.json'];
 
 /** Whether a folder looks like a program of its own. */

@@ -1,10 +1,11 @@
+import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceFile } from '../../../node/replaceFile';
 import { DEBUG_RUNTIME_REL_DIR } from '../../../shared/projects/defaults';
 import { resolveContainedPath } from '../../paths/containment';
 import { isDir, isFile } from '../../paths/fileTests';
-import { addIgnoreEntry } from '../../paths/gitExclude';
+import { addIgnoreEntry, excludeInOuterRepository } from '../../paths/gitExclude';
 import { projectFile } from '../projectFile';
 
 // Logs and facts about running programs lie in the runtime folder; nobody wants them in a repository.
@@ -23,7 +24,9 @@ export async function ignoreInNewProject(folder: string): Promise<void> {
 export async function ignoreInExistingProject(folder: string): Promise<void> {
   const own = join(folder, '.gitignore');
   const isIgnored = isFile(own) && (await readFile(own, 'utf8')).includes(DEBUG_RUNTIME_REL_DIR);
-  if (isIgnored || !isDir(join(folder, '.git', 'info'))) return;
+  if (isIgnored) return;
+  if (!existsSync(join(folder, '.git'))) await excludeInOuterRepository(folder, DEBUG_RUNTIME_REL_DIR);
+  if (!isDir(join(folder, '.git', 'info'))) return;
   const file = resolveContainedPath(folder, '.git/info/exclude', { rejectSymlinks: false });
   if (file) await addIgnoreEntry(file, DEBUG_RUNTIME_REL_DIR);
 }

@@ -1,5 +1,4 @@
 import { join } from 'node:path';
-import { replaceJsonFile } from '../../../node/replaceFile';
 import { AuthoredText, type UiText } from '../../../shared/language/authoredText';
 import { CURRENT_SKILL_VERSION } from '../../catalog/builtin/skillsAndTools';
 import type { Catalogs } from '../../catalog/catalogs';
@@ -13,7 +12,12 @@ import { displayMismatch } from '../inspection/warnings';
 import { LINK_LEAVES_PROJECT, projectFile } from '../projectFile';
 import { archiveSuperseded } from '../skills/archiveSuperseded';
 import { _inject_versioned_doc_library } from '../skills/copyDocuments';
-import { DOC_MANIFEST_FILE, type DocManifest, pointerManifest } from '../skills/docManifest';
+import {
+  DOC_MANIFEST_FILE,
+  type DocManifest,
+  pointerManifest,
+  writeDocManifest,
+} from '../skills/docManifest';
 import { installSkills } from '../skills/installSkills';
 import { writeStarters } from '../starters/writeStarters';
 import { writeBuildTargets } from './buildTargets';
@@ -60,7 +64,7 @@ export async function inject_into_project(
     await archiveSuperseded(project, manifest, skills, catalogs, report);
     manifest.skills = skills;
     const file = resolveContainedPath(folder, DOC_MANIFEST_FILE);
-    if (file) await replaceJsonFile(file, manifest);
+    if (file) await writeDocManifest(file, manifest);
   }
   if (isSelfBootstrap || (!desktop && ['rust', 'rust-api'].includes(lang))) {
     await writeCargoConfig(project, report);

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import {
   existsSync,
   mkdirSync,
@@ -290,4 +291,22 @@ test('CMake gets the compiler and its flags apart, with blanks between the flags
     'set(CMAKE_C_COMPILER_ARG1 "cc -target aarch64-linux-musl -static" CACHE STRING "Zig C Target Flags")\n',
   );
   expect(_generate_cmake_toolchain_content('gnu.2.30')).toContain('"c++ -target aarch64-linux-gnu.2.30"');
+});
+
+test('a build leaves the repository clean, also that of which the project is a sub-folder', async () => {
+  const root = projectTree({ 'apps/[a]/main.c': '', 'apps/[a]/.agents/runtime/app.log': 'raw' });
+  const folder = join(root, 'apps/[a]');
+  const git = (...args: string[]) =>
+    execFileSync('git', args, { cwd: root, encoding: 'utf8', stdio: 'pipe' });
+  git('init');
+  await inject(folder, { is_existing: true });
+  const manifest = join(folder, '.agents/doc-manifest.json');
+  writeFileSync(
+    manifest,
+    readFileSync(manifest, 'utf8').replace(/"updated_at": "\d{4}/, '"updated_at": "1999'),
+  );
+  git('add', '-A');
+  await inject(folder, { is_existing: true });
+  expect(git('diff', '--name-only')).toBe('');
+  expect(git('ls-files')).not.toContain('app.log');
 });

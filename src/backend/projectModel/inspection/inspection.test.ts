@@ -219,7 +219,7 @@ describe('repositories of many shapes', () => {
       onHost,
       '2G_BSP_DTS_OVERLAY dts-overlay musl oneshot',
       [
-        "my-led | . | dts-overlay | mkdir -p target && cp 'dts/my led.dts' target/'my led.dtbo' | target/my led.dtbo",
+        "my-led | . | dts-overlay | mkdir -p target && dtc -@ -I dts -O dtb -o target/'my led.dtbo' 'dts/my led.dts' | target/my led.dtbo",
       ],
     ],
     [
@@ -342,21 +342,11 @@ describe('repositories of many shapes', () => {
       ['project | . | ts-node-api | node --check bot.mjs | bot.mjs'],
     ],
     [
-      'makefiles that a "configure" script makes',
-      {
-        'configure.ac': 'AC_INIT([Pump], [1.0])',
-        'Makefile.am': 'SUBDIRS = . src \\\n  doc',
-        'src/Makefile.am': 'bin_PROGRAMS = pump # and more\nnoinst_PROGRAMS = probe',
-        'src/Makefile.in': '',
-        'src/Makefile': '',
-        'src/a.c': '',
-      },
-      { abi: 'gnu.2.30' },
-      '2C_C_MAKEFILE c gnu.2.30 oneshot',
-      [
-        'pump | . | c | autoreconf -i && sh ./configure --host=aarch64-linux-gnu ' +
-          'CC="zig cc -target aarch64-linux-gnu.2.30" CXX="zig c++ -target aarch64-linux-gnu.2.30" && make | src/pump',
-      ],
+      'a makefile in lower case',
+      { makefile: 'pump: a.c\n\t$(CC) -o pump a.c', 'a.c': '' },
+      onHost,
+      '2C_C_MAKEFILE c host-native oneshot',
+      ['pump | . | c | make | pump'],
     ],
     [
       'Go sources that are no module',

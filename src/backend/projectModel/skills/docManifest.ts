@@ -1,4 +1,6 @@
+import { replaceJsonFile } from '../../../node/replaceFile';
 import type { StackConfig } from '../../../shared/projects/records';
+import { readJsonRecord } from '../../paths/jsonRecords';
 import type { HarnessProject } from '../injection/harnessProject';
 
 export const DOC_MANIFEST_FILE = '.agents/doc-manifest.json';
@@ -39,4 +41,13 @@ export function pointerManifest(project: HarnessProject): DocManifest {
     updated_at: new Date().toISOString().slice(0, 19),
     documents: [],
   };
+}
+
+/** Projects commit this file: a new time alone must not make every build a change. */
+export async function writeDocManifest(file: string, manifest: DocManifest): Promise<void> {
+  const stored = readJsonRecord(file);
+  const storedTime = stored?.updated_at;
+  const isSame = JSON.stringify({ ...manifest, updated_at: storedTime }) === JSON.stringify(stored);
+  if (isSame && typeof storedTime === 'string') manifest.updated_at = storedTime;
+  else await replaceJsonFile(file, manifest);
 }

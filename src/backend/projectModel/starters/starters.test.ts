@@ -34,8 +34,8 @@ test.skipIf(!whichSync('cc'))(
 test.skipIf(!whichSync('python3'))('a script checks the sources before it writes; needs Python', () => {
   const source = 'dts/k3-am642-custom-overlay.dts';
   const files = { 'verify.py': BSP_DTS_VERIFY_PY, [source]: BSP_DTS_OVERLAY_DTS };
-  expect(run(projectTree(files), 'python3', 'verify.py').stdout).toBe(
-    'OK bsp_dts_overlay_verified=true artifact=target/k3-am642-custom-overlay.dtbo\n',
+  expect(run(projectTree(files), 'python3', 'verify.py').stdout).toMatch(
+    /^OK bsp_dts_overlay_verified=true artifact=target\/k3-am642-custom-overlay.dtbo\nNOTE .* placeholder/,
   );
   const broken = projectTree({ ...files, [source]: BSP_DTS_OVERLAY_DTS.replace('/plugin/;', '') });
   expect(run(broken, 'python3', 'verify.py').stderr).toContain('Missing /dts-v1/; or /plugin/; header');

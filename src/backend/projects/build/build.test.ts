@@ -156,6 +156,20 @@ describe('one-click build', () => {
     expect(await building).toMatchObject({ ok: false });
   });
 
+  test('a desktop project is never built for the board, and a program for another machine is not started', async () => {
+    expect(String(Object(await build(DESKTOP, HERE, { target_id: 'typo' })).error)).toContain(
+      "no target 'typo'",
+    );
+    const header = Buffer.alloc(64);
+    header.write('\x7fELF\x02\x01\x01', 'latin1');
+    header.writeUInt16LE(2, 16);
+    header.writeUInt16LE(process.arch === 'arm64' ? 0x3e : 0xb7, 18);
+    writeFileSync(join(world.folder, 'app/foreign'), header, { mode: 0o755 });
+    expect(await build(DESKTOP, { build_cmd: 'true', host_artifact: 'foreign' })).toMatchObject({
+      build_deploy: { ok: true, desktop_executed: false },
+    });
+  });
+
   test('a crash is told with its signal and kept for the agents', async () => {
     const target = {
       ...HERE,

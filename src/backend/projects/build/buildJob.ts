@@ -1,12 +1,13 @@
 import { join } from 'node:path';
+import { uiText } from '../../../shared/language/authoredText';
 import { DESKTOP_PROFILE_ID, REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
 import type { StudioProject } from '../../../shared/projects/records';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
 import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
-import { declaredTargets } from '../../projectModel/manifest/readManifest';
+import { declaredTargets, MANIFEST_FILE, readDeployManifest } from '../../projectModel/manifest/readManifest';
 import { normalizeTargetCwd } from '../../projectModel/manifest/targetCwd';
-import { Refusal } from '../../refusal';
+import { Refusal, refuse } from '../../refusal';
 import { trimmed, word } from '../../requestValues';
 import { findProject, presentFolder } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
@@ -69,7 +70,7 @@ export async function findBuildJob(body: JsonObject, { rules }: ProjectServices)
   };
 }
 
-/** The target with the wanted id, or the first one. Without any, the stack's own build is used. */
+/** The target with the wanted id, or the first one. Without any, a board project gets its stack's own build. */
 export function findManifestTarget(
   { folder, builtin, imported, desktop }: BuildJob,
   wantedId: string,
@@ -79,7 +80,7 @@ export function findManifestTarget(
   const entry = wantedId
     ? entries.find((target) => isPlainObject(target) && target.id === wantedId)
     : entries[0];
-  if (!isPlainObject(entry)) return undefined;
+  if (!isPlainObject(entry)) return desktop ? refuseWithoutTarget(folder, wantedId) : undefined;
   return {
     id: text(entry.id) || undefined,
     buildCommand: text(entry.build_cmd),
@@ -88,6 +89,18 @@ export function findManifestTarget(
     mode: text(entry.mode),
     boardPath: text(entry.target_bin_path),
   };
+}
+
+/** The stacks' own builds make programs for the board, which are of no use here. */
+function refuseWithoutTarget(folder: string, id: string): never {
+  const path = join(folder, MANIFEST_FILE);
+  if (!readDeployManifest(folder))
+    refuse(uiText('{path} is missing or is not valid JSON. Correct it, then build again.', { path }));
+  refuse(
+    id
+      ? uiText("{path} has no target '{id}'.", { path, id })
+      : uiText('{path} has no target to build.', { path }),
+  );
 }
 
 const text = (value: unknown) => (typeof value === 'string' ? value : '');

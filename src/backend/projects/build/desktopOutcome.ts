@@ -1,12 +1,12 @@
 import type { DebugRuntime } from '../../host/debugRuntime';
 import type { ProjectsPayload } from '../projectsPayload';
 import { inBrackets, type RunResult, runDesktopProgram } from './desktopRun';
+import { isForThisMachine } from './fileFormat';
 import { failureOf, type Product, productFacts } from './product';
 
 /** Artifacts of desktop stacks that are no programs of their own. */
 const DATA_EXTENSIONS = ['.html', '.json', '.js', '.mjs', '.cjs', '.py', '.rlib'];
 const PROGRAM_FORMATS = ['Mach-O 64-bit', 'PE32', 'MS Windows', 'ELF 64-bit'];
-const NATIVE_FORMAT: Partial<Record<NodeJS.Platform, string>> = { darwin: 'Mach-O', linux: 'ELF 64-bit' };
 
 interface Needs {
   payload: ProjectsPayload;
@@ -26,8 +26,7 @@ export async function finishDesktopBuild(product: Product, mayRun: boolean, { pa
     return { ok: false, error, lang: job.lang, build_command: build.command, elf_file_info: format };
   }
 
-  const nativeFormat = NATIVE_FORMAT[process.platform];
-  const native = isProgram && nativeFormat !== undefined && format.includes(nativeFormat);
+  const native = isProgram && isForThisMachine(format);
   const program = { folder: job.folder, artifact: path, name, lang: job.lang, mode, native };
   const run = mayRun ? await runDesktopProgram(program, debug) : undefined;
   const isShownElsewhere = mayRun && ['.html', '.json'].includes(product.extension);

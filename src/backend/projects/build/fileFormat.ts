@@ -29,6 +29,19 @@ const ELF_MACHINES = new Map([
   [0xf3, 'RISC-V'],
 ]);
 
+const MACHINE_NAMES: Partial<Record<NodeJS.Architecture, string>> = {
+  x64: 'x86-64',
+  arm64: 'aarch64',
+  riscv64: 'RISC-V',
+};
+
+/** Whether this computer can start a program of that format. A shell would read a foreign one as a script. */
+export function isForThisMachine(format: string): boolean {
+  if (process.platform === 'darwin') return format.includes('Mach-O');
+  const machine = MACHINE_NAMES[process.arch] ?? '';
+  return process.platform === 'linux' && format.includes('ELF 64-bit') && format.includes(machine);
+}
+
 async function readStart(path: string): Promise<Buffer> {
   const file = await open(path);
   try {

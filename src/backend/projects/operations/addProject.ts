@@ -1,4 +1,4 @@
-import { resolve } from 'node:path';
+import { relative, resolve } from 'node:path';
 import { uiText } from '../../../shared/language/authoredText';
 import type { ProjectInspection } from '../../../shared/projects/inspection';
 import type { StudioProject } from '../../../shared/projects/records';
@@ -77,6 +77,8 @@ function findEditedProject({ projects }: StudioState, body: JsonObject): StudioP
   return folder && isDir(folder) ? project : refuse(uiText('No editable project found.'));
 }
 
+const COMES_WITH_A_REPOSITORY = /^(?:readme|licen[cs]e)(?:\.(?:md|txt|rst))?$/i;
+
 /** Inspects what is imported: on request, or because the folder of a "new" project holds sources already. */
 async function inspectImport(
   folder: string | undefined,
@@ -85,7 +87,11 @@ async function inspectImport(
   { model }: ProjectServices,
 ): Promise<ProjectInspection | undefined> {
   const holdsSources =
-    folder !== undefined && isDir(folder) && (await model.sourceFiles(folder, 5)).length > 0;
+    folder !== undefined &&
+    isDir(folder) &&
+    (await model.sourceFiles(folder, 5)).some(
+      (file) => !COMES_WITH_A_REPOSITORY.test(relative(folder, file)),
+    );
   if (word(body.mode) !== 'import' && !holdsSources) return undefined;
   const inspection = await model.inspect(folder ?? '', {
     target_profile: requestedProfile(body),

@@ -47,12 +47,15 @@ export function buildMenuItems(
     separator,
     ...roles('cut', 'copy', 'paste', 'pasteAndMatchStyle', 'delete', 'selectAll'),
   ];
+  const modifier = isMac ? 'Command' : 'Control';
   const view = [
     ...roles('reload', 'forceReload', 'toggleDevTools'),
     separator,
-    ...roles('resetZoom', 'zoomIn', 'zoomOut'),
+    role('resetZoom', `${modifier}+0`),
+    role('zoomIn', `${modifier}+=`),
+    role('zoomOut', `${modifier}+-`),
     separator,
-    ...roles('togglefullscreen'),
+    role('togglefullscreen', isMac ? 'Control+Command+F' : 'F11'),
   ];
   const help = [
     item('menu-help-guided-tours', t('guides.menu.openTours'), 'guided-tours'),
@@ -72,5 +75,9 @@ export function buildMenuItems(
 
 /** Items that the desktop carries out by itself. */
 function roles(...names: MenuRole[]): MenuItem[] {
-  return names.map((role) => ({ role, label: t(`native.role.${role.toLowerCase()}`) }));
+  return names.map((name) => role(name));
+}
+
+function role(name: MenuRole, accelerator?: string): MenuItem {
+  return { role: name, label: t(`native.role.${name.toLowerCase()}`), accelerator };
 }

@@ -15,7 +15,6 @@ export function browserArguments(options: DesktopOptions, firstPage: string): st
     `--class=${options.className}`,
     '--disable-background-timer-throttling',
     '--disable-features=Translate',
-    '--disable-blink-features=AutomationControlled',
     '--disable-quic',
     '--no-first-run',
     '--no-default-browser-check',

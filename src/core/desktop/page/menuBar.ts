@@ -62,7 +62,7 @@ export class MenuBar {
     const focused = this.#menus.findIndex(
       ({ title, list }) => title.matches(':focus') || list.matches(':focus-within'),
     );
-    if (event.key === 'Escape') this.#overlay.close();
+    if (event.key === 'Escape' && !event.repeat) this.#stepBack(openIndex);
     if (event.key === 'ArrowLeft' || event.key === 'ArrowRight') {
       const next = this.#menus.at((focused + (event.key === 'ArrowRight' ? 1 : -1)) % this.#menus.length);
       if (openIndex >= 0 && next) this.#open(this.#menus.indexOf(next));
@@ -72,6 +72,14 @@ export class MenuBar {
       if (openIndex < 0) this.#open(focused);
       this.#walk(this.#menus[focused]?.list, event.key === 'ArrowDown' ? 1 : -1);
     }
+  }
+
+  /** First the list closes, then the bar. */
+  #stepBack(openIndex: number): void {
+    const open = this.#menus[openIndex];
+    open?.title.focus();
+    if (open) this.#open(undefined);
+    else this.#overlay.close();
   }
 
   #walk(list: HTMLElement | undefined, step: 1 | -1): void {
@@ -86,7 +94,7 @@ const STYLE = `
   .backdrop { position: fixed; inset: 0; }
   .bar {
     position: fixed; inset: 0 0 auto; display: flex; align-items: center; gap: 2px; padding: 3px 6px;
-    border-width: 0 0 1px; border-radius: 0; box-shadow: none;
+    min-height: var(--menu-bar-height, 0); border-width: 0 0 1px; border-radius: 0; box-shadow: none;
   }
   .menu { position: relative; }
   .list { position: absolute; top: calc(100% + 4px); inset-inline-start: 0; min-width: 220px; padding: 5px; }

@@ -36,6 +36,8 @@ export class Overlay {
     this.#host?.remove();
     this.#host = element('div', { popover: 'manual' });
     this.#host.style.cssText = HOST_LOOK;
+    // Only the page may have a font for its language.
+    if (document.body) this.#host.style.fontFamily = getComputedStyle(document.body).fontFamily;
     const root = this.#host.attachShadow({ mode: 'closed' });
     root.append(element('style', { textContent: LOOK + style }), ...content);
     document.documentElement.append(this.#host);
@@ -52,7 +54,7 @@ export class Overlay {
   }
 }
 
-/** None of the page's own look, but light or dark as the page is. */
+/** None of the page's own look, but light or dark as the page is, and in its font. */
 const HOST_LOOK = `
   all: initial; position: fixed; inset: 0; border: 0; background: none;
   color-scheme: inherit; font: 13px/1.4 system-ui, sans-serif;

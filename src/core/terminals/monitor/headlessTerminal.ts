@@ -1,5 +1,6 @@
 import unicode11 from '@xterm/addon-unicode11';
 import xterm, { type IMarker } from '@xterm/headless';
+import { limitOutputToScreen } from '../../../shared/terminals/screenLimits';
 
 const SCROLLBACK_ROWS = 200;
 
@@ -20,6 +21,7 @@ export class HeadlessTerminal {
     this.terminal = new xterm.Terminal({ cols, rows, ...options });
     this.terminal.loadAddon(new unicode11.Unicode11Addon());
     this.terminal.unicode.activeVersion = '11';
+    limitOutputToScreen(this.terminal);
     this.watchMouseEncoding();
   }
 

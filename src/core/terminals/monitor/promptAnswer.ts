@@ -6,21 +6,23 @@ export type KeyWriter = (keys: string) => void;
 const ENTER = '\r';
 const STEP_MS = 1000;
 
+interface Steps {
+  decision: PermissionDecision;
+  question: string;
+  write: KeyWriter;
+  /** The rows that the cursor has been asked to leave. */
+  left: Set<string | undefined>;
+}
+
 /**
- * Answers a prompt. In a menu without numbers Enter follows only once the screen shows the cursor on the option:
- * a cursor that has not moved yet would pick the opposite.
+ * Answers a prompt. In a menu without numbers each key follows only once the screen shows what the one before did:
+ * Enter under a cursor that has not moved yet would pick the opposite.
  */
 export class PromptAnswer {
-  private pending:
-    | { decision: PermissionDecision; question: string; until: number; write: KeyWriter }
-    | undefined;
+  private pending: (Steps & { until: number }) | undefined;
 
   begin(prompt: PermissionPrompt, decision: PermissionDecision, write: KeyWriter): void {
-    const keys = permissionKeys(prompt, decision);
-    const isFirstStep = prompt.kind === 'cursor' && keys !== ENTER;
-    const { question } = prompt;
-    this.pending = isFirstStep ? { decision, question, until: Date.now() + STEP_MS, write } : undefined;
-    write(keys);
+    this.step(prompt, { decision, question: prompt.question, write, left: new Set() });
   }
 
   get isPending(): boolean {
@@ -29,12 +31,18 @@ export class PromptAnswer {
 
   /** The prompt as the screen shows it now. */
   goOn(prompt: PermissionPrompt | undefined): void {
-    if (!this.pending) return;
-    const { decision, question, until, write } = this.pending;
-    const isSame = prompt?.question === question && Date.now() <= until;
-    const isOnOption = isSame && permissionKeys(prompt, decision) === ENTER;
-    if (!isSame || isOnOption) this.pending = undefined;
-    if (isOnOption) write(ENTER);
+    const { pending } = this;
+    if (!pending) return;
+    if (prompt?.question !== pending.question || Date.now() > pending.until) this.drop();
+    else if (!pending.left.has(prompt.marked)) this.step(prompt, pending);
+  }
+
+  private step(prompt: PermissionPrompt, steps: Steps): void {
+    const keys = permissionKeys(prompt, steps.decision);
+    const isLast = prompt.kind !== 'cursor' || keys === ENTER;
+    steps.left.add(prompt.marked);
+    this.pending = isLast ? undefined : { ...steps, until: Date.now() + STEP_MS };
+    steps.write(keys);
   }
 
   drop(): void {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { PromptAnswer } from './promptAnswer';
 import { detectPermissionPrompt, findQuestion } from './screenPrompts';
 
 const ESC = '\x1b';
@@ -99,4 +100,28 @@ test('the question of a long command stands above its cut', () => {
   expect(findQuestion(['Run it?', ...lines, '[… 9 lines] ^a view all'], 18)).toBe('Run it?');
   expect(findQuestion(['Run it?', ...lines], 17)).toBe('echo 15');
   expect(findQuestion(['────', ''], 2)).toBe('Permission requested');
+});
+
+test('the cursor goes step by step past options that wrap, and Enter follows on the one that is meant', () => {
+  const options = [
+    ['Yes, use auto mode, with', 'no questions'],
+    ['Tell me more about', 'it'],
+    ['No, keep it'],
+  ];
+  const promptAt = (cursor: number) =>
+    detectPermissionPrompt([
+      ' Make auto mode your default?',
+      '',
+      ...options.flatMap((rows, at) =>
+        rows.map((row, n) => `${at === cursor && n === 0 ? ' ❯ ' : '   '}${row}`),
+      ),
+      '',
+      ' enter to confirm · esc to decline',
+    ]);
+  const keys: string[] = [];
+  const answer = new PromptAnswer();
+  const first = promptAt(0);
+  if (first) answer.begin(first, 'deny', (key) => keys.push(key));
+  for (const cursor of [0, 1, 1, 2, 2]) answer.goOn(promptAt(cursor));
+  expect(keys).toEqual([DOWN, DOWN, '\r']);
 });

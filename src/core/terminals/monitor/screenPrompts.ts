@@ -8,6 +8,8 @@ export interface PermissionPrompt {
   /** The exact characters to write into the terminal. */
   approveKeys: string;
   denyKeys: string;
+  /** The row on which the cursor of a menu without numbers stands. */
+  marked?: string;
 }
 
 export function detectPermissionPrompt(rows: readonly string[]): PermissionPrompt | undefined {
@@ -138,7 +140,8 @@ const CURSOR_ROW_RE = /^(\s*[❯›▶→]\s+)(\S.*)$/u;
 
 /**
  * A menu of Yes and No without numbers. Only its cursor picks an option, and Enter on the wrong one does harm:
- * the keys move the cursor, and are Enter alone once the screen shows it on the option.
+ * the keys move the cursor by one, since a row may be the rest of a wrapped option, and are
+ * Enter alone once the screen shows it on the option.
  */
 export function detectCursorPrompt(rows: readonly string[]): PermissionPrompt | undefined {
   for (let row = rows.length - 1; row >= 0; row--) {
@@ -147,19 +150,26 @@ export function detectCursorPrompt(rows: readonly string[]): PermissionPrompt | 
     const above = alignedOptions(rows.slice(0, row).reverse(), margin.length).reverse();
     const options = [...above, marked, ...alignedOptions(rows.slice(row + 1), margin.length)];
     const below = rows.slice(row + options.length - above.length);
-    const yes = options.findIndex((text) => AFFIRMATIVE_RE.test(text));
-    const no = options.findIndex((text) => NEGATIVE_RE.test(text));
+    const yes = findOption(options, AFFIRMATIVE_RE);
+    const no = findOption(options, NEGATIVE_RE);
     if (yes < 0 || no < 0 || !ESCAPE_HINT_RE.test(below.join(' '))) continue;
     if (below.some((text) => IDLE_COMPOSER_RE.test(text))) continue;
-    const keysFor = (option: number) => moveCursor(option - above.length) || ENTER;
+    const keysFor = (option: number) => moveCursor(Math.sign(option - above.length)) || ENTER;
     return {
       kind: 'cursor',
       question: findQuestion(rows, row - above.length),
       approveKeys: keysFor(yes),
       denyKeys: keysFor(no),
+      marked,
     };
   }
   return undefined;
+}
+
+/** The rest of a wrapped option may begin with such a word too, but not with a capital. */
+function findOption(rows: readonly string[], word: RegExp): number {
+  const capital = rows.findIndex((text) => word.test(text) && /^\p{Lu}/u.test(text));
+  return capital < 0 ? rows.findIndex((text) => word.test(text)) : capital;
 }
 
 /** The options that follow directly, their text in the same column as the marked one's. */

@@ -5,7 +5,7 @@ import type { ComponentType } from 'react';
 import { say, t } from '../../../shared/language';
 import type { DockZone } from '../../../shared/workspace';
 import { Button, IconButton, Message } from '../../../ui';
-import { isProjectStoreUnreadableAtom } from '../../state/projects/projects';
+import { unreadableProjectStoreAtom } from '../../state/projects/projects';
 import { workspaceErrorAtom } from '../../state/workspace/boot';
 import { useFrameActions } from '../actions';
 import { dockLayoutAtom } from '../docks/dockCells';
@@ -76,10 +76,14 @@ function TerminalsPane({ TerminalPane, isVisible }: { TerminalPane: TerminalPane
 }
 
 function ProjectStoreError() {
-  if (!useAtomValue(isProjectStoreUnreadableAtom)) return null;
+  const path = useAtomValue(unreadableProjectStoreAtom);
+  if (path === null) return null;
   return (
     <Message tone="err" className="workspace-error">
-      {say('The stored projects cannot be read, so nothing can be changed until the file is repaired.')}
+      {say(
+        'The project list {path} cannot be read, so nothing can be changed until it is repaired. Moving the file away empties the list, which closes every terminal and ends its agent.',
+        { path },
+      )}
     </Message>
   );
 }

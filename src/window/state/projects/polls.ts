@@ -6,10 +6,10 @@ import { backendReadyAtom, backendUrlAtom } from './backendClient';
 import {
   activeProjectAtom,
   activeTargetAtom,
-  isProjectStoreUnreadableAtom,
   type Projects,
   projectListOf,
   restoredWithoutProjectsAtom,
+  unreadableProjectStoreAtom,
 } from './projects';
 
 const POLL_MS = 2500;
@@ -109,7 +109,8 @@ export class Polls {
     const answer = await this.window.backend.get('/api/projects', undefined, signal).catch(() => undefined);
     if (signal.aborted) return;
     const all = projectListOf(answer);
-    this.window.store.set(isProjectStoreUnreadableAtom, Object(answer).store_unreadable === true);
+    const { store_unreadable: isUnreadable, store_path: path = '' } = Object(answer);
+    this.window.store.set(unreadableProjectStoreAtom, isUnreadable === true ? String(path) : null);
     if (!all) {
       this.noteFailure();
       return;

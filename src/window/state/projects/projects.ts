@@ -14,8 +14,9 @@ export const allProjectsAtom = atom<EnrichedProject[]>([]);
 export const projectsAtom = atom<EnrichedProject[]>([]);
 /** Turns on with the first list of the backend: until then a missing project says nothing. */
 export const hasProjectListAtom = atom(false);
-/** The backend lives, but its list of projects is damaged and waits for the user. */
-export const isProjectStoreUnreadableAtom = atom(false);
+/** The backend lives, but its list of projects, at this path, is damaged and waits for the user. */
+export const unreadableProjectStoreAtom = atom<string | null>(null);
+export const isProjectStoreUnreadableAtom = atom((get) => get(unreadableProjectStoreAtom) !== null);
 export const activeProjectIdAtom = atom('');
 export const activeTargetIdsAtom = atom<Record<string, string>>({});
 /** Sessions were restored without a project list to check them against; saving waits until there is one. */

@@ -6,7 +6,7 @@ import {
   readCMakeProject,
 } from '../../buildFiles/cmake';
 import { kernelModuleBuild } from '../../buildFiles/kernelModule';
-import { makefileOutput } from '../../buildFiles/makefile';
+import { MAKEFILES, makefileOutput } from '../../buildFiles/makefile';
 import { textIfReadable } from '../../buildFiles/readText';
 import { kernelModulePath } from '../../manifest/installPaths';
 import { targetSlug } from '../../manifest/targetIds';
@@ -18,7 +18,7 @@ export function findCMakeTargets(facts: FolderFacts): Finds {
   if (facts.has('Kbuild')) return { targets: [kernelModule(facts)] };
   if (facts.has('CMakeLists.txt')) return cmakePrograms(facts);
   const hasSources = facts.sources('.c', '.cpp', '.cc', '.cxx').length > 0;
-  const makefile = ['Makefile', 'GNUmakefile'].find(facts.has);
+  const makefile = MAKEFILES.find(facts.has);
   return { targets: makefile && hasSources ? [makefileProgram(makefile, facts)] : [] };
 }
 

@@ -8,7 +8,7 @@ export function classifyOverlay({ deviceTrees, side, system, has }: Findings): C
   const [source = ''] = deviceTrees;
   const stem = parse(source).name;
   const file = `${stem}.dtbo`;
-  const copy = system.copy(system.word(source), `target/${system.word(file)}`);
+  const compile = `dtc -@ -I dts -O dtb -o target/${system.word(file)} ${system.word(source)}`;
   return {
     branch: '2G_BSP_DTS_OVERLAY',
     lang: 'dts-overlay',
@@ -27,7 +27,7 @@ export function classifyOverlay({ deviceTrees, side, system, has }: Findings): C
               build_cmd: 'python3 scripts/verify_dts.py',
               host_artifact: 'target/k3-am642-custom-overlay.dtbo',
             }
-          : { build_cmd: `${system.makeTargetFolder} && ${copy}`, host_artifact: `target/${file}` }),
+          : { build_cmd: `${system.makeTargetFolder} && ${compile}`, host_artifact: `target/${file}` }),
         target_bin_path: overlayPath(file),
       },
     ],

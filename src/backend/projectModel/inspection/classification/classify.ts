@@ -1,4 +1,5 @@
 import { uiText } from '../../../../shared/language/authoredText';
+import { MAKEFILES } from '../../buildFiles/makefile';
 import { classifyKernelModule, classifyOverlay } from './bsp';
 import { type Classification, type Findings, placedPlainly } from './classification';
 import { classifyGo } from './go';
@@ -25,12 +26,12 @@ const RULES: Rule[] = [
   [({ has, c, cpp }) => NATIVE_BUILD_FILES.some(has) || c.length > 0 || cpp.length > 0, classifyNativeCode],
 ];
 
-const NATIVE_BUILD_FILES = ['CMakeLists.txt', 'Makefile', 'GNUmakefile'];
+const NATIVE_BUILD_FILES = ['CMakeLists.txt', ...MAKEFILES];
 
 /** Programs in C may have a tool or bindings in Go in one of their folders. */
 function isGo({ has, go: [source], c, cpp }: Findings): boolean {
   if (has('go.mod') || !source) return has('go.mod');
-  const isBuiltAsC = [...NATIVE_BUILD_FILES, 'configure.ac'].some(has) && c.length + cpp.length > 0;
+  const isBuiltAsC = NATIVE_BUILD_FILES.some(has) && c.length + cpp.length > 0;
   return !source.includes('/') || !isBuiltAsC;
 }
 

@@ -2,18 +2,16 @@ import { readFileSync } from 'node:fs';
 import { join, posix } from 'node:path';
 import { uiText } from '../../../../shared/language/authoredText';
 import { isDir } from '../../../paths/fileTests';
-import { readAutotoolsProject, usesAutotools } from '../../buildFiles/autotools';
 import { CMAKE_TOOLCHAIN_FILE, type CMakeProgram, readCMakeProject } from '../../buildFiles/cmake';
-import { makefileOutput } from '../../buildFiles/makefile';
+import { MAKEFILES, makefileOutput } from '../../buildFiles/makefile';
 import { targetSlug } from '../../manifest/targetIds';
 import { type Classification, type Findings, placed } from './classification';
 import type { Side } from './side';
 
-/** C and C++: by CMake, by make with or without a "configure" script, or the sources as they are. */
+/** C and C++: by CMake, by make, or the sources as they are. */
 export function classifyNativeCode(findings: Findings): Classification {
   if (findings.has('CMakeLists.txt')) return classifyCMake(findings);
-  if (usesAutotools(findings.has)) return classifyAutotools(findings);
-  const makefile = ['Makefile', 'GNUmakefile'].find(findings.has);
+  const makefile = MAKEFILES.find(findings.has);
   return makefile ? classifyMakefile(makefile, findings) : classifySources(findings);
 }
 
@@ -42,34 +40,6 @@ function classifyCMake(findings: Findings): Classification {
       build_cmd: `${configure} && cmake --build ${output}${programs.length > 1 ? ` --target ${system.word(name)}` : ''}`,
       host_artifact: posix.join(output, outputFolder, fileName + side.suffix),
     })),
-  };
-}
-
-function classifyAutotools(findings: Findings): Classification {
-  const { folder, side, slug, has } = findings;
-  const { packageName, programs } = readAutotoolsProject(folder);
-  const lang = stackOf(findings);
-  // By way of "sh", since archives lose the mark of programs.
-  const configure = `${has('configure') ? '' : 'autoreconf -i && '}sh ./configure`;
-  const host = side.zigTarget.replace(/\.[\d.]+$/, '');
-  const build = side.zigTarget ? `${configure} --host=${host} ${zigCompilers(side)}` : configure;
-  return {
-    branch: '2C_C_MAKEFILE',
-    lang,
-    build_system: 'makefile',
-    project_kind: 'executable',
-    name: packageName,
-    targets: (programs.length > 0 ? programs : [slug]).map((path) => {
-      const name = posix.basename(path);
-      return {
-        ...placed(side, name),
-        id: targetSlug(name),
-        name: name + side.suffix,
-        lang,
-        build_cmd: `${build} && make`,
-        host_artifact: path + side.suffix,
-      };
-    }),
   };
 }
 

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { resolveKeybindings } from '../../shared/keymap/bindings';
+import { ChordDispatcher } from '../../shared/keymap/chordDispatcher';
+import { HubLink } from '../hub/hubLink';
+import { sessionsAtom, workbenchViewAtom } from '../state/cells';
+import { Projects } from '../state/projects/projects';
+import { Sessions } from '../state/sessions/sessions';
+import { project, session, testWindow } from '../state/testWindow';
+import { windowCommands } from './commands';
+
+test('the key that closes a terminal closes only one that shows, and nothing while it is held', () => {
+  const { window, called } = testWindow();
+  const projects = new Projects(window);
+  projects.applyAllProjectsSnapshot([project('busy'), project('empty')]);
+  const sessions = new Sessions(window, projects);
+  window.store.set(sessionsAtom, [session('agent', 'busy')]);
+  const commands = windowCommands(window, new HubLink(window), sessions);
+  const keys = new ChordDispatcher({ isMac: false, onExecute: (id) => commands[id]?.() });
+  keys.setBindings(resolveKeybindings({}, false));
+  const press = (isRepeat = false) =>
+    keys.handleStroke({ key: 'w', ctrl: true, shift: true, alt: false, meta: false }, { isRepeat });
+
+  sessions.openGroup('empty');
+  press();
+  sessions.handleSelectSession('agent');
+  window.store.set(workbenchViewAtom, 'projects-hub');
+  press();
+  sessions.showTerminals();
+  expect(press(true).consumed).toBe(true);
+  expect(called('killPty')).toEqual([]);
+  press();
+  expect(called('killPty')).toEqual([['agent']]);
+});
