@@ -79,6 +79,15 @@ test('Alt shows the menu; the keys in it are hidden from the page, which keeps i
   expect(await page.run('document.activeElement.id')).toBe('other');
 });
 
+test('Escape closes the list, then the bar, and the page hears neither', async () => {
+  const isShown = () => page.run(`document.querySelector('[popover]') !== null`);
+  await press('Alt_L');
+  await expect.poll(isShown).toBe(true);
+  await press('Down', 'Escape', 'Escape', 'x');
+  await expect.poll(() => page.notes).toEqual(['Alt', 'x']);
+  expect(await isShown()).toBe(false);
+});
+
 test('editing roles act on what had the focus', async () => {
   await page.run(`other.value = 'some words'; other.focus()`);
   const role = async (...keys: string[]) => {

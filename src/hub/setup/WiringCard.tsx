@@ -25,11 +25,17 @@ export function WiringCard() {
             src="/assets/pb-07225_quickstart_bootup.png"
             alt={say('phyBOARD-AM64x ALPHA top view')}
           />
-          {wiringMarkers(connection).map(({ id, top, left, state, text, tooltip: hint }) => (
+          {wiringMarkers(connection).map(({ id, top, left, beside, state, text, tooltip: hint }) => (
             <span
               key={id}
               id={id}
-              className={classNames('wiring-pin', state, left > 75 && 'at-right', left < 20 && 'at-left')}
+              className={classNames(
+                'wiring-pin',
+                state,
+                beside,
+                left > 75 && 'at-right',
+                left < 20 && 'at-left',
+              )}
               style={{ top: `${top}%`, left: `${left}%` }}
               {...tooltip(hint)}
             >

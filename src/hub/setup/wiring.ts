@@ -8,6 +8,8 @@ export interface Marker {
   /** Percent of the picture, from its top and left edge. */
   top: number;
   left: number;
+  /** Where the label of a part stands that it would otherwise cover. */
+  beside?: 'above' | 'below';
   state: 'ok' | 'info' | 'warn' | 'err';
   text: string;
   tooltip: string;
@@ -33,6 +35,7 @@ export function wiringMarkers(connection: Connection | undefined): Marker[] {
       id: 'pinDip',
       top: 56,
       left: 23,
+      beside: 'below',
       state: 'ok',
       text: say('② S4 (upper) / S3 (lower) switches'),
       tooltip: say('Upper S4 (2 ON) / Lower S3 (1,2,7 ON) SD Boot'),
@@ -86,6 +89,7 @@ export function wiringMarkers(connection: Connection | undefined): Marker[] {
       id: 'pinRgb',
       top: 37,
       left: 91,
+      beside: 'above',
       state: 'info',
       text: 'RGB LED',
       tooltip: say('Onboard RGB LED (rgb-red/green/blue)'),
@@ -94,6 +98,7 @@ export function wiringMarkers(connection: Connection | undefined): Marker[] {
       id: 'pinUserLed',
       top: 50,
       left: 6,
+      beside: 'above',
       state: 'info',
       text: 'User LED 0/1',
       tooltip: say('user-led0 / user-led1 (DS_LED1/2)'),

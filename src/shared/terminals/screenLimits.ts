@@ -8,7 +8,9 @@ interface ScreenSize {
 
 const LARGEST: ScreenSize = { cols: 1000, rows: 500 };
 /** More than any script or emoji puts on one character. */
-const MOST_MARKS = 16;
+const MOST_MARKS = 8;
+/** No character before this one combines with another. */
+const FIRST_MARK = 0x300;
 
 /** The sequences that the library carries out once for each of their count: final letter, and the most that shows. */
 const MOST_BY_SEQUENCE: Record<string, (size: ScreenSize) => number> = {
@@ -25,7 +27,6 @@ export function atMostLargestScreen({ cols, rows }: ScreenSize): ScreenSize {
   return { cols: Math.min(cols, LARGEST.cols), rows: Math.min(rows, LARGEST.rows) };
 }
 
-/** To be called once the terminal's version of Unicode has been chosen. */
 export function limitOutputToScreen(terminal: ScreenSize): void {
   // The public hook of the parser gets only a copy of the counts.
   const inside: Inside = Reflect.get(terminal, '_core');
@@ -35,31 +36,27 @@ export function limitOutputToScreen(terminal: ScreenSize): void {
       return false;
     });
   }
-  limitMarks(inside.unicodeService._activeProvider);
+  limitMarks(inside);
 }
 
 /** What the library's terminals have besides what it declares. */
 interface Inside {
   registerCsiHandler(id: { final: string }, handle: (counts: { params: Int32Array }) => boolean): unknown;
-  unicodeService: { _activeProvider: UnicodeRules };
+  unicodeService: { wcwidth(codePoint: number): number };
+  _inputHandler: { print(codePoints: Uint32Array, start: number, end: number): void };
 }
 
-interface UnicodeRules {
-  /** Bits: whether it joins the cell before; two for its width; the rest comes back with the next character. */
-  charProperties(codePoint: number, preceding: number): number;
-}
-
-const JOINS = 1;
-const ONE_CELL_WIDE = 2;
-const COUNT_SHIFT = 3;
-
-/** A mark too many begins a cell of its own. */
-function limitMarks(rules: UnicodeRules): void {
-  const usual = rules.charProperties.bind(rules);
-  rules.charProperties = (codePoint, preceding) => {
-    const properties = usual(codePoint, preceding);
-    if (!(properties & JOINS)) return properties;
-    const marks = (preceding >> COUNT_SHIFT) + 1;
-    return marks > MOST_MARKS ? ONE_CELL_WIDE : properties | (marks << COUNT_SHIFT);
+/** Drops the marks beyond those that a character may have: drawing them takes the page minutes. */
+function limitMarks({ _inputHandler: input, unicodeService: unicode }: Inside): void {
+  const print = input.print.bind(input);
+  let marks = 0;
+  input.print = (codePoints, start, end) => {
+    let kept = start;
+    for (let at = start; at < end; at++) {
+      const codePoint = codePoints[at] ?? 0;
+      marks = codePoint >= FIRST_MARK && unicode.wcwidth(codePoint) === 0 ? marks + 1 : 0;
+      if (marks <= MOST_MARKS) codePoints[kept++] = codePoint;
+    }
+    print(codePoints, start, kept);
   };
 }

@@ -13,8 +13,10 @@ let open: Overlay | undefined;
 
 /** True when something of the layer is open: the key is then its own, and the page must not see it. */
 export function overlayTakesKey(event: KeyboardEvent): boolean {
-  open?.onKey(event);
-  return open !== undefined;
+  // Also the key that closes it.
+  const taker = open;
+  taker?.onKey(event);
+  return taker !== undefined;
 }
 
 /**

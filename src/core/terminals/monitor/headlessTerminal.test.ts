@@ -24,5 +24,5 @@ test.each([
 
 test('a letter keeps its marks, and no cell takes endless ones', async () => {
   expect(await screenAfter('e\u0323\u0302中\x1b[5G!')).toEqual(['e\u0323\u0302中 !', '', '']);
-  expect((await screenAfter(`e${'\u0301'.repeat(100_000)}`)).join('').length).toBeLessThan(1000);
+  expect((await screenAfter(`e${'\u0301'.repeat(100_000)}`))[0]).toHaveLength(9);
 });

@@ -184,6 +184,8 @@ function showSessions(
   const sessions = saved.map(
     (session): WorkspaceSession => ({
       ...session,
+      // A damaged file may have lost it.
+      cwd: session.cwd || (projects.find(({ id }) => id === session.projectId)?.path ?? ''),
       projectFolder: session.projectFolder || session.cwd,
       projectId: resolveSessionProjectId(session, projects) ?? session.projectId,
       lastStatus: 'starting',
