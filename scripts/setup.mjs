@@ -30,6 +30,7 @@ const TEST_PROGRAMS = {
 export async function setUp({ forTests = false } = {}) {
   if (Number.parseInt(process.versions.node, 10) < 20) fail('Node.js 20 or newer is needed.');
   installPackages();
+  installNodeForPi();
   await build();
   const { findBrowser } = await import(pathToFileURL(join(root, 'dist/core/machine.js')).href);
   const missing = findBrowser() ? [] : ['chromium'];
@@ -61,6 +62,20 @@ function packagesAreCurrent() {
 
 function readPackages(lockFile) {
   return JSON.parse(readFileSync(lockFile, 'utf8')).packages;
+}
+
+/** The `pi` agent does not start on an older Node.js. Its shim looks here; no terminal's `node` changes. */
+function installNodeForPi() {
+  if (process.versions.node.localeCompare('22.19', 'en', { numeric: true }) >= 0) return;
+  const isWindows = process.platform === 'win32';
+  const folder = 'node_modules/.cache/node22';
+  const isThere = () =>
+    existsSync(join(root, folder, 'node_modules/node/bin', isWindows ? 'node.exe' : 'node'));
+  if (isThere()) return;
+  console.log('Installing a newer Node.js for the pi agent alone …');
+  const args = ['install', '--prefix', folder, '--no-audit', '--no-fund', 'node@22.24.0'];
+  spawnSync('npm', args, { cwd: root, stdio: 'ignore', timeout: 120_000, shell: isWindows });
+  if (!isThere()) console.log('That did not work: pi runs only in terminals whose node is 22.19 or newer.');
 }
 
 function installPrograms(packages) {

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { endAllGroups } from '../node/process/childGroup';
 import { readVariable } from '../shared/environment';
 import type { WorkbenchPersona } from '../shared/persona';
 import { settingAt } from '../shared/settings/keyPaths';
@@ -22,7 +23,9 @@ import { PersonaWindows } from './app/windows/personaWindows';
 import { getWindowTitleForPersona, loadPersonaAppIcon } from './app/windows/windowIdentity';
 import { WorktreeOverviews } from './git/worktreeOverviews';
 import { OperationAuditLog } from './guide/auditLog';
+import { AgentEnvironmentManager } from './models/agentTools/agentEnvironmentManager';
 import { ProviderManager } from './models/providerManager';
+import { agentToolRequests } from './requests/agentTools';
 import { auditMessages, auditRequests } from './requests/audit';
 import { autopilotReportRequests } from './requests/autopilotReport';
 import { captureRequests } from './requests/capture';
@@ -93,7 +96,7 @@ store.problems.onChange = (all) => windows.broadcastToAllWindows('onFileProblems
 const menu = new AppMenu(desktop, windows);
 menu.setupApplicationMenu(store.getSettings());
 
-// Language models.
+// Language models and agent tools.
 const models = new ProviderManager({
   store,
   userDataDir: userData,
@@ -103,6 +106,7 @@ const models = new ProviderManager({
   onChanged: (status) =>
     windows.broadcastToAllWindows('onProviderUpdated', { status, codexAuth: status.codexAuth }),
 });
+const agentTools = new AgentEnvironmentManager(repoRoot, userData);
 const news = new SettingsNews(store, windows, models);
 
 // Terminals, and what the windows learn from each other's.
@@ -133,7 +137,11 @@ const quitting = new Quitting({
   saveFiles: () => store.written(),
   shutDownBackend: () => backend.shutdownSetupBackendGracefully(),
   releaseInstance: async () => instance?.release(),
-  exit: () => process.exit(),
+  exit: () => {
+    // Such as an installation that still runs.
+    endAllGroups();
+    process.exit();
+  },
 });
 toldToEnd.then(() => quitting.begin());
 for (const event of ['quit-asked', 'browser-gone'] as const) desktop.on(event, () => quitting.begin());
@@ -157,6 +165,7 @@ requests.add(
     ...quickActionRequests({ store, windows, desktop }),
     ...onboardingRequests({ store, windows }),
     ...providerRequests({ models, windows, news, suppressAutoOpen: shouldSuppressStartupOnboarding(launch) }),
+    ...agentToolRequests({ agentTools, models, windows, audit }),
     ...workspaceRequests({
       store,
       terminals,

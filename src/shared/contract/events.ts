@@ -1,3 +1,4 @@
+import type { AgentInstallProgress } from '../agents/agentTools';
 import type { CodexAuthState, ProviderStatus } from '../agents/providerStatus';
 import type { OperationAuditEntry } from '../audit';
 import type { AutopilotEntry } from '../autopilot/goalRuns';
@@ -30,6 +31,7 @@ export interface CodingAreaEvents {
   onSettingsUpdated: { snapshot: SettingsSnapshot; providerStatus: ProviderStatus };
   onProviderUpdated: { status: ProviderStatus; codexAuth: CodexAuthState };
   onFileProblems: FileProblem[];
+  onAgentInstallProgress: AgentInstallProgress;
   onQuickActionsUpdated: QuickActionsSnapshot;
   onOnboardingUpdated: OnboardingState;
   onAutopilotEntry: AutopilotEntry;

@@ -1,4 +1,11 @@
 import type {
+  AgentEnvironment,
+  AgentInstallRequest,
+  AgentInstallResult,
+  InstallDiagnosisRequest,
+  InstallDiagnosisResult,
+} from '../agents/agentTools';
+import type {
   CodexCatalogRefreshResult,
   CodexLoginAnswer,
   InitialProviderSetupRequest,
@@ -139,6 +146,10 @@ export interface CodingAreaRequests {
   /** May wait twenty seconds for a model. */
   checkStartupOnboarding(): StartupReadiness;
   applyInitialProviderSetup(request: InitialProviderSetupRequest): InitialProviderSetupResult;
+  detectCodingAgents(): AgentEnvironment;
+  /** A bare id counts as not approved. */
+  installCodingAgent(request: AgentInstallRequest | string): AgentInstallResult;
+  diagnoseAgentInstall(request: InstallDiagnosisRequest): InstallDiagnosisResult;
 
   // Git worktrees
   getWorktreeOverview(projectPath: string, force?: boolean): WorktreeOverview;

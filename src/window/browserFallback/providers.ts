@@ -76,4 +76,21 @@ export const providerMembers: Partial<CodingArea> = {
     model: '',
     error: 'Provider setup requires the desktop application.',
   }),
+  detectCodingAgents: async () => ({
+    platform: 'browser',
+    nodeInstalled: false,
+    npmInstalled: false,
+    agents: [],
+    checkedAt: Date.now(),
+  }),
+  installCodingAgent: async (request) => ({
+    ok: false,
+    agent: (typeof request === 'object' && request.agent) || 'pi',
+    command: '',
+    output: '',
+    exitCode: 1,
+    error: 'Agent installation requires the desktop application.',
+  }),
+  diagnoseAgentInstall: async () => ({ ok: false, error: 'Diagnosis requires the desktop application.' }),
+  onAgentInstallProgress: () => () => {},
 };

@@ -2,7 +2,7 @@ import { existsSync, lstatSync, mkdirSync, mkdtempSync, rmSync, symlinkSync } fr
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
-import { type LaunchFacts, resolveStartupProfile } from './startupProfile';
+import { type LaunchFacts, resolveStartupProfile, shouldSuppressStartupOnboarding } from './startupProfile';
 import { createUserDataFolder } from './userData';
 
 let tmpDir: string;
@@ -62,4 +62,15 @@ describe('folders below the shared temporary folder', () => {
     expect(() => createUserDataFolder(profile, '/default')).toThrow('symbolic link');
     expect(existsSync(profile.wholeNewUserDataPath)).toBe(false);
   });
+});
+
+it.each([
+  [true, { KEST_TEST_USER_DATA: '/data' }, false],
+  [true, { KEST_SKIP_ONBOARDING: '1' }, true],
+  [false, { KEST_TEST_USER_DATA: '/data' }, true],
+  [false, { KEST_TEST_USER_DATA: '/data', KEST_FORCE_ONBOARDING: '1' }, false],
+  [true, { KEST_WHOLE_NEW: '1', KEST_SKIP_ONBOARDING: '1' }, false],
+])('packaged: %s, with %j the first-run setup stays shut: %s', (isPackaged, env, isShut) => {
+  const facts = { isPackaged, env };
+  expect(shouldSuppressStartupOnboarding({ ...facts, profile: profileOf(facts) })).toBe(isShut);
 });

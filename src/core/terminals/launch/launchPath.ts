@@ -13,16 +13,24 @@ const SCRIPT_FOLDER = /(?:node_modules[/\\]\.bin|node-gyp-bin)$/;
 
 /** The PATH of a new terminal, before the companion tool's folder is put first. */
 export function basePath(folders: ToolFolders, inherited = process.env.PATH): string {
-  const home = homedir();
-  const usual = [
-    join(home, '.local', 'bin'),
-    join(home, '.cargo', 'bin'),
-    join(home, '.bun', 'bin'),
-    '/opt/homebrew/bin',
-    '/opt/homebrew/sbin',
-    '/usr/local/bin',
-  ];
-  return joined([...ownFolders(folders), ...usual, ...usersFolders(folders, inherited || USUAL_PATH)]);
+  return joined([
+    ...ownFolders(folders),
+    ...usualFolders(),
+    ...usersFolders(folders, inherited || USUAL_PATH),
+  ]);
+}
+
+/** Where installers put programs, which the PATH of a program started from the desktop often lacks. */
+function usualFolders(): string[] {
+  const inHome = (...folders: string[]) => folders.map((folder) => join(homedir(), folder));
+  return process.platform === 'win32'
+    ? inHome('.local/bin', 'AppData/Roaming/npm', '.cargo/bin', '.bun/bin')
+    : [
+        ...inHome('.local/bin', '.cargo/bin', '.bun/bin'),
+        '/opt/homebrew/bin',
+        '/opt/homebrew/sbin',
+        '/usr/local/bin',
+      ];
 }
 
 /** The inherited PATH without what `npm start` puts before it: the programs of every folder up to the root. */
@@ -42,8 +50,22 @@ export function terminalPath(folders: ToolFolders, companionDir: string, base: s
 }
 
 function ownFolders({ userDataDir }: ToolFolders): string[] {
-  const tools = join(userDataDir, 'tools');
-  return [join(tools, 'bin'), programsOf(tools)];
+  const { bundled, managed } = kestTools(userDataDir);
+  return [bundled, managed];
+}
+
+/** The application's tools folder, and where in it the commands are. */
+export interface KestTools {
+  folder: string;
+  /** Of what came with the application. */
+  bundled: string;
+  /** Of what was installed there for the user. */
+  managed: string;
+}
+
+export function kestTools(userDataDir: string): KestTools {
+  const folder = join(userDataDir, 'tools');
+  return { folder, bundled: join(folder, 'bin'), managed: programsOf(folder) };
 }
 
 /** The programs of the packages that npm has installed in a folder. */

@@ -1,0 +1,37 @@
+import { chmodSync, existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { readIfThere } from '../../../node/readIfThere';
+import { replaceFileSync } from '../../../node/replaceFile';
+import { quotePosix } from '../../../shared/shellQuoting';
+import { runtimeFile } from '../codex/agentRuntime';
+
+const isWindows = process.platform === 'win32';
+
+/** Puts a `pi` command into the folder that starts the agent which came with the application. Answers its path. */
+export function ensureBundledPiShim(appRoot: string, folder: string): string | undefined {
+  const script = runtimeFile(appRoot, 'bundle', 'cli.js');
+  if (!existsSync(script)) return undefined;
+  const node = nodeForPi(appRoot);
+  const path = join(folder, isWindows ? 'pi.cmd' : 'pi');
+  const text = isWindows
+    ? `@echo off\r\n${node ? `"${node}"` : 'node'} "${script}" %*\r\n`
+    : `#!/bin/sh\nexec ${node ? quotePosix(node) : 'node'} ${quotePosix(script)} "$@"\n`;
+  try {
+    if (readIfThere(path) !== text) replaceFileSync(path, text, { mode: 0o755 });
+    chmodSync(path, 0o755);
+    return path;
+  } catch {
+    return undefined;
+  }
+}
+
+/** `pi` needs Node.js 22.19, which a terminal's `node` may not be. On an older one the set-up installs it for `pi` alone. */
+function nodeForPi(appRoot: string): string | undefined {
+  if (process.versions.node.localeCompare('22.19', 'en', { numeric: true }) >= 0) return process.execPath;
+  const installed = join(
+    appRoot,
+    'node_modules/.cache/node22/node_modules/node/bin',
+    isWindows ? 'node.exe' : 'node',
+  );
+  return existsSync(installed) ? installed : undefined;
+}
