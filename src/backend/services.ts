@@ -8,12 +8,14 @@ import { createToolLibrary } from './catalog/library/toolLibrary';
 import { createResources } from './catalog/resources';
 import type { OneShotServices } from './commandLine/oneShot';
 import { debugRuntime } from './host/debugRuntime';
-import { detachedPrograms } from './host/detachedProcesses';
+import { createHostPrograms, type HostPrograms } from './host/hostPrograms';
+import { absentInspector } from './host/runner/liveInspector';
 import { createProjectModel } from './projectModel/projectModel';
 import type { ProjectRules } from './projectModel/rules/projectRules';
 import { projectRules } from './projectModel/rules/projectRules';
 import { BoardWatch } from './projects/boardSummary';
 import { ProjectOperations } from './projects/projectOperations';
+import { load_studio_state } from './projects/projectStore';
 import { ProjectsPayload } from './projects/projectsPayload';
 import type { RouteTable } from './server/router';
 import { appControlRoutes } from './server/routes/appControl';
@@ -21,6 +23,7 @@ import { boardRoutes } from './server/routes/board';
 import { debugContextRoutes } from './server/routes/debugContext';
 import { docLibraryRoutes } from './server/routes/docLibrary';
 import { folderRoutes } from './server/routes/folders';
+import { hostRoutes, targetRoutes } from './server/routes/host';
 import { hubPageRoutes } from './server/routes/hubPage';
 import { identityRoutes } from './server/routes/identity';
 import { projectRoutes } from './server/routes/projects';
@@ -31,6 +34,7 @@ export interface BackendServices extends OneShotServices {
   catalogs: Catalogs;
   rules: ProjectRules;
   payload: ProjectsPayload;
+  host: HostPrograms;
   programs: OneShotServices['programs'] & RunningPrograms;
   setupStatus(): Promise<SetupStatus>;
 }
@@ -42,11 +46,17 @@ export function createServices(): BackendServices {
   const model = createProjectModel(catalogs);
   const rules = projectRules;
   const payload = new ProjectsPayload(catalogs, model, rules, new BoardWatch(boardLink));
+  const host = createHostPrograms({
+    projects: async () => (await load_studio_state()).projects,
+    inspect: model.inspect,
+    inspector: absentInspector,
+  });
   const operations = new ProjectOperations({
     catalogs,
     model,
     rules,
     payload,
+    host,
     debug: debugRuntime,
     board: boardLink,
     resources: createResources(library),
@@ -58,18 +68,20 @@ export function createServices(): BackendServices {
     model,
     payload,
     operations,
+    host,
     debug: debugRuntime,
     programs: {
       deploy: async () => notAvailable('deploy'),
       diagnose: async () => notAvailable('diagnosis'),
-      ...detachedPrograms,
+      stop: host.stop,
+      resume: host.resume,
     },
     setupStatus: () => full_status(true, true),
   };
 }
 
 /** All routes, one table a family. */
-export function backendRoutes({ payload, operations, model }: BackendServices): RouteTable[] {
+export function backendRoutes({ payload, operations, model, host }: BackendServices): RouteTable[] {
   return [
     hubPageRoutes,
     identityRoutes,
@@ -78,6 +90,8 @@ export function backendRoutes({ payload, operations, model }: BackendServices): 
     projectRoutes(payload, operations),
     folderRoutes(model),
     debugContextRoutes(model),
+    hostRoutes(host.runner, model),
+    targetRoutes(host.targets),
     appControlRoutes,
     unavailableRoutes,
   ];

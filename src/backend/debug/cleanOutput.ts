@@ -8,14 +8,17 @@ export function _strip_ansi_and_redact(
   text: string | null | undefined,
   max_chars = DEBUG_MAX_STREAM_CHARS,
 ): string {
-  // Escapes go first, so that a coloured name is recognised, and the cut comes last, so that it hides no name.
-  const clean = withoutEscapes(text ?? '')
-    .replace(/\r\n?/g, '\n')
-    .replace(SECRET, '$1$2$3[REDACTED]')
-    .trim();
+  // The cut comes last, so that it hides no name.
+  const clean = withoutSecrets(text ?? '').trim();
   return clean.length > max_chars
     ? `[...truncated to last ${max_chars} chars...]\n${lastCharacters(clean, max_chars)}`
     : clean;
+}
+
+/** The same for a piece of a log: uncut, and with the blanks around it. */
+export function withoutSecrets(text: string): string {
+  // Escapes go first, so that a coloured name is recognised.
+  return withoutEscapes(text).replace(/\r\n?/g, '\n').replace(SECRET, '$1$2$3[REDACTED]');
 }
 
 const SECRET_NAME = String.raw`(?:secret|token|password|passwd|authorization|api[_-]?key)(?:\\?["'])?`;
@@ -24,7 +27,7 @@ const QUOTED_VALUE = String.raw`(\\?["'])(?:(?!\2)(?:\\.|[^\\\n]))+`;
 const PLAIN_VALUE = String.raw`((?:(?:bearer|basic)\s+)?)[^\s"',;]+`;
 const SECRET = new RegExp(String.raw`(${SECRET_NAME}\s*[:=]\s*)(?:${QUOTED_VALUE}|${PLAIN_VALUE})`, 'gi');
 
-function lastCharacters(text: string, count: number): string {
+export function lastCharacters(text: string, count: number): string {
   // A character outside the basic plane has two halves; the second alone is none.
   return text.slice(-count).replace(/^[\uDC00-\uDFFF]/, '');
 }

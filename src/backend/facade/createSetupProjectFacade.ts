@@ -30,6 +30,7 @@ import { backendRoutes, createServices } from '../services';
 import * as boardTool from './boardTool';
 import * as plainOperations from './plainOperations';
 import { injectOptions, inspectionArguments } from './scriptArguments';
+import { scriptHost } from './scriptHost';
 
 /** Everything that scripts can do with the backend without starting it, in one object. */
 export function createSetupProjectFacade() {
@@ -46,6 +47,7 @@ export function createSetupProjectFacade() {
 
   return {
     ...plainOperations,
+    ...scriptHost(services),
 
     get_merged_documentation_catalog: catalogs.documents,
     _inject_versioned_doc_library: (project: HarnessProject) =>

@@ -41,6 +41,7 @@ export { DEBUG_CONTEXT_FILENAME, DEBUG_SCREENSHOT_FILENAME } from '../debug/cont
 export { DEBUG_TTL_SECONDS } from '../debug/context/record';
 export { _sanitize_ui_selection } from '../debug/context/uiSelection';
 export { write_debug_context } from '../debug/context/writeContext';
+export { _parse_macos_ips_json_text } from '../debug/crashCapture/macCrashReport';
 export { NATIVE_CRASH_SHIM_C } from '../debug/crashShim/crashShim';
 export { _describe_exit_signal, _exit_code_from_spawn } from '../debug/exitCodes';
 export { _read_bounded_file_tail } from '../debug/runtime/logTail';

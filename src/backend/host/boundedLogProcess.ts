@@ -1,31 +1,36 @@
 import type { ChildProcess } from 'node:child_process';
 import { setTimeout as wait } from 'node:timers/promises';
 import { endWindowsTree, isPidAlive } from '../../node/process/processes';
+import { atExit } from './atExit';
+import { PumpGroup, send } from './logPump/pumpGroup';
 import { type LogPumpStatus, readStatus, removeStatus } from './logPump/status';
 
 /** How long the pump may take to tell the end of a program that is gone. */
 const LAST_WORDS_MS = 1500;
 /** How long a program may take to end when it is asked to. */
 const GOODBYE_MS = 2500;
+const KILL_MS = 1500;
+const LOOK_AGAIN_MS = 20;
 
 /** A program that runs on its own behind the log pump, which reports through a file. */
 export class BoundedLogProcess {
   private exitCode: number | null = null;
   private last: LogPumpStatus | undefined;
   private goneSince: number | undefined;
-  private readonly pumpEnd: Promise<void>;
+  private readonly group: PumpGroup;
+  private ending: Promise<void> | undefined;
 
   constructor(
     private readonly pump: ChildProcess,
     readonly statusFile: string,
+    readonly logFile: string,
   ) {
+    this.group = new PumpGroup(pump.pid, () => this.isPumpRunning());
     // Its last report is read, also when nobody asks any more, and not left behind.
-    this.pumpEnd = new Promise((resolve) => {
-      pump.once('exit', () => {
-        this.poll();
-        this.cleanupStatusFiles();
-        resolve();
-      });
+    pump.once('exit', () => {
+      this.poll();
+      this.cleanupStatusFiles();
+      this.group.isAlive();
     });
   }
 
@@ -43,9 +48,9 @@ export class BoundedLogProcess {
     return this.status() !== undefined || !this.isPumpRunning();
   }
 
-  /** Whether nothing of it is left, also none of the programs that it started and that still write to its log. */
+  /** Whether nothing of it is left, also none of the programs that it started in its group. */
   isOver(): boolean {
-    return this.poll() !== null && !this.isPumpRunning();
+    return this.poll() !== null && !this.isPumpRunning() && !this.group.isAlive();
   }
 
   /** The exit code once the program has ended; 1 when nobody could tell it. */
@@ -63,13 +68,21 @@ export class BoundedLogProcess {
     return this.kill('SIGTERM');
   }
 
-  /** Asks the program to end, and ends it when it does not. */
-  async end(): Promise<void> {
-    for (const signal of ['SIGTERM', 'SIGKILL'] as const) {
-      if (this.isOver()) return;
-      await this.kill(signal);
-      await Promise.race([this.pumpEnd, wait(GOODBYE_MS, undefined, { ref: false })]);
-    }
+  /** Asks the program to end, and ends it when it does not. It is asked once: a second signal would cut its goodbye short. */
+  end(): Promise<void> {
+    this.ending ??= this.signalAndWait('SIGTERM', GOODBYE_MS).then(() =>
+      this.signalAndWait('SIGKILL', KILL_MS),
+    );
+    return this.ending;
+  }
+
+  /** It does not outlive this process, unless that is killed. */
+  killAtExit(): void {
+    if (this.isPumpRunning())
+      this.pump.once(
+        'exit',
+        atExit(() => void this.kill('SIGKILL')),
+      );
   }
 
   /** Sends a signal to the program and all that it started in its group. On Windows they are always ended at once. */
@@ -79,14 +92,20 @@ export class BoundedLogProcess {
       for (const pid of pids) await endWindowsTree(pid);
       return;
     }
-    const group = this.pumpPid;
-    if (pids.length === 0 || group === null || send(-group, signal)) return;
+    if (this.group.signal(signal)) return;
     // Without the pump the id of a program that has left the group may be another's by now.
     if (this.isPumpRunning()) for (const pid of pids) send(pid, signal);
   }
 
   cleanupStatusFiles(): void {
     removeStatus(this.statusFile);
+  }
+
+  private async signalAndWait(signal: NodeJS.Signals, limitMs: number): Promise<void> {
+    if (this.isOver()) return;
+    await this.kill(signal);
+    const deadline = performance.now() + limitMs;
+    while (!this.isOver() && performance.now() < deadline) await wait(LOOK_AGAIN_MS);
   }
 
   private status(): LogPumpStatus | undefined {
@@ -111,14 +130,5 @@ export class BoundedLogProcess {
     const status = this.status();
     const program = status?.pid && !status.exited && isPidAlive(status.pid) ? [status.pid] : [];
     return this.isPumpRunning() && this.pumpPid ? [...program, this.pumpPid] : program;
-  }
-}
-
-function send(pid: number, signal: NodeJS.Signals): boolean {
-  try {
-    process.kill(pid, signal);
-    return true;
-  } catch {
-    return false;
   }
 }

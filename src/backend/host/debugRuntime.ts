@@ -1,12 +1,14 @@
 import { join } from 'node:path';
 import { DEBUG_RUNTIME_REL_DIR } from '../../shared/projects/defaults';
 import { clean_debug_runtime } from '../debug/context/cleanContext';
-import { read_or_collect_debug_context } from '../debug/context/readContext';
-import { write_debug_context } from '../debug/context/writeContext';
+import { type DebugSupplements, read_or_collect_debug_context } from '../debug/context/readContext';
+import { type DebugWriteRequest, write_debug_context } from '../debug/context/writeContext';
 import { _describe_exit_signal } from '../debug/exitCodes';
 import { _read_bounded_file_tail } from '../debug/runtime/logTail';
-import { DEBUG_APP_LOG_FILENAME } from '../debug/runtime/runtimeFolder';
+import { DEBUG_APP_LOG_FILENAME, debug_runtime_rel } from '../debug/runtime/runtimeFolder';
+import { resolveRealPath } from '../paths/realPath';
 import { isValidTargetId } from '../projectModel/manifest/targetIds';
+import { isLogInUse } from './detachedProcesses';
 import { endProjectProgram, startProjectProgram } from './projectPrograms';
 
 export type DebugRuntime = typeof debugRuntime;
@@ -14,10 +16,12 @@ export type DebugRuntime = typeof debugRuntime;
 /** Running programs and their failures, as builds and the command line use them. */
 export const debugRuntime = {
   writeFailure: async (folder: string, { target_id = '', target_cwd, ...failure }: FailureRecord) => {
-    await record(folder, failure);
-    if (isValidTargetId(target_id)) await record(folder, { ...failure, target_id, target_cwd });
+    await recordFailure(folder, failure);
+    if (isValidTargetId(target_id)) await recordFailure(folder, { ...failure, target_id, target_cwd });
   },
-  readContext: (folder: string) => read_or_collect_debug_context(folder, { persist_if_supplemented: false }),
+  // The command line does not know what the serving backend runs.
+  readContext: (folder: string) =>
+    read_or_collect_debug_context(folder, { persist_if_supplemented: false, keep_live_app_log: true }),
   clean: async (folder: string, { reason, keepAppLog, target_id = '' }: CleanRequest) => {
     if (isValidTargetId(target_id)) {
       // The log there is not the one of the project's program.
@@ -25,8 +29,13 @@ export const debugRuntime = {
     }
     return clean_debug_runtime(folder, { reason, keep_live_app_log: keepAppLog });
   },
-  startLogged: async (folder: string, argv: string[], env: NodeJS.ProcessEnv): Promise<LoggedProgram> => {
-    const running = await startProjectProgram(folder, argv, env);
+  startLogged: async (
+    folder: string,
+    argv: string[],
+    env: NodeJS.ProcessEnv,
+    targetId?: string,
+  ): Promise<LoggedProgram> => {
+    const running = await startProjectProgram(folder, argv, env, targetId);
     return {
       // On a busy computer it is only known a while after the start.
       get pid() {
@@ -47,8 +56,14 @@ interface CleanRequest {
   target_id?: string;
 }
 
+/** Reads a debug context. When its record has expired, the log of a program that still runs stays. */
+export function readDebugContext(folder: string, supplements: DebugSupplements) {
+  const log = join(resolveRealPath(folder), debug_runtime_rel(supplements.target_id), DEBUG_APP_LOG_FILENAME);
+  return read_or_collect_debug_context(folder, { keep_live_app_log: isLogInUse(log), ...supplements });
+}
+
 /** What failed is answered too: a project that cannot be written to must not hide it. */
-async function record(folder: string, failure: FailureRecord): Promise<void> {
+export async function recordFailure(folder: string, failure: DebugWriteRequest): Promise<void> {
   await write_debug_context(folder, failure).catch((error: Error) => {
     console.error(`The failure could not be recorded in ${folder}: ${error.message}`);
   });

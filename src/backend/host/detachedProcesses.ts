@@ -57,7 +57,7 @@ export async function _spawn_bounded_log_process(
     stdio: 'ignore',
     windowsHide: true,
   });
-  const running = new BoundedLogProcess(pump, job.status);
+  const running = new BoundedLogProcess(pump, job.status, job.log);
   pruneFinishedDetachedProcs();
   _DETACHED_DESKTOP_PROCS.push(running);
   await once(pump, 'spawn');
@@ -71,6 +71,11 @@ export function pruneFinishedDetachedProcs(): void {
   _DETACHED_DESKTOP_PROCS = _DETACHED_DESKTOP_PROCS.filter((running) => !running.isOver());
 }
 
+/** Whether a program that this backend has started still writes to this log. */
+export function isLogInUse(path: string): boolean {
+  return _DETACHED_DESKTOP_PROCS.some((running) => running.logFile === path && !running.isOver());
+}
+
 /** Ends all that still run, at once. */
 export async function _reap_detached_procs(): Promise<void> {
   const programs = _DETACHED_DESKTOP_PROCS;
@@ -79,10 +84,11 @@ export async function _reap_detached_procs(): Promise<void> {
   for (const running of programs) running.cleanupStatusFiles();
 }
 
-/** The same as a whole, for a backend that ends or that changes hands. */
+/** All of them as a whole, for a backend that ends or that changes hands. They have time to save their work. */
 export const detachedPrograms = {
   stop: async () => {
     mayStart = false;
+    await Promise.all(_DETACHED_DESKTOP_PROCS.map((running) => running.end()));
     await _reap_detached_procs();
   },
   resume: () => {

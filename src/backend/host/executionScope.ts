@@ -1,11 +1,13 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { HostPlace } from '../../shared/answers/host';
 import { DESKTOP_PROFILE_ID } from '../../shared/projects/defaults';
 import { isHostExecutionTarget } from '../../shared/projects/projectTarget';
+import type { BackendFailure } from '../../shared/projects/records';
 import type { JsonObject, JsonValue } from '../../shared/settings/records';
 import { debug_runtime_rel } from '../debug/runtime/runtimeFolder';
 import { isInside, resolveRealAncestorPath } from '../paths/containment';
-import { isFile } from '../paths/fileTests';
+import { isDir, isFile } from '../paths/fileTests';
 import { resolveRealPath } from '../paths/realPath';
 import { normalizeProjectTargetSpec } from '../projectModel/manifest/normalizeTarget';
 import { type DeployManifest, MANIFEST_FILE, targetList } from '../projectModel/manifest/readManifest';
@@ -57,12 +59,26 @@ export async function resolveTargetExecution(
   };
 }
 
-/** Refuses to run a board's program on this computer. A target that does not say where it runs may run here. */
-export function requireHostExecution({ spec, targetId }: TargetExecutionScope): void {
+/** A target that does not say where it runs may run on this computer. */
+export function mayRunHere({ spec }: TargetExecutionScope): boolean {
   const saysWhere = spec && (spec.target_profile || spec.project_type || spec.abi);
-  if (saysWhere && !isHostExecutionTarget(spec)) {
-    throw new Error(`Target '${targetId}' executes on the board; use its deployment controls.`);
+  return !saysWhere || isHostExecutionTarget(spec);
+}
+
+/** Refuses to run a board's program on this computer. */
+export function requireHostExecution(scope: TargetExecutionScope): void {
+  if (!mayRunHere(scope)) {
+    throw new Error(`Target '${scope.targetId}' executes on the board; use its deployment controls.`);
   }
+}
+
+/** The answer for a target whose working folder is not there. */
+export function missingFolder({ workDir }: TargetExecutionScope): BackendFailure | undefined {
+  return isDir(workDir) ? undefined : { ok: false, error: `Project directory not found: ${workDir}` };
+}
+
+export function placeOf({ rootDir, targetId, workDir }: TargetExecutionScope): HostPlace {
+  return { project_dir: rootDir, target_id: targetId || null, cwd: workDir };
 }
 
 function readManifest(rootDir: string): JsonObject | undefined {

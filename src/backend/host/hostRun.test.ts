@@ -77,6 +77,15 @@ test('a program takes the place of the one before, and goes with its project', a
   expect(existsSync(folder)).toBe(false);
 });
 
+test("the runner's program takes the place of the hub's, and goes with its project", async () => {
+  const { folder, id, post, run } = await serveProject();
+  const { launched_pid } = await run();
+  const { pid } = await post('api/host/start', { project_dir: folder, command: 'sleep 600' });
+  expect([isPidAlive(launched_pid), isPidAlive(pid)]).toEqual([false, true]);
+  await post('api/projects/delete', { id });
+  expect(isPidAlive(pid)).toBe(false);
+});
+
 test('a window that asks about the target learns why its build failed, until it runs again', async () => {
   const { folder, post, run } = await serveProject();
   const known = () => post('api/host/debug-context', { project_dir: folder, target_id: 'app' });

@@ -5,23 +5,26 @@ import type { BoundedLogProcess } from './boundedLogProcess';
 import { _spawn_bounded_log_process } from './detachedProcesses';
 
 /** The program that each project has running, by the project's real path. */
-const programs = new Map<string, BoundedLogProcess>();
+const programs = new Map<string, { targetId: string; program: BoundedLogProcess }>();
 
 /** Starts a project's program, whose output goes to the project's application log. The one before has to be ended. */
 export async function startProjectProgram(
   folder: string,
   argv: readonly string[],
   env: NodeJS.ProcessEnv,
+  targetId = '',
 ): Promise<BoundedLogProcess> {
   const log_path = join(await _ensure_debug_runtime_dir(folder), DEBUG_APP_LOG_FILENAME);
   const program = await _spawn_bounded_log_process({ cmd: argv, cwd: folder, env, log_path });
-  programs.set(resolveRealPath(folder), program);
+  programs.set(resolveRealPath(folder), { targetId, program });
   return program;
 }
 
-export async function endProjectProgram(folder: string): Promise<void> {
+/** With a target's id, only when the program is that target's. */
+export async function endProjectProgram(folder: string, targetId?: string): Promise<void> {
   const key = resolveRealPath(folder);
-  const program = programs.get(key);
-  programs.delete(key);
-  await program?.end();
+  const known = programs.get(key);
+  if (!known || (targetId !== undefined && targetId !== known.targetId)) return;
+  await known.program.end();
+  if (programs.get(key) === known) programs.delete(key);
 }

@@ -13,7 +13,8 @@ export interface HostSystem {
   environment(variables: Readonly<Record<string, string>>): string;
 }
 
-const PLAIN_WORD = /^[A-Za-z0-9._/-]+$/;
+/** What every shell takes as it stands. */
+export const PLAIN_WORD = /^[A-Za-z0-9._/-]+$/;
 /** No shell takes this character: a command that holds it cannot be written. */
 const UNWRITABLE = '\0';
 

@@ -5,7 +5,7 @@ import { download_catalog_item, download_catalog_item_async } from './downloads/
 import { type DownloadServices, sync_studio_remote_catalog } from './downloads/syncCatalog';
 import { add_studio_project } from './operations/addProject';
 import { change_studio_project_lang } from './operations/changeStack';
-import { delete_studio_project } from './operations/deleteProject';
+import { type DeleteServices, delete_studio_project } from './operations/deleteProject';
 import { rescan_studio_project_targets, scaffold_studio_project_target } from './operations/projectTargets';
 import { rename_studio_project } from './operations/renameProject';
 import { sync_studio_project_skill } from './operations/syncProjects';
@@ -28,7 +28,7 @@ const OPERATIONS = {
 
 export type ProjectOperation = keyof typeof OPERATIONS;
 
-export interface OperationServices extends BuildServices, DownloadServices {}
+export interface OperationServices extends BuildServices, DeleteServices, DownloadServices {}
 
 /** The operations on the user's projects. Each takes a request's record and answers one, also when it refuses. */
 export class ProjectOperations {

@@ -57,6 +57,7 @@ export function createProjectsWorld(): ProjectsWorld {
     model,
     rules,
     payload,
+    host: { endProject: debugRuntime.endProgram },
     debug: debugRuntime,
     board: absentBoard,
     resources: createResources(bundledLibrary),

@@ -32,6 +32,8 @@ export interface DebugSupplements {
   screenshot_b64?: string;
   /** Off when the project is only looked at: nothing is written into it then. */
   persist_if_supplemented?: boolean;
+  /** The program still runs: its log does not expire with an old record. */
+  keep_live_app_log?: boolean;
 }
 
 export type DebugContextReadResult =
@@ -64,7 +66,8 @@ async function readContext(
   const file = runtimeFile(place, DEBUG_CONTEXT_FILENAME);
   const stored = file ? readJsonRecord(file) : undefined;
   const expired = stored !== undefined && isExpired(stored);
-  if (expired) await cleanContext(place, { reason: 'ttl_expired' });
+  const { keep_live_app_log } = supplements;
+  if (expired) await cleanContext(place, { reason: 'ttl_expired', keep_live_app_log });
 
   const mayStore = supplements.persist_if_supplemented ?? true;
   const added = await collect(place, supplements);

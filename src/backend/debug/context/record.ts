@@ -81,7 +81,7 @@ export async function describeFailure(
     exit_code: facts.exit_code ?? null,
     crashed: Boolean(facts.crashed || facts.signal),
     signal: facts.signal ?? null,
-    signal_reason: facts.signal_reason ?? null,
+    signal_reason: facts.signal_reason ? clean(facts.signal_reason) : null,
     rolled_back: facts.rolled_back ?? false,
     error: clean(facts.error, SHORT),
     stdout: clean(facts.stdout),
@@ -90,10 +90,12 @@ export async function describeFailure(
     terminal_tail: clean(facts.terminal_tail),
     ui_error: clean(facts.ui_error, SHORT),
     ui_selection: _sanitize_ui_selection(facts.ui_selection),
-    stack_frames: facts.stack_frames?.slice(0, 30) ?? [],
+    stack_frames: facts.stack_frames?.slice(0, 30).map(cleanFrame) ?? [],
     debugger_output: clean(facts.debugger_output),
     strace_tail: clean(facts.strace_tail, SYSTEM_LOG),
     dmesg_tail: clean(facts.dmesg_tail, SYSTEM_LOG),
     screenshot_path: screenshotPath,
   };
 }
+
+const cleanFrame = (frame: JsonValue) => (typeof frame === 'string' ? clean(frame) : frame);

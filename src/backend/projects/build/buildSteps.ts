@@ -6,7 +6,7 @@ import { uiText } from '../../../shared/language/authoredText';
 import { RUST_TARGET } from '../../../shared/projects/defaults';
 import { runBuildCommand } from '../../board/apps/buildCommand';
 import { resolve_zig_binary } from '../../board/toolchains/zig';
-import { resolveContainedPath } from '../../paths/containment';
+import { resolveArtifactFilePath } from '../../host/targets/artifact';
 import { isFile } from '../../paths/fileTests';
 import { refuse } from '../../refusal';
 
@@ -26,7 +26,7 @@ export async function buildByManifest(
   hostArtifact: string,
 ): Promise<BuildResult> {
   const result = await runBuildCommand(folder, command, { installZig: true });
-  const artifact = containedArtifact(folder, hostArtifact);
+  const artifact = resolveArtifactFilePath(folder, hostArtifact);
   if (artifact === undefined) {
     refuse(
       `Unsafe host_artifact '${hostArtifact}': must remain inside the project directory without symlinks.`,
@@ -102,12 +102,4 @@ async function copyToCommonName(build: BuildResult): Promise<BuildResult> {
     await copyFile(build.artifact, join(dirname(build.artifact), 'am64x-app'));
   }
   return build;
-}
-
-function containedArtifact(folder: string, hostArtifact: string): string | undefined {
-  const artifact = resolveContainedPath(folder, hostArtifact);
-  if (process.platform !== 'win32' || !artifact || isFile(artifact) || artifact.endsWith('.exe'))
-    return artifact;
-  const program = resolveContainedPath(folder, `${hostArtifact}.exe`);
-  return program && isFile(program) ? program : artifact;
 }

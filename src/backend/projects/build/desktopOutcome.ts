@@ -27,7 +27,8 @@ export async function finishDesktopBuild(product: Product, mayRun: boolean, { pa
   }
 
   const native = isProgram && isForThisMachine(format);
-  const program = { folder: job.folder, artifact: path, name, lang: job.lang, mode, native };
+  const targetId = product.target?.id;
+  const program = { folder: job.folder, targetId, artifact: path, name, lang: job.lang, mode, native };
   const run = mayRun ? await runDesktopProgram(program, debug) : undefined;
   const isShownElsewhere = mayRun && ['.html', '.json'].includes(product.extension);
   const executed = run !== undefined || isShownElsewhere;

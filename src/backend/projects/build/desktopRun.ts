@@ -8,6 +8,7 @@ import type { DebugRuntime } from '../../host/debugRuntime';
 
 export interface DesktopProgram {
   folder: string;
+  targetId?: string;
   artifact: string;
   name: string;
   lang: string;
@@ -40,11 +41,11 @@ const environment = () => ({ ...process.env, RUST_BACKTRACE: '1' });
 
 /** Starts a program that stays, and looks after a second whether it did. */
 async function launch(
-  { folder, artifact, name, mode }: DesktopProgram,
+  { folder, targetId, artifact, name, mode }: DesktopProgram,
   debug: DebugRuntime,
 ): Promise<RunResult> {
   try {
-    const program = await debug.startLogged(folder, [artifact], environment());
+    const program = await debug.startLogged(folder, [artifact], environment(), targetId);
     await wait(1000);
     const code = program.exitCode();
     const log = await debug.appLogTail(folder);

@@ -5,7 +5,7 @@ import { uiText } from '../../../shared/language/authoredText';
 import type { StudioProject } from '../../../shared/projects/records';
 import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
-import type { DebugRuntime } from '../../host/debugRuntime';
+import type { HostPrograms } from '../../host/hostPrograms';
 import { isInside, resolveRealAncestorPath } from '../../paths/containment';
 import { expandHome } from '../../paths/expandHome';
 import { isDir, isSymlink } from '../../paths/fileTests';
@@ -16,8 +16,8 @@ import type { ProjectServices } from '../projectServices';
 import { changeStudioState, load_studio_state } from '../projectStore';
 import type { StudioState } from '../studioState';
 
-interface DeleteServices extends ProjectServices {
-  debug: Pick<DebugRuntime, 'endProgram'>;
+export interface DeleteServices extends ProjectServices {
+  host: Pick<HostPrograms, 'endProject'>;
 }
 
 /** Takes a project off the list and, only when that is asked for in so many words, removes its folder. */
@@ -30,7 +30,7 @@ export async function delete_studio_project(body: JsonObject, services: DeleteSe
     fresh.projects = fresh.projects.filter((other) => other.id !== id);
   });
   // Nobody could end it from the list any more. No build starts another one for a project that is not on it.
-  await services.debug.endProgram(project.path);
+  await services.host.endProject(project.path);
   return {
     ...(await services.payload.get_enriched_projects_payload()),
     deleted_id: id,
@@ -42,7 +42,7 @@ export async function delete_studio_project(body: JsonObject, services: DeleteSe
 async function deleteFolder(
   project: StudioProject,
   state: StudioState,
-  { model, folders, debug }: DeleteServices,
+  { model, folders, host }: DeleteServices,
 ): Promise<boolean> {
   const path = expandHome(project.path);
   if (!isAbsolute(path) || isSymlink(path))
@@ -60,7 +60,7 @@ async function deleteFolder(
   if (!isDir(folder)) return false;
   // The turn of the folder as the record names it, for which a build of the project may wait.
   await folders.take(resolve(path), async () => {
-    await debug.endProgram(folder);
+    await host.endProject(folder);
     await rm(folder, { recursive: true, force: true }).catch((error: Error) => refuse(error.message));
   });
   return true;

@@ -1,7 +1,7 @@
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { backendState } from '../../context';
 import { clean_debug_runtime } from '../../debug/context/cleanContext';
-import { read_or_collect_debug_context } from '../../debug/context/readContext';
+import { readDebugContext } from '../../host/debugRuntime';
 import { resolveTargetExecution } from '../../host/executionScope';
 import type { ProjectModel } from '../../projectModel/projectModel';
 import { trimmed } from '../../requestValues';
@@ -15,13 +15,13 @@ export function debugContextRoutes({ inspect }: ProjectModel): RouteTable {
 
   const collect: RouteHandler = async ({ body }) => {
     const { rootDir, targetId } = await scopeOf(body.project_dir, body.target_id);
-    return json(await read_or_collect_debug_context(rootDir, { ...supplements(body), target_id: targetId }));
+    return json(await readDebugContext(rootDir, { ...supplements(body), target_id: targetId }));
   };
   return {
     'GET /api/apps/debug-context': async ({ query }) => {
       const { rootDir, targetId } = await scopeOf(query('project_dir'), query('target_id'));
       const options = { target_id: targetId, persist_if_supplemented: false };
-      return json(await read_or_collect_debug_context(rootDir, options));
+      return json(await readDebugContext(rootDir, options));
     },
     'POST /api/apps/debug-context': collect,
     'POST /api/host/debug-context': collect,

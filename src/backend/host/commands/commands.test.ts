@@ -1,0 +1,72 @@
+import { execFileSync } from 'node:child_process';
+import { expect, test, vi } from 'vitest';
+import type { HostCommands } from '../../../shared/answers/host';
+import { projectTree, type Tree } from '../../paths/projectTree.fixture';
+import { resolveTargetExecution } from '../executionScope';
+import { resolve_host_commands } from './detectCommands';
+import { buildCleanHostEnv } from './environment';
+import { _inspector_shell_argv } from './shell';
+
+const npm = (description: object) => ({ 'package.json': JSON.stringify(description) });
+const declared = (target: object) => ({ 'ipc-deploy.json': JSON.stringify({ applications: [target] }) });
+const commandsOf = async (folder: string) =>
+  resolve_host_commands(await resolveTargetExecution(folder, '', vi.fn()));
+
+test.each<[Tree, Partial<HostCommands>]>([
+  [{}, { run: '', typecheck: '', test: '', build: '', lang: 'unknown', install_hint: '' }],
+  [
+    {
+      ...npm({ scripts: { dev: 'x', test: 'echo no test specified && exit 1' }, dependencies: {} }),
+      'Cargo.toml': '',
+    },
+    { run: 'npm run dev', typecheck: 'cargo check', test: 'cargo test', install_hint: 'npm install' },
+  ],
+  [
+    { ...npm({ main: 'my $app.js', scripts: { build: 'x', test: 'x' } }), 'tsconfig.json': '' },
+    { run: "node 'my $app.js'", typecheck: 'npx tsc --noEmit', test: 'npm test', build: 'npm run build' },
+  ],
+  [{ ...npm({}), ...declared({ host_artifact: 'a.mjs', build_cmd: 'b' }) }, { run: 'b && node a.mjs' }],
+  [
+    { 'src-tauri/Cargo.toml': '' },
+    { run: 'cargo tauri dev', test: 'cargo test --manifest-path src-tauri/Cargo.toml' },
+  ],
+  [{ 'main.go': '' }, { run: 'go run .', typecheck: 'go vet ./...', lang: 'go' }],
+  [{ 'app.py': '' }, { run: 'python3 app.py', typecheck: 'python3 -m compileall -q .', test: '' }],
+  [
+    { 'app.py': '', 'a_test.py': '' },
+    { test: expect.stringMatching(/^python3 -m (pytest|unittest discover)$/) },
+  ],
+  [
+    { Makefile: 'all:\nrun :\ntest:' },
+    { run: 'make run', typecheck: 'make', test: 'make test', build: 'make' },
+  ],
+  [
+    { Makefile: 'all:', ...declared({ host_artifact: 'build/app' }) },
+    { run: 'make && ./build/app', test: '' },
+  ],
+  [declared({ lang: 'c', host_artifact: '`a` b' }), { run: "'./`a` b'" }],
+  [declared({ dev_cmd: ' dev ', run_cmd: 'run', args: [1] }), { run: "dev '1'" }],
+])('the commands of %j', async (files, commands) => {
+  expect(await commandsOf(projectTree(files))).toMatchObject(commands);
+});
+
+test('names and arguments reach the program as they are', async () => {
+  const args = ["it's $HOME", '`id`'];
+  const files = {
+    ...declared({ host_artifact: 'a.cjs', args }),
+    'a.cjs': 'console.log(process.argv.slice(2) + "")',
+  };
+  const { run } = await commandsOf(projectTree(files, 'My $(Project) 工具'));
+  expect(execFileSync('sh', ['-c', run], { encoding: 'utf8' }).trim()).toBe(args.join());
+});
+
+test("a program that is not on PATH is left to the user's shell", () => {
+  const env = { PATH: '.:/bin', SHELL: '/bin/mine' };
+  expect(_inspector_shell_argv(' sh a', env)).toEqual(['/bin/sh', '-c', ' sh a']);
+  expect(_inspector_shell_argv('nvm-only a', env)).toEqual(['/bin/mine', '-ilc', 'nvm-only a']);
+});
+
+test("a request cannot hand Pelm's own variables to a program", async () => {
+  const env = await buildCleanHostEnv({ KEST_DATA_DIR: 'a', VARNET_DATA_DIR: 'b', RUST_BACKTRACE: 'full' });
+  expect([env.KEST_DATA_DIR, env.VARNET_DATA_DIR, env.RUST_BACKTRACE]).toEqual([undefined, 'b', 'full']);
+});

@@ -1,0 +1,156 @@
+import { join, resolve } from 'node:path';
+import { whichSync } from '../../../node/process/which';
+import type { HostCommands } from '../../../shared/answers/host';
+import { quotePosix } from '../../../shared/shellQuoting';
+import { isDir, isFile } from '../../paths/fileTests';
+import { readJsonRecord } from '../../paths/jsonRecords';
+import { listFolder } from '../../paths/listFolder';
+import { textIfReadable } from '../../projectModel/buildFiles/readText';
+import { PLAIN_WORD } from '../../projectModel/hostSystem';
+import { readDeployManifest } from '../../projectModel/manifest/readManifest';
+import type { TargetRecord } from '../../projectModel/manifest/targetRecord';
+import { _detect_project_lang } from '../../projectModel/stacks/stackGuess';
+import { isJsonObject, trimmed } from '../../requestValues';
+import type { TargetExecutionScope } from '../executionScope';
+
+const IS_WINDOWS = process.platform === 'win32';
+const SCRIPT = /\.[cm]?js$/i;
+
+/** A target's working folder. */
+interface Folder {
+  path: string;
+  artifact: string;
+  has(...files: string[]): boolean;
+}
+
+/** What one kind of project proposes, given what has been found before it. */
+type Source = (folder: Folder, found: HostCommands) => Partial<HostCommands>;
+
+/** An earlier one wins. */
+const SOURCES: Source[] = [nodePackage, cargo, go, python, make, bareArtifact];
+
+/** How a target is run, checked, tested and built: as its manifest says, else as the files in its folder suggest. */
+export async function resolve_host_commands({ workDir, spec }: TargetExecutionScope): Promise<HostCommands> {
+  const target = spec ?? firstApplication(workDir);
+  const folder: Folder = {
+    path: workDir,
+    artifact: trimmed(target.host_artifact),
+    has: (...files) => files.some((name) => isFile(join(workDir, name))),
+  };
+  const found: HostCommands = {
+    run: trimmed(target.dev_cmd) || trimmed(target.run_cmd),
+    typecheck: trimmed(target.typecheck_cmd),
+    test: trimmed(target.test_cmd),
+    build: trimmed(target.build_cmd),
+    lang: trimmed(target.lang) || (await _detect_project_lang(workDir, 'unknown')),
+    install_hint: '',
+  };
+  for (const source of SOURCES) {
+    const proposed = source(folder, found);
+    for (const name of ['run', 'typecheck', 'test', 'build', 'install_hint'] as const) {
+      found[name] ||= proposed[name] ?? '';
+    }
+  }
+  const args = Array.isArray(target.args) ? target.args.map((value) => quoted(String(value))) : [];
+  return { ...found, run: found.run && [forThisShell(found.run, workDir), ...args].join(' ') };
+}
+
+function firstApplication(folder: string): TargetRecord {
+  const applications = readDeployManifest(folder)?.applications;
+  const first = Array.isArray(applications) ? applications[0] : undefined;
+  return isJsonObject(first) ? first : {};
+}
+
+function nodePackage({ path, artifact, has }: Folder, { build }: HostCommands): Partial<HostCommands> {
+  if (!has('package.json')) return {};
+  const { scripts, main, dependencies, devDependencies } = readJsonRecord(join(path, 'package.json')) ?? {};
+  const script = (name: string) => (isJsonObject(scripts) ? trimmed(scripts[name]) : '');
+  const npmRun = (name: string) => script(name) && `npm run ${name}`;
+  return {
+    install_hint: when(
+      !isDir(join(path, 'node_modules')) && (dependencies || devDependencies),
+      'npm install',
+    ),
+    run:
+      npmRun('dev') ||
+      when(script('start'), 'npm start') ||
+      when(trimmed(main), `node ${word(trimmed(main))}`) ||
+      when(SCRIPT.test(artifact), after(build, `node ${word(artifact)}`)),
+    build: npmRun('build'),
+    typecheck:
+      npmRun('typecheck') ||
+      npmRun('check') ||
+      when(has('tsconfig.json'), 'npx tsc --noEmit') ||
+      npmRun('build'),
+    test: when(script('test') && !isDefaultNpmPlaceholderTest(script('test')), 'npm test'),
+  };
+}
+
+export function isDefaultNpmPlaceholderTest(script: string): boolean {
+  return script.includes('no test specified') && script.includes('exit 1');
+}
+
+function cargo({ has }: Folder): Partial<HostCommands> {
+  if (!has('Cargo.toml', 'src-tauri/Cargo.toml')) return {};
+  const manifest = when(!has('Cargo.toml'), ' --manifest-path src-tauri/Cargo.toml');
+  return {
+    run: manifest ? 'cargo tauri dev' : 'cargo run',
+    typecheck: `cargo check${manifest}`,
+    test: `cargo test${manifest}`,
+    build: `cargo build${manifest}`,
+  };
+}
+
+function go({ has }: Folder): Partial<HostCommands> {
+  if (!has('go.mod', 'main.go')) return {};
+  return { run: 'go run .', typecheck: 'go vet ./...', test: 'go test ./...', build: 'go build ./...' };
+}
+
+function python({ path, has }: Folder, { lang }: HostCommands): Partial<HostCommands> {
+  const isNamed = lang === 'python-desktop' || lang === 'python-api';
+  if (!isNamed && !has('pyproject.toml', 'app.py', 'api_server.py')) return {};
+  const interpreter = whichSync('python3') ? 'python3' : 'python';
+  const entry = ['app.py', 'api_server.py', 'main.py', 'src/main.py'].find((name) => has(name));
+  const hasTests =
+    isDir(join(path, 'tests')) || listFolder(path).some(({ name }) => /^test_.*\.py$|_test\.py$/.test(name));
+  return {
+    run: when(entry, `${interpreter} ${entry}`),
+    typecheck: `${interpreter} -m compileall -q .`,
+    test: hasTests ? `${interpreter} -m ${whichSync('pytest') ? 'pytest' : 'unittest discover'}` : '',
+  };
+}
+
+function make({ path, artifact, has }: Folder, found: HostCommands): Partial<HostCommands> {
+  if (found.lang !== 'c' && found.lang !== 'cpp' && !has('Makefile')) return {};
+  const makefile = textIfReadable(join(path, 'Makefile'));
+  const rule = (name: string) => when(new RegExp(`^${name}[ \\t]*:`, 'm').test(makefile), `make ${name}`);
+  const build = found.build || when(makefile, 'make');
+  return {
+    build,
+    typecheck: build,
+    test: rule('test'),
+    run: rule('run') || when(artifact, after(build, executable(artifact))),
+  };
+}
+
+function executable(artifact: string): string {
+  if (!IS_WINDOWS) return word(/^\.?\//.test(artifact) ? artifact : `./${artifact}`);
+  return word(artifact).replaceAll('/', '\\');
+}
+
+function bareArtifact({ path, artifact }: Folder): Partial<HostCommands> {
+  if (artifact === '') return {};
+  const file = resolve(path, artifact);
+  const name = PLAIN_WORD.test(file) ? `"${file}"` : quoted(file);
+  return { run: SCRIPT.test(file) ? `node ${name}` : name };
+}
+
+/** Windows' command interpreter does not take "./" for the working folder. */
+function forThisShell(command: string, folder: string): string {
+  return IS_WINDOWS ? command.replace(/^\.\/\S*/, (program) => quoted(resolve(folder, program))) : command;
+}
+
+const when = (condition: unknown, command: string) => (condition ? command : '');
+const after = (build: string, command: string) => (build ? `${build} && ${command}` : command);
+const word = (name: string) => (PLAIN_WORD.test(name) ? name : quoted(name));
+const quoted = (text: string) => (IS_WINDOWS ? `"${text.replaceAll('"', '""')}"` : quotePosix(text));

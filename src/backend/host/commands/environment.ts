@@ -1,0 +1,53 @@
+import { delimiter, dirname } from 'node:path';
+import { childEnvironment } from '../../../node/process/childEnvironment';
+import { resolve_zig_binary } from '../../board/toolchains/zig';
+
+/** Left over from whatever started Pelm, they would change how a project's own tools start. */
+const TOOL_VARIABLES = [
+  'ELECTRON_RUN_AS_NODE',
+  'ELECTRON_CLI_ARGS',
+  'ELECTRON_ENTRY',
+  'ELECTRON_RENDERER_URL',
+  'ELECTRON_EXEC_PATH',
+  'NODE_ENV_ELECTRON_VITE',
+  'V8_INSPECTOR_PORT',
+  'V8_INSPECTOR_BRK_PORT',
+  'REMOTE_DEBUGGING_PORT',
+];
+
+/** What a project's program never inherits. */
+export const INHERITED_ENV_BLOCKLIST: readonly string[] = [
+  ...TOOL_VARIABLES,
+  'KEST_BACKEND_PORT',
+  'KEST_DATA_DIR',
+  'KEST_REPO_ROOT',
+  'KEST_SHUTDOWN_TOKEN',
+  'KEST_TEST_USER_DATA',
+  'KEST_PERSONA',
+  'KEST_ALLOW_MULTI_INSTANCE',
+];
+
+/** The environment of a program or task on this computer. */
+export function buildCleanHostEnv(extra: NodeJS.ProcessEnv = {}): Promise<NodeJS.ProcessEnv> {
+  const env = without(INHERITED_ENV_BLOCKLIST, { ...process.env, ...extra });
+  return withZig({ ...env, RUST_BACKTRACE: env.RUST_BACKTRACE || '1' });
+}
+
+/** The environment of a build for the board. */
+export function makeCleanChildEnv(): Promise<NodeJS.ProcessEnv> {
+  return withZig({ ...without(TOOL_VARIABLES, process.env), RUST_BACKTRACE: '1' });
+}
+
+function without(names: readonly string[], given: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+  const env = childEnvironment(given);
+  for (const name of names) delete env[name];
+  return env;
+}
+
+async function withZig(env: NodeJS.ProcessEnv): Promise<NodeJS.ProcessEnv> {
+  const zig = await resolve_zig_binary();
+  const name = env.PATH === undefined && env.Path !== undefined ? 'Path' : 'PATH';
+  const folders = env[name]?.split(delimiter) ?? [];
+  if (!zig || folders.includes(dirname(zig))) return env;
+  return { ...env, [name]: [dirname(zig), ...folders].join(delimiter) };
+}

@@ -1,0 +1,35 @@
+import { existsSync } from 'node:fs';
+import { isAbsolute, join } from 'node:path';
+import { searchFolders } from '../../../node/process/childEnvironment';
+
+/**
+ * The program and arguments that run a command line. A program that is not on PATH may be one that only the user's own
+ * shell knows, through its start files.
+ */
+export function _inspector_shell_argv(command: string, env: NodeJS.ProcessEnv): string[] {
+  const [program = ''] = command.trim().split(/\s+/);
+  return process.platform === 'win32' || isOnPath(program, env)
+    ? plainShellArgv(command)
+    : [env.SHELL || '/bin/sh', '-ilc', command];
+}
+
+/** The same through the system's shell, which reads no start files. */
+export function plainShellArgv(command: string): string[] {
+  return process.platform === 'win32'
+    ? ['cmd.exe', '/d', '/s', '/c', `"${command}"`]
+    : ['/bin/sh', '-c', command];
+}
+
+const NO_TERMINAL =
+  /^\S*sh: (?:cannot set terminal process group .*|no job control in this shell|\d+: can't access tty.*)(?:\n|$)/gm;
+
+/** The user's shell complains that it has no terminal. That would be taken for the reason of a failure. */
+export function withoutShellComplaints(output: string): string {
+  return output.replace(NO_TERMINAL, '');
+}
+
+export function isOnPath(word: string, env: NodeJS.ProcessEnv): boolean {
+  if (word === '' || word.startsWith('-') || word.includes('\0')) return false;
+  if (/[/\\]/.test(word)) return isAbsolute(word) && existsSync(word);
+  return searchFolders(env.PATH ?? env.Path).some((folder) => existsSync(join(folder, word)));
+}

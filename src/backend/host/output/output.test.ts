@@ -1,0 +1,39 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { projectTree } from '../../paths/projectTree.fixture';
+import { extractHostStackFrames, extractLocalUrlFromLog } from './findInOutput';
+import { appendBoundedLog, MAX_TARGET_LOG_BYTES } from './logFiles';
+import { WholeLines } from './wholeLines';
+
+test.each([
+  ['(http://localhost:80) then https://[::1]:8443/a?b"', 'https://[::1]:8443/a?b'],
+  ['http://localhost:5173/ http://127.0.0.1:9222/json/list', 'http://localhost:5173/'],
+  ['http://127.0.0.1:9222/json/list', 'http://127.0.0.1:9222/json/list'],
+  ['http://localhost/ http://example.com:80', null],
+])('the address in %s', (log, url) => {
+  expect(extractLocalUrlFromLog(log)).toBe(url);
+});
+
+test('lines that tell a place in the sources are frames', () => {
+  const frames = [
+    "thread 'main' panicked at a.rs:1",
+    'File "a.py", line 1',
+    'a.ts: error TS23: no',
+    '--> a.rs:1:2',
+  ];
+  expect(extractHostStackFrames(`that is all\r\n  ${frames.join('\r\n  ')}`)).toEqual(frames);
+  expect(extractHostStackFrames('  at main\n'.repeat(25))).toHaveLength(24);
+});
+
+test('a log hides a secret that came in two chunks, and keeps its end when it is full', () => {
+  const log = join(projectTree({}), 'build.log');
+  const lines = new WholeLines((text) => appendBoundedLog(log, text));
+  for (const chunk of ['  API_TO', 'KEN=ab', 'c\r', '\nnext']) lines.add(chunk);
+  lines.end();
+  expect(readFileSync(log, 'utf8')).toBe('  API_TOKEN=[REDACTED]\nnext');
+  appendBoundedLog(log, `${'x'.repeat(MAX_TARGET_LOG_BYTES)}end`);
+  expect(readFileSync(log, 'utf8')).toBe(
+    `[... log truncated to latest 131072 bytes ...]\n${'x'.repeat(131_069)}end`,
+  );
+});

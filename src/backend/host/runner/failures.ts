@@ -1,0 +1,59 @@
+import { basename } from 'node:path';
+import type { HostTaskReceipt } from '../../../shared/answers/host';
+import type { DebugFacts } from '../../debug/context/record';
+import { _describe_exit_signal } from '../../debug/exitCodes';
+import { DEBUG_APP_LOG_FILENAME } from '../../debug/runtime/runtimeFolder';
+import { _slugify } from '../../projectModel/projectIds';
+import { trimmed } from '../../requestValues';
+import { recordFailure } from '../debugRuntime';
+import type { TargetExecutionScope } from '../executionScope';
+import { extractHostStackFrames } from '../output/findInOutput';
+import { readTargetLog } from '../output/logFiles';
+import type { Run } from './run';
+
+/** Tells agents about a program that has failed, with the end of its log. */
+export async function recordFailedRun(scope: TargetExecutionScope, run: Run, what: string): Promise<void> {
+  const log = await readTargetLog(scope, DEBUG_APP_LOG_FILENAME);
+  const exit_code = run.exitCode ?? 1;
+  const signal = _describe_exit_signal(exit_code);
+  await record(scope, {
+    source: 'host_runner',
+    stage: 'runtime',
+    command: run.command,
+    exit_code,
+    signal,
+    error: run.error || `${what} exited with code ${exit_code}${signal ? ` (${signal})` : ''}`,
+    app_log_tail: log,
+    stderr: log,
+    stack_frames: extractHostStackFrames(log),
+  });
+}
+
+export function recordFailedTask(scope: TargetExecutionScope, receipt: HostTaskReceipt, lang: string) {
+  const { kind, command, exit_code, stdout, stderr } = receipt;
+  return record(scope, {
+    source: 'host_task',
+    stage: kind === 'test' ? 'test' : 'build',
+    lang,
+    command,
+    exit_code,
+    error: (stderr || stdout).slice(0, 4096) || `${kind} failed with exit code ${exit_code}`,
+    stdout,
+    stderr,
+    stack_frames: extractHostStackFrames(`${stderr}\n${stdout}`),
+  });
+}
+
+function record({ rootDir, workDir, targetId, spec }: TargetExecutionScope, facts: DebugFacts) {
+  return recordFailure(rootDir, {
+    target_id: targetId,
+    target_cwd: trimmed(spec?.cwd),
+    project_id: _slugify(basename(workDir)),
+    project_name: basename(workDir),
+    project_type: 'desktop-app',
+    ssh_target: 'local-host-os',
+    keep_ui_selection: true,
+    keep_screenshot: true,
+    ...facts,
+  });
+}
