@@ -118,7 +118,7 @@ async function tellFailedDeploy(
   error: string,
 ): Promise<void> {
   const { stage, oracle_detail, stdout, stderr, exit_code, rolled_back } = report;
-  const details = report.error ? [] : [oracle_detail, stdout, stderr].filter(Boolean);
+  const details = report.error ? [] : [...new Set([oracle_detail, stdout, stderr].filter(Boolean))];
   appendBoundedLog(log, `\n${[`[board deploy error] ${error}`, ...details].join('\n')}\n`);
   await recordFailure(target.scope.rootDir, {
     ...debugFactsOf(target),
