@@ -1,4 +1,5 @@
 import { Provider } from 'jotai';
+import { LaterDashboard } from './dashboard/LaterDashboard';
 import { FrameActionsProvider } from './frame/actions';
 import { WindowFrame } from './frame/WindowFrame';
 import { frameActions } from './frameActions';
@@ -19,6 +20,7 @@ export function App({ workbench }: { workbench: Workbench }) {
             TerminalPane={LaterTerminalPane}
             SessionPlace={SessionPlace}
             hub={<HubFrame hub={workbench.hub} />}
+            dashboard={<LaterDashboard window={workbench.window} />}
           >
             <WindowDialogs workbench={workbench} />
           </WindowFrame>

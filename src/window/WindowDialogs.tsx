@@ -2,6 +2,7 @@ import { useAtom } from 'jotai';
 import { ProjectSettingsDialog } from './frame/ProjectSettingsDialog';
 import { QuestionDialog } from './frame/QuestionDialog';
 import { QuickActionsDialog } from './quickActions/QuickActionsDialog';
+import { LaterResultDialog } from './results/LaterResultDialog';
 import { NewSessionModal } from './sessions/NewSessionModal';
 import { localSettingsProjectAtom } from './state/projects/projectChanges';
 import { questionAtom } from './state/question';
@@ -28,6 +29,7 @@ export function WindowDialogs({ workbench }: { workbench: Workbench }) {
         />
       )}
       <WorktreeDialogs core={window.core} sessions={sessions} worktrees={worktrees} />
+      <LaterResultDialog window={window} sessions={sessions} />
       {renamed && (
         <ProjectSettingsDialog
           project={renamed}

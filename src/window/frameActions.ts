@@ -3,6 +3,7 @@ import type { FrameActions } from './frame/actions';
 import { dockStateAtom } from './frame/docks/dockCells';
 import { handleToggleCodingPanel } from './frame/docks/dockLayout';
 import { hubSettingsAtom } from './hub/hubLink';
+import { openAgentResult } from './results/resultAction';
 import { workbenchViewAtom } from './state/cells';
 import { localSettingsProjectAtom } from './state/projects/projectChanges';
 import { activeProjectAtom, activeTargetIdsAtom, projectsAtom } from './state/projects/projects';
@@ -22,6 +23,7 @@ export function frameActions(workbench: Workbench): FrameActions {
       else if (!isThere) hub.handleOpenProjectHub();
     },
     onOpenWorkspace: () => store.set(workbenchViewAtom, 'coding-area'),
+    onOpenDashboard: () => store.set(workbenchViewAtom, 'agent-dashboard'),
     onOpenBoardDoctor: () => hub.handleSwitchStudioSubView('board-doctor'),
     onOpenPersonaWindow: (other) => void core.openPersonaWindow(other).catch(() => {}),
 
@@ -42,6 +44,7 @@ export function frameActions(workbench: Workbench): FrameActions {
     handleToggleSplitVisibility: (sessionId) => sessions.handleToggleSplitVisibility(sessionId),
     handleRenameSession: (sessionId, title) => sessions.handleRenameSession(sessionId, title),
     handleCloseSession: (sessionId) => void sessions.handleCloseSession(sessionId),
+    openAgentResult: (sessionId, mode) => openAgentResult(window, sessionId, mode),
     answerPermission: (sessionId, decision) => workbench.statusEvents.answerPermission(sessionId, decision),
     handleChangeLayoutMode: (mode) => sessions.handleChangeLayoutMode(mode),
     handleSendCommandToActiveTerminal: (command) =>

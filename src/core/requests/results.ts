@@ -1,10 +1,10 @@
 import { MODEL_TIERS } from '../../shared/agents/modelTiers';
 import { errorText } from '../../shared/errorText';
 import { t } from '../../shared/language';
+import { RESULT_MAX_CHARS } from '../../shared/terminals/results';
 import type { RequestHandlers } from '../app/requests';
 import type { Desktop } from '../desktop/types';
 import type { PtyManager } from '../terminals/ptyManager';
-import { RESULT_MAX_CHARS } from '../terminals/replies/screenReply';
 import { cleanTerminalText } from '../terminals/replies/terminalText';
 
 export interface ResultServices {

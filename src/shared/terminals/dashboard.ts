@@ -66,6 +66,9 @@ export interface DashboardSummaryRequest {
   revision?: string;
 }
 
+/** The error of a summary request that names another model than the one that the core would use. */
+export const MODEL_CHANGED = 'The application model changed.';
+
 /** Empty when the task has changed in the meantime. */
 export interface DashboardSummaryAnswer {
   summary?: ResultSummary;

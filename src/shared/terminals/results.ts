@@ -1,5 +1,8 @@
 import type { AgentType, PtyStatus } from './records';
 
+/** Longest result text held, and the most characters of a hand-over, a dashboard reply and a copied text. */
+export const RESULT_MAX_CHARS = 24_000;
+
 export type ResultScope = 'reply' | 'recent';
 
 /** A captured agent reply, or an excerpt of its screen. */

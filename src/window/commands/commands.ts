@@ -2,12 +2,13 @@ import { isSidebarCollapsedAtom, renamingSessionIdAtom } from '../frame/cells';
 import { dockPanelsAtom, dockStateAtom } from '../frame/docks/dockCells';
 import { handleToggleCodingPanel, toggleZone } from '../frame/docks/dockLayout';
 import type { HubLink } from '../hub/hubLink';
+import { openAgentResult } from '../results/resultAction';
 import {
   dockCellsOf,
   enabledPanelsAtom,
-  layoutModeAtom,
-  sessionsAtom,
-  workbenchViewAtom,
+  layoutModeAtom,layoutModeAtom, 
+  sessionsAtom,sessionsAtom, 
+  workbenchViewAtom
 } from '../state/cells';
 import type { WindowContext } from '../state/context';
 import { newSessionPresetAtom } from '../state/sessions/newSession';
@@ -58,6 +59,9 @@ export function windowCommands(window: WindowContext, hub: HubLink, sessions: Se
     }),
     'workbench.action.terminal.focusNext': () => focusNeighbour(1),
     'workbench.action.terminal.focusPrevious': () => focusNeighbour(-1),
+    'agent.handoverLastReply': withFocused((id) => openAgentResult(window, id, 'handover')),
+    'agent.copyLastReply': withFocused((id) => openAgentResult(window, id, 'copy')),
+    'agent.summarizeActivity': withFocused((id) => openAgentResult(window, id, 'summary')),
     'workbench.action.splitEditor': () => {
       const at = LAYOUT_MODES.indexOf(store.get(layoutModeAtom));
       sessions.handleChangeLayoutMode(LAYOUT_MODES[(at + 1) % LAYOUT_MODES.length] ?? 'tabs');

@@ -59,8 +59,8 @@ export interface FrameActions {
 
   /** Stores a list of the workbench's settings. */
   persistWorkbenchArraySetting(key: 'status_bar_items' | 'terminal_card_items', items: string[]): void;
-  /** Opens the goals of the Autopilot, at one run when it is named. */
-  openAutopilot?(goalRunId?: string): void;
+  /** Opens the goals of the Autopilot or its report, at one run when it is named. */
+  openAutopilot?(goalRunId?: string, tab?: 'goals' | 'report'): void;
   /** The keys of a command as people read them; empty when it has none. */
   getShortcutLabel(commandId: string): string;
 }

@@ -39,7 +39,24 @@ export interface SessionGoal extends GoalMark {
   pendingDecisionCount: number;
 }
 
-export const activeAutopilotGoalRunsAtom = atom<readonly GoalMark[]>([]);
+export interface ActiveGoalRun extends GoalMark {
+  projectName: string;
+  participantCount: number;
+}
+
+/** An entry of the Autopilot's report, as far as the dashboard shows it. */
+export interface AutopilotActivity {
+  sessionId: string;
+  at: string;
+  outcome: string;
+  reason: string;
+  request?: string;
+  answer?: string;
+}
+
+/** Newest first. */
+export const autopilotEntriesAtom = atom<readonly AutopilotActivity[]>([]);
+export const activeAutopilotGoalRunsAtom = atom<readonly ActiveGoalRun[]>([]);
 export const sessionActiveGoalMapAtom = atom<ReadonlyMap<string, SessionGoal>>(
   new Map<string, SessionGoal>(),
 );

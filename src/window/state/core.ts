@@ -1,9 +1,13 @@
-import type { CodingArea } from '../../shared/contract/codingArea';
+import type { CodingArea, RequestName } from '../../shared/contract/codingArea';
 import { EVENT_NAMES, MESSAGE_NAMES, REQUEST_NAMES } from '../../shared/contract/members';
 
-const unavailable = (name: string) => async () => {
-  throw new Error(`${name} is not available here`);
-};
+const missingRequests = new WeakSet<object>();
+
+function unavailable(name: string) {
+  const request = () => Promise.reject(new Error(`${name} is not available here`));
+  missingRequests.add(request);
+  return request;
+}
 
 /** The core with every member: where the page runs without some of them, their requests fail and nothing is told. */
 export function completeCore(offered: Partial<CodingArea>): CodingArea {
@@ -14,3 +18,6 @@ export function completeCore(offered: Partial<CodingArea>): CodingArea {
   };
   return { ...missing, ...offered } as CodingArea;
 }
+
+/** False for a request that can only fail where this page runs. */
+export const isOffered = (request: CodingArea[RequestName]): boolean => !missingRequests.has(request);

@@ -1,5 +1,6 @@
 import { atom } from 'jotai';
 import type { ProviderStatus } from '../../shared/agents/providerStatus';
+import { isModelTier, type ModelTier, readLlmConfig } from '../../shared/agents/modelTiers';
 import { withSettingAt } from '../../shared/settings/keyPaths';
 import { isPlainObject } from '../../shared/settings/plainObjects';
 import type {
@@ -16,6 +17,15 @@ export const settingsAtom = atom((get): Settings => get(settingsSnapshotAtom)?.s
 export const quickActionsAtom = atom<QuickActionsSnapshot | null>(null);
 /** The language models that the application's own work uses; null until the core has told. */
 export const providerStatusAtom = atom<ProviderStatus | null>(null);
+
+export const modelProfilesAtom = atom(
+  (get) => readLlmConfig(undefined, get(settingsAtom).models).modelProfiles,
+);
+/** The tier whose model reviews and summarizes what agents do. */
+export const autopilotTierAtom = atom((get): ModelTier => {
+  const tier = sectionOf(get(settingsAtom), 'experimental').autopilot_tier;
+  return isModelTier(tier) ? tier : 'medium';
+});
 
 /** A section of the settings; a person may have written anything there. */
 export function sectionOf(settings: Settings, name: string): JsonObject {

@@ -8,6 +8,7 @@ import type {
   DashboardSummaryRequest,
   MilestoneSuggestion,
 } from '../../../shared/terminals/dashboard';
+import { MODEL_CHANGED } from '../../../shared/terminals/dashboard';
 import type { PermissionDecision } from '../../../shared/terminals/records';
 import type {
   DashboardReplyRequest,
@@ -72,7 +73,7 @@ export class AgentDashboard {
     const { tier } = this;
     const reviewerKey = this.parts.reviewer.modelKey(tier);
     if (!reviewerKey) return { error: NO_MODEL };
-    if (reviewerKey !== request.modelKey) return { error: 'The application model changed.' };
+    if (reviewerKey !== request.modelKey) return { error: MODEL_CHANGED };
     const options = { tier, reviewerKey, locale: request.locale };
     try {
       return request.scope === 'task'

@@ -1,8 +1,7 @@
 import type { AgentType } from '../../../shared/terminals/records';
+import { RESULT_MAX_CHARS } from '../../../shared/terminals/results';
 import { cleanTerminalText, dedent, printableText } from './terminalText';
 
-/** Longest result text held, and the most characters of a hand-over, a dashboard reply and a copied text. */
-export const RESULT_MAX_CHARS = 24_000;
 /** Rows of a terminal's result window. */
 export const RESULT_MAX_ROWS = 240;
 

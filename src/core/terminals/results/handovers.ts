@@ -4,7 +4,8 @@ import type {
   HandoverRecipient,
   HandoverRequest,
 } from '../../../shared/terminals/results';
-import { RESULT_MAX_CHARS, replyFollowingPrompt } from '../replies/screenReply';
+import { RESULT_MAX_CHARS } from '../../../shared/terminals/results';
+import { replyFollowingPrompt } from '../replies/screenReply';
 import { printableText } from '../replies/terminalText';
 import type { LiveSessions, PtySession } from '../session/ptySession';
 import { handoverText } from './handoverText';

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { ResultSnapshot } from '../../../shared/terminals/results';
-import { RESULT_MAX_CHARS } from '../replies/screenReply';
+import { RESULT_MAX_CHARS } from '../../../shared/terminals/results';
 import { resultSignature } from '../replies/terminalText';
 import type { PtySession } from '../session/ptySession';
 

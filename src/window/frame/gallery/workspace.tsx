@@ -1,5 +1,4 @@
 // The whole window with sample data. Page query: "?empty", "?crowded", "?lang=zh-TW", "?view=…", "?drawer", "?persona=…"
-import { buildFallbackProviderStatus } from '../../browserFallback/providers';
 import { providerStatusAtom } from '../../state/settings';
 import './language';
 import { atom, createStore, Provider, useAtom } from 'jotai';
@@ -10,6 +9,9 @@ import type { EnrichedProject } from '../../../shared/projects/records';
 import { DEFAULT_QUICK_ACTIONS_CONFIG } from '../../../shared/settings/quickActions';
 import type { PtyStatus } from '../../../shared/terminals/records';
 import { AgentPill, Chip, TerminalStatus } from '../../../ui';
+import { sampleCore } from '../../dashboard/gallery/core';
+import { providerStatus } from '../../dashboard/gallery/samples';
+import { LaterDashboard } from '../../dashboard/LaterDashboard';
 import { notificationsAtom } from '../../state/alerts/alerts';
 import {
   activeSessionIdAtom,
@@ -47,7 +49,6 @@ document.documentElement.dataset.persona = persona;
 store.set(personaAtom, persona);
 store.set(isWorkspaceLoadedAtom, true);
 store.set(hasProjectListAtom, true);
-store.set(workbenchViewAtom, (query.get('view') as WorkbenchView) ?? 'coding-area');
 store.set(showNotificationDrawerAtom, query.has('drawer'));
 store.set(dockPanelsAtom, new Set(['deploy', 'output', 'debug', 'preview'] as const));
 store.set(quickActionsAtom, {
@@ -63,7 +64,9 @@ if (!query.has('empty')) {
   store.set(sessionsAtom, query.has('crowded') ? CROWD : SESSIONS);
   store.set(activeSessionIdAtom, SESSIONS[2]?.id ?? null);
   store.set(collapsedProjectsAtom, { 'rs485-bridge-firmware-migration-2026': true });
-  store.set(activeAutopilotGoalRunsAtom, [goal]);
+  store.set(activeAutopilotGoalRunsAtom, [
+    { ...goal, projectName: 'am64x-can-gateway', participantCount: 2 },
+  ]);
   store.set(
     sessionActiveGoalMapAtom,
     new Map([
@@ -75,12 +78,14 @@ if (!query.has('empty')) {
   if (query.has('crowded')) store.set(layoutModeAtom, 'grid-4');
   store.set(boardConnectionAtom, { connected: true, usbAny: true, sshTarget: 'am64x.local' });
   store.set(dockStateAtom, (state, allowed) => openCodingPanel(state, allowed, 'deploy'));
-  store.set(providerStatusAtom, { ...buildFallbackProviderStatus({}), ready: true });
+  store.set(providerStatusAtom, providerStatus('openrouter', 'anthropic/claude-sonnet-4.5'));
   store.set(notificationsAtom, [
     alert('i18n-strings', 'Agent exited with code 1', false),
     alert('#1', 'Terminal closed unexpectedly', true),
   ]);
 }
+// Last, since opening a dock shows the terminals.
+store.set(workbenchViewAtom, (query.get('view') as WorkbenchView) ?? 'coding-area');
 
 function alert(sessionTitle: string, message: string, acknowledged: boolean) {
   const status = 'exited' as const;
@@ -198,7 +203,13 @@ const Place: SessionPlace = ({ session, branch, folder }) => (
 createRoot(document.getElementById('root') as HTMLElement).render(
   <Provider store={store}>
     <FrameActionsProvider value={actions}>
-      <WindowFrame TerminalPane={TerminalPane} SessionPlace={Place} Dock={() => null} hub={null}>
+      <WindowFrame
+        TerminalPane={TerminalPane}
+        SessionPlace={Place}
+        Dock={() => null}
+        hub={null}
+        dashboard={<LaterDashboard window={{ store, core: sampleCore }} />}
+      >
         <ProjectSettings />
       </WindowFrame>
     </FrameActionsProvider>

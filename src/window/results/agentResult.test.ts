@@ -1,0 +1,108 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { t } from '../../shared/language';
+import { completeCore } from '../state/core';
+import { session, testWindow } from '../state/testWindow';
+import { AgentResult, canHandOver } from './agentResult';
+import type { ResultMode } from './resultAction';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const captured = (text: string) => ({ ok: true, snapshot: { id: text, text } });
+const RECIPIENT = { sessionId: 'to', title: 'Reviewer', generation: 'first', inputRevision: 3, ready: true };
+
+async function dialog(mode: ResultMode, answers: Record<string, () => unknown>) {
+  const { window, called } = testWindow({
+    core: { getAgentResult: () => captured('reply'), getHandoverRecipients: () => [RECIPIENT], ...answers },
+  });
+  const outputs = new Set<(event: { sessionId: string; data: string }) => void>();
+  const {
+    getAgentResult,
+    getHandoverRecipients,
+    handoverAgentResult,
+    selectAgentReply,
+    summarizeAgentActivity,
+  } = window.core;
+  const core = completeCore({
+    ...{
+      getAgentResult,
+      getHandoverRecipients,
+      handoverAgentResult,
+      selectAgentReply,
+      summarizeAgentActivity,
+    },
+    onPtyData: (listener) => {
+      outputs.add(listener);
+      return () => outputs.delete(listener);
+    },
+  });
+  const opened: string[] = [];
+  const action = { session: session('from', 'project'), mode };
+  const result = new AgentResult({ ...window, core }, action, (id) => opened.push(id));
+  const close = result.open();
+  await vi.advanceTimersByTimeAsync(0);
+  result.chooseRecipient('to');
+  const write = (sessionId: string) => {
+    for (const output of outputs) output({ sessionId, data: '.' });
+  };
+  return { result, close, called, opened, write, state: () => window.store.get(result.stateAtom) };
+}
+
+test.each([
+  ['submitted', true, { notice: t('handover.submitted', { title: 'Reviewer' }) }, ['to']],
+  ['draft', true, { notice: t('handover.drafted', { title: 'Reviewer' }) }, ['to']],
+  ['draft', false, { error: t('handover.sendFailed') }, ['to']],
+  ['rejected', false, { error: t('handover.sendFailed') }, []],
+  ['lost', false, { error: `${t('handover.uncertain')} Timed out.` }, []],
+])('a hand-over that ends as %s (ok: %s)', async (outcome, ok, said, shown) => {
+  const { result, called, opened, state } = await dialog('handover', {
+    handoverAgentResult: () =>
+      outcome === 'lost' ? Promise.reject(new Error('Timed out.')) : { ok, outcome },
+  });
+  result.editText('edited');
+  await Promise.all([result.handOver(true), result.handOver(true)]);
+  expect(called('handoverAgentResult')).toMatchObject([
+    [{ snapshotId: 'reply', recipientId: 'to', inputRevision: 3, text: 'edited', submit: true }],
+  ]);
+  expect(state()).toMatchObject({ ...said, text: 'edited' });
+  expect(opened).toEqual(shown);
+  expect(canHandOver(state())).toBe(outcome === 'rejected');
+});
+
+test('a selection that fails leaves the edited text', async () => {
+  const answers = [{ ok: false, error: 'No model.' }, captured('selected')];
+  const { result, state } = await dialog('copy', { selectAgentReply: () => answers.shift() });
+  result.editText('edited');
+  await result.selectWithModel();
+  expect(state()).toMatchObject({ text: 'edited', error: 'No model.' });
+  await result.selectWithModel();
+  expect(state()).toMatchObject({ text: 'selected', error: undefined });
+});
+
+test('a summary is made of a fresh capture, and ages with the output of its own terminal', async () => {
+  const screens = ['third', 'second', 'first'];
+  const { result, close, called, write, state } = await dialog('summary', {
+    getAgentResult: () => captured(screens.pop() ?? ''),
+    summarizeAgentActivity: () => ({ ok: true, summary: {} }),
+  });
+  write('from');
+  result.chooseTier('low');
+  await result.summarize();
+  write('other');
+  expect(state()).toMatchObject({ summary: {}, hasNewOutput: false });
+  write('from');
+  expect(state().hasNewOutput).toBe(true);
+
+  const abandoned = result.summarize();
+  close();
+  await abandoned;
+  expect(called('summarizeAgentActivity')).toEqual([['second', 'low']]);
+});
+
+test('recipients are asked for every second until the dialog closes', async () => {
+  const { close, called } = await dialog('handover', {});
+  await vi.advanceTimersByTimeAsync(2000);
+  close();
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(called('getHandoverRecipients')).toHaveLength(3);
+});
