@@ -29,7 +29,7 @@ function AttentionItem({ session, group, row }: LiveAgent) {
   return (
     <li>
       <header className="dashboard-line">
-        <AgentMark agent={row.agentType} />
+        <AgentMark agent={row.agentType} needsUser />
         <a
           href={`#${cardId(session.id)}`}
           className="dashboard-cut"

@@ -3,7 +3,8 @@
 //   node agent.mjs claude|codex|pi|agy [the tool's own arguments]
 // What it is told decides what it does: "run …" asks first, "run later …" after a moment, "wait …" works until
 // Escape, "/exit" ends it, "/fail" ends it with status 3. Anything else gets an answer, "report …" one that is
-// longer than the screen.
+// longer than the screen. With AGENT_INPUT_LOG set, all that is typed is added to a file of that name and its own.
+import { appendFileSync } from 'node:fs';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { lifecycleOf } from './lifecycle.mjs';
 import { Screen } from './screen.mjs';
@@ -21,7 +22,9 @@ let turn = 0;
 process.stdin.setRawMode?.(true);
 process.stdin.setEncoding('utf8');
 process.stdin.on('data', (data) => {
-  for (const key of keysOf(data)) press(key);
+  const keys = keysOf(data);
+  if (process.env.AGENT_INPUT_LOG) appendFileSync(`${process.env.AGENT_INPUT_LOG}.${tool}`, keys.join(''));
+  for (const key of keys) press(key);
 });
 process.stdout.on('resize', () => screen.draw(draft));
 process.on('SIGHUP', () => end(0));
