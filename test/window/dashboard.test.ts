@@ -5,21 +5,29 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { Application, PATIENCE } from '../shell/application';
 import { installAgentTools } from '../standins/agentTools';
+import { ModelServer } from '../standins/modelServer';
 
 // Two stand-in agents in the real application; each session has the name of its tool.
 
 const AGENTS = ['claude', 'codex'];
-const tools = mkdtempSync(join(tmpdir(), 'pelm-tools-'));
+const SUMMARY = {
+  task: 'Counting',
+  progress: 'All is counted.',
+  needsUser: 'none',
+  unverified: 'none',
+  evidence: [],
+};
+const logs = mkdtempSync(join(tmpdir(), 'pelm-typed-'));
 
 let application: Application;
+let server: ModelServer;
 let page: Page;
 
 beforeAll(async () => {
-  installAgentTools(tools);
-  application = new Application({
-    PATH: `${tools}:${process.env.PATH}`,
-    AGENT_INPUT_LOG: join(tools, 'typed'),
-  });
+  application = new Application({ AGENT_INPUT_LOG: join(logs, 'typed') });
+  installAgentTools(join(application.userData, 'tools', 'bin'));
+  server = await ModelServer.start(() => JSON.stringify(SUMMARY));
+  server.serveAllTiers(application.userData);
   const path = join(application.home, 'project');
   for (const folder of [path, join(application.userData, 'backend')]) mkdirSync(folder, { recursive: true });
   const write = (file: string, content: object) =>
@@ -27,7 +35,14 @@ beforeAll(async () => {
   write('backend/studio-state.json', {
     projects: [{ id: 'project', name: 'project', path, project_type: 'arm-embedded-app' }],
   });
-  const sessions = AGENTS.map((id) => ({ id, title: id, agentType: id, cwd: path, projectId: 'project' }));
+  const sessions = AGENTS.map((id) => ({
+    id,
+    title: id,
+    agentType: id,
+    autoStartAgent: true,
+    cwd: path,
+    projectId: 'project',
+  }));
   const workspace = {
     version: 1,
     layoutMode: 'split-2',
@@ -45,7 +60,8 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await application?.dispose();
-  rmSync(tools, { recursive: true, force: true });
+  await server?.close();
+  rmSync(logs, { recursive: true, force: true });
 });
 
 beforeEach(async () => {
@@ -57,8 +73,8 @@ const queue = () => page.getByTestId('dashboard-attention');
 const card = (agent: string) => page.locator(`#dashboard-agent-${agent}`);
 const dialog = () => page.getByTestId('agent-result-dialog');
 const button = (name: string) => dialog().getByRole('button', { name });
-const typedInto = (agent: string) => readFileSync(join(tools, `typed.${agent}`), 'utf8');
-const forgetTyped = (agent: string) => writeFileSync(join(tools, `typed.${agent}`), '');
+const typedInto = (agent: string) => readFileSync(join(logs, `typed.${agent}`), 'utf8');
+const forgetTyped = (agent: string) => writeFileSync(join(logs, `typed.${agent}`), '');
 const type = (agent: string, keys: string) =>
   page.evaluate(`codingArea.writePty('${agent}', ${JSON.stringify(keys)})`);
 const rowOf = (agent: string) => () =>
@@ -87,13 +103,13 @@ const HOLD_POLL = `new Promise((held) => {
 
 test('Approve answers the prompt that was shown, and no other', async () => {
   await type('claude', 'run the tests\r');
-  await queue().getByText('Shell(run the tests)').waitFor();
+  await queue().locator('pre', { hasText: 'run the tests' }).waitFor();
   await page.evaluate(HOLD_POLL);
   await type('claude', '2');
   await type('claude', 'run the clean-up\r');
   await expect
     .poll(rowOf('claude'), PATIENCE)
-    .toMatchObject({ promptExcerpt: expect.stringContaining('Shell(run the clean-up)') });
+    .toMatchObject({ promptExcerpt: expect.stringContaining('run the clean-up') });
   forgetTyped('claude');
 
   await queue().getByRole('button', { name: 'Approve' }).click();
@@ -156,4 +172,30 @@ test.each([
   expect(message).toContain(`Answer to ${name}`);
   expect(message).toContain('Check this.');
   await type('codex', '\r');
+});
+
+test('a model sees terminal text only after a press or a consent', async () => {
+  await finishTurn('claude', 'count the apples');
+  await finishTurn('codex', 'count the pears');
+  await page.getByTestId('agent-actions-claude').click();
+  await page.getByTestId('agent-action-summary').click();
+  await dialog().getByLabel('Application model tier').selectOption('low');
+  expect(server.requests).toEqual([]);
+  await button('Generate summary').click();
+  await dialog().getByText(SUMMARY.progress).waitFor();
+  await page.keyboard.press('Escape');
+
+  await card('claude').getByRole('button', { name: 'Summarize', exact: true }).click();
+  await card('claude').getByText(SUMMARY.progress).waitFor();
+  await page.getByLabel('Send terminal excerpts to openai-compatible/test-medium').check();
+  await card('codex').getByText(SUMMARY.progress).waitFor();
+  expect(server.requests.map(({ model, user }) => `${model} ${user.match(/apples|pears/)}`)).toEqual([
+    'test-low apples',
+    'test-medium apples',
+    'test-medium pears',
+  ]);
+
+  await page.evaluate(`codingArea.updateSettingPath(['experimental', 'autopilot_tier'], 'high')`);
+  await finishTurn('codex', 'count the plums');
+  expect(server.requests).toHaveLength(3);
 });

@@ -1,6 +1,6 @@
 import { atom } from 'jotai';
-import type { ProviderStatus } from '../../shared/agents/providerStatus';
 import { isModelTier, type ModelTier, readLlmConfig } from '../../shared/agents/modelTiers';
+import type { ProviderStatus } from '../../shared/agents/providerStatus';
 import { withSettingAt } from '../../shared/settings/keyPaths';
 import { isPlainObject } from '../../shared/settings/plainObjects';
 import type {

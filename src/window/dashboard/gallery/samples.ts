@@ -1,6 +1,6 @@
+import { describeTiers, type ProviderStatus } from '../../../shared/agents/providerStatus';
 import type { AgentDashboardRow, DashboardResult } from '../../../shared/terminals/dashboard';
 import type { ResultSummary } from '../../../shared/terminals/results';
-import { describeTiers, type ProviderStatus } from '../../../shared/agents/providerStatus';
 import { buildFallbackProviderStatus } from '../../browserFallback/providers';
 
 /** A row of an agent that is ready for a message. */
@@ -100,7 +100,10 @@ export const ROWS = [
 /** The status of a gateway whose tiers are ready, all with this model. */
 export function providerStatus(provider: string, model: string): ProviderStatus {
   const profile = { provider, model, thinkingLevel: 'off' } as const;
-  const config = { defaultTier: 'medium', modelProfiles: { high: profile, medium: profile, low: profile } } as const;
+  const config = {
+    defaultTier: 'medium',
+    modelProfiles: { high: profile, medium: profile, low: profile },
+  } as const;
   return {
     ...buildFallbackProviderStatus({}),
     ...describeTiers(config, () => ({ credentialPresent: true, ready: true })),

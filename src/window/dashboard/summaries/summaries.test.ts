@@ -4,8 +4,8 @@ import {
   type DashboardSummaryRequest,
   MODEL_CHANGED,
 } from '../../../shared/terminals/dashboard';
-import { providerStatusAtom } from '../../state/settings';
 import { workbenchViewAtom } from '../../state/cells';
+import { providerStatusAtom } from '../../state/settings';
 import { testWindow } from '../../state/testWindow';
 import { providerStatus, result, row, SUMMARY, task } from '../gallery/samples';
 import { storeRows } from '../liveRows';
