@@ -6,9 +6,9 @@ import { openAgentResult } from '../results/resultAction';
 import {
   dockCellsOf,
   enabledPanelsAtom,
-  layoutModeAtom,layoutModeAtom, 
-  sessionsAtom,sessionsAtom, 
-  workbenchViewAtom
+  layoutModeAtom,
+  sessionsAtom,
+  workbenchViewAtom,
 } from '../state/cells';
 import type { WindowContext } from '../state/context';
 import { newSessionPresetAtom } from '../state/sessions/newSession';
