@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { bottomRows, screenSignature } from '../results/screenTarget';
 import { promptExcerpt } from './dashboardRow';
 
 const rows = (count: number, text: string) => Array.from({ length: count }, (_, row) => `${text}${row}`);
@@ -20,4 +21,10 @@ const SCREENS = [
 
 test.each(SCREENS)('the excerpt of a screen with %s', (_what, screen, excerpt) => {
   expect(promptExcerpt(screen)).toEqual(excerpt);
+});
+
+test('a prompt at the top of a tall terminal is shown, and told from another', () => {
+  const asking = (command: string) => ({ rows: () => [command, 'Proceed?', ...Array<string>(60).fill('')] });
+  expect(promptExcerpt(bottomRows(asking('ls'))).promptExcerpt).toBe('ls\nProceed?');
+  expect(screenSignature(asking('ls'))).not.toBe(screenSignature(asking('rm -r .')));
 });

@@ -15,6 +15,8 @@ export function screenSignature(session: Pick<PtySession, 'rows'>): string {
   return resultSignature(bottomRows(session).map((row) => row.replace(/^●/u, ' ')));
 }
 
+/** The last rows up to the end of what is written: in a tall terminal a prompt may stand above a blank screenful. */
 export function bottomRows(session: Pick<PtySession, 'rows'>): string[] {
-  return session.rows().slice(-TARGET_ROWS);
+  const rows = session.rows();
+  return rows.slice(0, rows.findLastIndex((row) => row.trim() !== '') + 1).slice(-TARGET_ROWS);
 }
