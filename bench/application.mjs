@@ -16,12 +16,18 @@ export function ensureDisplay() {
   process.exit(spawnSync('xvfb-run', args, { stdio: 'inherit' }).status ?? 1);
 }
 
-/** One shell for each of these ids; the first four are shown, and the first has the keyboard. */
-export async function startApplication(ids) {
+/**
+ * One terminal for each of these ids; the first four are shown, and the first has the keyboard. They are shells,
+ * unless an agent is named, whose program `prepare` puts into the folder that it is given.
+ */
+export async function startApplication(ids, { agentType = 'shell', prepare } = {}) {
   await build();
   const home = mkdtempSync(join(tmpdir(), 'workbench-'));
   const folder = join(home, 'project');
-  writeWorkspace(home, folder, ids);
+  writeWorkspace(home, folder, ids, agentType);
+  const tools = join(home, 'data', 'tools', 'bin');
+  mkdirSync(tools, { recursive: true });
+  prepare?.(tools);
   const port = 20_000 + (process.pid % 20_000);
   const core = spawn(
     process.execPath,
@@ -30,7 +36,8 @@ export async function startApplication(ids) {
   );
   const exited = once(core, 'exit');
   const page = await firstPage(port);
-  await page.locator(`.terminal-sheet [data-session-id="${ids[0]}"] .xterm-rows`).getByText('$').waitFor();
+  const screen = page.locator(`.terminal-sheet [data-session-id="${ids[0]}"] .xterm-rows`);
+  await (agentType === 'shell' ? screen.getByText('$') : screen).waitFor();
   const stop = async () => {
     core.kill();
     await exited;
@@ -39,7 +46,7 @@ export async function startApplication(ids) {
   return { core, page, folder, stop };
 }
 
-function writeWorkspace(home, path, ids) {
+function writeWorkspace(home, path, ids, agentType) {
   for (const folder of [path, join(home, 'data', 'backend')]) mkdirSync(folder, { recursive: true });
   writeFileSync(join(home, '.bashrc'), "PS1='$ '\n");
   const workspace = {
@@ -48,7 +55,8 @@ function writeWorkspace(home, path, ids) {
     activeSessionId: ids[0],
     visiblePaneIds: ids.slice(0, 4),
     sessions: ids.map((id) => ({
-      ...{ id, title: id, agentType: 'shell', cwd: path, projectFolder: path, projectId: 'project' },
+      ...{ id, title: id, agentType, cwd: path, projectFolder: path, projectId: 'project' },
+      autoStartAgent: agentType !== 'shell',
       createdAt: 0,
     })),
   };
