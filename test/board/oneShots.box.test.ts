@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { app_control } from '../../src/backend/board/apps/control';
@@ -70,9 +70,11 @@ test('a program that is run directly is told as crashed, or stopped also when it
   expect(await run(NULL_POINTER)).toMatchObject({ exit_code: 139 });
   const stubborn =
     '#include <signal.h>\n#include <unistd.h>\nint main() { signal(SIGTERM, SIG_IGN); for (;;) pause(); }';
+  rmSync(bench.box.path('/usr/local/bin/ipc-board-agent'));
+  bench.box.write('/sys/class/leds/rgb-red/brightness', '255\n');
   expect(await run(stubborn, 3)).toMatchObject({ stderr: expect.stringContaining('was stopped') });
   expect(bench.box.run('cat /proc/[0-9]*/cmdline 2>/dev/null; true')).not.toContain('/tmp/direct');
-  expect(bench.wasMadeSafe()).toBe(true);
+  expect(bench.box.read('/sys/class/leds/rgb-red/brightness')).toBe('0\n');
 });
 
 test('a diagnosis names signal, function and line of a crash in a thread, with the registered arguments', async () => {

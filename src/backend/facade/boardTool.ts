@@ -1,9 +1,8 @@
 // The operations of the board link, with its constants and its ways to the board.
 export { RUST_TARGET } from '../../shared/projects/defaults';
 export { DEFAULT_MDNS_HOST } from '../../shared/settings/defaults';
-export { app_control } from '../board/apps/control';
-export { app_deploy } from '../board/apps/deploy';
-export { diagnose_app } from '../board/apps/diagnosis';
+export * from '../board/apps/projectApplications';
+export { _load_target_registry, _save_target_registry } from '../board/apps/registry';
 export { boot_backup } from '../board/boot/backup';
 export { BOOT_COMPONENTS } from '../board/boot/components';
 export { boot_deploy } from '../board/boot/deploy';
@@ -36,3 +35,4 @@ export * from '../board/toolchains/zig';
 export { safeExtractArchive } from '../paths/archive';
 export { sha256_file } from '../paths/digest';
 export { isDir, isFile, isSymlink } from '../paths/fileTests';
+export * from './boardApps';

@@ -24,7 +24,7 @@ function reachText(connection: Reachable): string {
   const ports = connectedPorts(connection).join(', ');
   switch (boardReach(connection)) {
     case 'online': {
-      const model = connection.ethernet_ssh.model ?? 'phyBOARD-AM64x';
+      const model = connection.ethernet_ssh.model || 'phyBOARD-AM64x';
       return say('{p0} · ETH2 connected · {p1}', { p0: model, p1: ports || '–' });
     }
     case 'partial':

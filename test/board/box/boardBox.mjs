@@ -33,7 +33,7 @@ export class BoardBox {
    * A new board that is switched on.
    * @param {object} [options]
    * @param {Record<string, string>} [options.disks] Folders that are small disks, such as `{ '/boot': '2m' }`.
-   * @param {boolean} [options.oneLogin] All calls share one login until the cable is pulled, which makes them much quicker.
+   * @param {boolean} [options.oneLogin] All calls share one login, which makes them much quicker.
    */
   static async start({ disks = {}, oneLogin = false } = {}) {
     const box = new BoardBox();
@@ -84,6 +84,19 @@ export class BoardBox {
   /** A probe that has failed meanwhile is remembered for 10 s. */
   cableIn() {
     execFileSync('ip', ['link', 'set', 'cable', 'up']);
+    this.#logIn();
+  }
+
+  /** Ends the board's side of every login, as a link does that breaks. */
+  dropConnections() {
+    const children = (pid) =>
+      spawnSync('ps', ['-o', 'pid=,comm=', '--ppid', String(pid)], { encoding: 'utf8' }).stdout.matchAll(
+        /(\d+) sshd/g,
+      );
+    const sessions = (pid) => [...children(pid)].flatMap(([, child]) => [child, ...sessions(child)]);
+    const [, ...logins] = sessions(this.#machine.pid);
+    if (logins.length > 0) spawnSync('sh', ['-c', `kill -KILL ${logins.join(' ')}`]);
+    this.#logIn();
   }
 
   /** Leaves only so many bytes on one of the small disks, and answers what frees it again. @param {string} disk */
@@ -107,8 +120,14 @@ export class BoardBox {
       });
       machine.once('close', () => reject(new Error(`The board did not start: ${log}`)));
     });
-    if (this.#oneLogin)
-      this.#login = spawn('ssh', [...SSH_OPTIONS, '-MN', `root@${this.address}`], { stdio: 'ignore' });
+    this.#logIn();
+  }
+
+  #logIn() {
+    if (!this.#oneLogin) return;
+    this.#login?.kill('SIGKILL');
+    rmSync('/run/desk/login', { force: true });
+    this.#login = spawn('ssh', [...SSH_OPTIONS, '-MN', `root@${this.address}`], { stdio: 'ignore' });
   }
 
   async powerOff() {

@@ -1,8 +1,8 @@
-import { join, resolve } from 'node:path';
-import { backendState } from '../../context';
+import { resolve } from 'node:path';
 import { expandHome } from '../../paths/expandHome';
 import { isDir } from '../../paths/fileTests';
 import { type Failure, refuse } from '../../refusal';
+import { ensure_board_agent, sampleFolder } from '../hardware/agent';
 import { boardTurn, withBoard } from '../link/boardOperation';
 import { buildTurn } from './buildCommand';
 import { type AppDeployResult, answerStageFailure, type DeployItem } from './deploy/deployResult';
@@ -27,11 +27,13 @@ export interface DeployRequest {
 export function app_deploy(request: DeployRequest = {}): Promise<AppDeployResult | Failure> {
   const { project_dir, app_id, target_bin_path, mode, force_fail_oracle = false } = request;
   return withBoard(async ({ ssh_target }) => {
-    const project = resolve(expandHome(project_dir || join(backendState.ROOT, 'examples', 'dual-ui')));
+    const project = resolve(expandHome(project_dir || sampleFolder()));
     if (!isDir(project)) refuse(`Project directory not found: ${project}`);
     const applications = await _resolve_project_applications(project, app_id, target_bin_path, mode);
     if (applications.length === 0) refuse(`No deployable applications found in ${project}`);
 
+    // The agent sets the safe state after a failure. A deploy goes on without it.
+    await ensure_board_agent();
     const builds = await buildTurn(project, () => buildAll(applications, project));
     const results = await boardTurn(async () => {
       const registry = await _load_target_registry(ssh_target);

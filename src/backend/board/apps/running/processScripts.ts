@@ -1,5 +1,6 @@
 import { posix } from 'node:path';
 import { shellSingleQuote } from '../../../process/quoting';
+import { SAFE_STATE_SCRIPT } from '../../hardware/leds';
 import { TARGET_BOARD_AGENT_BIN } from '../../link/boardPaths';
 
 /** Where the board keeps the pid files and logs of its applications. */
@@ -9,8 +10,8 @@ export const SANDBOX = '/tmp/brenvik';
 
 export const STILL_RUNNING = 'The target application is still running.';
 
-/** Shell text that puts the board's outputs into their safe state. It never fails. */
-export const SAFE_STATE = `{ ${TARGET_BOARD_AGENT_BIN} actuate --safe-state || true; } >/dev/null 2>&1`;
+/** Shell text that puts the board's outputs into their safe state, also where the agent is missing. It never fails. */
+export const SAFE_STATE = `{ ${TARGET_BOARD_AGENT_BIN} actuate --safe-state || { ${SAFE_STATE_SCRIPT}; } || true; } >/dev/null 2>&1`;
 
 /**
  * The functions by which a script on the board tells processes apart. It runs as root, so it signals a process only
