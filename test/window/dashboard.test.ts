@@ -195,7 +195,20 @@ test('a model sees terminal text only after a press or a consent', async () => {
     'test-medium pears',
   ]);
 
-  await page.evaluate(`codingArea.updateSettingPath(['experimental', 'autopilot_tier'], 'high')`);
+  const settings = join(application.userData, 'settings.json');
+  writeFileSync(settings, readFileSync(settings, 'utf8').replace('test-medium', 'another-model'));
   await finishTurn('codex', 'count the plums');
   expect(server.requests).toHaveLength(3);
+});
+
+test('the model marks a reply, which is then copied', async () => {
+  server.script = () => '{"start":1,"end":1}';
+  await finishTurn('claude', 'name the pears');
+  await page.getByTestId('agent-actions-claude').click();
+  await page.getByTestId('agent-action-copy').click();
+  await button('Select reply with AI').click();
+  await dialog().getByText('Selected by the application model').waitFor();
+  expect(await dialog().getByRole('textbox').inputValue()).toMatch(/^\W*name the pears$/);
+  await button('Copy text').click();
+  await dialog().getByText('Copied the selected reply text.').waitFor();
 });
