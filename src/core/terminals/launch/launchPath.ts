@@ -1,5 +1,5 @@
 import { homedir } from 'node:os';
-import { delimiter, join } from 'node:path';
+import { delimiter, dirname, join } from 'node:path';
 import type { TerminalPath } from './launchText';
 
 export interface ToolFolders {
@@ -9,7 +9,6 @@ export interface ToolFolders {
 }
 
 const USUAL_PATH = '/usr/bin:/bin:/usr/sbin:/sbin';
-const SCRIPT_FOLDER = /(?:node_modules[/\\]\.bin|node-gyp-bin)$/;
 
 /** The PATH of a new terminal, before the companion tool's folder is put first. */
 export function basePath(folders: ToolFolders, inherited = process.env.PATH): string {
@@ -37,7 +36,9 @@ function usualFolders(): string[] {
 function usersFolders({ appRoots }: ToolFolders, inherited: string): string[] {
   const folders = inherited.split(delimiter);
   const lastOfNpm = folders.findLastIndex((folder) => folder.endsWith('node-gyp-bin'));
-  const isNpms = (folder: string, index: number) => index <= lastOfNpm && SCRIPT_FOLDER.test(folder);
+  const above = appRoots.flatMap(upToRoot).map(programsOf);
+  const isNpms = (folder: string, index: number) =>
+    index <= lastOfNpm && (above.includes(folder) || folder.endsWith('node-gyp-bin'));
   const own = appRoots.map(programsOf);
   return folders.filter((folder, index) => !isNpms(folder, index) && !own.includes(folder));
 }
@@ -70,4 +71,6 @@ export function kestTools(userDataDir: string): KestTools {
 
 /** The programs of the packages that npm has installed in a folder. */
 const programsOf = (folder: string) => join(folder, 'node_modules', '.bin');
+const upToRoot = (folder: string): string[] =>
+  dirname(folder) === folder ? [folder] : [folder, ...upToRoot(dirname(folder))];
 const joined = (folders: string[]) => [...new Set(folders)].join(delimiter);
