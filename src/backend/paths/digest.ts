@@ -1,1 +1,1 @@
-export { sha256_file, sha256Text } from '../../node/digest';
+export { sha256_file, sha256Large, sha256Text } from '../../node/digest';

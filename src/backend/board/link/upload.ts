@@ -1,6 +1,6 @@
 import { posix } from 'node:path';
 import type { CommandResult } from '../../../node/process/commandResult';
-import { sha256Text } from '../../paths/digest';
+import { sha256Large, sha256Text } from '../../paths/digest';
 import { shellSingleQuote } from '../../process/quoting';
 import { runOnBoard } from './boardShell';
 
@@ -31,7 +31,8 @@ export async function uploadStaged(
     `sha256sum < ${file}`,
   ].join(' && ');
   const result = await runOnBoard(sshTarget, command, { timeout, input: content });
-  const [hostSha256, boardSha256] = [sha256Text(content), result.stdout.split(/\s/)[0] ?? ''];
+  const hostSha256 = await sha256Large(content);
+  const boardSha256 = result.stdout.split(/\s/)[0] ?? '';
   const ok = result.rc === 0 && boardSha256 === hostSha256;
   if (!ok) await runOnBoard(sshTarget, `rm -f ${file}`, { timeout: 5 });
   return { ...result, ok, hostSha256, boardSha256 };
