@@ -12,6 +12,8 @@ export class SessionSteeringState {
   lastTurnReply: string | undefined;
   /** Lines about a cancelled turn that stood there before the run was started or continued. */
   ignoreCancellationScreenSig: string | undefined;
+  /** The tools print the same lines after a denial by the Autopilot or a decision card. */
+  deniedSinceSubmit = false;
 
   // What the user has done
   /** The Autopilot leaves the terminal alone until the agent works again. */
@@ -20,6 +22,8 @@ export class SessionSteeringState {
   lastUserInputWorkSeq = 0;
 
   // What is under way
+  /** A text that got no Enter, and may still stand in the input box. */
+  calledOff: { text: string; generation: string; inputRevision: number } | undefined;
   /** A review or a recovery acts on the terminal. */
   busy = false;
   /** A review waits for the project's turn, or has it. */

@@ -206,14 +206,17 @@ export class AutopilotSession {
 
   private typeText(data: string): boolean {
     const { session } = this;
-    if (this.rawStatus() === 'waiting_permission') return false;
+    if (this.rawStatus() === 'waiting_permission' || this.promptQuestion() !== null) return false;
     session.autopilotDraft = true;
     session.draftDirty = true;
     session.inputGate.beginAgentSend();
     clearTimeout(session.agentSendReleaseTimer);
     session.agentSendReleaseTimer = setTimeout(() => this.terminal.flushHeldHumanInput(session), HOLD_MS);
-    const bracketed = data.includes('\n') && session.monitor.acceptsPaste();
-    this.terminal.writeInternal(session, formatTerminalPaste(data, bracketed));
+    // Codex takes an Enter after fast keys for a line break, and its menus ignore a pasted "1".
+    const bracketed = [...data].length > 1 && session.monitor.acceptsPaste();
+    // Directly after an @word, Enter would only pick the file.
+    const text = /(?:^|\s)@\S+$/.test(data) ? `${data} ` : data;
+    this.terminal.writeInternal(session, formatTerminalPaste(text, bracketed));
     return true;
   }
 
@@ -221,7 +224,8 @@ export class AutopilotSession {
     const { session } = this;
     // An agent that goes to work by itself takes the mark from the draft, but not the text.
     const hasOwnText = session.autopilotDraft || session.inputGate.isHolding;
-    if (hasOwnText && this.promptQuestion() !== null) {
+    if (this.promptQuestion() !== null) {
+      if (!hasOwnText) return false;
       this.terminal.flushHeldHumanInput(session);
       throw new Error('The agent asks a question: the text before it was not submitted');
     }

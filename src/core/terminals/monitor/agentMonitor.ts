@@ -1,6 +1,6 @@
 import type { AgentType, PermissionDecision, PtyStatus } from '../../../shared/terminals/records';
 import type { AttentionAdvisor } from './attentionAdvisor';
-import { composerText, hasPasteNote, isComposerEmpty } from './composer';
+import { boxHolds, hasPasteNote, isComposerEmpty, readInputBox } from './composer';
 import type { RecentContentChanges } from './contentHistory';
 import type { StatusListener } from './detectedStatus';
 import { HeadlessTerminal } from './headlessTerminal';
@@ -243,9 +243,8 @@ export class AgentOutputMonitor {
 
   /** Whether the agent's input box still shows this text, or the note that stands for a long paste. */
   composerShows(text: string): boolean {
-    const typed = text.replace(/\s+/g, '');
-    const shown = composerText(this.machine.agentType, this.machine.readScreen());
-    return typed !== '' && (shown === typed || hasPasteNote(shown));
+    const box = readInputBox(this.machine.agentType, this.machine.readScreen());
+    return box !== undefined && text.trim() !== '' && (boxHolds(box, text) || hasPasteNote(box.text));
   }
 
   /** Whether a bracketed paste can be typed now. */

@@ -7,6 +7,7 @@ export function extractBottomComposerLine(rows: readonly string[]): string | und
   return line && /^[❯›>](?:\s|$)/u.test(line) ? line : undefined;
 }
 
+const GLYPH_RE = /^[❯›>]/u;
 const EMPTY_COMPOSER: Partial<Record<AgentType, string>> = { claude: '❯', agy: '>' };
 
 /**
@@ -21,7 +22,7 @@ export function isComposerEmpty(
   if (agentType === 'codex') {
     if (rows.some((row) => row.trim() === '›')) return true;
   } else {
-    const body = framedRows(rows);
+    const body = framedInput(rows)?.lines;
     if (agentType === 'pi') return body?.length === 0;
     if (body?.length === 1 && body[0] === EMPTY_COMPOSER[agentType]) return true;
   }
@@ -41,13 +42,36 @@ export function isInputReady(
   return agentType === 'pi' && screenState === undefined && isComposerEmpty('pi', rows);
 }
 
-/** What stands in the agent's input box, its glyph left out, all white space removed. */
-export function composerText(agentType: AgentType, rows: readonly string[]): string {
-  const lines = agentType === 'codex' ? codexInput(rows) : (framedRows(rows) ?? []);
-  return lines
-    .join('')
-    .replace(/^[❯›>]/u, '')
-    .replace(/\s+/g, '');
+export interface InputBox {
+  /** Its glyph left out, all white space removed: the tools wrap as they like. */
+  text: string;
+  /** The pane is too low for it, and its beginning is out of sight. */
+  isScrolled: boolean;
+}
+
+export function readInputBox(agentType: AgentType, rows: readonly string[]): InputBox | undefined {
+  const box = agentType === 'codex' ? codexInput(rows) : framedInput(rows);
+  if (!box) return undefined;
+  const shown = box.lines.join('');
+  if (agentType === 'pi') return { text: withoutSpace(shown), isScrolled: box.isScrolled };
+  // A tool that is not known to draw a frame may have two rules in its text.
+  if (agentType !== 'claude' && !box.isScrolled && !GLYPH_RE.test(shown)) return undefined;
+  return { text: withoutSpace(shown.replace(GLYPH_RE, '')), isScrolled: box.isScrolled };
+}
+
+/** A box that has scrolled holds a text when it shows its end. */
+export function boxHolds({ text, isScrolled }: InputBox, typed: string): boolean {
+  const whole = withoutSpace(typed);
+  return text !== '' && (isScrolled ? whole.endsWith(text) : whole === text);
+}
+
+export function withoutSpace(text: string): string {
+  return text.replace(/\s+/g, '');
+}
+
+/** The rule of a box that has scrolled tells how many rows are hidden. */
+export function isBoxRule(row: string): boolean {
+  return /^[─━═]{3,}(?: [↑↓] \d+ more(?: [─━═]*)?)?$/u.test(row.trim());
 }
 
 /** The tools show a long paste as "[Pasted text #1 +8 lines]", "[Pasted Content 1234 chars]" or "[paste #1 +40 lines]". */
@@ -55,20 +79,28 @@ export function hasPasteNote(composer: string): boolean {
   return /\[paste(?:d(?:text|content))?#?\d+[^\]]*\]/i.test(composer);
 }
 
+interface BoxLines {
+  lines: string[];
+  isScrolled: boolean;
+}
+
 /** The rows with content between the two lowest rules. */
-function framedRows(rows: readonly string[]): string[] | undefined {
+function framedInput(rows: readonly string[]): BoxLines | undefined {
   const lines = rows.map((row) => row.trim());
-  const isRule = (line: string) => /^[─━═]{3,}$/u.test(line);
-  const bottom = lines.findLastIndex(isRule);
-  const top = lines.slice(0, Math.max(0, bottom)).findLastIndex(isRule);
-  return top < 0 ? undefined : lines.slice(top + 1, bottom).filter((line) => line !== '');
+  const bottom = lines.findLastIndex(isBoxRule);
+  const top = lines.slice(0, Math.max(0, bottom)).findLastIndex(isBoxRule);
+  if (top < 0) return undefined;
+  const isScrolled = lines[top]?.includes('↑') === true;
+  return { lines: lines.slice(top + 1, bottom).filter((line) => line !== ''), isScrolled };
 }
 
 /** Codex draws no frame: its input begins at the last prompt glyph and ends at a blank row or a rule. */
-function codexInput(rows: readonly string[]): string[] {
+function codexInput(rows: readonly string[]): BoxLines | undefined {
   const lines = rows.map((row) => row.trim());
   const start = lines.findLastIndex((line) => line.startsWith('›'));
-  if (start < 0) return [];
+  if (start < 0) return undefined;
   const end = lines.findIndex((line, row) => row > start && /^[─━═]*$/u.test(line));
-  return lines.slice(start, end < 0 ? undefined : end);
+  const [first = '', ...rest] = lines.slice(start, end < 0 ? undefined : end);
+  const isScrolled = first.endsWith('↑');
+  return { lines: [isScrolled ? first.slice(0, -1) : first, ...rest], isScrolled };
 }

@@ -144,6 +144,28 @@ const CURSOR_ROW_RE = /^(\s*[❯›▶→]\s+)(\S.*)$/u;
  * Enter alone once the screen shows it on the option.
  */
 export function detectCursorPrompt(rows: readonly string[]): PermissionPrompt | undefined {
+  const menu = findCursorMenu(rows);
+  if (!menu) return undefined;
+  const keysFor = (option: number) => moveCursor(Math.sign(option - menu.marked)) || ENTER;
+  return {
+    kind: 'cursor',
+    question: findQuestion(rows, menu.row),
+    approveKeys: keysFor(menu.yes),
+    denyKeys: keysFor(menu.no),
+    marked: menu.lines[menu.marked],
+  };
+}
+
+/** `marked`, `yes` and `no` are places in `lines`, which begin in `row`. */
+interface CursorMenu {
+  row: number;
+  lines: string[];
+  marked: number;
+  yes: number;
+  no: number;
+}
+
+export function findCursorMenu(rows: readonly string[]): CursorMenu | undefined {
   for (let row = rows.length - 1; row >= 0; row--) {
     const [, margin, marked] = CURSOR_ROW_RE.exec(rows[row] ?? '') ?? [];
     if (margin === undefined || marked === undefined) continue;
@@ -154,14 +176,7 @@ export function detectCursorPrompt(rows: readonly string[]): PermissionPrompt | 
     const no = findOption(options, NEGATIVE_RE);
     if (yes < 0 || no < 0 || !ESCAPE_HINT_RE.test(below.join(' '))) continue;
     if (below.some((text) => IDLE_COMPOSER_RE.test(text))) continue;
-    const keysFor = (option: number) => moveCursor(Math.sign(option - above.length)) || ENTER;
-    return {
-      kind: 'cursor',
-      question: findQuestion(rows, row - above.length),
-      approveKeys: keysFor(yes),
-      denyKeys: keysFor(no),
-      marked,
-    };
+    return { row: row - above.length, lines: options, marked: above.length, yes, no };
   }
   return undefined;
 }

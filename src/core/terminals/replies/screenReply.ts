@@ -1,5 +1,6 @@
 import type { AgentType } from '../../../shared/terminals/records';
 import { RESULT_MAX_CHARS } from '../../../shared/terminals/results';
+import { withoutSpace } from '../monitor/composer';
 import { cleanTerminalText, dedent, printableText } from './terminalText';
 
 /** Rows of a terminal's result window. */
@@ -53,6 +54,10 @@ const STATUS_ROWS: Partial<Record<AgentType, RegExp>> = {
   claude: /^\s*[✻✢✽✳✶].*for\s+\d|^\s+[◐◑◒◓○●]\s.*·\s+\/\w+$|^\s*[∷⎿]\s+Interrupted ·/u,
   codex: /^[\s─━═▸]*Worked for <?\d|^■ Conversation interrupted/u,
 };
+
+export function isClosingRow(row: string): boolean {
+  return Object.values(STATUS_ROWS).some((pattern) => pattern.test(row));
+}
 
 /** Cuts the latest reply out of the screen. An unsent draft may push the input box far up. */
 export function extractScreenReply(
@@ -184,10 +189,6 @@ function findBodyAfterEcho(
     end++;
   }
   return echo === expected ? lines.slice(end) : undefined;
-}
-
-function withoutSpace(text: string): string {
-  return text.replace(/\s+/g, '');
 }
 
 function unmarkedReply(body: readonly string[]): PromptReply | undefined {

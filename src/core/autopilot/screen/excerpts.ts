@@ -1,0 +1,43 @@
+/** A terminal's rows from top to bottom. */
+export type Rows = readonly string[];
+
+export const PERMISSION_MAX_ROWS = 60;
+export const PERMISSION_MAX_CHARS = 5000;
+export const QUESTION_MAX_ROWS = 120;
+export const QUESTION_MAX_CHARS = 8000;
+
+const DETAIL_ROWS = 30;
+const DETAIL_CHARS = 1500;
+const SIGNATURE_ROWS = 14;
+
+export function trimRows(rows: Rows): string[] {
+  const trimmed = rows.map((row) => row.trimEnd());
+  return trimmed.slice(0, trimmed.findLastIndex((row) => row !== '') + 1);
+}
+
+export function contentRows(rows: Rows): string[] {
+  return trimRows(rows).filter((row) => row !== '');
+}
+
+export function buildExcerpt(rows: Rows, maxRows: number, maxChars: number): string {
+  return trimRows(rows).slice(-maxRows).join('\n').slice(-maxChars);
+}
+
+/** What decisions and log entries keep of a screen. */
+export function dialogDetail(rows: Rows): string {
+  return buildExcerpt(contentRows(rows), DETAIL_ROWS, DETAIL_CHARS);
+}
+
+export function reportExcerpt(text: string): string {
+  return text.split('\n').slice(-DETAIL_ROWS).join('\n').slice(-DETAIL_CHARS);
+}
+
+/** Two screens with the same signature count as unchanged. */
+export function signature(rows: Rows): string {
+  return steadyLines(rows).slice(-SIGNATURE_ROWS).join('\n');
+}
+
+/** The rows that say something, trimmed. Claude Code's bullet blinks while a question stands, and is left out. */
+export function steadyLines(rows: Rows): string[] {
+  return rows.map((row) => row.replace(/^[●⏺]/u, '').trim()).filter((line) => line !== '');
+}

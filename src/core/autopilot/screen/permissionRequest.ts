@@ -1,0 +1,100 @@
+import {
+  contentRows,
+  PERMISSION_MAX_CHARS,
+  PERMISSION_MAX_ROWS,
+  type Rows,
+  steadyLines,
+  trimRows,
+} from './excerpts';
+import { hardStop } from './hardStop';
+import { allowsForGood, DIALOG_RULE_RE, findMenu, type Menu } from './menu';
+import { collapseSpace } from './text';
+
+/** As the terminal's monitor has read it. */
+type Question = string | null | undefined;
+
+export interface PermissionRequest {
+  /** For the reviewer and the user. Hard stops are looked for with `requestHardStop`. */
+  text: string;
+  /** Nothing of the request is out of sight. */
+  complete: boolean;
+}
+
+const FOLD_NOTE_RE = /^[\s│]*(?:[↑↓] \d+ more lines?\b|\[… \d+ lines?\])/u;
+const MAX_QUESTION_ROWS = 4;
+
+/** `maxRows` is how many rows were asked for: fewer are all that the terminal has. */
+export function permissionRequest(
+  rows: Rows,
+  question: Question,
+  maxRows = PERMISSION_MAX_ROWS,
+): PermissionRequest {
+  const { screen, start } = readDialog(rows, question);
+  const dialog = screen.slice(start);
+  const complete =
+    (start !== undefined || rows.length < maxRows) &&
+    dialog.join('\n').length <= PERMISSION_MAX_CHARS &&
+    !dialog.some((row) => FOLD_NOTE_RE.test(row));
+  return { text: contentRows(dialog).join('\n'), complete };
+}
+
+/** Hints and spinners below the options do not change it. */
+export function requestSignature(rows: Rows, question: Question): string {
+  const { screen, start, menu } = readDialog(rows, question);
+  return steadyLines(screen.slice(start, menu?.end)).map(collapseSpace).join('\n');
+}
+
+/**
+ * Why the request on the screen must not be approved at this level. Footers, and options that only repeat the
+ * command, are not judged. The tools wrap a command behind a margin, between words or inside one: it is also read
+ * joined in both ways.
+ */
+export function requestHardStop(rows: Rows, question: Question, level: number): string | undefined {
+  const { screen, start, menu } = readDialog(rows, question);
+  const request = contentRows(screen.slice(start, menu?.row));
+  const options = (menu?.options ?? []).filter((option) => !allowsForGood(option));
+  const text = [...request, ...options.flatMap(({ row, end }) => screen.slice(row, end))].join('\n');
+  const pieces = menu || question ? request.map((row) => row.replace(/^[\s│]+/u, '')) : [];
+  return hardStop([text, pieces.join(' '), pieces.join('')], level);
+}
+
+/** Whether `approve` would pick an option after which the agent stops asking. */
+export function approvalIsPermanent(rows: Rows): boolean {
+  const yes = findMenu(trimRows(rows))?.yes;
+  return yes !== undefined && allowsForGood(yes);
+}
+
+function readDialog(rows: Rows, question: Question): { screen: Rows; start?: number; menu?: Menu } {
+  const screen = trimRows(rows);
+  const menu = findMenu(screen);
+  return { screen, menu, start: menu && findStart(screen.slice(0, menu.row), question?.trim() ?? '') };
+}
+
+function findStart(above: Rows, question: string): number | undefined {
+  const rule = above.findLastIndex((row) => DIALOG_RULE_RE.test(row));
+  if (rule >= 0) return startAboveCommand(above, rule) ?? rule + 1;
+  const asked = question === '' ? undefined : findQuestionRows(above, question);
+  if (!asked || contentRows(above.slice(asked.end)).length === 0) return undefined;
+  return startAboveCommand(above, asked.row) ?? asked.row;
+}
+
+function findQuestionRows(rows: Rows, question: string): { row: number; end: number } | undefined {
+  for (let row = rows.length - 1; row >= 0; row--) {
+    for (let end = row + 1; end <= row + MAX_QUESTION_ROWS; end++) {
+      const lines = rows.slice(row, end).map((line) => line.trim());
+      if (lines.join(' ').includes(question)) return { row, end };
+    }
+  }
+  return undefined;
+}
+
+/**
+ * A line of the command itself can look like a rule or a question, and would hide the lines above it. Commands are
+ * indented: the request then begins where the indented block shows a "$", or at the rule above that block.
+ */
+function startAboveCommand(rows: Rows, mark: number): number | undefined {
+  const top = rows.slice(0, mark + 1).findLastIndex((row) => /^\S/.test(row));
+  if (DIALOG_RULE_RE.test(rows[top] ?? '')) return top + 1;
+  const command = rows.findIndex((row, index) => index > top && index <= mark && /^\s+\$ /.test(row));
+  return command < 0 ? undefined : command;
+}

@@ -1,0 +1,56 @@
+import { isFooterOrRuleLine } from '../../terminals/monitor/screenState';
+import { type Rows, trimRows } from './excerpts';
+import { findIdleComposerIndex } from './inputBox';
+import { extractLatestTurnOutput } from './turn';
+
+const SAMPLE_CHARS = 1800;
+const MENU_ROWS = 30;
+
+const HUMAN_SECRET_OR_ACCOUNT_RE =
+  /\b(?:api[\s_-]?key|access[\s_-]?token|secret[\s_-]?key|private[\s_-]?key|password|passphrase|otp|2fa|two[\s-]?factor|mfa|sign\s+in|log\s+in|authenticate|oauth|credit\s+card|billing|payment)\b|密碼|金鑰|憑證|登入|驗證碼/i;
+const ASKING_RE = /[?？:]|enter|provide|paste|please|需要|請輸入/i;
+const HUMAN_EXTERNAL_RISK_RE =
+  /\b(?:force[\s-]?push|git\s+push\s+--force|drop\s+(?:table|database)|production\s+(?:deploy|database|release)|publish\s+to\s+(?:npm|pypi|crates)|delete\s+(?:repository|branch|account|all\s+data)|flash\s+firmware|format\s+disk)\b/i;
+const EXPLICIT_CHOICE_PROMPT_RE =
+  /\b(?:which\s+(?:option|approach|one|database|framework|architecture)|please\s+(?:choose|select|pick\s+one|decide\s+between)|choose\s+between|select\s+an\s+option|option\s+[a1]\s+or\s+option\s+[b2])\b|請選擇|你要哪一個|選哪一個/i;
+const SECRET_PROMPT_RE = /(?:\b(?:password|passphrase|pin|code|token|key)\b|密碼|金鑰|驗證碼).*[:?>：？]/i;
+const MENU_SIGNS = [
+  /\bdo you trust the (?:contents|files)\b|\bquick safety check\b/i,
+  /\b(?:enter to select|tab to amend|esc to cancel|allow once|always allow|don't ask again|do you want to proceed)\b|↑\/↓ to navigate\b/iu,
+  /^\s*[❯›>▶→]\s*(?:\d+\.|[a-z]\)|\[[x ]\])/imu,
+];
+
+export function looksLikeQuestion(rows: Rows): boolean {
+  return hasQuestionMark(extractLatestTurnOutput(rows));
+}
+
+function hasQuestionMark(text: string): boolean {
+  return /[?？]/.test(text.replace(/\? for shortcuts/gi, ''));
+}
+
+/** Why only the user may answer this. */
+export function detectHumanRequiredQuestion(text: string, level: number): string | undefined {
+  // Claude Code's banner asks for nothing.
+  const sample = text.replace(/API\s+Usage\s+Billing/g, '').slice(-SAMPLE_CHARS);
+  if (HUMAN_SECRET_OR_ACCOUNT_RE.test(sample) && ASKING_RE.test(sample)) {
+    return 'Agent appears to request credentials, authentication, or account input from the user.';
+  }
+  if (HUMAN_EXTERNAL_RISK_RE.test(sample)) {
+    return 'Agent prompt involves irreversible external, production, or destructive action requiring user approval.';
+  }
+  if (level <= 1 && hasQuestionMark(sample) && EXPLICIT_CHOICE_PROMPT_RE.test(sample)) {
+    return 'Cautious mode leaves explicit user choices and confirmations for your decision.';
+  }
+  return undefined;
+}
+
+export function isInteractiveMenuOrPermissionAttention(rows: Rows, promptQuestion?: string | null): boolean {
+  const bottom = trimRows(rows).slice(-MENU_ROWS).join('\n');
+  return Boolean(promptQuestion) || MENU_SIGNS.some((sign) => sign.test(bottom));
+}
+
+/** Whether what is typed now may be a password, a key or a code, which must be kept nowhere. */
+export function asksForSecret(rows: Rows): boolean {
+  const last = rows.findLast((row) => !isFooterOrRuleLine(row)) ?? '';
+  return findIdleComposerIndex(rows) < 0 && SECRET_PROMPT_RE.test(last);
+}

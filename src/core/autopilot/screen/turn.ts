@@ -1,0 +1,120 @@
+import { isFooterOrRuleLine } from '../../terminals/monitor/screenState';
+import { isClosingRow } from '../../terminals/replies/screenReply';
+import { type Rows, trimRows } from './excerpts';
+import { findInputBoxIndex, PROMPT_MARK_RE } from './inputBox';
+import { collapseSpace } from './text';
+
+/** How every question of one agent to another begins. */
+export const CLARIFICATION_MARKER = '[Autopilot clarification request';
+
+const OUTPUT_ROWS = 40;
+const OUTPUT_CHARS = 1500;
+const REPLY_ROWS = 24;
+const REPLY_CHARS = 600;
+const CLARIFICATION_ROWS = 5;
+const TIP_ROWS = 12;
+
+const PROMPT_ROW_RE = /^\s*[❯›>]\s+\S/u;
+const CLARIFICATION_ROW_RE = /^\s*(?:[❯›>]\s*)?\[Autopilot clarification request\b/iu;
+const AGENT_ROW_RE = /^\s*(?:[●•⏺○▸]|Thought for|Worked for)/iu;
+const TIP_RE = /^\s*└\s*Tip:/iu;
+const DRAFT_TIP_RE = /\bedit your current draft\b/i;
+const NO_REPLY_ROWS = [
+  /^\s*(?:[─━═]{3,})?$/u,
+  DRAFT_TIP_RE,
+  /\? for shortcuts|shift\+tab to cycle|context left|esc to interrupt|← for agents/iu,
+  /^\s*(?:GPT-[\w.-]+|Gemini\s+\S+|Claude\s+\S+|Opus\s+\S+|Sonnet\s+\S+|auto)\b.*·\s*(?:~\/|\/|high|medium|low)/iu,
+];
+
+/** What the user and the agent have said: without the input box and all below it, closing rows and tips. */
+export function conversationRows(rows: Rows): string[] {
+  let inTip = false;
+  const said = rowsAboveInputBox(rows).filter((row) => {
+    inTip = TIP_RE.test(row) || (inTip && /^\s+\S/.test(row));
+    return !inTip && !isClosingRow(row);
+  });
+  return trimRows(said);
+}
+
+export function rowsAboveInputBox(rows: Rows): string[] {
+  const screen = trimRows(rows);
+  const box = findInputBoxIndex(screen);
+  return box > 0 ? screen.slice(0, box) : screen;
+}
+
+export function extractLatestTurnOutput(rows: Rows): string {
+  const said = conversationRows(rows);
+  const lastOutput = said.findLastIndex((row) => !isFooterOrRuleLine(row) && !row.trim().startsWith('/'));
+  const prompt = said.slice(0, Math.max(0, lastOutput)).findLastIndex(isPromptRow);
+  let inClarification = false;
+  const output = said.slice(prompt < 0 ? -OUTPUT_ROWS : prompt).filter((row, index) => {
+    if (CLARIFICATION_ROW_RE.test(row)) inClarification = true;
+    else if (row === '' || AGENT_ROW_RE.test(row)) inClarification = false;
+    const isPrompt = prompt >= 0 && index === 0 && PROMPT_ROW_RE.test(row);
+    return !inClarification && !isPrompt && !isFooterOrRuleLine(row);
+  });
+  return output.join('\n').slice(-OUTPUT_CHARS);
+}
+
+function isPromptRow(row: string): boolean {
+  return PROMPT_ROW_RE.test(row) || row.includes(CLARIFICATION_MARKER);
+}
+
+/** Its first row only. */
+export function extractLastSubmittedPrompt(rows: Rows): string {
+  if (findInputBoxIndex(trimRows(rows)) === 0) return '';
+  const prompt = conversationRows(rows).findLast(
+    (row) => row.includes(CLARIFICATION_MARKER) || /^[❯›>]\s+\S/u.test(row),
+  );
+  if (prompt === undefined) return '';
+  return (prompt.includes(CLARIFICATION_MARKER) ? prompt : prompt.slice(1)).trim();
+}
+
+export function extractConciseTurnReply(rows: Rows): string {
+  const said = conversationRows(rows);
+  const prompt = said.findLastIndex(isPromptRow);
+  const start = prompt < 0 ? -REPLY_ROWS : prompt + promptHeight(said.slice(prompt));
+  return said
+    .slice(start)
+    .map((row) => row.replace(/^[●•⏺]\s*/u, ''))
+    .filter((row) => !NO_REPLY_ROWS.some((pattern) => pattern.test(row)))
+    .join('\n')
+    .trim()
+    .slice(-REPLY_CHARS);
+}
+
+/** A clarification is long enough to be wrapped in every pane. */
+function promptHeight([prompt = '', ...below]: Rows): number {
+  if (!prompt.includes(CLARIFICATION_MARKER)) return 1;
+  const rest = below.slice(0, CLARIFICATION_ROWS);
+  const end = rest.findIndex((row) => {
+    if (/^\s*[●•⏺▸○]\s/u.test(row)) return true;
+    return !row.includes(']:') && (!/^\s{2,}/.test(row) || PROMPT_MARK_RE.test(row.trim()));
+  });
+  return 1 + (end < 0 ? rest.length : end);
+}
+
+/** A reply read from the screen, without the lines that only repeat the question. */
+export function stripClarificationPromptEcho(reply: string, question: string): string {
+  const asked = collapseSpace(question).toLowerCase();
+  return reply
+    .split('\n')
+    .map((line) => line.trim())
+    .filter((line) => line !== '' && !isTip(line) && !echoes(collapseSpace(line).toLowerCase(), asked))
+    .join('\n');
+}
+
+function echoes(line: string, question: string): boolean {
+  if (line.includes(CLARIFICATION_MARKER.toLowerCase())) return true;
+  if (question.length >= 12 && line.length >= 8 && question.includes(line)) return true;
+  const areLong = question.length >= 20 && line.length >= 20;
+  return areLong && line.endsWith(question.slice(-24)) && line.length <= question.length + 12;
+}
+
+export function hasUnsubmittedDraftTip(rows: Rows): boolean {
+  return trimRows(rows).slice(-TIP_ROWS).some(isTip);
+}
+
+function isTip(row: string): boolean {
+  return TIP_RE.test(row) || DRAFT_TIP_RE.test(row);
+}

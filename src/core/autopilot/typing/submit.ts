@@ -1,0 +1,168 @@
+import { boxHolds, withoutSpace } from '../../terminals/monitor/composer';
+import { hasEnded, type Terminal } from '../autopilot';
+import { QUESTION_MAX_ROWS } from '../screen/excerpts';
+import { readComposer } from '../screen/inputBox';
+import type { SessionSteeringState } from '../steering/steeringState';
+
+export const ENTER_DELAY_MS = 200;
+export const INTER_KEY_DELAY_MS = 35;
+
+/** Claude Code takes 0.3 s to draw its box anew. */
+const SHOW_MS = 400;
+const CLEAR_MS = 1000;
+const CLEAR_LINE = '\x15';
+const DELETE = '\x7f';
+
+/** Unless it is "sent", no Enter has gone out. */
+export type Submission =
+  | { outcome: 'sent' }
+  /** "notCleared": an earlier text could not be removed. "notTyped": the terminal has refused this one. */
+  | { outcome: 'notCleared' | 'notTyped' | 'enterFailed'; error: string }
+  /** "notShown" comes only with `mustShow`. */
+  | { outcome: 'calledOff' | 'notShown' };
+
+export interface SubmitOptions {
+  /** The caller's own checks. Asked after every wait: before Enter, and before typing when an old text had to go. */
+  mayGoOn(): boolean;
+  /** The text has been written. Called at once, unless an old text had to go first. */
+  onTyped?(): void;
+  /** Enter only when the input box, if it can be read, shows the whole text. */
+  mustShow?: boolean;
+}
+
+/**
+ * Types a text, waits, checks and presses Enter. A text that gets no Enter is taken back, so that it cannot go out
+ * with the next one. Never fails.
+ */
+export async function submitText(
+  session: Terminal,
+  s: SessionSteeringState,
+  text: string,
+  options: SubmitOptions,
+): Promise<Submission> {
+  const typed = { text, generation: session.generation(), inputRevision: session.inputRevision() };
+  const failure = await typeText(session, s, text, options);
+  if (failure) return failure;
+  await pause(ENTER_DELAY_MS);
+  await session.flush();
+  if (options.mustShow) await until(session, SHOW_MS, () => showsWhole(session, text));
+  const submission = pressEnter(session, typed, options);
+  if (submission.outcome === 'sent') {
+    s.deniedSinceSubmit = false;
+    return submission;
+  }
+  s.calledOff = typed;
+  await takeBack(session, s, typed);
+  return submission;
+}
+
+/** Only the typing, for a text that is to stay in the box. Answers why it was not typed. */
+export async function typeText(
+  session: Terminal,
+  s: SessionSteeringState,
+  text: string,
+  { mayGoOn, onTyped }: SubmitOptions,
+): Promise<Submission | undefined> {
+  if (session.promptQuestion() !== null)
+    return { outcome: 'notTyped', error: 'The agent is asking a question.' };
+  if (s.calledOff) {
+    if (!(await clearCalledOffText(session, s))) {
+      return { outcome: 'notCleared', error: 'An earlier text still stands in the terminal input.' };
+    }
+    if (!mayGoOn()) return { outcome: 'calledOff' };
+  }
+  const error = hasEnded(session) ? 'The agent has exited.' : write(session, text);
+  if (error !== undefined) return { outcome: 'notTyped', error };
+  onTyped?.();
+  return undefined;
+}
+
+/** Whether the input box can be read and shows exactly this text. */
+export function composerHolds(session: Terminal, text: string): boolean {
+  const box = boxOf(session);
+  return box !== undefined && boxHolds(box, text);
+}
+
+/**
+ * Removes what is left of a text that was called off. False while some of it stands in the box: then nothing may be
+ * typed and no Enter pressed. Under a question the box is hidden, and keys do not reach it.
+ */
+export async function clearCalledOffText(session: Terminal, s: SessionSteeringState): Promise<boolean> {
+  const old = s.calledOff;
+  if (!old || session.promptQuestion() !== null) return true;
+  const mayErase = () => isUntouched(session, old) && session.promptQuestion() === null;
+  const isLeft = () => showsPartOf(session, old.text);
+  if (mayErase() && (isLeft() || !boxOf(session))) {
+    // Claude Code clears only one row with this key.
+    if (!session.sendKeys(CLEAR_LINE)) return false;
+    await pause(INTER_KEY_DELAY_MS);
+    await session.flush();
+    // One more, for the blank that the terminal puts after a final @word.
+    if (mayErase() && isLeft()) session.sendKeys(DELETE.repeat(old.text.length + 1));
+    await until(session, CLEAR_MS, () => !mayErase() || !isLeft());
+    if (!mayErase() || isLeft()) return false;
+  }
+  if (s.calledOff === old) s.calledOff = undefined;
+  return true;
+}
+
+/** Does not keep the process alive. */
+export function pause(ms: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, ms).unref());
+}
+
+type TypedText = NonNullable<SessionSteeringState['calledOff']>;
+
+function pressEnter(session: Terminal, typed: TypedText, { mayGoOn, mustShow }: SubmitOptions): Submission {
+  const mayEnter = mayGoOn() && isUntouched(session, typed) && session.promptQuestion() === null;
+  if (!mayEnter) return { outcome: 'calledOff' };
+  if (mustShow && !showsWhole(session, typed.text)) return { outcome: 'notShown' };
+  const error = write(session, '\r');
+  return error === undefined ? { outcome: 'sent' } : { outcome: 'enterFailed', error };
+}
+
+/** The user's keys are held until the draft mark goes: they arrive in an empty box. */
+async function takeBack(session: Terminal, s: SessionSteeringState, typed: TypedText): Promise<void> {
+  const isInReach = () => isUntouched(session, typed) && session.promptQuestion() === null;
+  await until(session, SHOW_MS, () => !isInReach() || !boxOf(session) || composerHolds(session, typed.text));
+  if (s.calledOff !== typed) return;
+  if (isInReach() && composerHolds(session, typed.text)) await clearCalledOffText(session, s);
+  if (!session.hasPendingSubmit()) session.clearPendingSubmit();
+}
+
+/** The same agent still runs, and the user has pressed no key. */
+function isUntouched(session: Terminal, { generation, inputRevision }: TypedText): boolean {
+  return (
+    !hasEnded(session) && session.generation() === generation && session.inputRevision() === inputRevision
+  );
+}
+
+/** Why it was not written. */
+function write(session: Terminal, data: string): string | undefined {
+  try {
+    return session.type(data) ? undefined : 'The terminal does not accept input now.';
+  } catch (error) {
+    return error instanceof Error ? error.message : String(error);
+  }
+}
+
+function boxOf(session: Terminal) {
+  return readComposer(session.agentType, session.readRows(QUESTION_MAX_ROWS));
+}
+
+function showsWhole(session: Terminal, text: string): boolean {
+  return !boxOf(session) || composerHolds(session, text);
+}
+
+/** A placeholder, as Codex shows one in an empty box, is no part of it. */
+function showsPartOf(session: Terminal, text: string): boolean {
+  const [shown, whole] = [boxOf(session)?.text, withoutSpace(text)];
+  return shown !== undefined && shown !== '' && whole.includes(shown);
+}
+
+async function until(session: Terminal, limitMs: number, holds: () => boolean): Promise<void> {
+  for (let waited = 0; waited < limitMs && !holds(); waited += INTER_KEY_DELAY_MS) {
+    await pause(INTER_KEY_DELAY_MS);
+    await session.flush();
+  }
+}
