@@ -28,16 +28,28 @@ export function resolveProjectGroupKey(member: ProjectMember, explicitKey?: stri
 
 /** The git folder that all worktrees of the folder's repository share. */
 export function resolveGitCommonDirSync(folder: string): string | undefined {
-  if (!folder) return undefined;
-  const cached = gitFolders.get(folder);
-  if (cached && Date.now() - cached.at < CACHE_MS) return cached.value;
-  const value = findGitFolder(folder);
-  if (gitFolders.size > CACHED_FOLDERS) gitFolders.delete(gitFolders.keys().next().value ?? '');
-  gitFolders.set(folder, { value, at: Date.now() });
-  return value;
+  return folder ? cachedGitFolder(folder) : undefined;
 }
 
-const gitFolders = new Map<string, { value: string | undefined; at: number }>();
+/** As a path key. A folder outside any repository is its own root. */
+export function resolveWorktreeRootSync(folder: string): string {
+  return folder && cachedWorktreeRoot(folder);
+}
+
+const cachedGitFolder = cached(findGitFolder);
+const cachedWorktreeRoot = cached((folder) => normalizePathKey(findWorktreeRoot(folder)));
+
+function cached<T>(find: (folder: string) => T): (folder: string) => T {
+  const known = new Map<string, { value: T; at: number }>();
+  return (folder) => {
+    const entry = known.get(folder);
+    if (entry && Date.now() - entry.at < CACHE_MS) return entry.value;
+    const value = find(folder);
+    if (known.size > CACHED_FOLDERS) known.delete(known.keys().next().value ?? '');
+    known.set(folder, { value, at: Date.now() });
+    return value;
+  };
+}
 
 /** Windows knows a path by several spellings. */
 export const normalizePathKey = normalizeFsPath;
@@ -66,4 +78,17 @@ function sharedGitFolder(worktree: string, link: string): string | undefined {
   const own = resolve(worktree, target);
   const common = join(own, 'commondir');
   return realpathSync(existsSync(common) ? resolve(own, readFileSync(common, 'utf8').trim()) : own);
+}
+
+function findWorktreeRoot(start: string): string {
+  try {
+    if (!existsSync(start)) return resolve(start);
+    const real = realpathSync(start);
+    for (let level = 0, folder = real; level < SEARCHED_FOLDERS; level++, folder = dirname(folder)) {
+      if (existsSync(join(folder, '.git'))) return folder;
+    }
+    return real;
+  } catch {
+    return start;
+  }
 }

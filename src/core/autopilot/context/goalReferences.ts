@@ -1,0 +1,131 @@
+import { open, stat } from 'node:fs/promises';
+import { resolve, win32 } from 'node:path';
+import { MAX_GOAL_CHARS } from '../../../shared/autopilot/goalRuns';
+
+const MAX_FILES = 5;
+const MAX_FILE_BYTES = 65_536;
+const MAX_CONTEXT_CHARS = 32_000;
+
+const ONLY_AGENT_GOAL = 'Goal supplied by the user:';
+const ONLY_GLOBAL_GOAL = 'Global workspace goal supplied by the user:';
+const AGENT_GOAL = 'Agent-specific goal (HIGH PRIORITY — overrides the global goal whenever they conflict):';
+const GLOBAL_GOAL =
+  'Global workspace goal (lower priority — follow only where compatible with the agent-specific goal):';
+
+const PATH_RE = /^(?:[a-z]:|\.{1,2})?[\\/]|^.*\.(?:md|txt|markdown)$/i;
+const TRAILING_PUNCTUATION_RE = /[.,;:!?)\]}'"，。；：！？、）」]+$/u;
+
+export interface Goals {
+  agentGoal?: string;
+  globalGoal?: string;
+  cwd: string;
+}
+
+/**
+ * The goals with the files that they name, as a reviewer is given them. Reviewers compare two readings to see whether
+ * the goal has changed meanwhile. Fails with a reason for the user.
+ */
+export function readCombinedGoalContext({ agentGoal = '', globalGoal = '', cwd }: Goals): Promise<string> {
+  const [own, global] = [agentGoal.trim(), globalGoal.trim()];
+  const sections = [
+    { header: global ? AGENT_GOAL : ONLY_AGENT_GOAL, goal: own },
+    { header: own ? GLOBAL_GOAL : ONLY_GLOBAL_GOAL, goal: global },
+  ];
+  return readSections(
+    sections.filter(({ goal }) => goal !== ''),
+    cwd,
+  );
+}
+
+/** "@name" anywhere, or a goal that is nothing but a path. */
+export function extractGoalReferences(goal: string): string[] {
+  return findReferences(goal).map(({ name }) => name);
+}
+
+export async function readReferencedGoalFile(path: string, reference: string): Promise<string> {
+  // Opening a pipe would wait for ever.
+  if (!(await stat(path)).isFile()) throw new Error(`Goal reference is not a regular file: ${reference}`);
+  const file = await open(path, 'r');
+  try {
+    const opened = await file.stat();
+    if (!opened.isFile() || opened.size > MAX_FILE_BYTES) {
+      throw new Error(`Goal file must be a text file of at most 64 KiB: ${reference}`);
+    }
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(MAX_FILE_BYTES + 1), 0, MAX_FILE_BYTES + 1, 0);
+    const bytes = buffer.subarray(0, bytesRead);
+    if (bytesRead > MAX_FILE_BYTES || bytes.includes(0)) {
+      throw new Error(`Goal file is too large or is not text: ${reference}`);
+    }
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+  } finally {
+    await file.close();
+  }
+}
+
+async function readSections(sections: { header: string; goal: string }[], cwd: string): Promise<string> {
+  if (sections.some(({ goal }) => goal.length > MAX_GOAL_CHARS)) {
+    throw new Error(`Goal exceeds ${MAX_GOAL_CHARS} characters`);
+  }
+  const texts = sections.map(({ header, goal }) => `${header}\n${goal}`);
+  for (const [path, { name, section }] of await findFiles(sections, cwd)) {
+    const text = await readReferencedGoalFile(path, name);
+    texts[section] += `\nReferenced file: ${path}\n<<< goal file >>>\n${text}\n<<< end goal file >>>`;
+  }
+  const context = texts.join('\n\n');
+  if (context.length > MAX_CONTEXT_CHARS) {
+    throw new Error(`Combined goal text exceeds ${MAX_CONTEXT_CHARS} characters`);
+  }
+  return context;
+}
+
+/** By path. A file belongs to the first goal that names it. */
+async function findFiles(sections: { goal: string }[], cwd: string) {
+  const files = new Map<string, { name: string; section: number }>();
+  for (const [section, { goal }] of sections.entries()) {
+    for (const reference of findReferences(goal)) {
+      const name = await meantFile(reference, cwd);
+      if (name !== undefined && !files.has(pathOf(name, cwd)))
+        files.set(pathOf(name, cwd), { name, section });
+    }
+  }
+  if (files.size > MAX_FILES) throw new Error('Use at most five goal file references');
+  return files;
+}
+
+interface Reference {
+  name: string;
+  isQuoted: boolean;
+}
+
+function findReferences(goal: string): Reference[] {
+  const marked = Array.from(
+    goal.matchAll(/(?<!\S)@(?:"([^"]+)"|'([^']+)'|(\S+))/g),
+    ([, double, single, bare]) => ({
+      name: double ?? single ?? bare ?? '',
+      isQuoted: bare === undefined,
+    }),
+  );
+  if (marked.length > 0) return marked;
+  const [, double, single, bare] = /^(?:"([^"\r\n]+)"|'([^'\r\n]+)'|(\S+))$/.exec(goal.trim()) ?? [];
+  const name = double ?? single ?? bare ?? '';
+  return PATH_RE.test(name) ? [{ name, isQuoted: bare === undefined }] : [];
+}
+
+/** "@anna" and "@angular/core" name no file, and the comma in "@plan.md, then test" is not part of one. */
+async function meantFile({ name, isQuoted }: Reference, cwd: string): Promise<string | undefined> {
+  if (isQuoted || !(await isMissing(pathOf(name, cwd)))) return name;
+  const bare = name.replace(TRAILING_PUNCTUATION_RE, '');
+  if (bare === '') return undefined;
+  return PATH_RE.test(bare) || !(await isMissing(pathOf(bare, cwd))) ? bare : undefined;
+}
+
+function pathOf(name: string, cwd: string): string {
+  return win32.isAbsolute(name) ? name : resolve(cwd, name);
+}
+
+function isMissing(path: string): Promise<boolean> {
+  return stat(path).then(
+    () => false,
+    ({ code }: NodeJS.ErrnoException) => ['ENOENT', 'ENOTDIR', 'ENAMETOOLONG'].includes(code ?? ''),
+  );
+}

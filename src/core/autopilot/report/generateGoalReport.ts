@@ -1,0 +1,56 @@
+import type { GoalParticipant, GoalReport, GoalRun } from '../../../shared/autopilot/goalRuns';
+import { execLocalGit } from '../../git/local/localGit';
+import type { Autopilot } from '../autopilot';
+import { buildFallbackGoalReport } from './fallbackReport';
+import { parseGoalReportJson } from './parseReport';
+import { describeRun, REPORT_PROMPT } from './reportPrompt';
+
+const MAX_WORKTREES = 4;
+const GIT_OUTPUT_CHARS = 600;
+const GIT_LOOKS = [
+  ['status', '--short'],
+  ['diff', '--stat'],
+];
+
+/** Every run that has ended gets a report: the model's, or one by rules. Never fails. */
+export async function generateGoalReport(autopilot: Autopilot, run: GoalRun): Promise<void> {
+  run.report = await writeReport(autopilot, run).catch(() => buildFallbackGoalReport(run));
+  run.reportGenerating = false;
+  autopilot.runs.emitGoalRunsChanged(run);
+}
+
+async function writeReport({ services, sharedContexts }: Autopilot, run: GoalRun): Promise<GoalReport> {
+  // Taken before any wait: what the agents do from now on is not of this run.
+  const recorded = new Map(
+    run.participants.map(({ sessionId }) => [sessionId, [...(sharedContexts.get(sessionId)?.results ?? [])]]),
+  );
+  const { ok, text, reviewer } = await services.complete({
+    tier: services.getConfig().tier,
+    systemPrompt: REPORT_PROMPT,
+    userText: describeRun(run, recorded, await readGitSnapshot(run.participants)),
+    maxTokens: 900,
+    timeoutMs: 30_000,
+  });
+  const report = ok && text ? parseGoalReportJson(text, run, reviewer, recorded) : undefined;
+  return report ?? buildFallbackGoalReport(run, reviewer || 'rule');
+}
+
+async function readGitSnapshot(participants: GoalParticipant[]): Promise<string> {
+  const labels = new Map<string, string>();
+  for (const { cwd, worktreeRoot, worktreeLabel } of participants) {
+    const folder = worktreeRoot || cwd;
+    if (cwd && !labels.has(folder)) labels.set(folder, worktreeLabel || cwd);
+  }
+  const sections: string[] = [];
+  for (const [folder, label] of [...labels].slice(0, MAX_WORKTREES)) {
+    const outputs = (await Promise.all(GIT_LOOKS.map((args) => gitSays(folder, args)))).flat();
+    if (outputs.length > 0) sections.push([`[${label}]`, ...outputs].join('\n'));
+  }
+  return sections.join('\n\n');
+}
+
+async function gitSays(folder: string, args: string[]): Promise<string[]> {
+  const { ok, stdout } = await execLocalGit(folder, args);
+  const output = stdout.trim().slice(0, GIT_OUTPUT_CHARS);
+  return ok && output ? [`git ${args.join(' ')}:\n${output}`] : [];
+}

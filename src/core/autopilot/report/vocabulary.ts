@@ -1,0 +1,77 @@
+/** The words in which agents tell of their checks, in English and Traditional Chinese. */
+
+/** English terms match as whole words, with any white space for a blank; Chinese ones anywhere. */
+function terms(english: string, chinese = ''): RegExp {
+  const words = String.raw`\b(?:${english.replaceAll(' ', String.raw`\s+`)})\b`;
+  return new RegExp(chinese ? `${words}|${chinese}` : words, 'i');
+}
+
+export const GENERAL = 'general';
+
+const VERIFICATION_SCOPE_PATTERNS = {
+  integration: terms('integration', '整合'),
+  unit: terms('unit', '單元'),
+  e2e: terms(String.raw`e2e|end[\s-]+to[\s-]+end`, '端對端'),
+  smoke: terms('smoke', '冒煙測試'),
+  regression: terms('regression', '回歸測試'),
+  acceptance: terms('acceptance', '驗收'),
+  system: terms('system tests?', '系統測試'),
+  functional: terms('functional', '功能測試'),
+  contract: terms('contract', '契約測試'),
+  performance: terms('performance|perf|benchmark|load|stress', '效能|壓測'),
+  security: terms('security|audit', '安全'),
+  typecheck: terms(String.raw`tsc|type[\s-]?check(?:ed|ing)?`, '型別檢查'),
+  lint: terms('lint(?:ed|ing)?|eslint|prettier'),
+  build: terms('build|built|building|(?:compil|bundl|packag)(?:e|ed|ing)', '建置|編譯|打包'),
+  deploy: terms('deploy(?:ed|ing|ment)?|releas(?:e|ed|ing)|publish(?:ed|ing)?', '部署|發佈'),
+  hardware: terms('hardware|board|device|firmware|(?:flash|boot)(?:ed|ing)?|target', '硬體|開發板|韌體'),
+  docker: terms('docker|container'),
+  ui: terms('ui|browser|electron|playwright'),
+};
+
+/** No count of tests is theirs because a label names them. */
+export const SCOPES_WITHOUT_TESTS = new Set(['build', 'deploy', 'lint', 'typecheck', 'docker']);
+
+export function extractScopesFromText(text: string): string[] {
+  return Object.entries(VERIFICATION_SCOPE_PATTERNS).flatMap(([scope, pattern]) =>
+    pattern.test(text) ? scope : [],
+  );
+}
+
+export const CLAUSE_SKIPPED_RE = terms(
+  [
+    'skip(?:ped|ping)?|not run|not yet (?:run|tested|executed|verified)|unrun|omitted|pending|disabled|ignored',
+    "deferred|(?:did|has|have|wo)n'?t run|will (?:be )?run|to be run|plan(?:ned)? to run|scheduled for|tomorrow",
+    'later|0 (?:test|check|spec)s? (?:run|executed|passed)',
+  ].join('|'),
+  '跳過|略過|未執行|沒跑|未跑|暫緩|尚未|還沒|明天|之後|稍後|待執行|待跑|待測|未驗證|不跑|才跑',
+);
+
+export const CLAUSE_FAILED_RE = terms(
+  String.raw`[1-9]\d* (?:errors?|failures?)|failed|failing|non-zero|exit\x20code [1-9]\d*|not exit\x20code\x200`,
+  '失敗|錯誤|未通過|不通過',
+);
+
+/** Up to three words, as they stand between a number and what it counts. */
+export const FEW_WORDS = String.raw`\s+(?:[\w-]+\s+){0,3}`;
+export const TEST_WORD = '(test|check|spec|case|suite)s?';
+export const CHINESE_FEW_WORDS = String.raw`\s*[個項條筆]?\s*[\u4e00-\u9fff]{0,4}`;
+
+/** "passed (3/3)" or "pass 3/3". */
+const RATIO_RE = /\bpassed\s*\(\s*(\d+)\s*\/\s*(\d+)\s*\)|\bpass\s+(\d+)\s*\/\s*(\d+)\b/gi;
+export const COUNT_RE = new RegExp(String.raw`\b([1-9]\d*)${FEW_WORDS}${TEST_WORD}\s+passed\b`, 'gi');
+export const CHINESE_COUNT_RE = new RegExp(
+  String.raw`([1-9]\d*)${CHINESE_FEW_WORDS}(?:測試|檢查)\s*(?:已|全部)?通過`,
+  'g',
+);
+export const EXIT_RE = /\b(?:exit code 0|0 errors)\b/gi;
+
+export function findRatios(
+  text: string,
+): { match: RegExpExecArray; passedCount: number; totalCount: number }[] {
+  return Array.from(text.matchAll(RATIO_RE), (match) => ({
+    match,
+    passedCount: Number(match[1] ?? match[3]),
+    totalCount: Number(match[2] ?? match[4]),
+  }));
+}
