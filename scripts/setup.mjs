@@ -22,6 +22,7 @@ const TEST_PROGRAMS = {
   ssh: ['openssh-client'],
   ip: ['iproute2'],
   file: ['file'],
+  cargo: ['cargo'],
   gdb: ['gdb'],
   strace: ['strace'],
   'aarch64-linux-gnu-gcc': ['gcc-aarch64-linux-gnu', 'libc6-dev-arm64-cross'],

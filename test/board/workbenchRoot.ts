@@ -1,0 +1,50 @@
+import { cpSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { basename, delimiter, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { whichSync } from '../../src/node/process/which';
+import type { BoardBox } from './box/boardBox.mjs';
+
+const REPOSITORY = fileURLToPath(new URL('../..', import.meta.url));
+const RESOURCES = ['.agents', '.cargo', 'AGENTS.md', 'docs/assets', 'docs/targets', 'examples/dual-ui'];
+
+/**
+ * A resources root on the desk, and a PATH whose compilers build programs that run in the box. Rust's target for the
+ * board and Zig cannot be had everywhere: `cargo` builds for this machine, and `zig` is the cross gcc.
+ */
+export function workbenchRoot(): { root: string; PATH: string } {
+  const root = mkdtempSync('/run/desk/root-');
+  for (const path of RESOURCES) {
+    cpSync(join(REPOSITORY, path), join(root, path), {
+      recursive: true,
+      filter: (file) => basename(file) !== 'target',
+    });
+  }
+  const standIns = {
+    cargo: `folder=.
+for word; do
+  shift
+  case $before in --manifest-path) folder=$(dirname "$word") ;; esac
+  case $before/$word in */--target | --target/*) ;; *) set -- "$@" "$word" ;; esac
+  before=$word
+done
+CARGO_HOME=${root}/cargo-home '${whichSync('cargo')}' "$@" || exit
+[ "$1" != build ] || ln -sfn . "$folder/target/aarch64-unknown-linux-musl"`,
+    zig: '[ "$1" = version ] && { echo 0.13.0; exit; }\nshift 3; exec aarch64-linux-gnu-gcc "$@"',
+    rustup: 'exit 1',
+  };
+  mkdirSync(join(root, 'bin'));
+  for (const [name, script] of Object.entries(standIns)) {
+    writeFileSync(join(root, 'bin', name), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+  }
+  return { root, PATH: [join(root, 'bin'), process.env.PATH].join(delimiter) };
+}
+
+const LEDS = ['rgb-red', 'rgb-green', 'rgb-blue', 'user-led0', 'user-led1'];
+
+export function setLeds(box: BoardBox, ...values: number[]): void {
+  for (const [index, led] of LEDS.entries())
+    box.write(`/sys/class/leds/${led}/brightness`, `${values[index]}\n`);
+}
+
+export const readLeds = (box: BoardBox) =>
+  LEDS.map((led) => Number(box.read(`/sys/class/leds/${led}/brightness`)));
