@@ -19,7 +19,7 @@ const OVERLAY = 'k3-am64-phyboard-electra-rdk-pcie-usb2.dtbo';
 let box: BoardBox;
 let factory: Record<string, Buffer>;
 beforeEach(async () => {
-  box = await BoardBox.start({ disks: BOOT_DISKS });
+  box = await BoardBox.start({ disks: BOOT_DISKS, oneLogin: true });
   factory = installBootImages(box);
   backendState.DATA_DIR = projectTree({});
   return () => box.dispose();

@@ -6,7 +6,7 @@ import { BOOT_DISKS, installBootImages, newBootImage } from './box/bootImages.mj
 import { setLeds, workbenchRoot } from './workbenchRoot';
 
 test('the Hardware Doctor finds the board, proves a language on it and guards its boot images', async () => {
-  const box = await BoardBox.start({ disks: BOOT_DISKS });
+  const box = await BoardBox.start({ disks: BOOT_DISKS, oneLogin: true });
   onTestFinished(() => box.dispose());
   installBootImages(box);
   setLeds(box, 0, 0, 0, 255, 255);

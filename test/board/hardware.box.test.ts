@@ -27,7 +27,7 @@ beforeAll(async () => {
   root = workbench.root;
   process.env.PATH = workbench.PATH;
   setRepoRoot(root);
-  box = await BoardBox.start({ disks: { '/usr/share/ipc-profile': '4m' } });
+  box = await BoardBox.start({ disks: { '/usr/share/ipc-profile': '4m' }, oneLogin: true });
   setLeds(box, 0, 0, 0, 255, 255);
 });
 afterAll(() => box.dispose());

@@ -28,7 +28,9 @@ for word; do
   before=$word
 done
 CARGO_HOME=${root}/cargo-home '${whichSync('cargo')}' "$@" || exit
-[ "$1" != build ] || ln -sfn . "$folder/target/aarch64-unknown-linux-musl"`,
+[ "$1" = build ] || exit 0
+cd "$folder/target"; mkdir -p aarch64-unknown-linux-musl/release
+find release -maxdepth 1 -type f -exec cp {} aarch64-unknown-linux-musl/release ';'`,
     zig: '[ "$1" = version ] && { echo 0.13.0; exit; }\nshift 3; exec aarch64-linux-gnu-gcc "$@"',
     rustup: 'exit 1',
   };

@@ -49,7 +49,7 @@ static void set_leds(const char *const *values, int count, char *held) {
   const char *words[LED_COUNT];
   for (int i = 0; i < count; i++) {
     snprintf(paths[i], sizeof paths[i], "/sys/class/leds/%s/brightness", LEDS[i]);
-    FILE *file = fopen(paths[i], "r+");
+    FILE *file = fopen(paths[i], "w");
     if (file == NULL) continue; /* A LED that is not there shows in what is read back. */
     fputs(values[i], file);
     fclose(file);

@@ -34,7 +34,7 @@ std::string setLeds(const Values &values) {
   const auto brightness = [](std::size_t led) { return "/sys/class/leds/" + LEDS[led] + "/brightness"; };
   for (std::size_t led = 0; led < values.size(); led++) {
     // A LED that is not there shows in what is read back.
-    std::fstream file(brightness(led), std::ios::in | std::ios::out);
+    std::ofstream file(brightness(led));
     if (file) file << values[led];
   }
   std::string held;

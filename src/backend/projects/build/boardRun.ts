@@ -3,6 +3,7 @@ import { findProcesses, PROCESS_FUNCTIONS, SAFE_STATE } from '../../board/apps/r
 import { boardTurn } from '../../board/link/boardOperation';
 import { runOnBoard } from '../../board/link/boardShell';
 import { uploadStaged } from '../../board/link/upload';
+import { splitVerification } from '../../board/toolchains/verificationRecord';
 import { shellSingleQuote } from '../../process/quoting';
 import { refuse } from '../../refusal';
 
@@ -24,8 +25,6 @@ export interface BoardRunResult {
   hardware_verification: unknown;
 }
 
-const VERIFICATION_PREFIX = 'IPC_LANG_VERIFY_JSON=';
-
 /** Uploads a program to the board, checks that it arrived whole, and runs it there. */
 export function runDirectlyOnBoard(
   sshTarget: string,
@@ -46,7 +45,8 @@ export function runDirectlyOnBoard(
     const stderr = run.timedOut
       ? `The program ran longer than ${seconds}s and ${await stopOnBoard(sshTarget, path)}.`
       : run.stderr;
-    return { command, exit_code: run.rc, stderr, ...splitOutput(run.stdout) };
+    const { stdout, hardware_verification } = splitVerification(run.stdout);
+    return { command, exit_code: run.rc, stderr, stdout: stdout || run.stdout, hardware_verification };
   });
 }
 
@@ -68,22 +68,4 @@ ${findProcesses(path)}
 [ -z "$pids" ]`;
   const { rc } = await runOnBoard(sshTarget, script, { timeout: 15 });
   return rc === 0 ? 'was stopped on the board' : 'could not be stopped: it may still run on the board';
-}
-
-function splitOutput(output: string): Pick<BoardRunResult, 'stdout' | 'hardware_verification'> {
-  const lines = output.split(/\r?\n/);
-  const verification = lines.findLast((line) => line.startsWith(VERIFICATION_PREFIX));
-  const others = lines.filter((line) => !line.startsWith(VERIFICATION_PREFIX));
-  return {
-    stdout: others.length > 0 ? others.join('\n') : output,
-    hardware_verification: verification ? parse(verification.slice(VERIFICATION_PREFIX.length)) : null,
-  };
-}
-
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
 }
