@@ -43,7 +43,9 @@ process.exitCode = process.env.BOARD_BOX_TOOLS ? await cutDeploys() : await onSe
 async function onSeveralDesks() {
   await build();
   const args = [...deskArguments(), process.execPath, process.argv[1], String(Math.ceil(cuts / boards))];
-  const desks = Array.from({ length: boards }, () => once(spawn('unshare', args, { stdio: 'inherit' }), 'exit'));
+  const desks = Array.from({ length: boards }, () =>
+    once(spawn('unshare', args, { stdio: 'inherit' }), 'exit'),
+  );
   return (await Promise.all(desks)).every(([code]) => code === 0) ? 0 : 1;
 }
 

@@ -139,9 +139,11 @@ test("the tool deploys the sample; inventory and run record tell it from the fac
   for (const name of ['packaged', 'stranger']) box.write(`/usr/local/bin/${name}`, '#!/bin/sh', 0o755);
   box.write('/var/lib/opkg/info/tools.list', '/usr/local/bin/packaged\t0100755\n/etc/tools.conf\n');
   const service = { id: 'am64x-device-service', running: true, sync_state: 'in_sync' };
+  // The box has its own tools in /opt.
+  const strangers = [{ name: 'stranger', running: false }, { path: '/opt/bin/busybox' }];
   expect(await board_inventory()).toMatchObject({
     summary: { opkg_factory_file_count: 2, opkg_package_count: 1 },
-    categories: { managed_apps: [service], unmanaged_external: [{ name: 'stranger', running: false }] },
+    categories: { managed_apps: [service], unmanaged_external: strangers },
   });
   const record = await readRunRecord('am64x-device-service');
   expect(record).toMatchObject({ verdict: 'pass', rows: { length: 18 } });

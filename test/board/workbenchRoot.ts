@@ -19,6 +19,9 @@ export function workbenchRoot(): { root: string; PATH: string } {
       filter: (file) => basename(file) !== 'target',
     });
   }
+  const cargo = whichSync('cargo') ?? '';
+  // The desk has a home of its own, in which rustup would find no compiler.
+  const rustup = process.env.RUSTUP_HOME ?? join(cargo, '../../../.rustup');
   const standIns = {
     cargo: `folder=.
 for word; do
@@ -27,7 +30,7 @@ for word; do
   case $before/$word in */--target | --target/*) ;; *) set -- "$@" "$word" ;; esac
   before=$word
 done
-CARGO_HOME=${root}/cargo-home '${whichSync('cargo')}' "$@" || exit
+RUSTUP_HOME='${rustup}' CARGO_HOME=${root}/cargo-home '${cargo}' "$@" || exit
 [ "$1" = build ] || exit 0
 cd "$folder/target"; mkdir -p aarch64-unknown-linux-musl/release
 find release -maxdepth 1 -type f -exec cp {} aarch64-unknown-linux-musl/release ';'`,

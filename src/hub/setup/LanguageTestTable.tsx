@@ -1,5 +1,6 @@
-import type { LanguageTests } from '../../shared/answers/board';
+import type { LanguageTest, LanguageTests } from '../../shared/answers/board';
 import { say } from '../../shared/language';
+import { Tag } from '../../ui';
 
 /** How the verification programs of each language did on the board. */
 export function LanguageTestTable({ tests, name }: { tests: LanguageTests; name: string }) {
@@ -8,7 +9,7 @@ export function LanguageTestTable({ tests, name }: { tests: LanguageTests; name:
       <h3>
         {say('Hardware Cross-compilation and Deployment Results ({p0} · {board})', {
           p0: name,
-          board: tests.board_model ?? '–',
+          board: tests.board_model || '–',
         })}
       </h3>
       <table className="hub-table">
@@ -23,13 +24,16 @@ export function LanguageTestTable({ tests, name }: { tests: LanguageTests; name:
         <tbody>
           {tests.results.map((test) => (
             <tr key={test.lang}>
-              <td>{test.lang}</td>
+              <td>
+                <Tag tone={toneOf(test)}>{test.lang}</Tag>
+              </td>
               <td>
                 {test.binary_name} <code>{test.build_command}</code>
               </td>
               <td>{test.sha256_matched ? <code>{test.target_sha256?.slice(0, 16)}…</code> : '–'}</td>
               <td>
                 {test.error ??
+                  test.deploy_note ??
                   [test.hardware_verification?.led_target, test.hardware_verification?.led_active_readback]
                     .filter(Boolean)
                     .join(' = ')}
@@ -40,4 +44,10 @@ export function LanguageTestTable({ tests, name }: { tests: LanguageTests; name:
       </table>
     </div>
   );
+}
+
+/** A program that was only built has proved nothing yet. */
+function toneOf({ ok, deploy_note }: LanguageTest) {
+  if (!ok) return 'err';
+  return deploy_note ? 'idle' : 'ok';
 }

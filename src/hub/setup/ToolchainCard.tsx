@@ -18,7 +18,7 @@ interface ToolchainCardProps {
 export function ToolchainCard({ lang, onLangChange }: ToolchainCardProps) {
   const hub = useHub();
   const toolchains = useAtomValue(setupAtom).step2_toolchain?.languages;
-  const [tests, setTests] = useState<LanguageTests>();
+  const [tests, setTests] = useState<LanguageTests & { name: string }>();
   const { isBusy, line, run } = useWork();
   const name =
     lang === 'all'
@@ -27,7 +27,7 @@ export function ToolchainCard({ lang, onLangChange }: ToolchainCardProps) {
 
   const testOnBoard = async () => {
     const answer = await hub.backend('POST /api/setup/test-lang', { lang, deploy: true });
-    if (answer.results) setTests({ results: answer.results, board_model: answer.board_model });
+    if (answer.results) setTests({ results: answer.results, board_model: answer.board_model, name });
     if (answer.ok) {
       const text = say(
         'Completed {p0} cross-compilation, deployment, and hardware tests (SHA-256 and LED readback passed).',
@@ -101,7 +101,7 @@ export function ToolchainCard({ lang, onLangChange }: ToolchainCardProps) {
             <span className="hub-note">{say('Not checked yet')}</span>
           )}
         </div>
-        {tests && <LanguageTestTable tests={tests} name={name} />}
+        {tests && <LanguageTestTable tests={tests} name={tests.name} />}
       </CardPart>
     </Card>
   );

@@ -70,6 +70,8 @@ export interface LanguageTest {
   build_command?: string;
   target_sha256?: string;
   sha256_matched?: boolean;
+  /** Why it did not go to the board. */
+  deploy_note?: string;
   hardware_verification?: { led_target?: string; led_active_readback?: string } | null;
   error?: string;
 }
