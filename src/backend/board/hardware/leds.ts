@@ -14,8 +14,8 @@ const IDENTIFYING_COLOURS = [
 const fileOf = (led: string) => `/sys/class/leds/${led}/brightness`;
 const write = (led: string, value: unknown) => `echo ${value} > ${fileOf(led)}`;
 
-/** It needs no agent. Every LED is tried, also after one has failed. */
-const SAFE_STATE_SCRIPT = Object.entries(SAFE_STATE)
+/** Shell text that needs no agent. Every LED is tried, also after one has failed. */
+export const SAFE_STATE_SCRIPT = Object.entries(SAFE_STATE)
   .map(([led, value]) => write(led, value))
   .join('; ');
 
