@@ -9,13 +9,17 @@ export function _strip_ansi_and_redact(
   max_chars = DEBUG_MAX_STREAM_CHARS,
 ): string {
   // The cut comes last, so that it hides no name.
-  const clean = withoutSecrets(text ?? '').trim();
+  return keepEnd(withoutSecrets(text ?? '').trim(), max_chars);
+}
+
+/** The end of a text that is clean already, behind a line that says so when it is longer. */
+export function keepEnd(clean: string, max_chars: number): string {
   return clean.length > max_chars
     ? `[...truncated to last ${max_chars} chars...]\n${lastCharacters(clean, max_chars)}`
     : clean;
 }
 
-/** The same for a piece of a log: uncut, and with the blanks around it. */
+/** A piece of a log without escapes and secrets: uncut, and with the blanks around it. */
 export function withoutSecrets(text: string): string {
   // Escapes go first, so that a coloured name is recognised.
   return withoutEscapes(text).replace(/\r\n?/g, '\n').replace(SECRET, '$1$2$3[REDACTED]');

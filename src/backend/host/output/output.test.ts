@@ -1,6 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { _strip_ansi_and_redact } from '../../debug/cleanOutput';
+import { _read_bounded_file_tail } from '../../debug/runtime/logTail';
 import { projectTree } from '../../paths/projectTree.fixture';
 import { extractHostStackFrames, extractLocalUrlFromLog } from './findInOutput';
 import { appendBoundedLog, MAX_TARGET_LOG_BYTES } from './logFiles';
@@ -36,4 +38,13 @@ test('a log hides a secret that came in two chunks, and keeps its end when it is
   expect(readFileSync(log, 'utf8')).toBe(
     `[... log truncated to latest 131072 bytes ...]\n${'x'.repeat(131_069)}end`,
   );
+});
+
+test.each([
+  ['plain lines', 'a line token=abc\n'.repeat(2000)],
+  ['wide characters', '編譯中，請稍候\n'.repeat(2000)],
+  ['one long secret', `token=${'s'.repeat(9000)} end`],
+])('the tail of a log of %s is the end of all of it', async (_, text) => {
+  const log = join(projectTree({ log: text }), 'log');
+  expect(await _read_bounded_file_tail(log, 2048)).toBe(_strip_ansi_and_redact(text, 2048));
 });

@@ -4,7 +4,7 @@ import type { HostCommands, HostRun, HostRunnerState } from '../../../shared/ans
 import { errorText } from '../../../shared/errorText';
 import type { UiText } from '../../../shared/language/authoredText';
 import type { BackendFailure } from '../../../shared/projects/records';
-import { _strip_ansi_and_redact } from '../../debug/cleanOutput';
+import { keepEnd } from '../../debug/cleanOutput';
 import { _ensure_debug_runtime_dir, DEBUG_APP_LOG_FILENAME } from '../../debug/runtime/runtimeFolder';
 import type { Failure } from '../../refusal';
 import { resolve_host_commands } from '../commands/detectCommands';
@@ -65,7 +65,7 @@ export class HostRunner {
       detected_url: run.running ? extractLocalUrlFromLog(log) : null,
       commands,
       log_rel_path: `${scope.runtimeRel}/${DEBUG_APP_LOG_FILENAME}`,
-      log_tail: _strip_ansi_and_redact(log, LOG_TAIL_CHARS),
+      log_tail: keepEnd(log, LOG_TAIL_CHARS),
       ...this.tasks.describe(scope),
     };
   }
