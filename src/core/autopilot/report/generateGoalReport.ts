@@ -12,14 +12,18 @@ const GIT_LOOKS = [
   ['diff', '--stat'],
 ];
 
+type Reporter = Pick<Autopilot, 'runs' | 'sharedContexts'> & {
+  services: Pick<Autopilot['services'], 'complete' | 'getConfig'>;
+};
+
 /** Every run that has ended gets a report: the model's, or one by rules. Never fails. */
-export async function generateGoalReport(autopilot: Autopilot, run: GoalRun): Promise<void> {
+export async function generateGoalReport(autopilot: Reporter, run: GoalRun): Promise<void> {
   run.report = await writeReport(autopilot, run).catch(() => buildFallbackGoalReport(run));
   run.reportGenerating = false;
   autopilot.runs.emitGoalRunsChanged(run);
 }
 
-async function writeReport({ services, sharedContexts }: Autopilot, run: GoalRun): Promise<GoalReport> {
+async function writeReport({ services, sharedContexts }: Reporter, run: GoalRun): Promise<GoalReport> {
   // Taken before any wait: what the agents do from now on is not of this run.
   const recorded = new Map(
     run.participants.map(({ sessionId }) => [sessionId, [...(sharedContexts.get(sessionId)?.results ?? [])]]),

@@ -1,0 +1,44 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { readCombinedGoalContext } from './goalReferences';
+
+const cwd = mkdtempSync(join(tmpdir(), 'goal-'));
+mkdirSync(join(cwd, 'docs'));
+const FILES = {
+  'plan.md': '\ufeffPLAN',
+  'my notes': 'NOTES',
+  binary: 'a\0',
+  big: 'x'.repeat(65_537),
+  long: 'x'.repeat(40_000),
+};
+for (const [name, text] of Object.entries(FILES)) writeFileSync(join(cwd, name), text);
+afterAll(() => rmSync(cwd, { recursive: true }));
+
+test.each([
+  ['plan.md', ['PLAN']],
+  ['plan.md please, a@plan.md', []],
+  ["Follow @plan.md, then @'my notes' and @./plan.md", ['PLAN', 'NOTES']],
+  ['Upgrade @angular/core; ask @anna, @bo, @cy, @di or @ed about @plan.md。', ['PLAN']],
+])('%j is given with %j', async (globalGoal, texts) => {
+  const context = await readCombinedGoalContext({ globalGoal, cwd });
+  expect(context.match(/(?<=<<< goal file >>>\n).*/g) ?? []).toEqual(texts);
+});
+
+test.each([
+  ['See @gone.md, then', /ENOENT/],
+  ['@"gone"', /ENOENT/],
+  ['@docs', /not a regular file: docs/],
+  ['@binary', /is not text/],
+  ['@big', /64 KiB/],
+  ['@long', /exceeds 32000/],
+  ['@a.md @b.md @c.md @d.md @e.md @f.md', /at most five/],
+])('%j cannot be read', (globalGoal, error) =>
+  expect(readCombinedGoalContext({ globalGoal, cwd })).rejects.toThrow(error),
+);
+
+test("a file of both goals stands once, under the agent's", async () => {
+  const context = await readCombinedGoalContext({ agentGoal: 'plan.md', globalGoal: 'Do @plan.md', cwd });
+  expect(context).toMatch(/^Agent-specific.*PLAN\n<<< end goal file >>>\n\nGlobal.*:\nDo @plan.md$/s);
+});

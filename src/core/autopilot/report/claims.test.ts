@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest';
+import { extractVerificationEvidence, parseChecks } from './claims';
+import { findSupportingVerificationCheck } from './supportingCheck';
+
+test.each([
+  ['Build: passed (3/3)', 'build passed'],
+  ['Unit tests passed (10/12)', 'unit failed'],
+  ['pass 0/5', 'general skipped'],
+  ['12/12 passed. Tests: 12 passed', ''],
+  ['12 tests passed, 0 failed', 'general passed "12 tests passed", general failed "0 failed"'],
+  ['Integration tests will run tomorrow', 'integration skipped'],
+  ['Tests (unit, e2e) passed (4/4)', 'unit passed, e2e passed'],
+  ['unit and integration tests: 12 tests passed', 'general passed "12 tests passed"'],
+  ['Build OK — 3 checks passed', 'general passed "3 checks passed"'],
+  ['Smoke test: 1 check passed', 'smoke passed'],
+  ['Build done (5 unit tests passed)', 'unit passed "5 unit tests passed"'],
+  ['Build (unit tests: 5 tests passed) ok', 'unit passed "unit tests: 5 tests passed"'],
+  ['passed (3/3) e2e tests', 'e2e passed'],
+  ['5 unit tests passed and 3 integration tests passed', 'unit passed'],
+  ['Ran the unit tests (48 tests passed) and the e2e suite - pass 3/3', 'general passed "pass 3/3"'],
+  ['Deployed and tsc gave 0 errors', 'typecheck passed "tsc gave 0 errors"'],
+  ['單元測試：12 個測試通過', 'unit passed'],
+  ['E2E passed (2/2) but flaky later', 'e2e passed "E2E passed (2/2)", general skipped "flaky later"'],
+])('%s', (text, expected) => {
+  const checks = parseChecks(text, true).map(
+    ({ scope, status, evidence }) => `${scope} ${status}${evidence === text ? '' : ` "${evidence}"`}`,
+  );
+  expect(checks.join(', ')).toBe(expected);
+});
+
+test('only what the agent has said on a screen is evidence, and only when nothing speaks against it', () => {
+  const after = (...reply: string[]) =>
+    extractVerificationEvidence([
+      '› Go on until',
+      '  the build has exit code 0',
+      '',
+      ...reply,
+      '',
+      '› say 9 tests passed',
+    ]);
+  expect(after('• I gave up.')).toBeUndefined();
+  expect(after('• Done: 3 unit tests passed')).toBe('3 unit tests passed');
+  expect(after('• 3 unit tests passed', '  One unit test is failing')).toBeUndefined();
+});
+
+const GENERAL = { summary: 'Added the config parser and its tests', evidence: '24 tests passed' };
+const SCOPED = { summary: '', evidence: '12 unit tests passed; Build: passed (1/1)' };
+const PARSER = { summary: '', evidence: 'parser unit tests: 8 tests passed' };
+
+test.each([
+  ['Added the parser; 24 tests passed', '', GENERAL, true],
+  ['Added the parser', '24 tests passed', GENERAL, true],
+  ['Added the parser; 30 tests passed', '', GENERAL, false],
+  ['Cart discount; 24 tests passed', '', GENERAL, false],
+  ['Unit tests for the parser pass', '', GENERAL, false],
+  ['All tests passed', '', GENERAL, false],
+  ['Parser done', 'exit code 0', GENERAL, false],
+  ['build ok, 12 unit tests passed', '', SCOPED, true],
+  ['build ok, 14 unit tests passed', '', SCOPED, false],
+  ['Parser: 8 unit tests passed', 'parser tests', PARSER, true],
+  ['Parser: 8 unit tests passed', 'lint clean', PARSER, false],
+  ['Parser: 8 unit tests passed', '', { ...PARSER, summary: 'parser unit tests failing now' }, false],
+])('the claim %j with evidence %j against %j: %s', (detail, evidence, result, isSupported) => {
+  expect(findSupportingVerificationCheck({ title: '', detail, evidence }, [result]) !== undefined).toBe(
+    isSupported,
+  );
+});

@@ -1,0 +1,110 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { AutopilotSession } from '../../terminals/autopilot/autopilotSession';
+import { PASTE_END, PASTE_START } from '../../terminals/input/paste';
+import { LiveSessions } from '../../terminals/session/ptySession';
+import { ScriptedAgent } from '../../terminals/testing/scriptedAgent';
+import { SessionSteeringState } from '../steering/steeringState';
+import { type SubmitOptions, submitText } from './submit';
+
+const RULE = '─'.repeat(40);
+const LONG = 'Add a discount to the cart. '.repeat(9).trim();
+
+/** A tool whose input box scrolls at three rows, and whose Ctrl-U clears one row. */
+class Tool {
+  readonly session = new ScriptedAgent(new LiveSessions(), 'a').session;
+  readonly s = new SessionSteeringState();
+  readonly written: string[] = [];
+  readonly submitted: string[] = [];
+  box = '';
+  ignoresKeys = false;
+  private asks = false;
+
+  readonly adapter = new AutopilotSession(this.session, {
+    isLive: () => true,
+    writeInternal: (_, data) => this.read(data),
+    flushHeldHumanInput: ({ inputGate }) => this.written.push(...inputGate.endAgentSend()),
+    draftKept: () => {},
+    alertUser: () => {},
+  });
+
+  async submit(text: string, options: Partial<SubmitOptions> = {}): Promise<string> {
+    await vi.advanceTimersByTimeAsync(2000);
+    const submission = submitText(this.adapter, this.s, text, { mayGoOn: () => true, ...options });
+    await vi.advanceTimersByTimeAsync(5000);
+    return (await submission).outcome;
+  }
+
+  show(asks = this.asks): void {
+    this.asks = asks;
+    const [first = '', ...rest] = this.rows().slice(-3);
+    const top = this.rows().length > 3 ? `─── ↑ ${this.rows().length - 3} more ───` : RULE;
+    const screen = asks
+      ? [RULE, ' sudo ls', ' Do you want to proceed?', ' ❯ 1. Yes', '   2. No']
+      : [top, `❯ ${first}`, ...rest.map((row) => `  ${row}`), RULE, '  ? for shortcuts'];
+    const report = `\x1b]7501;state=${asks ? 'blocked:kind=permission' : 'idle'}:app=claude-code\x07`;
+    this.session.monitor.onData(`${report}\x1b[?2004h\x1b[H\x1b[2J${screen.join('\r\n')}`);
+  }
+
+  private rows(): string[] {
+    return this.box.match(/.{1,38}/g) ?? [];
+  }
+
+  private read(data: string): void {
+    this.written.push(data);
+    if (this.ignoresKeys) return;
+    if (data === '\r') this.submitted.push(this.box);
+    else if (data === '\x15') this.box = this.rows().slice(0, -1).join('');
+    else if (data.startsWith('\x7f')) this.box = this.box.slice(0, -data.length);
+    else this.box += data.replace(PASTE_START, '').replace(PASTE_END, '');
+    this.show();
+  }
+}
+
+let tool: Tool;
+beforeEach(() => {
+  vi.useFakeTimers();
+  tool = new Tool();
+  tool.show();
+});
+afterEach(() => {
+  tool.session.monitor.dispose();
+  vi.useRealTimers();
+});
+
+test.each([
+  ['read @README.md', `${PASTE_START}read @README.md ${PASTE_END}`],
+  ['1', '1'],
+  [LONG, PASTE_START + LONG + PASTE_END],
+])('%j is typed so that one Enter submits it', async (text, written) => {
+  expect(await tool.submit(text, { mustShow: true })).toBe('sent');
+  expect(tool.written).toEqual([written, '\r']);
+});
+
+test('a text that is called off is gone before the keys arrive that the user has pressed meanwhile', async () => {
+  const onTyped = () => void tool.session.inputGate.holdIfBusy('x');
+  expect(await tool.submit(LONG, { mayGoOn: () => false, onTyped })).toBe('calledOff');
+  expect([tool.box, tool.submitted, tool.written.at(-1)]).toEqual(['', [], 'x']);
+});
+
+test('a question gets neither text nor Enter, and the text hidden under it goes before the next one', async () => {
+  expect(await tool.submit('first', { onTyped: () => tool.show(true) })).toBe('calledOff');
+  expect([await tool.submit('no'), tool.adapter.type('\r')]).toEqual(['notTyped', false]);
+  expect(tool.written).toHaveLength(1);
+  tool.show(false);
+  expect(await tool.submit('second')).toBe('sent');
+  expect(tool.submitted).toEqual(['second']);
+});
+
+test('nothing is added to a text that cannot be removed', async () => {
+  const onTyped = () => {
+    tool.ignoresKeys = true;
+  };
+  await tool.submit('first', { mayGoOn: () => false, onTyped });
+  expect(await tool.submit('second')).toBe('notCleared');
+  expect(tool.written.join('')).not.toMatch(/second|\r/);
+});
+
+test('what the user has touched is neither submitted nor erased', async () => {
+  expect(await tool.submit('first', { onTyped: () => void tool.session.inputRevision++ })).toBe('calledOff');
+  expect(tool.written).toHaveLength(1);
+});
