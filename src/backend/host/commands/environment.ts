@@ -30,7 +30,8 @@ export const INHERITED_ENV_BLOCKLIST: readonly string[] = [
 /** The environment of a program or task on this computer. */
 export function buildCleanHostEnv(extra: NodeJS.ProcessEnv = {}): Promise<NodeJS.ProcessEnv> {
   const env = without(INHERITED_ENV_BLOCKLIST, { ...process.env, ...extra });
-  return withZig({ ...env, RUST_BACKTRACE: env.RUST_BACKTRACE || '1' });
+  // Without a terminal Python holds its output back: a server's address would never reach the log.
+  return withZig({ PYTHONUNBUFFERED: '1', ...env, RUST_BACKTRACE: env.RUST_BACKTRACE || '1' });
 }
 
 /** The environment of a build for the board. */
