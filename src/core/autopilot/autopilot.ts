@@ -11,7 +11,7 @@ import { Turns } from '../../shared/turns';
 import { resolveProjectGroupKey } from '../git/projectGroup';
 import type { AutopilotConfig, AutopilotServices } from '../terminals/autopilot/autopilotServices';
 import type { AutopilotSession } from '../terminals/autopilot/autopilotSession';
-import type { Clarification, SharedContext } from './context/records';
+import type { Clarification, ClarificationUpdate, SharedContext } from './context/records';
 import type { ControllerEffect, ControllerEvent } from './machine/events';
 import { GoalRunFsmQueue } from './machine/machine';
 import {
@@ -22,7 +22,8 @@ import {
   type ReviewTrigger,
 } from './machine/state';
 import { GoalRegistry } from './runs/registry';
-import { SessionSteeringState } from './steering/steeringState';
+import { type HeldIntake, SessionSteeringState } from './steering/steeringState';
+import type { PostActionCheck } from './typing/postActionCheck';
 
 export const GOAL_STEP_CEILING = 50;
 const MAX_LEVEL_ANSWER_CEILING = 50;
@@ -52,8 +53,11 @@ export interface Flows {
   reviewTurnEnd(
     session: Terminal,
     s: SessionSteeringState,
-    trigger: 'end_of_turn' | 'periodic_check',
+    trigger: 'end_of_turn' | 'periodic_check' | 'clarification_response',
+    update?: ClarificationUpdate,
   ): Promise<void>;
+  schedulePostActionConfirm(session: Terminal, s: SessionSteeringState, check: PostActionCheck): void;
+  processQueuedClarification(session: Terminal): boolean;
   maybeCheckGoalCompletion(run: GoalRun): void;
   finalizeGoalRun(run: GoalRun, status: GoalEnding, reason: string): Promise<void>;
 }
@@ -72,6 +76,8 @@ export class Autopilot {
   readonly fsmQueue = new GoalRunFsmQueue((effects, state) => this.flows.handleFsmEffects(effects, state));
   private readonly projectLocks = new Turns();
   shuttingDown = false;
+  /** Set while a monitor is calibrated. */
+  heldIntakes: HeldIntake[] | undefined;
 
   // By session id
   readonly states = new Map<string, SessionSteeringState>();

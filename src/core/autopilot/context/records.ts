@@ -56,3 +56,17 @@ export interface Clarification {
   /** Why it was asked; later, why it ended without an answer. */
   reason?: string;
 }
+
+/** An answer, for the review of the agent that has waited for it. */
+export interface ClarificationUpdate {
+  clarificationId: string;
+  targetTitle: string;
+  targetId: string;
+  question: string;
+  answer: string;
+}
+
+export const MAX_INSTRUCTIONS_PER_AGENT = 8;
+export const MAX_RESULTS_PER_AGENT = 5;
+export const MAX_INSTRUCTION_CHARS = 400;
+export const MAX_WORK_SUMMARY_CHARS = 320;

@@ -64,6 +64,47 @@ export class SessionSteeringState {
   healthCheckInFlight = false;
   consecutiveStalledChecks = 0;
 
+  /** The agent works, or asks for a permission. */
+  noteWork(): void {
+    this.sawWork = true;
+    this.typedSinceWork = false;
+    this.lastUserInputSubmitted = false;
+    this.clearTimers('timer');
+  }
+
+  /** The user has pressed a key: all that was under way is called off, and the budgets begin anew. */
+  yieldToUser(workSeq: number): void {
+    this.inputSeq += 1;
+    this.typedSinceWork = true;
+    this.lastUserInputSubmitted = false;
+    this.lastUserInputWorkSeq = workSeq;
+    this.waitingForPeer = false;
+    this.clearTimers();
+    this.confirmRetries = 0;
+    this.answers = 0;
+    this.goalSteps = 0;
+    this.consecutiveAutoDenies = 0;
+    this.consecutiveNoProgress = 0;
+    this.lastQuestionSig = '';
+    this.lastAttentionSig = '';
+    this.lastAnswer = '';
+    this.lastTurnReply = undefined;
+    this.limitLogged = false;
+  }
+
+  /** The same screen may be reviewed once more. */
+  allowTurnReview(): void {
+    this.lastQuestionSig = '';
+    this.lastIdleReviewRev = -1;
+  }
+
+  /** What it has waited for has come, or will not. */
+  endPeerWait(): void {
+    this.lastQuestionSig = '';
+    this.waitingForPeer = false;
+    this.clarificationWakeSeq += 1;
+  }
+
   /** Takes the place of the timer of that name. It does not keep the process alive. */
   startTimer(name: TimerName, delayMs: number, fire: () => void): void {
     this.clearTimers(name);
@@ -84,3 +125,9 @@ export class SessionSteeringState {
 
 const TIMERS = ['timer', 'confirmTimer', 'clarificationTimer'] as const;
 type TimerName = (typeof TIMERS)[number];
+
+/** A status that has come in the middle of a calibration. */
+export interface HeldIntake {
+  sessionId: string;
+  takeIn(): void;
+}

@@ -1,0 +1,98 @@
+import { type Autopilot, isIdle, type Terminal } from '../../autopilot';
+import { hasActiveCancellation } from '../../screen/cancellation';
+import { type Rows, signature } from '../../screen/excerpts';
+import { truncateText } from '../../screen/text';
+import {
+  extractConciseTurnReply,
+  extractLastSubmittedPrompt,
+  hasUnsubmittedDraftTip,
+  stripClarificationPromptEcho,
+} from '../../screen/turn';
+import { activeClarificationForTarget, endClarification, wakeWaitingPeersInProject } from '../clarifications';
+import { type Clarification, MAX_WORK_SUMMARY_CHARS, type SharedContext } from '../records';
+import { markDelivery, setWorkMessage } from '../sharedContext';
+import { pickFreshTurnResultSummary, recordTurnResult } from '../turnResult';
+
+const WAKE_MS = 20;
+const RECOGNISED_CHARS = { most: 32, least: 6 };
+
+/** For an idle terminal. True when its last turn has answered the question that it was sent. */
+export function tryCorrelateClarificationResponse(
+  autopilot: Autopilot,
+  session: Terminal,
+  context: SharedContext,
+  rows: Rows,
+): boolean {
+  const clarification = activeClarificationForTarget(autopilot, session.id);
+  if (clarification?.status !== 'sent') return false;
+  const { baselineWorkSeq, question, sentAt } = clarification;
+  const s = autopilot.state(session.id);
+  if (s.inputSeq !== clarification.baselineInputSeq) {
+    const reason = 'User interacted with target terminal after clarification was sent';
+    endClarification(autopilot, clarification, 'cancelled', reason);
+    return false;
+  }
+  const hasWorked = s.sawWork || session.workSeq() > baselineWorkSeq;
+  const isUnmoved = () => signature(rows) === clarification.baselineScreenSig || hasUnsubmittedDraftTip(rows);
+  if (session.hasPendingSubmit() || (!hasWorked && isUnmoved())) return false;
+  if (hasActiveCancellation(rows, s)) {
+    endClarification(autopilot, clarification, 'cancelled', 'Target agent turn was interrupted/cancelled');
+    return false;
+  }
+  if (answersSomethingElse(rows, question)) return false;
+  const answer =
+    pickFreshTurnResultSummary(session, baselineWorkSeq, sentAt) ||
+    stripClarificationPromptEcho(extractConciseTurnReply(rows), question);
+  if (!answer) return false;
+  recordAnswer(autopilot, session, context, clarification, { answer, rows });
+  wakeRequester(autopilot, session, clarification);
+  return true;
+}
+
+function answersSomethingElse(rows: Rows, question: string): boolean {
+  const prompt = extractLastSubmittedPrompt(rows).toLowerCase();
+  const beginning = question.slice(0, RECOGNISED_CHARS.most).toLowerCase();
+  const showsQuestion = beginning.length >= RECOGNISED_CHARS.least && prompt.includes(beginning);
+  return prompt !== '' && !prompt.includes('autopilot clarification request') && !showsQuestion;
+}
+
+function recordAnswer(
+  autopilot: Autopilot,
+  session: Terminal,
+  context: SharedContext,
+  clarification: Clarification,
+  { answer, rows }: { answer: string; rows: Rows },
+): void {
+  clarification.status = 'answered';
+  clarification.answeredAt = new Date().toISOString();
+  clarification.answer = truncateText(answer, MAX_WORK_SUMMARY_CHARS);
+  const questions = context.instructions.filter(({ kind }) => kind === 'clarification');
+  markDelivery(questions, 'confirmed');
+  setWorkMessage(context, 'dashboard.work.clarified', clarification.answer);
+  recordTurnResult(autopilot, context, 'completed', answer, rows);
+  autopilot.bumpProjectSteeringRev(session.id);
+  wakeWaitingPeersInProject(autopilot, context.projectKey, session.id);
+  autopilot.changed.sharedContexts();
+  autopilot.entry(session, {
+    kind: 'question',
+    outcome: 'reviewed',
+    request: `Clarification answered by ${session.title}`,
+    detail: clarification.question,
+    answer: clarification.answer,
+    reason: 'Correlated response to pending Autopilot clarification',
+    reviewer: 'autopilot',
+  });
+}
+
+function wakeRequester(autopilot: Autopilot, target: Terminal, clarification: Clarification): void {
+  const { id: clarificationId, requesterSessionId, question, answer = '' } = clarification;
+  const requester = autopilot.liveSessions.get(requesterSessionId);
+  if (!requester || !autopilot.isSessionEnabled(requester)) return;
+  const s = autopilot.state(requester.id);
+  s.endPeerWait();
+  if (s.busy || s.timer || !isIdle(requester) || !requester.canOperateTerminal()) return;
+  const update = { clarificationId, targetTitle: target.title, targetId: target.id, question, answer };
+  s.startTimer('clarificationTimer', Math.min(WAKE_MS, autopilot.times.settleMs), () => {
+    void autopilot.flows.reviewTurnEnd(requester, s, 'clarification_response', update);
+  });
+}

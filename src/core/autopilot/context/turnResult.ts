@@ -1,0 +1,31 @@
+import type { ContextResult } from '../../../shared/autopilot/context';
+import type { Autopilot, Terminal } from '../autopilot';
+import { extractStructuredVerificationChecks, extractVerificationEvidence } from '../report/claims';
+import { recordParticipantVerifiedResult } from '../runs/registry';
+import type { Rows } from '../screen/excerpts';
+import type { SharedContext } from './records';
+import { recordResult } from './sharedContext';
+
+/** The reply that the terminal has captured, when it is of the work that began then; else the empty text. */
+export function pickFreshTurnResultSummary(session: Terminal, baselineWorkSeq: number, since = ''): string {
+  const reply = session.lastResult();
+  if (!reply || reply.generation !== session.generation()) return '';
+  const isOld = reply.workSeq <= baselineWorkSeq || Date.parse(reply.at) < Date.parse(since);
+  return isOld ? '' : reply.summary;
+}
+
+/** Records what a turn has brought, with the checks that the screen tells of; the run keeps it for its report. */
+export function recordTurnResult(
+  autopilot: Autopilot,
+  context: SharedContext,
+  outcome: ContextResult['outcome'],
+  summary: string,
+  rows: Rows,
+): void {
+  const evidence = extractVerificationEvidence(rows);
+  const checks = extractStructuredVerificationChecks(rows);
+  const result = recordResult(context, { outcome, summary, evidence, checks, verified: Boolean(evidence) });
+  context.needsRevalidation = false;
+  const run = autopilot.runs.getActiveGoalForSession(context.sessionId);
+  if (run) recordParticipantVerifiedResult(run, context.sessionId, result);
+}

@@ -1,0 +1,115 @@
+import { randomUUID } from 'node:crypto';
+import type { UserDecision } from '../../../shared/autopilot/decisions';
+import type { Autopilot, Terminal } from '../autopilot';
+import { str } from '../screen/text';
+
+export const MAX_DECISION_QUESTION_CHARS = 400;
+const MAX_EXCERPT_CHARS = 1200;
+const MAX_REASON_CHARS = 300;
+/** A card that is answered late is told so, as long as its decision is known. */
+const KEPT_CLOSED_DECISIONS = 100;
+
+export type DecisionFacts = Pick<UserDecision, 'kind' | 'triggerSource'> &
+  Partial<
+    Pick<
+      UserDecision,
+      'promptQuestion' | 'promptExcerpt' | 'promptTruncated' | 'screenSignature' | 'autopilotReason'
+    >
+  >;
+
+/** The terminal's open decision about this permission or this screen; with neither given, any. */
+export function hasPendingDecisionForSession(
+  autopilot: Autopilot,
+  sessionId: string,
+  promptQuestion?: string,
+  screenSignature?: string,
+): UserDecision | undefined {
+  const question = str(promptQuestion, MAX_DECISION_QUESTION_CHARS);
+  return pendingOf(autopilot, sessionId).find(
+    (decision) =>
+      (!question && !screenSignature) ||
+      (question && decision.kind === 'permission' && decision.promptQuestion === question) ||
+      (screenSignature && decision.screenSignature === screenSignature),
+  );
+}
+
+/** Leaves something to the user. What is open already is not asked again. */
+export function createUserDecision(
+  autopilot: Autopilot,
+  session: Terminal,
+  facts: DecisionFacts,
+): UserDecision {
+  const question = facts.kind === 'permission' ? facts.promptQuestion : undefined;
+  const equal = hasPendingDecisionForSession(autopilot, session.id, question, facts.screenSignature);
+  if (equal) return equal;
+  const decision = newDecision(autopilot, session, facts);
+  const { id: decisionId, sessionId, kind, autopilotReason } = decision;
+  const asked = decision.promptQuestion || decision.promptExcerpt;
+  dropOldDecisions(autopilot);
+  autopilot.pendingDecisions.set(decisionId, decision);
+  const run = autopilot.runs.getActiveGoalForSession(sessionId);
+  if (run) {
+    autopilot.dispatchGoalFsm({ type: 'ParticipantEscalated', sessionId, decisionId, decisionKind: kind });
+    autopilot.runs.appendGoalCommand(run, session, {
+      kind: 'user_escalation',
+      questionFromAgent: asked || 'Agent needs decision',
+      promptSent: `[Escalated to user notification · ${kind}]`,
+      reason: autopilotReason,
+      reviewer: 'rule',
+    });
+  }
+  autopilot.changed.decisions();
+  autopilot.services.onDecisionCreated({ ...decision });
+  session.alertUser(asked || 'Autopilot needs your decision', autopilotReason);
+  return decision;
+}
+
+function newDecision(autopilot: Autopilot, session: Terminal, facts: DecisionFacts): UserDecision {
+  const run = autopilot.runs.getActiveGoalForSession(session.id);
+  return {
+    id: randomUUID(),
+    goalRunId: run?.id,
+    goalTag: run?.tag,
+    goalColorKey: run?.colorKey,
+    projectId: run?.projectId || session.projectId(),
+    projectName: run?.projectName,
+    persona: run?.persona ?? session.persona(),
+    sessionId: session.id,
+    sessionTitle: session.title,
+    agentType: session.agentType,
+    generation: session.generation(),
+    ...facts,
+    promptQuestion: str(facts.promptQuestion, MAX_DECISION_QUESTION_CHARS),
+    promptExcerpt: str(facts.promptExcerpt, MAX_EXCERPT_CHARS),
+    autopilotReason: str(facts.autopilotReason, MAX_REASON_CHARS) || 'Requires user decision',
+    createdAt: new Date().toISOString(),
+    status: 'pending',
+  };
+}
+
+function dropOldDecisions({ pendingDecisions }: Autopilot): void {
+  const closed = [...pendingDecisions.values()].filter(({ status }) => status !== 'pending');
+  for (const { id } of closed.slice(0, -KEPT_CLOSED_DECISIONS)) pendingDecisions.delete(id);
+}
+
+/** Closes what the terminal has left behind without an answer on a card. */
+export function autoResolveDecisionsForSession(
+  autopilot: Autopilot,
+  sessionId: string,
+  status: 'expired' | 'resolved_in_terminal',
+  summary: string,
+): void {
+  const open = pendingOf(autopilot, sessionId);
+  for (const decision of open) {
+    decision.status = status;
+    decision.resolvedAt = new Date().toISOString();
+    decision.resolutionSummary = summary;
+  }
+  if (open.length > 0) autopilot.changed.decisions();
+}
+
+function pendingOf({ pendingDecisions }: Autopilot, sessionId: string): UserDecision[] {
+  return [...pendingDecisions.values()].filter(
+    (one) => one.status === 'pending' && one.sessionId === sessionId,
+  );
+}

@@ -1,0 +1,166 @@
+import type { PtyStatus } from '../../../shared/terminals/records';
+import type { Autopilot, Terminal } from '../autopilot';
+import {
+  cancelClarificationsForTarget,
+  expireStaleClarifications,
+  wakeWaitingPeersInProject,
+} from '../context/clarifications';
+import type { SharedContext } from '../context/records';
+import { markDelivery, setWorkMessage, syncSession } from '../context/sharedContext';
+import { autoResolveDecisionsForSession, hasPendingDecisionForSession } from '../runs/decisions';
+import { wakeWorktreePeers } from '../runs/worktreePeers';
+import { takeInTurnEnd } from './turnEnd';
+
+const ATTENTION_SETTLE_MS = 400;
+
+/** Every status of every terminal comes in here. True when a new permission prompt is being reviewed. */
+export function onStatus(
+  autopilot: Autopilot,
+  session: Terminal,
+  status: PtyStatus,
+  snippet: string,
+  isNewAlert: boolean,
+): boolean {
+  if (autopilot.heldIntakes) {
+    const takeIn = () => onStatus(autopilot, session, status, snippet, isNewAlert);
+    autopilot.heldIntakes.push({ sessionId: session.id, takeIn });
+    return false;
+  }
+  tellMachine(autopilot, session, status);
+  const s = autopilot.state(session.id);
+  const wasRunning = autopilot.sharedContexts.get(session.id)?.status === 'running';
+  const context = syncSession(autopilot, session);
+  expireStaleClarifications(autopilot);
+  if (status !== 'running' && status !== 'needs_attention' && status !== 'starting' && status !== 'unknown') {
+    s.runningSinceAt = undefined;
+    s.consecutiveStalledChecks = 0;
+  }
+  switch (status) {
+    case 'exited':
+    case 'agent_exited':
+      takeInExit(autopilot, context, status);
+      return false;
+    case 'running':
+      takeInWork(autopilot, session, context, wasRunning);
+      s.noteWork();
+      return false;
+    case 'waiting_permission':
+      s.noteWork();
+      return isNewAlert && beginPermissionReview(autopilot, session, snippet);
+    case 'needs_attention':
+      scheduleAttentionReview(autopilot, session, snippet);
+      return false;
+    case 'completed':
+    case 'waiting_input':
+      if (takeInTurnEnd(autopilot, session, context, { status, wasRunning }))
+        scheduleTurnReview(autopilot, session);
+      return false;
+    default:
+      return false;
+  }
+}
+
+/** Of the end of a turn it hears later, when it is known what kind of end it was. */
+function tellMachine(autopilot: Autopilot, session: Terminal, status: PtyStatus): void {
+  const sessionId = session.id;
+  if (status === 'exited' || status === 'agent_exited') {
+    autopilot.dispatchGoalFsm({ type: 'SessionExited', sessionId });
+  } else if (status === 'running') {
+    autopilot.dispatchGoalFsm({ type: 'TerminalRunning', sessionId, workSeq: session.workSeq() });
+  } else if (status === 'waiting_permission') {
+    autopilot.dispatchGoalFsm({ type: 'TerminalPermissionPrompt', sessionId });
+  } else if (status === 'needs_attention') {
+    autopilot.dispatchGoalFsm({ type: 'TerminalNeedsAttention', sessionId });
+  }
+}
+
+function takeInExit(autopilot: Autopilot, context: SharedContext, status: PtyStatus): void {
+  const { sessionId } = context;
+  const s = autopilot.state(sessionId);
+  s.inputSeq += 1;
+  s.waitingForPeer = false;
+  s.confirmRetries = 0;
+  s.clearTimers();
+  context.status = status;
+  context.needsRevalidation = true;
+  markDelivery(context.instructions, 'uncertain');
+  cancelClarificationsForTarget(autopilot, sessionId, `Target agent ${status}`);
+  autoResolveDecisionsForSession(autopilot, sessionId, 'expired', `Agent ${status}`);
+  goOnWithout(autopilot, sessionId);
+  autopilot.bumpProjectSteeringRev(sessionId);
+  wakeWaitingPeersInProject(autopilot, context.projectKey, sessionId);
+  autopilot.changed.sharedContexts();
+}
+
+/** The agent is gone: its worktree is free, and its run may be over. */
+export function goOnWithout(autopilot: Autopilot, sessionId: string): void {
+  const run = autopilot.runs.getActiveGoalForSession(sessionId);
+  if (!run) return;
+  autopilot.runs.setParticipantState(run, sessionId, 'exited');
+  wakeWorktreePeers(autopilot, run, sessionId);
+  autopilot.flows.maybeCheckGoalCompletion(run);
+}
+
+function takeInWork(
+  autopilot: Autopilot,
+  session: Terminal,
+  context: SharedContext,
+  wasRunning: boolean,
+): void {
+  const s = autopilot.state(session.id);
+  if (!s.sawWork) {
+    s.lastWorkBaselineSeq = session.workSeq();
+    s.lastWorkStartedAt = new Date().toISOString();
+  }
+  if (!wasRunning || s.runningSinceAt === undefined) {
+    s.runningSinceAt = Date.now();
+    s.lastHealthCheckAt = undefined;
+    s.lastHealthCheckScreen = undefined;
+    s.consecutiveStalledChecks = 0;
+  }
+  s.workObservedSinceAction = true;
+  s.confirmRetries = 0;
+  s.consecutiveNoProgress = 0;
+  s.lastAttentionSig = '';
+  if (!wasRunning) s.lastQuestionSig = '';
+  s.waitingForPeer = false;
+  context.cancelled = false;
+  context.needsRevalidation = false;
+  autoResolveDecisionsForSession(autopilot, session.id, 'resolved_in_terminal', 'Agent resumed work');
+  const run = autopilot.runs.getActiveGoalForSession(session.id);
+  if (run) autopilot.runs.setParticipantState(run, session.id, 'working');
+  const latest = context.instructions.at(-1);
+  if (latest) markDelivery([latest], 'confirmed');
+  if (latest?.kind === 'work' && latest.text) setWorkMessage(context, 'dashboard.work.running', latest.text);
+  if (!wasRunning) autopilot.bumpProjectSteeringRev(session.id);
+}
+
+function beginPermissionReview(autopilot: Autopilot, session: Terminal, question: string): boolean {
+  if (!isSteered(autopilot, session) || !session.canAnswerPermission()) return false;
+  if (hasPendingDecisionForSession(autopilot, session.id, question)) return false;
+  void autopilot.flows.reviewPermission(session, autopilot.state(session.id), question);
+  return true;
+}
+
+function scheduleAttentionReview(autopilot: Autopilot, session: Terminal, snippet: string): void {
+  const s = autopilot.state(session.id);
+  if (!isSteered(autopilot, session) || !session.canOperateTerminal() || s.typedSinceWork) return;
+  if (hasPendingDecisionForSession(autopilot, session.id)) return;
+  s.startTimer('timer', Math.min(ATTENTION_SETTLE_MS, autopilot.times.settleMs), () => {
+    void autopilot.flows.reviewAttention(session, s, snippet);
+  });
+}
+
+function scheduleTurnReview(autopilot: Autopilot, session: Terminal): void {
+  const s = autopilot.state(session.id);
+  if (!isSteered(autopilot, session) || !s.sawWork) return;
+  s.sawWork = false;
+  if (hasPendingDecisionForSession(autopilot, session.id)) return;
+  s.startTimer('timer', autopilot.times.settleMs, () => {
+    void autopilot.flows.reviewTurnEnd(session, s, 'end_of_turn');
+  });
+}
+
+function isSteered(autopilot: Autopilot, session: Terminal): boolean {
+  return session.agentType !== 'shell' && autopilot.isSessionEnabled(session);
+}

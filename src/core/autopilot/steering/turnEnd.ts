@@ -1,0 +1,150 @@
+import type { PtyStatus } from '../../../shared/terminals/records';
+import type { Autopilot, Terminal } from '../autopilot';
+import { tryCorrelateClarificationResponse } from '../context/asking/answer';
+import { processQueuedClarification } from '../context/asking/delivery';
+import {
+  activeClarificationForTarget,
+  cancelClarificationsForTarget,
+  wakeWaitingPeersInProject,
+} from '../context/clarifications';
+import { MAX_WORK_SUMMARY_CHARS, type SharedContext } from '../context/records';
+import { markDelivery, recordResult, setWorkMessage, setWorkSummary } from '../context/sharedContext';
+import { pickFreshTurnResultSummary, recordTurnResult } from '../context/turnResult';
+import { participantOf } from '../runs/registry';
+import { wakeWorktreePeers } from '../runs/worktreePeers';
+import { hasActiveCancellation } from '../screen/cancellation';
+import { QUESTION_MAX_ROWS, type Rows } from '../screen/excerpts';
+import { looksLikeQuestion } from '../screen/questions';
+import { truncateText } from '../screen/text';
+import { extractConciseTurnReply } from '../screen/turn';
+
+/** Books what an agent that has become idle has done. False when the user has stopped it: no review follows then. */
+export function takeInTurnEnd(
+  autopilot: Autopilot,
+  session: Terminal,
+  context: SharedContext,
+  { status, wasRunning }: { status: PtyStatus; wasRunning: boolean },
+): boolean {
+  const sessionId = session.id;
+  const s = autopilot.state(sessionId);
+  const rows = session.readRows(QUESTION_MAX_ROWS);
+  if (hasActiveCancellation(rows, s)) {
+    takeInCancellation(autopilot, context);
+    return false;
+  }
+  noteUsersTurnDone(autopilot, session, context, wasRunning);
+  if (!takeInAnswer(autopilot, session, context, rows)) {
+    const isAwaited = activeClarificationForTarget(autopilot, sessionId)?.status === 'sent';
+    const clarificationCorrelated = isAwaited ? false : undefined;
+    autopilot.dispatchGoalFsm({ type: 'TerminalIdle', sessionId, clarificationCorrelated });
+    if (s.sawWork) recordTurn(autopilot, session, context, status, rows);
+    showIdle(autopilot, sessionId, { freesWorktree: !s.sawWork });
+  }
+  processQueuedClarification(autopilot, session);
+  return true;
+}
+
+function takeInCancellation(autopilot: Autopilot, context: SharedContext): void {
+  const { sessionId } = context;
+  autopilot.state(sessionId).lastUserInputSubmitted = false;
+  recordCancellation(context, 'dashboard.work.cancelled', 'User interrupted or cancelled the turn');
+  cancelClarificationsForTarget(autopilot, sessionId, 'Turn interrupted/cancelled');
+  autopilot.bumpProjectSteeringRev(sessionId);
+  autopilot.dispatchGoalFsm({ type: 'TerminalIdle', sessionId, userCancelled: true });
+  showIdle(autopilot, sessionId, { freesWorktree: true });
+  autopilot.changed.sharedContexts();
+}
+
+export function recordCancellation(
+  context: SharedContext,
+  key: 'dashboard.work.cancelled' | 'dashboard.work.interrupted',
+  summary: string,
+): void {
+  context.cancelled = true;
+  markDelivery(context.instructions, 'cancelled');
+  setWorkMessage(context, key);
+  recordResult(context, { outcome: 'cancelled', summary, verified: true });
+}
+
+/** What the user has submitted is done, perhaps too fast to be seen: the Autopilot need not stay out any longer. */
+function noteUsersTurnDone(
+  autopilot: Autopilot,
+  session: Terminal,
+  context: SharedContext,
+  wasRunning: boolean,
+): void {
+  const s = autopilot.state(session.id);
+  const hasWorked = wasRunning || s.sawWork || session.workSeq() > s.lastUserInputWorkSeq;
+  if (!s.typedSinceWork || !s.lastUserInputSubmitted || context.cancelled || !hasWorked) return;
+  if (session.hasActiveDraft() || session.hasPendingSubmit()) return;
+  s.typedSinceWork = false;
+  s.lastUserInputSubmitted = false;
+  s.sawWork = true;
+  const latest = context.instructions.at(-1);
+  if (latest?.source === 'user') markDelivery([latest], 'confirmed');
+}
+
+/** True when the turn has answered another agent's question. That is no work, and is not reviewed as such. */
+export function takeInAnswer(
+  autopilot: Autopilot,
+  session: Terminal,
+  context: SharedContext,
+  rows: Rows,
+): boolean {
+  if (!tryCorrelateClarificationResponse(autopilot, session, context, rows)) return false;
+  const s = autopilot.state(session.id);
+  autopilot.dispatchGoalFsm({ type: 'TerminalIdle', sessionId: session.id, clarificationCorrelated: true });
+  s.sawWork = false;
+  s.allowTurnReview();
+  showIdle(autopilot, session.id, { freesWorktree: true });
+  return true;
+}
+
+function recordTurn(
+  autopilot: Autopilot,
+  session: Terminal,
+  context: SharedContext,
+  status: PtyStatus,
+  rows: Rows,
+): void {
+  const s = autopilot.state(session.id);
+  const summary =
+    pickFreshTurnResultSummary(session, s.lastWorkBaselineSeq, s.lastWorkStartedAt) ||
+    extractConciseTurnReply(rows);
+  if (!summary) return;
+  const ending = status === 'completed' ? 'completed' : 'partial';
+  const outcome = looksLikeQuestion(rows) ? 'question' : ending;
+  recordTurnResult(autopilot, context, outcome, summary, rows);
+  if (outcome !== 'question' && autopilot.effectiveLevelForSession(session) >= 2) {
+    s.answers = 0;
+    s.limitLogged = false;
+  }
+  const task = context.instructions.at(-1);
+  setWorkSummary(
+    context,
+    task?.text ? `${task.text} -> ${summary}` : summary,
+    task ? 'supported' : 'inferred',
+  );
+  const run = autopilot.runs.getActiveGoalForSession(session.id);
+  const participant = run && participantOf(run, session.id);
+  if (participant) {
+    participant.lastSummary = truncateText(summary, MAX_WORK_SUMMARY_CHARS);
+    autopilot.runs.emitGoalRunsChanged(run);
+  }
+  autopilot.bumpProjectSteeringRev(session.id);
+  wakeWaitingPeersInProject(autopilot, context.projectKey, session.id);
+  autopilot.changed.sharedContexts();
+}
+
+/** Before a review the worktree stays with the run, so that no other gets between a turn and its next step. */
+export function showIdle(
+  autopilot: Autopilot,
+  sessionId: string,
+  { freesWorktree }: { freesWorktree: boolean },
+): void {
+  const run = autopilot.runs.getActiveGoalForSession(sessionId);
+  if (!run) return;
+  if (participantOf(run, sessionId)?.state === 'working')
+    autopilot.runs.setParticipantState(run, sessionId, 'idle');
+  if (freesWorktree) wakeWorktreePeers(autopilot, run, sessionId);
+}

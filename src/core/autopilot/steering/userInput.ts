@@ -1,0 +1,159 @@
+import type { ContextInstruction } from '../../../shared/autopilot/context';
+import { isTerminalReport } from '../../terminals/input/terminalReport';
+import { type Autopilot, hasEnded, type Terminal } from '../autopilot';
+import { cancelClarificationsForTarget, wakeWaitingPeersInProject } from '../context/clarifications';
+import { MAX_INSTRUCTION_CHARS, MAX_INSTRUCTIONS_PER_AGENT, type SharedContext } from '../context/records';
+import { markDelivery, recordInstruction, setWorkMessage, syncSession } from '../context/sharedContext';
+import { autoResolveDecisionsForSession } from '../runs/decisions';
+import { trimRows } from '../screen/excerpts';
+import { asksForSecret } from '../screen/questions';
+import { truncateText } from '../screen/text';
+import { extractLastSubmittedPrompt } from '../screen/turn';
+import { goOnWithout } from './intake';
+import { recordCancellation } from './turnEnd';
+
+const CTRL_C = '\x03';
+/** Shift+Tab, PageUp, PageDown and Ctrl-O only change what is shown. */
+const PASSIVE_NAV_CONTROL_RE = /^(?:\x1b\[Z|\x1b\[[56]~|\x0f)+$/;
+const UNKNOWN_INSTRUCTION = 'Manual user instruction (inspect terminal)';
+const PROMPT_ROWS = 20;
+/** A prompt may stand at the top of a tall terminal. */
+const SCREEN_ROWS = 240;
+
+/**
+ * The person at the terminal always wins: whatever was under way for it is called off. Without `data`, somebody else
+ * types there now. Answers the instruction that the keys have submitted.
+ */
+export function noteUserInput(
+  autopilot: Autopilot,
+  sessionId: string,
+  data?: string,
+  submittedTexts: string[] = [],
+  submitted = data?.includes('\r'),
+): ContextInstruction | undefined {
+  const session = autopilot.liveSessions.get(sessionId);
+  const context = autopilot.sharedContexts.get(sessionId);
+  if (!session || !context) return undefined;
+  if (data !== undefined && (isTerminalReport(data) || PASSIVE_NAV_CONTROL_RE.test(data))) return undefined;
+  autopilot.state(sessionId).yieldToUser(session.workSeq());
+  const summary = 'Resolved directly in terminal by user';
+  autoResolveDecisionsForSession(autopilot, sessionId, 'resolved_in_terminal', summary);
+  if (data === CTRL_C) {
+    noteInterruption(autopilot, context);
+  } else if (data !== undefined && session.status() !== 'waiting_permission') {
+    if (submitted) return noteSubmission(autopilot, session, submittedTexts);
+    context.activeDraft = session.hasActiveDraft();
+    const inputKind = context.activeDraft ? 'draft_started' : 'draft_cleared';
+    autopilot.dispatchGoalFsm({ type: 'UserInput', sessionId, inputKind });
+  }
+  return undefined;
+}
+
+function noteInterruption(autopilot: Autopilot, context: SharedContext): void {
+  const { sessionId } = context;
+  // The line that the agent prints now counts, whatever stood there before.
+  const s = autopilot.state(sessionId);
+  s.ignoreCancellationScreenSig = undefined;
+  s.deniedSinceSubmit = false;
+  recordCancellation(context, 'dashboard.work.interrupted', 'User interrupted/cancelled work (Ctrl+C)');
+  cancelClarificationsForTarget(autopilot, sessionId, 'User cancelled session');
+  autopilot.dispatchGoalFsm({ type: 'UserInput', sessionId, inputKind: 'ctrl_c' });
+  autopilot.changed.sharedContexts();
+}
+
+function noteSubmission(
+  autopilot: Autopilot,
+  session: Terminal,
+  texts: string[],
+): ContextInstruction | undefined {
+  const sessionId = session.id;
+  autopilot.state(sessionId).lastUserInputSubmitted = true;
+  const hasTrailingDraft = session.hasActiveDraft();
+  autopilot.dispatchGoalFsm({ type: 'UserInput', sessionId, inputKind: 'submitted', hasTrailingDraft });
+  if (mayBeSecret(session)) return noteManualInstruction(autopilot, sessionId, '');
+  const prompts = texts.length > 0 ? texts : extractLastSubmittedPrompt(session.readRows(PROMPT_ROWS));
+  return noteManualInstruction(autopilot, sessionId, prompts);
+}
+
+/** What is recorded goes into a file and to models. An agent that has ended leaves a plain shell behind. */
+function mayBeSecret(session: Terminal): boolean {
+  if (session.agentType === 'shell' || hasEnded(session)) return true;
+  return asksForSecret(trimRows(session.readRows(SCREEN_ROWS)));
+}
+
+/** Texts that have reached the agent past the Autopilot. They take the place of its work. Answers the last. */
+export function noteManualInstruction(
+  autopilot: Autopilot,
+  sessionId: string,
+  texts: string | string[],
+  source: 'user' | 'handover' = 'user',
+): ContextInstruction | undefined {
+  const prompts = [texts].flat().slice(-MAX_INSTRUCTIONS_PER_AGENT);
+  const session = autopilot.liveSessions.get(sessionId);
+  if (!session || prompts.length === 0) return undefined;
+  const context = syncSession(autopilot, session);
+  autopilot.state(sessionId).deniedSinceSubmit = false;
+  context.cancelled = false;
+  context.clarificationAttempts = 0;
+  context.needsRevalidation = false;
+  for (const prompt of prompts) {
+    const text = truncateText(prompt, MAX_INSTRUCTION_CHARS);
+    recordInstruction(context, {
+      source,
+      kind: text ? 'work' : 'unknown_user_input',
+      text: text || UNKNOWN_INSTRUCTION,
+      delivery: 'sent',
+      inputRevision: session.inputRevision(),
+      supersedeAutopilot: true,
+    });
+    const key = source === 'handover' ? 'dashboard.work.handover' : 'dashboard.work.manual';
+    setWorkMessage(context, text ? key : 'dashboard.work.manualUncaptured', text);
+  }
+  const reason = `Target received manual ${source} input; prior clarification invalidated`;
+  cancelClarificationsForTarget(autopilot, sessionId, reason);
+  autopilot.bumpProjectSteeringRev(sessionId);
+  autopilot.changed.sharedContexts();
+  return context.instructions.at(-1);
+}
+
+/** What the user has submitted set no agent to work, or was done before that could be seen: steering goes on. */
+export function clearIdleUserSubmit(
+  autopilot: Autopilot,
+  sessionId: string,
+  { workCompleted = false } = {},
+): void {
+  const context = autopilot.sharedContexts.get(sessionId);
+  if (!context || context.cancelled) return;
+  const s = autopilot.state(sessionId);
+  s.typedSinceWork = false;
+  s.lastUserInputSubmitted = false;
+  s.allowTurnReview();
+  const submitted = context.instructions.filter(({ source }) => source === 'user');
+  if (!markDelivery(submitted, workCompleted ? 'confirmed' : 'uncertain')) return;
+  context.updatedAt = new Date().toISOString();
+  autopilot.changed.sharedContexts();
+}
+
+/** The terminal is closed. At the application's end its record stays, for the next start. */
+export function forget(autopilot: Autopilot, sessionId: string): void {
+  autopilot.states.get(sessionId)?.clearTimers();
+  autopilot.states.delete(sessionId);
+  autopilot.liveSessions.delete(sessionId);
+  autoResolveDecisionsForSession(autopilot, sessionId, 'expired', 'Session closed');
+  if (!autopilot.shuttingDown) {
+    autopilot.dispatchGoalFsm({ type: 'SessionExited', sessionId });
+    goOnWithout(autopilot, sessionId);
+  }
+  cancelClarificationsForTarget(autopilot, sessionId, 'Session closed');
+  const context = autopilot.sharedContexts.get(sessionId);
+  if (!context || autopilot.shuttingDown) return;
+  autopilot.sharedContexts.delete(sessionId);
+  autopilot.bumpProjectSteeringRev(sessionId);
+  wakeWaitingPeersInProject(autopilot, context.projectKey, sessionId);
+  autopilot.changed.sharedContexts();
+}
+
+export function prepareShutdown(autopilot: Autopilot): void {
+  autopilot.shuttingDown = true;
+  autopilot.changed.sharedContexts();
+}
