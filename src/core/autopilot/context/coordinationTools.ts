@@ -1,5 +1,6 @@
 import { readLocalProjectGitStatus } from '../../git/local/localGit';
 import type { ToolCall, ToolCallResult, ToolSpec } from '../../models/calls/records';
+import { toolParameters } from '../../models/calls/toolParameters';
 import type { Autopilot, Terminal } from '../autopilot';
 import { str } from '../screen/text';
 import { askAgent } from './asking/askAgent';
@@ -15,7 +16,7 @@ export const AUTOPILOT_SHARED_CONTEXT_TOOLS: readonly ToolSpec[] = [
     name: 'agents_status',
     description:
       'Return a compact view of relevant coding agents in the same project (id, generation, agentType, cwd/worktree, execution status, current work summary with source/freshness, latest instruction, pending clarification, and latest result).',
-    parameters: schema({
+    parameters: toolParameters({
       include_exited: {
         type: 'boolean',
         description: 'Whether to include recently exited agents in this project (default false).',
@@ -26,7 +27,7 @@ export const AUTOPILOT_SHARED_CONTEXT_TOOLS: readonly ToolSpec[] = [
     name: 'inspect_agent',
     description:
       'Inspect targeted details of one coding agent in the same project: recent instructions, recent results, pending clarification status, and recent terminal output rows.',
-    parameters: schema(
+    parameters: toolParameters(
       {
         agent_id: { type: 'string', description: 'Session ID of the same-project coding agent to inspect.' },
         max_rows: {
@@ -43,7 +44,7 @@ export const AUTOPILOT_SHARED_CONTEXT_TOOLS: readonly ToolSpec[] = [
     name: 'ask_agent',
     description:
       'Send a focused information-only clarification question to another coding agent in the same project (or queue it safely if busy/drafting) before assigning potentially overlapping work.',
-    parameters: schema(
+    parameters: toolParameters(
       {
         agent_id: {
           type: 'string',
@@ -63,13 +64,9 @@ export const AUTOPILOT_SHARED_CONTEXT_TOOLS: readonly ToolSpec[] = [
     name: 'project_status',
     description:
       'Inspect local Git branch, worktrees, uncommitted changes, and recent local commits for this project (never accesses GitHub or network; Git state does not establish task ownership or Goal completion).',
-    parameters: schema({}),
+    parameters: toolParameters({}),
   },
 ];
-
-function schema(properties: object, required?: string[]): object {
-  return { type: 'object', properties, ...(required && { required }), additionalProperties: false };
-}
 
 export interface CoordinationResult extends ToolCallResult {
   /** How far the call itself has moved the run's steering revision: that does not make the review stale. */
@@ -121,6 +118,6 @@ export async function executeSharedContextTool(
   }
 }
 
-function jsonOf(value: object, maxChars: number): string {
+export function jsonOf(value: object, maxChars: number): string {
   return JSON.stringify(value, null, 2).slice(0, maxChars);
 }
