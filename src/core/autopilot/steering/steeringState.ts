@@ -24,6 +24,8 @@ export class SessionSteeringState {
   // What is under way
   /** A text that got no Enter, and may still stand in the input box. */
   calledOff: { text: string; generation: string; inputRevision: number } | undefined;
+  /** The last text that went into the input box. Its Enter may have been lost. */
+  lastTyped = '';
   /** A review or a recovery acts on the terminal. */
   busy = false;
   /** A review waits for the project's turn, or has it. */

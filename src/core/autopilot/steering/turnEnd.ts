@@ -17,6 +17,7 @@ import { QUESTION_MAX_ROWS, type Rows } from '../screen/excerpts';
 import { looksLikeQuestion } from '../screen/questions';
 import { truncateText } from '../screen/text';
 import { extractConciseTurnReply } from '../screen/turn';
+import { forgetSubmittedText } from '../typing/submit';
 
 /** Books what an agent that has become idle has done. False when the user has stopped it: no review follows then. */
 export function takeInTurnEnd(
@@ -28,6 +29,7 @@ export function takeInTurnEnd(
   const sessionId = session.id;
   const s = autopilot.state(sessionId);
   const rows = session.readRows(QUESTION_MAX_ROWS);
+  forgetSubmittedText(session, s);
   if (hasActiveCancellation(rows, s)) {
     takeInCancellation(autopilot, context);
     return false;

@@ -12,6 +12,7 @@ const SHOW_MS = 400;
 const CLEAR_MS = 1000;
 const CLEAR_LINE = '\x15';
 const DELETE = '\x7f';
+const NOT_CLEARED = 'An earlier text still stands in the terminal input.';
 
 /** Unless it is "sent", no Enter has gone out. */
 export type Submission =
@@ -41,12 +42,15 @@ export async function submitText(
   options: SubmitOptions,
 ): Promise<Submission> {
   const typed = { text, generation: session.generation(), inputRevision: session.inputRevision() };
+  const wasInDialog = isInDialog(session);
   const failure = await typeText(session, s, text, options);
   if (failure) return failure;
   await pause(ENTER_DELAY_MS);
   await session.flush();
   if (options.mustShow) await until(session, SHOW_MS, () => showsWhole(session, text));
-  const submission = pressEnter(session, typed, options);
+  // A dialog that has come up meanwhile would take the Enter for its answer.
+  const isCovered = isInDialog(session) && !wasInDialog;
+  const submission: Submission = isCovered ? { outcome: 'calledOff' } : pressEnter(session, typed, options);
   if (submission.outcome === 'sent') {
     s.deniedSinceSubmit = false;
     return submission;
@@ -65,16 +69,35 @@ export async function typeText(
 ): Promise<Submission | undefined> {
   if (session.promptQuestion() !== null)
     return { outcome: 'notTyped', error: 'The agent is asking a question.' };
-  if (s.calledOff) {
+  if (wasEdited(session, s)) return { outcome: 'notCleared', error: NOT_CLEARED };
+  if (hasLeftover(session, s)) {
     if (!(await clearCalledOffText(session, s))) {
-      return { outcome: 'notCleared', error: 'An earlier text still stands in the terminal input.' };
+      return { outcome: 'notCleared', error: NOT_CLEARED };
     }
     if (!mayGoOn()) return { outcome: 'calledOff' };
   }
   const error = hasEnded(session) ? 'The agent has exited.' : write(session, text);
   if (error !== undefined) return { outcome: 'notTyped', error };
+  if (boxOf(session)) s.lastTyped = text;
   onTyped?.();
   return undefined;
+}
+
+/** Whether an earlier text has to go before the next is typed. One that stands there whole counts as called off. */
+export function hasLeftover(session: Terminal, s: SessionSteeringState): boolean {
+  if (composerHolds(session, s.lastTyped)) {
+    s.calledOff = {
+      text: s.lastTyped,
+      generation: session.generation(),
+      inputRevision: session.inputRevision(),
+    };
+  }
+  return s.calledOff !== undefined;
+}
+
+/** Once a text is seen to have left the box it is not looked for again: the tool may suggest the same words. */
+export function forgetSubmittedText(session: Terminal, s: SessionSteeringState): void {
+  if (!showsWhole(session, s.lastTyped) && !wasEdited(session, s)) s.lastTyped = '';
 }
 
 /** Whether the input box can be read and shows exactly this text. */
@@ -100,8 +123,9 @@ export async function clearCalledOffText(session: Terminal, s: SessionSteeringSt
     // One more, for the blank that the terminal puts after a final @word.
     if (mayErase() && isLeft()) session.sendKeys(DELETE.repeat(old.text.length + 1));
     await until(session, CLEAR_MS, () => !mayErase() || !isLeft());
-    if (!mayErase() || isLeft()) return false;
+    if (!mayErase()) return false;
   }
+  if (isLeft()) return false;
   if (s.calledOff === old) s.calledOff = undefined;
   return true;
 }
@@ -130,6 +154,10 @@ async function takeBack(session: Terminal, s: SessionSteeringState, typed: Typed
   if (!session.hasPendingSubmit()) session.clearPendingSubmit();
 }
 
+function isInDialog(session: Terminal): boolean {
+  return session.rawStatus() === 'needs_attention';
+}
+
 /** The same agent still runs, and the user has pressed no key. */
 function isUntouched(session: Terminal, { generation, inputRevision }: TypedText): boolean {
   return (
@@ -148,6 +176,13 @@ function write(session: Terminal, data: string): string | undefined {
 
 function boxOf(session: Terminal) {
   return readComposer(session.agentType, session.readRows(QUESTION_MAX_ROWS));
+}
+
+/** The last text stands in the box, and the user has gone on writing it or has deleted its end. */
+function wasEdited(session: Terminal, { lastTyped, calledOff }: SessionSteeringState): boolean {
+  const [shown = '', whole] = [boxOf(session)?.text, withoutSpace(lastTyped)];
+  if (whole === '' || shown === '' || shown === whole) return false;
+  return shown.startsWith(whole) || (!calledOff && whole.startsWith(shown));
 }
 
 function showsWhole(session: Terminal, text: string): boolean {

@@ -164,10 +164,14 @@ export class AutopilotSession {
     const { session } = this;
     if (!this.isLive()) return false;
     session.pendingSubmit = false;
-    session.autopilotDraft = false;
-    session.draftDirty = false;
-    session.userInputBuffer = '';
-    session.inputGate.clearDraft();
+    // That the agent is idle says nothing against a text of the user that stands in its box.
+    if (!this.hasUserDraft() || !session.monitor.composerShows(session.userInputBuffer)) {
+      session.endedLines.add(session.userInputBuffer);
+      session.autopilotDraft = false;
+      session.draftDirty = false;
+      session.userInputBuffer = '';
+      session.inputGate.clearDraft();
+    }
     this.terminal.flushHeldHumanInput(session);
     return session.monitor.calibrateIdle(reason);
   }
@@ -207,6 +211,7 @@ export class AutopilotSession {
   private typeText(data: string): boolean {
     const { session } = this;
     if (this.rawStatus() === 'waiting_permission' || this.promptQuestion() !== null) return false;
+    if (this.findsLostDraft()) return false;
     session.autopilotDraft = true;
     session.draftDirty = true;
     session.inputGate.beginAgentSend();
@@ -217,6 +222,19 @@ export class AutopilotSession {
     // Directly after an @word, Enter would only pick the file.
     const text = /(?:^|\s)@\S+$/.test(data) ? `${data} ` : data;
     this.terminal.writeInternal(session, formatTerminalPaste(text, bracketed));
+    return true;
+  }
+
+  /** A line of the user that never left the box is a draft again. */
+  private findsLostDraft(): boolean {
+    const { session } = this;
+    const box = session.monitor.inputBox();
+    // An agent may tell that it works before it has drawn its box anew.
+    if (this.rawStatus() === 'running') return false;
+    if (!box || session.autopilotDraft || !session.endedLines.standIn(box)) return false;
+    session.draftDirty = true;
+    session.userInputBuffer = box.text;
+    session.inputGate.noteDraft();
     return true;
   }
 
@@ -255,6 +273,7 @@ export class AutopilotSession {
       this.terminal.draftKept(session);
       return;
     }
+    session.endedLines.add(session.userInputBuffer);
     session.draftDirty = false;
     session.inputGate.clearDraft();
   }

@@ -76,8 +76,14 @@ export class HumanInput {
   /** Keeps the session's idea of the unsent line and of the last submission. */
   private follow(session: PtySession, verdict: HumanInputClassification, permissionShowing: boolean): void {
     const { clearedByControl, endsWithDraft, lineCleared, submissions } = verdict;
+    if (!session.draftDirty) session.endedLines.noteBeginning(session.monitor.inputBox());
     session.inputRevision++;
     session.autopilotDraft = false;
+    // Keys that go to a dialog leave the box below it as it was.
+    const isBoxHidden = permissionShowing || session.status() === 'needs_attention';
+    if (clearedByControl || submissions.length > 0 || isBoxHidden) {
+      session.endedLines.add(session.userInputBuffer, ...submissions);
+    }
     if (!permissionShowing || clearedByControl) {
       session.userInputBuffer = boundTaskText(verdict.draftText, DASHBOARD_TASK_MAX_CHARS);
     }
@@ -96,7 +102,10 @@ export class HumanInput {
     // A busy agent may take its time to draw the text, which must not count as gone before.
     const delay = session.userInputBuffer ? DRAWN_CHECK_MS : DRAFT_CHECK_MS;
     this.later(session, delay, () => {
-      if (!session.monitor.composerIsEmpty()) return;
+      // What stood in the box when the agent became idle is taken for its placeholder.
+      const { monitor, userInputBuffer, endedLines } = session;
+      if (!monitor.composerIsEmpty() || monitor.composerShows(userInputBuffer)) return;
+      endedLines.add(userInputBuffer);
       session.draftDirty = false;
       session.inputGate.clearDraft();
     });
@@ -107,6 +116,8 @@ export class HumanInput {
     const isLocal = !answersPrompt && (!text || text.startsWith('/'));
     const workSeq = session.monitor.getWorkSeq();
     this.later(session, SUBMIT_CHECK_MS, () => {
+      // Gone by now, a line is forgotten: the tool may suggest the same words later.
+      session.endedLines.standIn(session.monitor.inputBox());
       const isIdle = ['waiting_input', 'completed'].includes(session.status());
       if (!session.pendingSubmit || !isIdle) return;
       session.pendingSubmit = false;

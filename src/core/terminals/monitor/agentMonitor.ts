@@ -1,6 +1,6 @@
 import type { AgentType, PermissionDecision, PtyStatus } from '../../../shared/terminals/records';
 import type { AttentionAdvisor } from './attentionAdvisor';
-import { boxHolds, hasPasteNote, isComposerEmpty, readInputBox } from './composer';
+import { boxHolds, hasPasteNote, type InputBox, isComposerEmpty, readInputBox } from './composer';
 import type { RecentContentChanges } from './contentHistory';
 import type { StatusListener } from './detectedStatus';
 import { HeadlessTerminal } from './headlessTerminal';
@@ -241,9 +241,13 @@ export class AgentOutputMonitor {
     return isComposerEmpty(agentType, this.machine.readScreen(), idleComposerBaseline);
   }
 
+  inputBox(): InputBox | undefined {
+    return readInputBox(this.machine.agentType, this.machine.readScreen());
+  }
+
   /** Whether the agent's input box still shows this text, or the note that stands for a long paste. */
   composerShows(text: string): boolean {
-    const box = readInputBox(this.machine.agentType, this.machine.readScreen());
+    const box = this.inputBox();
     return box !== undefined && text.trim() !== '' && (boxHolds(box, text) || hasPasteNote(box.text));
   }
 

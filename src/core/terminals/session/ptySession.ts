@@ -3,6 +3,7 @@ import type { WorkbenchPersona } from '../../../shared/persona';
 import type { DashboardArtifact } from '../../../shared/terminals/dashboard';
 import type { AgentType, PtyStatus } from '../../../shared/terminals/records';
 import { boundTaskText, DASHBOARD_TASK_MAX_CHARS } from '../dashboard/taskText';
+import { EndedLines } from '../input/endedLines';
 import { formatTerminalPaste } from '../input/paste';
 import { TerminalInputGate } from '../input/terminalInputGate';
 import type { AgentOutputMonitor } from '../monitor/agentMonitor';
@@ -77,6 +78,7 @@ export class PtySession {
   autopilotDraft = false;
   /** The user's draft, as far as the keys tell. */
   userInputBuffer = '';
+  readonly endedLines = new EndedLines();
   /** Text was submitted, and the agent has neither begun nor settled. */
   pendingSubmit = false;
   /** A hand-over is being typed. */
@@ -162,6 +164,7 @@ export class PtySession {
 
   submitDraft(): void {
     const text = this.userInputBuffer;
+    this.endedLines.add(text);
     this.pendingSubmit = true;
     this.draftDirty = false;
     this.userInputBuffer = '';

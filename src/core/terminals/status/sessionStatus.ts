@@ -9,9 +9,9 @@ const SETTLED = ['completed', 'waiting_input', 'waiting_permission', 'needs_atte
 /** Takes every status change of a terminal's monitor and tells those whom it concerns. */
 export class SessionStatus {
   constructor(
-    private readonly autopilot: AutopilotWiring,
-    private readonly capture: ResultCapture,
-    private readonly events: StatusEvents,
+    private readonly autopilot: Pick<AutopilotWiring, 'statusChanged'>,
+    private readonly capture: Pick<ResultCapture, 'cancel' | 'scheduleResultCapture'>,
+    private readonly events: Pick<StatusEvents, 'emitStatus'>,
   ) {}
 
   take(session: PtySession, change: DetectedStatus, notify: boolean): void {

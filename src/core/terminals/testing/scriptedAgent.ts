@@ -8,7 +8,7 @@ import { eventually } from './testTerminals';
 const RULE = '─'.repeat(40);
 const STATES = { idle: 'waiting_input', working: 'running', done: 'completed' } as const;
 
-const NO_PROGRAM: PseudoTerminal = {
+export const NO_PROGRAM: PseudoTerminal = {
   pid: -1,
   cols: 100,
   rows: 30,

@@ -5,7 +5,7 @@ import { participantOf } from '../../runs/registry';
 import { getBlockingWorktreePeerForSession, wakeWorktreePeers } from '../../runs/worktreePeers';
 import { QUESTION_MAX_ROWS, signature } from '../../screen/excerpts';
 import { CLARIFICATION_MARKER } from '../../screen/turn';
-import { type Submission, submitText } from '../../typing/submit';
+import { hasLeftover, type Submission, submitText } from '../../typing/submit';
 import { activeClarificationForTarget, endClarification } from '../clarifications';
 import type { Clarification } from '../records';
 import { markDelivery, recordInstruction, syncSession } from '../sharedContext';
@@ -133,7 +133,7 @@ function book(autopilot: Autopilot, target: Terminal, run: GoalRun, clarificatio
 function type(autopilot: Autopilot, delivery: Delivery): string | undefined {
   const { target, clarification, text } = delivery;
   const s = autopilot.state(target.id);
-  let isUnderWay = s.calledOff !== undefined;
+  let isUnderWay = hasLeftover(target, s);
   const submission = submitText(target, s, text, {
     onTyped: () => {
       isUnderWay = true;

@@ -1,0 +1,30 @@
+import { type InputBox, withoutSpace } from '../monitor/composer';
+
+const KEPT_LINES = 64;
+
+/**
+ * Lines of the user that, by the keys, have left the input box. Keys can be wrong: an Enter is lost, or it answers a
+ * question that hides the box. Only known lines are looked for, since an empty box may show a placeholder.
+ */
+export class EndedLines {
+  private lines: string[] = [];
+  private placeholder = '';
+
+  /** The box just before the user begins a line. */
+  noteBeginning(box: InputBox | undefined): void {
+    if (box && !this.standIn(box)) this.placeholder = box.text;
+  }
+
+  add(...texts: string[]): void {
+    this.lines = [...new Set([...this.lines, ...texts.map(withoutSpace).filter(Boolean)])].slice(-KEPT_LINES);
+  }
+
+  /** Forgets those that the box is seen to be rid of. True when one still stands there. */
+  standIn(box: InputBox | undefined): boolean {
+    if (!box) return false;
+    const { text } = box;
+    const shows = (line: string) => text.startsWith(line) || text.endsWith(line) || line.includes(text);
+    this.lines = text === '' || text === this.placeholder ? [] : this.lines.filter(shows);
+    return this.lines.length > 0;
+  }
+}
