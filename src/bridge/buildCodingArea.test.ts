@@ -1,13 +1,16 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { MENU_READY } from '../shared/contract/members';
 import { buildCodingArea } from './buildCodingArea';
 
 /** The page's end of a wire that keeps what goes to the core. */
-function openTestPort() {
+function openTestPort(answer?: unknown) {
   const sent: unknown[][] = [];
   const listeners = new Set<(...payload: unknown[]) => void>();
   const area = buildCodingArea({
-    request: async (name, args) => void sent.push([name, ...args]),
+    request: async (name, args) => {
+      sent.push([name, ...args]);
+      return answer;
+    },
     tell: (name, args) => void sent.push([name, ...args]),
     subscribe: (_name, listener) => {
       listeners.add(listener);
@@ -67,4 +70,17 @@ it('hands a clean-up the reports of its own request, for as long as that runs', 
   await answer;
   emit({ requestId, progress: 3 });
   expect(heard).toEqual([2]);
+});
+
+it('puts the goal runs together from those that changed, and asks when one is unknown', async () => {
+  const [old, fresh, changed] = [{ id: 'old' }, { id: 'new' }, { id: 'new', status: 'stopped' }];
+  const { sent, call, emit } = openTestPort([fresh, old]);
+  const heard: unknown[] = [];
+  call('onAutopilotGoalRunsUpdated', (runs: unknown) => heard.push(runs));
+  emit({ order: ['new', 'old'], changed: [fresh] });
+  await vi.waitFor(() => expect(heard).toHaveLength(1));
+  emit({ order: ['new', 'old'], changed: [changed] });
+  emit({ order: [], changed: [] });
+  expect(heard).toEqual([[fresh, old], [changed, old], []]);
+  expect(sent).toEqual([['listAutopilotGoals']]);
 });

@@ -1,6 +1,7 @@
 import { EVENT_NAMES, MENU_READY, MESSAGE_NAMES, REQUEST_NAMES } from '../shared/contract/members';
 import { cleanGitMembers } from './cleanGit';
 import type { CorePort } from './corePort';
+import { goalRunMembers } from './goalRuns';
 import { packArguments } from './packedMembers';
 
 type Callback = (...payload: unknown[]) => unknown;
@@ -26,6 +27,7 @@ export function buildCodingArea(port: CorePort): Record<string, (...args: never[
   return {
     ...Object.fromEntries([...requests, ...messages, ...events]),
     ...cleanGitMembers(port),
+    ...goalRunMembers(port),
     onPtyData: terminalOutput(port),
     onAppMenuAction: menuActions(port),
   };

@@ -27,7 +27,8 @@ import { AgentEnvironmentManager } from './models/agentTools/agentEnvironmentMan
 import { ProviderManager } from './models/providerManager';
 import { agentToolRequests } from './requests/agentTools';
 import { auditMessages, auditRequests } from './requests/audit';
-import { autopilotReportRequests } from './requests/autopilotReport';
+import { autopilotRequests } from './requests/autopilot';
+import { autopilotSwitchRequests } from './requests/autopilotSwitches';
 import { captureRequests } from './requests/capture';
 import { dashboardRequests } from './requests/dashboard';
 import { onboardingRequests } from './requests/onboarding';
@@ -134,7 +135,7 @@ const quitting = new Quitting({
   takeLaunches: (listener) => instance?.onLaunch(listener),
   endTerminals: () => terminals.killAll(),
   closeWindows: () => desktop.quit(),
-  saveFiles: () => store.written(),
+  saveFiles: () => terminals.autopilot.written().then(() => store.written()),
   shutDownBackend: () => backend.shutdownSetupBackendGracefully(),
   releaseInstance: async () => instance?.release(),
   exit: () => {
@@ -160,7 +161,7 @@ requests.add(
       defaultCwd,
       aboutInfo: () => collectAppAboutInfo(desktop, { repoRoot, userData }),
     }),
-    ...settingsRequests({ store, menu, terminals, news, audit, desktop }),
+    ...settingsRequests({ store, menu, terminals, models, news, audit, desktop }),
     getFileProblems: () => store.problems.all,
     ...quickActionRequests({ store, windows, desktop }),
     ...onboardingRequests({ store, windows }),
@@ -176,7 +177,8 @@ requests.add(
     ...resultRequests({ terminals, desktop }),
     ...dashboardRequests({ terminals, store, desktop }),
     ...worktreeRequests({ overviews: new WorktreeOverviews(), companions, terminals, defaultCwd }),
-    ...autopilotReportRequests(autopilotLog, windows),
+    ...autopilotRequests({ goals: terminals.goals, log: autopilotLog, store, models, windows, audit }),
+    ...autopilotSwitchRequests({ terminals, store, windows }),
     ...auditRequests(audit),
     ...captureRequests(desktop),
   },

@@ -7,7 +7,7 @@ import type {
   RequestName,
 } from '../../shared/contract/codingArea';
 import type { CodingAreaEvents } from '../../shared/contract/events';
-import type { PackedMembers, ReportingMembers } from '../../shared/contract/packedMembers';
+import type { PackedEvents, PackedMembers, ReportingMembers } from '../../shared/contract/packedMembers';
 import type { WorkbenchPersona } from '../../shared/persona';
 import type { AppWindow } from '../desktop/types';
 
@@ -37,10 +37,10 @@ export type MessageHandlers = {
   ) => void;
 };
 
-/** What an event's subscribers are called with. */
+/** What travels with an event. */
 export type Payload<K extends EventName> = CodingAreaEvents[K] extends undefined
   ? []
-  : [payload: CodingAreaEvents[K]];
+  : [payload: K extends keyof PackedEvents ? PackedEvents[K] : CodingAreaEvents[K]];
 
 /** How services of the core tell the windows what happened. Sending to a closed window does nothing. */
 export interface WindowEventsOut {

@@ -15,7 +15,10 @@ beforeEach(async () => {
   workbench = new TestWorkbench();
   audit = new OperationAuditLog();
   notifications = [];
-  const terminals = { setDesktopNotifyEnabled: (on: boolean) => void notifications.push(on) };
+  const terminals = {
+    setDesktopNotifyEnabled: (on: boolean) => void notifications.push(on),
+    notifyAutopilotConfigChanged: () => {},
+  };
   const menu = { syncKeybindingMenu: () => {} };
   workbench.requests.add(settingsRequests({ ...workbench, menu, terminals, audit }));
   arm = await workbench.open('kest-arm');
@@ -51,6 +54,17 @@ it('brings the settings that still hold with a refusal', async () => {
     });
   }
   expect([other.sent, audit.size()]).toEqual([[], 0]);
+});
+
+it('switches the Autopilot on only with a model that answers', async () => {
+  const level = (value: number) =>
+    arm.request('updateSettingPath', { path: ['experimental', 'autopilot_level'], value });
+  expect(await level(1)).toMatchObject({
+    ok: false,
+    error: expect.stringContaining('working language model'),
+  });
+  expect([workbench.store.getSettings().experimental, audit.size()]).toMatchObject([{ autopilot: false }, 0]);
+  expect(await level(0)).toMatchObject({ ok: true });
 });
 
 it('passes on once what was edited outside the application', async () => {

@@ -1,26 +1,32 @@
 import type { SettingsAnswer } from '../../shared/contract/records';
 import { settingAt } from '../../shared/settings/keyPaths';
-import type { Settings, SettingsWriteResult } from '../../shared/settings/records';
+import type { Settings, SettingsPreviewResult, SettingsWriteResult } from '../../shared/settings/records';
 import { openJsonFile } from '../app/fileOpener';
 import type { AppMenu } from '../app/menu/appMenu';
 import type { Caller, RequestHandlers } from '../app/requests';
 import type { Desktop } from '../desktop/types';
 import type { OperationAuditLog } from '../guide/auditLog';
 import type { SessionStore } from '../settings/sessionStore';
+import {
+  type AutopilotModelCheck,
+  checkAutopilotSettingsTransition,
+  hasAutopilotSwitched,
+} from './autopilotGate';
 import { chooserLabels } from './chooserLabels';
 import type { SettingsNews } from './settingsNews';
 
 export interface SettingsServices {
   store: SessionStore;
   menu: Pick<AppMenu, 'syncKeybindingMenu'>;
-  terminals: { setDesktopNotifyEnabled(enabled: boolean): void };
+  terminals: { setDesktopNotifyEnabled(enabled: boolean): void; notifyAutopilotConfigChanged(): void };
+  models: AutopilotModelCheck;
   news: SettingsNews;
   audit: OperationAuditLog;
   desktop: Pick<Desktop, 'chooseFile' | 'openExternal'>;
 }
 
 export function settingsRequests(services: SettingsServices): RequestHandlers {
-  const { store, menu, terminals, news, audit, desktop } = services;
+  const { store, menu, terminals, models, news, audit, desktop } = services;
 
   const apply = (settings: Settings) => {
     menu.syncKeybindingMenu(settings);
@@ -34,6 +40,18 @@ export function settingsRequests(services: SettingsServices): RequestHandlers {
     return { ok: true, ...news.tellOthers(caller, result.snapshot) };
   };
 
+  /** The Autopilot's model has to answer before a change that counts on it is written. */
+  const change = async (caller: Caller, preview: SettingsPreviewResult, write: () => SettingsWriteResult) => {
+    const before = store.getSettings();
+    const allowed = preview.ok
+      ? await checkAutopilotSettingsTransition(models, before, preview.settings)
+      : preview;
+    const result = allowed.ok ? write() : allowed;
+    if (result.ok && hasAutopilotSwitched(before, result.snapshot.settings))
+      terminals.notifyAutopilotConfigChanged();
+    return settle(caller, result);
+  };
+
   return {
     getSettings: (caller) => {
       const snapshot = store.getSettingsSnapshot();
@@ -41,23 +59,27 @@ export function settingsRequests(services: SettingsServices): RequestHandlers {
       if (news.isNews(snapshot)) news.tellOthers(caller, snapshot);
       return snapshot;
     },
-    updateSettingPath: (caller, { path, value = null }) => {
-      // A refused change is no operation; one that cannot be written is, and has failed.
-      const preview = store.previewUpdateSettingByPath(path, value);
-      if (!preview.ok) return { ...preview, ...news.current() };
-      const result = store.updateSettingByPath(path, value);
-      audit.record({
-        persona: caller.persona,
-        category: 'settings',
-        action: 'settings.update',
-        targetId: path.join('.'),
-        status: result.ok ? 'ok' : 'error',
-        detail: result.ok ? undefined : result.error,
-      });
+    updateSettingPath: (caller, { path, value = null }) =>
+      change(caller, store.previewUpdateSettingByPath(path, value), () => {
+        // A refused change is no operation; one that cannot be written is, and has failed.
+        const result = store.updateSettingByPath(path, value);
+        audit.record({
+          persona: caller.persona,
+          category: 'settings',
+          action: 'settings.update',
+          targetId: path.join('.'),
+          status: result.ok ? 'ok' : 'error',
+          detail: result.ok ? undefined : result.error,
+        });
+        return result;
+      }),
+    resetSettingPath: (caller, { path }) => {
+      const result = store.resetSettingByPath(path);
+      if (result.ok) terminals.notifyAutopilotConfigChanged();
       return settle(caller, result);
     },
-    resetSettingPath: (caller, { path }) => settle(caller, store.resetSettingByPath(path)),
-    saveRawSettings: (caller, { rawText }) => settle(caller, store.saveRawSettingsJson(rawText)),
+    saveRawSettings: (caller, { rawText }) =>
+      change(caller, store.previewRawSettingsJson(rawText), () => store.saveRawSettingsJson(rawText)),
     openSettingsFile: () =>
       openJsonFile(store.getSettingsPath(), store.getSettings(), (path) => desktop.openExternal(path)),
     chooseExternalEditor: async ({ window }) => {

@@ -17,7 +17,7 @@ import type { WindowEventsOut } from '../app/requests';
 import type { Desktop } from '../desktop/types';
 import { AutopilotGoals } from './autopilot/autopilotGoals';
 import type { AutopilotLog } from './autopilot/autopilotLog';
-import { type AutopilotServices, autopilotServices } from './autopilot/autopilotServices';
+import { type AutopilotServices, autopilotServices, recordEntry } from './autopilot/autopilotServices';
 import { type AutopilotFactory, AutopilotWiring } from './autopilot/autopilotWiring';
 import { reportKeptDraft } from './autopilot/keptDraft';
 import { KestCliBridge } from './companion/kestCliBridge';
@@ -123,7 +123,8 @@ export class PtyManager {
         isLive: (session) => sessions.isLive(session),
         writeInternal: (session, data) => this.input.writeInternal(session, data),
         flushHeldHumanInput: (session) => this.input.flushHeldHumanInput(session),
-        draftKept: (session) => reportKeptDraft(session, parts.autopilotLog),
+        draftKept: (session) =>
+          reportKeptDraft(session, (entry) => recordEntry(entry, parts.autopilotLog, windows)),
         alertUser: (session, question, reason) => {
           const left = `Autopilot left this to you: ${reason}`;
           const change = { status: 'waiting_permission', reason: left, snippet: question } as const;
@@ -301,6 +302,10 @@ export class PtyManager {
 
   setDesktopNotifyEnabled(enabled: boolean): void {
     this.status.desktopNotifyEnabled = enabled;
+  }
+
+  notifyAutopilotConfigChanged(): void {
+    this.autopilot.sweepTimer.notifyAutopilotConfigChanged();
   }
 
   setAutopilotEnabled(sessionId: string, enabled: boolean): boolean {

@@ -1,7 +1,9 @@
 import type { AgentInstallProgress } from '../agents/agentTools';
 import type { CodexAuthState, ProviderStatus } from '../agents/providerStatus';
 import type { OperationAuditEntry } from '../audit';
-import type { AutopilotEntry } from '../autopilot/goalRuns';
+import type { AutopilotGoalTexts } from '../autopilot/answers';
+import type { GoalDecision, UserDecision } from '../autopilot/decisions';
+import type { AutopilotEntry, GoalRun } from '../autopilot/goalRuns';
 import type { CompanionWorktreeSession } from '../git/worktrees';
 import type { FileProblem } from '../settings/fileProblems';
 import type { OnboardingState, QuickActionsSnapshot, SettingsSnapshot } from '../settings/records';
@@ -36,4 +38,9 @@ export interface CodingAreaEvents {
   onOnboardingUpdated: OnboardingState;
   onAutopilotEntry: AutopilotEntry;
   onAutopilotCleared: undefined;
+  onAutopilotGoalRunsUpdated: GoalRun[];
+  onAutopilotDecisionsUpdated: UserDecision[];
+  onAutopilotGoalDecisionsUpdated: GoalDecision[];
+  onAutopilotEnabledUpdated: { sessionId: string; enabled: boolean };
+  onAutopilotGoalsUpdated: AutopilotGoalTexts;
 }

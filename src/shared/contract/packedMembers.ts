@@ -1,3 +1,4 @@
+import type { GoalRun } from '../autopilot/goalRuns';
 import type { CleanGitRequest } from '../git/cleanGit';
 import type { JsonValue, OnboardingResetScope } from '../settings/records';
 import type { AgentType, PermissionDecision } from '../terminals/records';
@@ -27,4 +28,10 @@ export interface PackedMembers {
 export interface ReportingMembers {
   inspectCleanGit: [{ projectPath: string; fetchRemote: boolean; requestId?: string }];
   executeCleanGit: [request: CleanGitRequest, requestId?: string];
+}
+
+/** What the core sends for those events whose payload the bridge puts together. */
+export interface PackedEvents {
+  /** The ids of all runs in their order, and the runs that have changed. The whole list may be megabytes. */
+  onAutopilotGoalRunsUpdated: { order: string[]; changed: GoalRun[] };
 }

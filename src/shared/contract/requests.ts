@@ -24,7 +24,26 @@ import type { CodexAuthState, CodexLoginMethod, ProviderStatus } from '../agents
 import type { AppAboutInfo } from '../appInfo';
 import type { OperationAuditQuery, OperationAuditQueryResult } from '../audit';
 
-import type { AutopilotEntry } from '../autopilot/goalRuns';
+import type {
+  AutopilotGoalTexts,
+  DecisionAnswer,
+  GoalChatConfirmResult,
+  GoalChatSendResult,
+} from '../autopilot/answers';
+import type { GoalChatConfirmRequest, GoalChatSendRequest } from '../autopilot/chat';
+import type {
+  DecisionResolveRequest,
+  GoalDecision,
+  GoalDecisionResolveRequest,
+  UserDecision,
+} from '../autopilot/decisions';
+import type { AutopilotEntry, GoalRun, GoalRunAnswer, GoalStartRequest } from '../autopilot/goalRuns';
+import type {
+  PlanDraftRequest,
+  PlanDraftResult,
+  PlanEditRequest,
+  PlanReviseRequest,
+} from '../autopilot/plans';
 
 import type {
   CleanGitInspection,
@@ -191,6 +210,32 @@ export interface CodingAreaRequests {
     snapshotId: string,
     tier: string,
   ): { ok: true; summary: ResultSummary } | { ok: false; error: string };
+
+  // Autopilot
+  /** Newest first, as are the decisions. */
+  listAutopilotGoals(): GoalRun[];
+  startAutopilotGoal(request: GoalStartRequest): GoalRunAnswer;
+  /** Answers when the run's report is there. */
+  stopAutopilotGoal(goalRunId: string): { ok: boolean; goalRun?: GoalRun };
+  continueAutopilotGoal(goalRunId: string): GoalRunAnswer;
+  clearAutopilotGoalHistory(): boolean;
+  listAutopilotDecisions(): UserDecision[];
+  resolveAutopilotDecision(request: DecisionResolveRequest): DecisionAnswer;
+  draftAutopilotPlan(request: PlanDraftRequest): PlanDraftResult;
+  reviseAutopilotPlan(request: PlanReviseRequest): PlanDraftResult;
+  editAutopilotPlan(request: PlanEditRequest): PlanDraftResult;
+  cancelAutopilotPlanDraft(projectId: string): boolean;
+  listAutopilotGoalDecisions(): GoalDecision[];
+  resolveAutopilotGoalDecision(request: GoalDecisionResolveRequest): DecisionAnswer;
+  sendAutopilotGoalChat(request: GoalChatSendRequest): GoalChatSendResult;
+  stopAutopilotGoalChat(goalRunId: string): boolean;
+  clearAutopilotGoalChat(goalRunId: string): boolean;
+  confirmAutopilotGoalChatProposal(request: GoalChatConfirmRequest): GoalChatConfirmResult;
+  setAutopilotEnabled(sessionId: string, enabled: boolean): boolean;
+  setAutopilotGoal(sessionId: string, goal: string): boolean;
+  getGlobalAutopilotGoal(): string;
+  setGlobalAutopilotGoal(goal: string): boolean;
+  saveAutopilotGoals(goals: AutopilotGoalTexts): boolean;
 
   // Reports
   getAutopilotReport(): AutopilotEntry[];

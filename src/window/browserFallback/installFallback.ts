@@ -54,6 +54,7 @@ const onboardingMembers: Partial<CodingArea> = {
 };
 
 const refuse = (error: string) => async () => ({ ok: false as const, error });
+const refuseAdvancedMode = refuse('Autopilot Advanced Mode requires the desktop application.');
 
 /** What only the desktop application can do. */
 const refusals: Partial<CodingArea> = {
@@ -73,6 +74,10 @@ const refusals: Partial<CodingArea> = {
     currentBranch: 'main',
   }),
   executeCleanGit: async () => failedCleanup('Git clean requires the desktop application.'),
+  draftAutopilotPlan: refuseAdvancedMode,
+  reviseAutopilotPlan: refuseAdvancedMode,
+  editAutopilotPlan: refuseAdvancedMode,
+  resolveAutopilotGoalDecision: refuseAdvancedMode,
   openSettingsFile: async () => ({
     ok: false,
     path: SETTINGS_PATH,
@@ -95,6 +100,10 @@ const offlineAnswers: Partial<CodingArea> = {
   getFileProblems: async () => [],
   killPty: async () => true,
   launchAgent: async () => true,
+  setAutopilotEnabled: async () => true,
+  setAutopilotGoal: async () => true,
+  cancelAutopilotPlanDraft: async () => true,
+  listAutopilotGoalDecisions: async () => [],
   getAutopilotReport: async () => [],
   clearAutopilotReport: async () => true,
   getHandoverRecipients: async () => [],
@@ -123,6 +132,8 @@ const silentMembers: Partial<CodingArea> = {
   onPtyExit: subscribeToNothing,
   onFocusSession: subscribeToNothing,
   onOnboardingUpdated: subscribeToNothing,
+  onAutopilotEnabledUpdated: subscribeToNothing,
+  onAutopilotGoalDecisionsUpdated: subscribeToNothing,
   onAutopilotEntry: subscribeToNothing,
   onAppMenuAction: subscribeToNothing,
 };

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import type { GoalChatSendResult } from '../../../shared/autopilot/answers';
 import {
   type GoalChatMessage,
   type GoalChatSendRequest,
@@ -27,9 +28,6 @@ export interface GoalChatParts {
   getRecentLogEntries(): AutopilotEntry[];
   models: Pick<ProviderManager, 'runToolLoop' | 'completeText'>;
 }
-
-export type GoalChatSendResult =
-  { ok: true; message: GoalChatMessage; goalRun?: GoalRun } | { ok: false; error: string; stopped?: boolean };
 
 /** Answers the user's questions about a goal run, one at a time for each run. */
 export class AutopilotGoalChatService {

@@ -1,9 +1,28 @@
+import type {
+  DecisionAnswer,
+  GoalChatConfirmResult,
+  GoalChatSendResult,
+} from '../../../shared/autopilot/answers';
+import type { GoalChatConfirmRequest, GoalChatSendRequest } from '../../../shared/autopilot/chat';
+import type {
+  DecisionResolveRequest,
+  GoalDecision,
+  GoalDecisionResolveRequest,
+  UserDecision,
+} from '../../../shared/autopilot/decisions';
+import type { GoalRun, GoalRunAnswer, GoalStartRequest, Refused } from '../../../shared/autopilot/goalRuns';
+import type {
+  PlanDraftRequest,
+  PlanDraftResult,
+  PlanEditRequest,
+  PlanReviseRequest,
+} from '../../../shared/autopilot/plans';
 import type { AutopilotWiring } from './autopilotWiring';
-import type { AutopilotController, GoalAnswer, GoalRequest, GoalRun } from './controller';
+import type { AutopilotController } from './controller';
 
-const NO_MODELS = { ok: false, error: 'Autopilot provider manager is unavailable.' };
-const NO_CONTROLLER = { ok: false, error: 'Autopilot controller is unavailable.' };
-const NO_CHAT = { ok: false, error: 'Autopilot Goal Chat is unavailable.' };
+const NO_MODELS: Refused = { ok: false, error: 'Autopilot provider manager is unavailable.' };
+const NO_CONTROLLER: Refused = { ok: false, error: 'Autopilot controller is unavailable.' };
+const NO_CHAT: Refused = { ok: false, error: 'Autopilot Goal Chat is unavailable.' };
 
 /** What windows ask of the Autopilot's goals, with an answer also while there is no Autopilot. */
 export class AutopilotGoals {
@@ -13,7 +32,7 @@ export class AutopilotGoals {
     return this.controller?.listGoalRuns() ?? [];
   }
 
-  async startAutopilotGoal(request: GoalRequest): Promise<GoalAnswer> {
+  async startAutopilotGoal(request: GoalStartRequest): Promise<GoalRunAnswer> {
     const starting = this.controller?.startGoalRun(request, this.autopilot.adapters());
     return this.keepWatching(starting, NO_MODELS);
   }
@@ -22,32 +41,32 @@ export class AutopilotGoals {
     return this.controller?.stopGoalRun(goalRunId);
   }
 
-  async continueAutopilotGoal(goalRunId: string): Promise<GoalAnswer> {
+  async continueAutopilotGoal(goalRunId: string): Promise<GoalRunAnswer> {
     return this.keepWatching(this.syncedController()?.continueGoalRun(goalRunId), NO_CONTROLLER);
   }
 
-  clearAutopilotGoalHistory(): boolean {
-    this.controller?.clearGoalHistory();
+  async clearAutopilotGoalHistory(): Promise<boolean> {
+    await this.controller?.clearGoalHistory();
     return this.controller !== undefined;
   }
 
-  listAutopilotDecisions(): unknown[] {
+  listAutopilotDecisions(): UserDecision[] {
     return this.controller?.listDecisions() ?? [];
   }
 
-  async resolveAutopilotDecision(request: GoalRequest): Promise<GoalAnswer> {
+  async resolveAutopilotDecision(request: DecisionResolveRequest): Promise<DecisionAnswer> {
     return this.controller?.resolveDecision(request) ?? NO_CONTROLLER;
   }
 
-  async draftAutopilotPlan(request: GoalRequest): Promise<GoalAnswer> {
+  async draftAutopilotPlan(request: PlanDraftRequest): Promise<PlanDraftResult> {
     return this.controller?.draftPlan(request, this.autopilot.adapters()) ?? NO_MODELS;
   }
 
-  async reviseAutopilotPlan(request: GoalRequest): Promise<GoalAnswer> {
+  async reviseAutopilotPlan(request: PlanReviseRequest): Promise<PlanDraftResult> {
     return this.controller?.revisePlan(request) ?? NO_MODELS;
   }
 
-  async editAutopilotPlan(request: GoalRequest): Promise<GoalAnswer> {
+  async editAutopilotPlan(request: PlanEditRequest): Promise<PlanDraftResult> {
     return this.controller?.editPlan(request) ?? NO_MODELS;
   }
 
@@ -55,15 +74,15 @@ export class AutopilotGoals {
     return this.controller?.cancelPlanDraft(projectId) ?? false;
   }
 
-  listAutopilotGoalDecisions(): unknown[] {
+  listAutopilotGoalDecisions(): GoalDecision[] {
     return this.controller?.listGoalDecisions() ?? [];
   }
 
-  async resolveAutopilotGoalDecision(request: GoalRequest): Promise<GoalAnswer> {
+  async resolveAutopilotGoalDecision(request: GoalDecisionResolveRequest): Promise<DecisionAnswer> {
     return this.controller?.resolveGoalDecision(request) ?? NO_CONTROLLER;
   }
 
-  async sendAutopilotGoalChat(request: GoalRequest): Promise<GoalAnswer> {
+  async sendAutopilotGoalChat(request: GoalChatSendRequest): Promise<GoalChatSendResult> {
     return this.autopilot.getAutopilotGoalChat()?.send(request) ?? NO_CHAT;
   }
 
@@ -77,7 +96,7 @@ export class AutopilotGoals {
     return this.autopilot.getAutopilotGoalChat()?.clear(goalRunId) ?? false;
   }
 
-  async confirmAutopilotGoalChatProposal(request: GoalRequest): Promise<GoalAnswer> {
+  async confirmAutopilotGoalChatProposal(request: GoalChatConfirmRequest): Promise<GoalChatConfirmResult> {
     return this.keepWatching(this.syncedController()?.confirmGoalChatProposal(request), NO_CONTROLLER);
   }
 
@@ -91,10 +110,10 @@ export class AutopilotGoals {
   }
 
   /** A goal that now runs is looked after from now on. */
-  private async keepWatching(
-    work: GoalAnswer | Promise<GoalAnswer> | undefined,
-    unavailable: GoalAnswer,
-  ): Promise<GoalAnswer> {
+  private async keepWatching<Answer extends { ok: boolean }>(
+    work: Promise<Answer> | undefined,
+    unavailable: Refused,
+  ): Promise<Answer | Refused> {
     const answer = (await work) ?? unavailable;
     if (answer.ok) this.autopilot.sweepTimer.scheduleAutopilotSweep();
     return answer;

@@ -69,15 +69,21 @@ export function autopilotServices(parts: AutopilotServicesParts): AutopilotServi
       logAnswer(sent, answer, `ok in ${answer.latencyMs}ms (steps=${steps ?? 1})`);
       return { ...replyOf(answer), steps, finishedByTool, toolsUnsupported };
     },
-    record: (entry) => {
-      const { kind, outcome, sessionId, reviewer, reason } = entry;
-      console.log(`[Autopilot] ${kind} ${outcome} session=${sessionId} reviewer=${reviewer}: ${reason}`);
-      log?.append(entry);
-      windows.broadcastToAllWindows('onAutopilotEntry', entry);
-    },
+    record: (entry) => recordEntry(entry, log, windows),
     dataFolder: log && dirname(log.getPath()),
     onDecisionCreated,
   };
+}
+
+export function recordEntry(
+  entry: AutopilotEntry,
+  log: AutopilotServicesParts['log'],
+  windows: AutopilotServicesParts['windows'],
+): void {
+  const { kind, outcome, sessionId, reviewer, reason } = entry;
+  console.log(`[Autopilot] ${kind} ${outcome} session=${sessionId} reviewer=${reviewer}: ${reason}`);
+  log?.append(entry);
+  windows.broadcastToAllWindows('onAutopilotEntry', entry);
 }
 
 export function readAutopilotConfig(settings: Settings): AutopilotConfig {

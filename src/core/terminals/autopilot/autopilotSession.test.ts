@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { installAgentTools } from '../../../../test/standins/agentTools';
 import type { PtyStatus } from '../../../shared/terminals/records';
 import type { FakeWindow } from '../../desktop/fake';
-import { ScriptedAutopilot, scriptedModels } from '../testing/scriptedAutopilot';
+import { refuse, ScriptedAutopilot, scriptedModels } from '../testing/scriptedAutopilot';
 import { eventually, outputOf, shows, statusesOf, TestTerminals } from '../testing/testTerminals';
 import { AutopilotLog } from './autopilotLog';
 import type { AutopilotSession } from './autopilotSession';
@@ -24,7 +24,7 @@ beforeEach(async () => {
     models: scriptedModels,
     createAutopilot: () => ({
       controller: () => controller,
-      goalChat: () => ({ send: async () => ({ ok: true }), stop: () => {}, clear: () => true }),
+      goalChat: () => ({ send: refuse, stop: () => {}, clear: () => true }),
     }),
   });
   installAgentTools(join(terminals.userData, 'tools', 'bin'));

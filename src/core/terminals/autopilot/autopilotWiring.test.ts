@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { DEFAULT_SETTINGS_JSON } from '../../../shared/settings/defaults';
 import { LiveSessions } from '../session/ptySession';
-import { ScriptedAutopilot } from '../testing/scriptedAutopilot';
+import { refuse, ScriptedAutopilot } from '../testing/scriptedAutopilot';
 import { AutopilotGoals } from './autopilotGoals';
 import { AutopilotWiring } from './autopilotWiring';
 
@@ -26,7 +26,7 @@ function wire(controller: ScriptedAutopilot | undefined, interval?: number | nul
     checkBareShellExits: async () => {},
     create: controller && {
       controller: () => controller,
-      goalChat: () => ({ send: async () => ({ ok: true }), stop: idle, clear: () => true }),
+      goalChat: () => ({ send: refuse, stop: idle, clear: () => true }),
     },
   });
 }
@@ -47,7 +47,9 @@ describe('the sweep', () => {
     await vi.advanceTimersByTimeAsync(60_000);
     expect(controller.sweeps).toBe(0);
 
-    await new AutopilotGoals(wiring).startAutopilotGoal({});
+    controller.pursuesGoal = true;
+    const card = { goalRunId: 'a', messageId: 'b', proposalId: 'c', decision: 'confirm' } as const;
+    await new AutopilotGoals(wiring).confirmAutopilotGoalChatProposal(card);
     await vi.advanceTimersByTimeAsync(60_000);
     expect(controller.sweeps).toBe(seconds ? 60 / seconds : 0);
     wiring.sweepTimer.notifyAutopilotConfigChanged();
@@ -59,12 +61,12 @@ describe('the sweep', () => {
 
 test('without models every request for a goal is answered', async () => {
   const goals = new AutopilotGoals(wire(undefined));
-  expect([goals.listAutopilotGoals(), goals.clearAutopilotGoalHistory()]).toEqual([[], false]);
-  expect(await goals.startAutopilotGoal({})).toEqual({
+  expect([goals.listAutopilotGoals(), await goals.clearAutopilotGoalHistory()]).toEqual([[], false]);
+  expect(await goals.startAutopilotGoal({ goal: 'Ship', projectId: 'a', participants: [] })).toEqual({
     ok: false,
     error: 'Autopilot provider manager is unavailable.',
   });
-  expect(await goals.sendAutopilotGoalChat({})).toEqual({
+  expect(await goals.sendAutopilotGoalChat({ goalRunId: 'a', text: 'Well?' })).toEqual({
     ok: false,
     error: 'Autopilot Goal Chat is unavailable.',
   });

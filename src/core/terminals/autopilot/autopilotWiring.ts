@@ -47,7 +47,7 @@ export class AutopilotWiring implements InputListener {
 
   getAutopilotGoalChat(): GoalChat | undefined {
     this.goalChat ??= this.parts.create?.goalChat(() => {
-      this.controller?.syncSessions(this.adapters());
+      this.getAutopilot()?.syncSessions(this.adapters());
       return this.controller;
     });
     return this.goalChat;
@@ -62,7 +62,7 @@ export class AutopilotWiring implements InputListener {
   }
 
   hasActiveAutopilotGoalRuns(): boolean {
-    return this.controller?.listGoalRuns().some((run) => run.status === 'running') ?? false;
+    return this.controller?.hasActiveGoalRuns() ?? false;
   }
 
   sweepAutopilot(): void {
@@ -121,6 +121,10 @@ export class AutopilotWiring implements InputListener {
   shutDown(): void {
     this.controller?.prepareShutdown();
     this.sweepTimer.stop();
+  }
+
+  async written(): Promise<void> {
+    await this.controller?.written();
   }
 }
 

@@ -1,4 +1,23 @@
+import type {
+  DecisionAnswer,
+  GoalChatConfirmResult,
+  GoalChatSendResult,
+} from '../../../shared/autopilot/answers';
+import type { GoalChatConfirmRequest, GoalChatSendRequest } from '../../../shared/autopilot/chat';
 import type { ContextInstruction } from '../../../shared/autopilot/context';
+import type {
+  DecisionResolveRequest,
+  GoalDecision,
+  GoalDecisionResolveRequest,
+  UserDecision,
+} from '../../../shared/autopilot/decisions';
+import type { GoalRun, GoalRunAnswer, GoalStartRequest } from '../../../shared/autopilot/goalRuns';
+import type {
+  PlanDraftRequest,
+  PlanDraftResult,
+  PlanEditRequest,
+  PlanReviseRequest,
+} from '../../../shared/autopilot/plans';
 import type { WorkMessage } from '../../../shared/terminals/dashboard';
 import type { PtyStatus } from '../../../shared/terminals/records';
 import type { AutopilotSession } from './autopilotSession';
@@ -42,33 +61,28 @@ export interface AutopilotController {
   forget(sessionId: string): void;
   prepareShutdown(): void;
 
-  // Goals
+  // Goals. What changes a run answers when that is on disk.
+  hasActiveGoalRuns(): boolean;
   listGoalRuns(): GoalRun[];
-  startGoalRun(request: GoalRequest, sessions: AutopilotSession[]): GoalAnswer | Promise<GoalAnswer>;
-  stopGoalRun(goalRunId: string): GoalRun | undefined | Promise<GoalRun | undefined>;
-  continueGoalRun(goalRunId: string): GoalAnswer;
-  clearGoalHistory(): void;
-  listDecisions(): unknown[];
-  resolveDecision(request: GoalRequest): GoalAnswer | Promise<GoalAnswer>;
-  listGoalDecisions(): unknown[];
-  resolveGoalDecision(request: GoalRequest): GoalAnswer | Promise<GoalAnswer>;
-  confirmGoalChatProposal(request: GoalRequest): GoalAnswer | Promise<GoalAnswer>;
-  draftPlan(request: GoalRequest, sessions: AutopilotSession[]): Promise<GoalAnswer>;
-  revisePlan(request: GoalRequest): Promise<GoalAnswer>;
-  editPlan(request: GoalRequest): Promise<GoalAnswer>;
+  startGoalRun(request: GoalStartRequest, sessions: AutopilotSession[]): Promise<GoalRunAnswer>;
+  stopGoalRun(goalRunId: string): Promise<GoalRun | undefined>;
+  continueGoalRun(goalRunId: string): Promise<GoalRunAnswer>;
+  clearGoalHistory(): Promise<void>;
+  listDecisions(): UserDecision[];
+  resolveDecision(request: DecisionResolveRequest): Promise<DecisionAnswer>;
+  listGoalDecisions(): GoalDecision[];
+  resolveGoalDecision(request: GoalDecisionResolveRequest): Promise<DecisionAnswer>;
+  confirmGoalChatProposal(request: GoalChatConfirmRequest): Promise<GoalChatConfirmResult>;
+  draftPlan(request: PlanDraftRequest, sessions: AutopilotSession[]): Promise<PlanDraftResult>;
+  revisePlan(request: PlanReviseRequest): Promise<PlanDraftResult>;
+  editPlan(request: PlanEditRequest): Promise<PlanDraftResult>;
   cancelPlanDraft(projectId: string): boolean;
+  /** Resolves when its files hold all that has changed. */
+  written(): Promise<void>;
 }
-
-/** Goals are the Autopilot's own; here they only pass through. */
-export interface GoalRun {
-  status: string;
-}
-
-export type GoalRequest = Record<string, unknown>;
-export type GoalAnswer = { ok: boolean; error?: string };
 
 export interface GoalChat {
-  send(request: GoalRequest): Promise<GoalAnswer>;
+  send(request: GoalChatSendRequest): Promise<GoalChatSendResult>;
   stop(goalRunId: string): void;
   clear(goalRunId: string): boolean;
 }

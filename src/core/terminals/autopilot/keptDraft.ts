@@ -1,14 +1,14 @@
 import { randomUUID } from 'node:crypto';
+import type { AutopilotEntry } from '../../../shared/autopilot/goalRuns';
 import type { PtySession } from '../session/ptySession';
-import type { AutopilotLog } from './autopilotLog';
 
 const reported = new WeakMap<PtySession, number>();
 
 /** Notes once for a draft why the Autopilot stays out of the terminal. */
-export function reportKeptDraft(session: PtySession, log: Pick<AutopilotLog, 'append'> | undefined): void {
+export function reportKeptDraft(session: PtySession, record: (entry: AutopilotEntry) => void): void {
   if (reported.get(session) === session.inputRevision) return;
   reported.set(session, session.inputRevision);
-  log?.append({
+  record({
     id: randomUUID(),
     at: new Date().toISOString(),
     sessionId: session.id,

@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { installAgentTools } from '../../../../test/standins/agentTools';
 import type { AgentDashboardRow, DashboardSummaryRequest } from '../../../shared/terminals/dashboard';
 import type { AgentType } from '../../../shared/terminals/records';
-import { ScriptedAutopilot, scriptedModels } from '../testing/scriptedAutopilot';
+import { refuse, ScriptedAutopilot, scriptedModels } from '../testing/scriptedAutopilot';
 import { eventually, TestTerminals } from '../testing/testTerminals';
 
 let terminals: TestTerminals;
@@ -21,7 +21,7 @@ beforeAll(async () => {
     },
     createAutopilot: () => ({
       controller: () => autopilot,
-      goalChat: () => ({ send: async () => ({ ok: true }), stop: () => {}, clear: () => true }),
+      goalChat: () => ({ send: refuse, stop: () => {}, clear: () => true }),
     }),
   });
   installAgentTools(join(terminals.userData, 'tools', 'bin'));

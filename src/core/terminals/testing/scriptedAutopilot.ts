@@ -1,13 +1,13 @@
 import type { ContextInstruction } from '../../../shared/autopilot/context';
 import type { AutopilotSession } from '../autopilot/autopilotSession';
-import type { AgentStatusView, AutopilotController, GoalAnswer, GoalRun } from '../autopilot/controller';
+import type { AgentStatusView, AutopilotController } from '../autopilot/controller';
 import type { TerminalModels } from '../modelGateway';
 
 /** An Autopilot that notes what it is told, and does what a test tells it. */
 export class ScriptedAutopilot implements AutopilotController {
   sessions = new Map<string, AutopilotSession>();
   takesPromptsOver = false;
-  goalRuns: GoalRun[] = [];
+  pursuesGoal = false;
   sweeps = 0;
   readonly contexts = new Map<string, AgentStatusView>();
 
@@ -48,28 +48,28 @@ export class ScriptedAutopilot implements AutopilotController {
     return [...this.contexts.values()];
   }
 
-  startGoalRun(): GoalAnswer {
-    this.goalRuns.push({ status: 'running' });
-    return { ok: true };
-  }
-
-  listGoalRuns = () => this.goalRuns;
+  hasActiveGoalRuns = () => this.pursuesGoal;
+  listGoalRuns = () => [];
   clearIdleUserSubmit = () => {};
   forget = () => {};
   prepareShutdown = () => {};
-  stopGoalRun = () => undefined;
-  continueGoalRun = () => ({ ok: true });
-  clearGoalHistory = () => {};
+  startGoalRun = refuse;
+  stopGoalRun = async () => undefined;
+  continueGoalRun = refuse;
+  clearGoalHistory = async () => {};
   listDecisions = () => [];
-  resolveDecision = () => ({ ok: true });
+  resolveDecision = refuse;
   listGoalDecisions = () => [];
-  resolveGoalDecision = () => ({ ok: true });
-  confirmGoalChatProposal = () => ({ ok: true });
-  draftPlan = async () => ({ ok: true });
-  revisePlan = async () => ({ ok: true });
-  editPlan = async () => ({ ok: true });
+  resolveGoalDecision = refuse;
+  confirmGoalChatProposal = async () => ({ ok: true as const });
+  draftPlan = refuse;
+  revisePlan = refuse;
+  editPlan = refuse;
   cancelPlanDraft = () => true;
+  written = async () => {};
 }
+
+export const refuse = async () => ({ ok: false as const, error: 'Not scripted.' });
 
 const ANSWER = { ok: true, provider: 'test', model: 'model', latencyMs: 1, text: '{}' };
 

@@ -1,0 +1,50 @@
+import type { GoalRun } from '../shared/autopilot/goalRuns';
+import type { PackedEvents } from '../shared/contract/packedMembers';
+import type { CorePort } from './corePort';
+
+type Listener = (runs: GoalRun[]) => void;
+
+/**
+ * The core sends only the runs that have changed; the page is given the whole list. A run that has not changed stays
+ * the same object.
+ */
+export function goalRunMembers(port: CorePort) {
+  const listeners = new Set<Listener>();
+  let known = new Map<string, GoalRun>();
+
+  port.subscribe('onAutopilotGoalRunsUpdated', (update) => {
+    if (!isUpdate(update)) return;
+    for (const run of update.changed) known.set(run.id, run);
+    const runs = update.order.flatMap((id) => known.get(id) ?? []);
+    remember(runs);
+    if (runs.length === update.order.length) tell(runs);
+    else if (listeners.size > 0) listAutopilotGoals().then(tell, () => {});
+  });
+
+  async function listAutopilotGoals(): Promise<GoalRun[]> {
+    const answer = await port.request('listAutopilotGoals', []);
+    const runs: GoalRun[] = Array.isArray(answer) ? answer : [];
+    remember(runs);
+    return runs;
+  }
+
+  function remember(runs: GoalRun[]): void {
+    known = new Map(runs.map((run) => [run.id, run]));
+  }
+
+  function tell(runs: GoalRun[]): void {
+    for (const listener of listeners) listener(runs);
+  }
+
+  return {
+    listAutopilotGoals,
+    onAutopilotGoalRunsUpdated: (callback: Listener) => {
+      const listener: Listener = (runs) => callback(runs);
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+  };
+}
+
+const isUpdate = (event: unknown): event is PackedEvents['onAutopilotGoalRunsUpdated'] =>
+  typeof event === 'object' && event !== null && 'order' in event && 'changed' in event;
