@@ -103,8 +103,8 @@ export class AutopilotGoalChatService {
       ...call,
       systemPrompt: buildGoalChatSystemPrompt(run, locale),
       userText: text,
-      history: earlier.map((one) =>
-        one.role === 'user' ? userMessage(one.text) : assistantMessage(one.text),
+      history: earlier.map(({ role, text, at }) =>
+        (role === 'user' ? userMessage : assistantMessage)(text, Date.parse(at) || undefined),
       ),
       tools: [...GOAL_CHAT_READ_TOOLS, ...(run.status === 'running' ? GOAL_CHAT_WRITE_PROPOSAL_TOOLS : [])],
       executeTool: tools.executeTool,
