@@ -64,6 +64,11 @@ test('a text and its Enter arrive together, and what the user types meanwhile af
   expect(terminals.manager.getSession('a')).toMatchObject({ draftDirty: true, userInputBuffer: 'next' });
 });
 
+test('the last rows of a tall terminal end where its text does', async () => {
+  terminals.manager.resize('a', 80, 200);
+  await expect.poll(() => adapter.readRows(60).join(''), { timeout: 20_000 }).not.toBe('');
+});
+
 test('a question that comes up under a typed text is not answered by its Enter', async () => {
   userTypes('run later\r');
   await until('running');

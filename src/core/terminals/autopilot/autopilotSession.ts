@@ -3,6 +3,7 @@ import type { AgentType, PermissionDecision, PtyStatus } from '../../../shared/t
 import { formatTerminalPaste } from '../input/paste';
 import type { RecentContentChanges } from '../monitor/contentHistory';
 import type { TerminalSnapshot } from '../monitor/monitorViews';
+import { bottomRows } from '../results/screenTarget';
 import type { LastCapturedResult, PtySession } from '../session/ptySession';
 
 /** What an adapter may do with its terminal. */
@@ -89,7 +90,7 @@ export class AutopilotSession {
   }
 
   readRows(count: number): string[] {
-    return this.session.monitor.readRows(count);
+    return bottomRows(this.session, count);
   }
 
   promptQuestion(): string | null {

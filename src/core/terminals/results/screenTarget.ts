@@ -16,7 +16,7 @@ export function screenSignature(session: Pick<PtySession, 'rows'>): string {
 }
 
 /** The last rows up to the end of what is written: in a tall terminal a prompt may stand above a blank screenful. */
-export function bottomRows(session: Pick<PtySession, 'rows'>): string[] {
+export function bottomRows(session: Pick<PtySession, 'rows'>, count = TARGET_ROWS): string[] {
   const rows = session.rows();
-  return rows.slice(0, rows.findLastIndex((row) => row.trim() !== '') + 1).slice(-TARGET_ROWS);
+  return rows.slice(0, rows.findLastIndex((row) => row.trim() !== '') + 1).slice(-count);
 }
