@@ -41,7 +41,7 @@ test('a run that has ended makes no card, whatever the model calls', async () =>
 });
 
 test('a question that is stopped or fails leaves nothing behind, and blocks no other', async () => {
-  const { run, chat, server, ask } = await chatWith(inTurn(hang(), { status: 400, error: 'No.' }));
+  const { run, chat, server, ask } = await chatWith(inTurn(hang, { status: 400, error: 'No.' }));
   const first = ask('One');
   await expect.poll(() => server.requests.length).toBe(1);
   expect(await ask('Two')).toMatchObject({ error: expect.stringContaining('already in progress') });
