@@ -19,8 +19,11 @@ test('the Hardware Doctor finds the board, proves a language on it and guards it
     await page.getByText(outcome).waitFor({ timeout: 0 });
   };
 
-  await page.goto(`${hub.address}?persona=kest-arm&view=setup`);
-  await eventually(() => page.locator('#badgeStep1').innerText()).toBe('PASS · Connected');
+  // A busy machine can miss the board's greeting, and the Doctor looks only once.
+  await eventually(async () => {
+    await page.goto(`${hub.address}?persona=kest-arm&view=setup`);
+    return page.locator('#badgeStep1').filter({ hasNotText: 'CHECKING' }).innerText();
+  }).toBe('PASS · Connected');
   expect(await page.locator('#badgeStep3').innerText()).toBe('PASS · Injected');
   await press('btnBlink', 'RGB LED identification completed');
 

@@ -46,6 +46,10 @@ afterAll(async () => {
 
 const dialog = () => page.getByRole('dialog');
 const press = (name: string | RegExp) => page.getByRole('button', { name }).last().click();
+const newFeature = async () => {
+  await press('New feature');
+  await dialog().getByLabel('Coding agent').selectOption('claude');
+};
 const row = (name: RegExp) => dialog().getByRole('checkbox', { name });
 const worktree = (name: string) => join(repo.root, '.worktrees', name);
 const promptOfAgent = (word: string) =>
@@ -55,7 +59,7 @@ const promptOfAgent = (word: string) =>
   );
 
 test('a start that fails after its issue was made makes no second one', async () => {
-  await press('New feature');
+  await newFeature();
   await page.getByLabel('Feature / issue title').fill("Log in, don't $(wait)");
   await page.getByLabel('Create a GitHub issue').selectOption('create');
   await page.getByLabel('New branch name').fill('feat/login');
@@ -74,7 +78,7 @@ test('a start that fails after its issue was made makes no second one', async ()
 });
 
 test('an existing issue names the branch and the terminal, and tells the agent what to do', async () => {
-  await press('New feature');
+  await newFeature();
   await page.getByLabel('Start from').selectOption('issue');
   await page.getByLabel('Issue number or URL').fill('#42');
   await press('Load issue');
