@@ -18,6 +18,7 @@ const TEST_PROGRAMS = {
   ps: ['procps'],
   python3: ['python3'],
   tmux: ['tmux'],
+  bwrap: ['bubblewrap'],
   // For the board in a box.
   ssh: ['openssh-client'],
   ip: ['iproute2'],

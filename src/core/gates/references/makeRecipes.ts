@@ -1,0 +1,34 @@
+import { joinInside } from './paths';
+
+export const MAKE_EXECUTABLES = new Set(['make', 'gmake']);
+export const MAKEFILE_NAMES = ['Makefile', 'makefile', 'GNUmakefile'];
+
+export function readMakeArguments(args: readonly string[], startFolder: string) {
+  const waiting = [...args];
+  const targets: string[] = [];
+  let folder = startFolder;
+  for (let arg = waiting.shift(); arg !== undefined; arg = waiting.shift()) {
+    if (arg === '-C') folder = joinInside(folder, waiting.shift() ?? '') ?? folder;
+    else if (!arg.startsWith('-') && !arg.includes('=')) targets.push(arg);
+  }
+  return { folder, targets };
+}
+
+/** The recipe lines of those targets, or of the default one. Variables and includes are not expanded. */
+export function recipesOf(makefile: string, targets: readonly string[]): string[] {
+  const recipes: string[] = [];
+  let isWanted = false;
+  let hasDefault = false;
+  for (const line of makefile.split(/\r?\n/)) {
+    const target = /^([\w.-]+)[ \t]*:/.exec(line)?.[1];
+    if (target) {
+      isWanted = targets.length > 0 ? targets.includes(target) : !hasDefault && !target.startsWith('.');
+      if (isWanted) hasDefault = true;
+    } else if (isWanted && line.startsWith('\t')) {
+      recipes.push(line.trim().replace(/^[@+-]+/, ''));
+    } else if (line.trim() && !line.startsWith('#')) {
+      isWanted = false;
+    }
+  }
+  return recipes;
+}

@@ -1,0 +1,46 @@
+import { readFileSync, statSync } from 'node:fs';
+import { join, posix } from 'node:path';
+import { isPathInsideOrEqual } from '../../git/paths';
+import { isSafeRelativeSubpath, joinInside } from './paths';
+
+const NODE_SCRIPT_EXTENSIONS = ['.js', '.mjs', '.cjs', '.ts', '.mts', '.cts'];
+const FOLDER_INDEXES = ['/index.js', '/index.mjs', '/index.ts'];
+
+/** The file of the worktree that a word of a command names, if any. */
+export function tryResolveWorkspaceFile(
+  realRoot: string,
+  folder: string,
+  token: string,
+  tryExtensions: boolean,
+): string | undefined {
+  const word = token.trim().replace(/^['"]|['"]$/g, '');
+  if (word.startsWith('-')) {
+    const value = /^-[^=]+=(.+)$/s.exec(word)?.[1];
+    return value && tryResolveWorkspaceFile(realRoot, folder, value, tryExtensions);
+  }
+  const path = isSafeRelativeSubpath(word) ? joinInside(folder, word) : undefined;
+  if (path === undefined) return undefined;
+  const endings = tryExtensions && !posix.extname(path) ? [...NODE_SCRIPT_EXTENSIONS, ...FOLDER_INDEXES] : [];
+  return ['', ...endings]
+    .map((ending) => posix.join('.', path + ending))
+    .find((candidate) => isWorkspaceFile(realRoot, candidate));
+}
+
+/** A regular file, which no link takes out of the worktree. */
+export function isWorkspaceFile(realRoot: string, path: string): boolean {
+  const file = join(realRoot, path);
+  try {
+    return statSync(file).isFile() && isPathInsideOrEqual(file, realRoot);
+  } catch {
+    return false;
+  }
+}
+
+/** Empty when it cannot be read. */
+export function readWorkspaceFile(realRoot: string, path: string): string {
+  try {
+    return isWorkspaceFile(realRoot, path) ? readFileSync(join(realRoot, path), 'utf8') : '';
+  } catch {
+    return '';
+  }
+}

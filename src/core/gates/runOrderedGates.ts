@@ -1,0 +1,145 @@
+import { randomUUID } from 'node:crypto';
+import { existsSync, realpathSync } from 'node:fs';
+import { join } from 'node:path';
+import type {
+  CompletionTier,
+  GateIsolationMode,
+  GateResultRecord,
+  GateSpec,
+} from '../../shared/autopilot/gates';
+import { isPathInsideOrEqual } from '../git/paths';
+import { isSafeRelativeSubpath, normalizeRelPath } from './references/paths';
+import { type GateRun, runGate } from './runGate';
+import { buildScrubbedGateEnv } from './sandbox/gateEnvironment';
+import { detectGateIsolationMode } from './sandbox/isolationMode';
+import type { MaterializedSnapshot } from './snapshot/readOnlyCopy';
+
+export const DEFAULT_GATE_TIMEOUT_MS = 120_000;
+export const MIN_GATE_TIMEOUT_MS = 5000;
+export const MAX_GATE_TIMEOUT_MS = 600_000;
+
+export interface GateBatchOptions {
+  batchId: string;
+  planVersion: number;
+  gates: readonly GateSpec[];
+  lockedIsolationMode: GateIsolationMode;
+  /** An operation is asked anew before each gate. */
+  requireOsSandbox: boolean | (() => boolean);
+  materialized: Pick<MaterializedSnapshot, 'snapshotDir' | 'tempDir' | 'snapshot' | 'dependencies'>;
+  signal?: AbortSignal;
+  probeIsolationMode?(): GateIsolationMode | Promise<GateIsolationMode>;
+}
+
+export interface GateBatchResult {
+  batchId: string;
+  /** In the order in which the gates ran. */
+  records: GateResultRecord[];
+  allRequiredPassed: boolean;
+  /** Nothing else is to be concluded then. */
+  aborted: boolean;
+  completionTier: CompletionTier;
+  sandboxBlocked?: { reason: string; strictBlocked: boolean };
+}
+
+/** Runs a plan's gates once, the required ones first, until one of those fails. Throws for an unsafe `cwdRel`. */
+export async function runOrderedGates(options: GateBatchOptions): Promise<GateBatchResult> {
+  const { batchId, gates, signal } = options;
+  const records: GateResultRecord[] = [];
+  const blocked = (reason: string): GateBatchResult => ({
+    batchId,
+    records,
+    allRequiredPassed: false,
+    aborted: false,
+    completionTier: 'host_checked',
+    sandboxBlocked: { reason, strictBlocked: isStrict(options) },
+  });
+  const refusal = await whyBlocked(options);
+  if (refusal) return blocked(refusal);
+
+  const required = gates.filter((gate) => gate.required);
+  for (const gate of [...required, ...gates.filter((gate) => !gate.required)]) {
+    if (signal?.aborted) break;
+    const reason = await whyBlocked(options);
+    if (reason) return blocked(reason);
+    const record = await recordGate(gate, options);
+    if (record.sandboxError && !signal?.aborted) return blocked(record.sandboxError);
+    records.push(record);
+    if (gate.required && !record.passed) break;
+  }
+  const aborted = signal?.aborted === true;
+  const allRequiredPassed = !aborted && required.length > 0 && required.every((_, at) => records[at]?.passed);
+  return { batchId, records, allRequiredPassed, aborted, completionTier: tierOf(options) };
+}
+
+function isStrict({ requireOsSandbox }: GateBatchOptions): boolean {
+  return (typeof requireOsSandbox === 'function' ? requireOsSandbox() : requireOsSandbox) === true;
+}
+
+/** A sandbox that was locked into the plan is never replaced by a weaker mode. */
+async function whyBlocked(options: GateBatchOptions): Promise<string | undefined> {
+  const { lockedIsolationMode: locked, probeIsolationMode = detectGateIsolationMode } = options;
+  if (locked === 'host_env_only') {
+    if (!isStrict(options)) return undefined;
+    return 'Strict OS sandbox setting (require_os_sandbox) is enabled, blocking host_env_only gate execution.';
+  }
+  const detected = await probeIsolationMode();
+  if (detected === locked) return undefined;
+  return `Locked OS sandbox (${locked}) is unavailable at launch time (detected: ${detected}). Refusing silent downgrade.`;
+}
+
+async function recordGate(gate: GateSpec, options: GateBatchOptions): Promise<GateResultRecord> {
+  const { batchId, planVersion, lockedIsolationMode: mode, materialized: copy, signal } = options;
+  const env = buildScrubbedGateEnv(copy.tempDir, `${batchId}-${gate.id}-${randomUUID().slice(0, 8)}`);
+  const cwd = resolveGateCwd(copy.snapshotDir, gate.cwdRel);
+  const allowNetwork = gate.allowNetwork === true;
+  const ranAt = new Date().toISOString();
+  const began = performance.now();
+  const run = await runGate(
+    { ...gate, cwd, env, allowNetwork, copy },
+    mode,
+    clampGateTimeout(gate.timeoutMs),
+    signal,
+  );
+  return {
+    id: randomUUID(),
+    batchId,
+    gateId: gate.id,
+    gateLabel: gate.label,
+    planVersion,
+    isolationMode: mode,
+    networkAllowed: allowNetwork,
+    completionTier: tierOf(options),
+    ranAt,
+    batchSnapshot: copy.snapshot,
+    snapshotValid: !signal?.aborted,
+    exitCode: run.exitCode,
+    passed: run.exitCode === 0 && !run.timedOut && !signal?.aborted,
+    ...(run.timedOut && { timedOut: true }),
+    ...(run.sandboxError && { sandboxError: run.sandboxError }),
+    durationMs: Math.round(performance.now() - began),
+    outputExcerpt: excerptOf(run, gate.executable),
+  };
+}
+
+function resolveGateCwd(snapshotDir: string, cwdRel: string | undefined): string {
+  if (!cwdRel) return snapshotDir;
+  if (!isSafeRelativeSubpath(cwdRel)) throw new Error(`Unsafe gate cwdRel: ${cwdRel}`);
+  const folder = join(realpathSync(snapshotDir), normalizeRelPath(cwdRel));
+  if (existsSync(folder) && !isPathInsideOrEqual(folder, snapshotDir)) {
+    throw new Error(`Gate cwdRel escapes snapshot directory: ${cwdRel}`);
+  }
+  return folder;
+}
+
+export function clampGateTimeout(timeoutMs?: number): number {
+  return Math.min(Math.max(timeoutMs || DEFAULT_GATE_TIMEOUT_MS, MIN_GATE_TIMEOUT_MS), MAX_GATE_TIMEOUT_MS);
+}
+
+function tierOf({ lockedIsolationMode, materialized }: GateBatchOptions): CompletionTier {
+  const isSealed = lockedIsolationMode !== 'host_env_only' && materialized.snapshot.dependenciesFrozen;
+  return isSealed ? 'sandbox_verified' : 'host_checked';
+}
+
+function excerptOf({ output, launchError }: GateRun, executable: string): string {
+  return launchError ? `Failed to launch gate executable "${executable}": ${launchError}` : output.trim();
+}

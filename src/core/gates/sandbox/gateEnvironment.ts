@@ -1,0 +1,49 @@
+import { existsSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { sanitizeExecutablePathEnv } from '../../../node/process/childEnvironment';
+
+export const SCOPE_VARIABLE = 'KEST_GATE_SCOPE_ID';
+export const TOOL_FOLDER_VARIABLES = [
+  'RUSTUP_HOME',
+  'GOPATH',
+  'GOROOT',
+  'NVM_BIN',
+  'FNM_DIR',
+  'VOLTA_HOME',
+  'PYENV_ROOT',
+];
+/** All that a gate inherits. No key, token or agent socket may ever stand here. */
+const ALLOWED_BASE_ENV = new Set([
+  ...['LANG', 'LC_ALL', 'LC_CTYPE', 'TERM', 'COLORTERM', 'SHELL', 'USER', 'LOGNAME'],
+  ...['SystemRoot', 'SYSTEMROOT', 'ComSpec', 'COMSPEC', 'PATHEXT', 'WINDIR'],
+  ...['NUMBER_OF_PROCESSORS', 'PROCESSOR_ARCHITECTURE'],
+  ...TOOL_FOLDER_VARIABLES,
+]);
+
+/** A gate's whole environment: its home, caches and temporary files all lie in the batch's own folder. */
+export function buildScrubbedGateEnv(tempDir: string, scopeId: string): NodeJS.ProcessEnv {
+  const env = Object.fromEntries(Object.entries(process.env).filter(([name]) => ALLOWED_BASE_ENV.has(name)));
+  const searchPath = sanitizeExecutablePathEnv(process.env.PATH);
+  if (searchPath) env.PATH = searchPath;
+  // Rustup would look for its toolchains in the moved home.
+  const rustup = join(homedir(), '.rustup');
+  if (!env.RUSTUP_HOME && existsSync(rustup)) env.RUSTUP_HOME = rustup;
+  return {
+    ...env,
+    HOME: tempDir,
+    USERPROFILE: tempDir,
+    XDG_CONFIG_HOME: join(tempDir, '.config'),
+    XDG_DATA_HOME: join(tempDir, '.local', 'share'),
+    XDG_CACHE_HOME: join(tempDir, '.cache'),
+    NPM_CONFIG_USERCONFIG: join(tempDir, '.npmrc'),
+    npm_config_cache: join(tempDir, '.npm-cache'),
+    TMPDIR: tempDir,
+    TMP: tempDir,
+    TEMP: tempDir,
+    GOCACHE: join(tempDir, 'go-build-cache'),
+    CARGO_TARGET_DIR: join(tempDir, 'cargo-target'),
+    CI: '1',
+    [SCOPE_VARIABLE]: scopeId,
+  };
+}

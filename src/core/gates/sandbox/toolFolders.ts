@@ -1,0 +1,60 @@
+import { existsSync, readlinkSync } from 'node:fs';
+import { homedir, tmpdir } from 'node:os';
+import { dirname, isAbsolute, join, resolve } from 'node:path';
+import { searchFolders } from '../../../node/process/childEnvironment';
+import { whichSync } from '../../../node/process/which';
+import { isPathInsideOrEqual, safeRealpath } from '../../git/paths';
+import { TOOL_FOLDER_VARIABLES } from './gateEnvironment';
+import type { GateStart } from './launch';
+
+const MOST_LINKS = 8;
+
+/** What a sandbox must let a gate read so that its tools run, wherever they are installed. */
+export function toolFolders({ executable, env, copy }: GateStart, morePrograms: string[] = []): string[] {
+  // A relative path names a file of the copy, which has no say in what is opened.
+  const program =
+    isAbsolute(executable) || !executable.includes('/') ? whichSync(executable, env.PATH ?? '') : undefined;
+  const venv = copy.dependencies?.find(({ name }) => name === '.venv');
+  const programs = [
+    program,
+    env.NVM_BIN && join(env.NVM_BIN, 'node'),
+    venv && interpreterOf(venv.live),
+    ...morePrograms,
+  ];
+  const prefixes = programs
+    .flatMap((file) => (file && existsSync(file) ? [file, safeRealpath(file)] : []))
+    .map(resolveExecutablePrefix);
+  const named = TOOL_FOLDER_VARIABLES.flatMap((name) => searchFolders(env[name]))
+    .filter((folder) => existsSync(folder) && !isTooWide(folder))
+    .flatMap((folder) => [resolve(folder), safeRealpath(folder)]);
+  return [...new Set([...prefixes, ...named])];
+}
+
+/** The Python that a virtual environment was made from. */
+function interpreterOf(venv: string): string | undefined {
+  let file = join(venv, 'bin/python');
+  if (!whichSync(file)) return undefined;
+  try {
+    for (let links = 0; links < MOST_LINKS && dirname(file) === join(venv, 'bin'); links++) {
+      file = resolve(dirname(file), readlinkSync(file));
+    }
+    return file;
+  } catch {
+    return undefined;
+  }
+}
+
+/** A program's libraries lie beside its folder. Not so in `~/.cargo` or `~/.local`: there, tokens and keyrings do. */
+function resolveExecutablePrefix(file: string): string {
+  const holder = dirname(file);
+  const above = dirname(holder);
+  const isInHome = safeRealpath(dirname(above)) === safeRealpath(homedir());
+  if (!isInHome && !isTooWide(above)) return above;
+  return isTooWide(holder) ? file : holder;
+}
+
+/** Whether a folder is, or holds, one of those where everything of the user's lies together. */
+export function isTooWide(folder: string): boolean {
+  const gathering = [homedir(), join(homedir(), '.local/share'), tmpdir()];
+  return gathering.some((place) => isPathInsideOrEqual(place, folder));
+}

@@ -1,0 +1,91 @@
+import { statSync } from 'node:fs';
+import { basename, dirname, extname, join } from 'node:path';
+
+const DEFAULT_EXTENSIONS = '.COM;.EXE;.BAT;.CMD';
+/** What the package managers' scripts start, beneath the script's folder. */
+const SHIM_PROGRAMS = new Map([
+  ['npm', ['node_modules/npm/bin/npm-cli.js']],
+  ['npx', ['node_modules/npm/bin/npx-cli.js']],
+  ['pnpm', ['node_modules/pnpm/bin/pnpm.cjs', 'node_modules/corepack/dist/pnpm.js']],
+  ['yarn', ['node_modules/yarn/bin/yarn.js', 'node_modules/corepack/dist/yarn.js']],
+]);
+
+export interface WindowsCommand {
+  /** Without it Windows searches by its own rules. */
+  applicationName?: string;
+  commandLine: string;
+}
+
+/** Keeps the command interpreter out wherever that can be done. */
+export function resolveWindowsGateCommand(
+  executable: string,
+  args: readonly string[],
+  env: NodeJS.ProcessEnv,
+): WindowsCommand {
+  const found = findOnPathWindows(executable, env);
+  if (!found) return { commandLine: buildWin32CommandLine(executable, args) };
+  if (!/\.(cmd|bat)$/i.test(found))
+    return { applicationName: found, commandLine: buildWin32CommandLine(found, args) };
+
+  const programs = SHIM_PROGRAMS.get(basename(found, extname(found)).toLowerCase());
+  const program = programs?.map((path) => join(dirname(found), path)).find(isFile);
+  const node = program && resolveNodeExeWindows(dirname(found), env);
+  if (program && node)
+    return { applicationName: node, commandLine: buildWin32CommandLine(node, [program, ...args]) };
+
+  const interpreter = env.ComSpec || env.COMSPEC || findOnPathWindows('cmd.exe', env) || 'cmd.exe';
+  const line = [found, ...args].map(quoteCmdExeToken).join(' ');
+  return { applicationName: interpreter, commandLine: `${quoteWin32Arg(interpreter)} /d /s /c "${line}"` };
+}
+
+export function findOnPathWindows(executable: string, env: NodeJS.ProcessEnv): string | undefined {
+  const extensions = extname(executable) ? [] : entriesOf(env.PATHEXT ?? DEFAULT_EXTENSIONS);
+  const extended = extensions.map((extension) => executable + extension);
+  if (/[/\\]/.test(executable)) return [executable, ...extended].find(isFile);
+  return entriesOf(env.PATH ?? env.Path ?? '')
+    .flatMap((folder) => [...extended, executable].map((name) => join(folder, name)))
+    .find(isFile);
+}
+
+function entriesOf(list: string): string[] {
+  return list
+    .split(';')
+    .map((entry) => entry.trim().replace(/^"(.*)"$/, '$1'))
+    .filter(Boolean);
+}
+
+function resolveNodeExeWindows(folder: string, env: NodeJS.ProcessEnv): string | undefined {
+  const own = basename(process.execPath).toLowerCase() === 'node.exe' ? process.execPath : undefined;
+  return [join(folder, 'node.exe'), findOnPathWindows('node.exe', env), own].find(
+    (file) => file && isFile(file),
+  );
+}
+
+function isFile(path: string): boolean {
+  try {
+    return statSync(path).isFile();
+  } catch {
+    return false;
+  }
+}
+
+function buildWin32CommandLine(executable: string, args: readonly string[]): string {
+  return [executable, ...args].map(quoteWin32Arg).join(' ');
+}
+
+export function quoteWin32Arg(argument: string): string {
+  if (/^[^\s"\\]+$/.test(argument)) return argument;
+  return `"${doubleBackslashesBeforeQuotes(argument).replaceAll('"', '\\"')}"`;
+}
+
+export function quoteCmdExeToken(token: string): string {
+  if (/[\r\n]/.test(token)) throw new Error('A line break cannot be passed to a .cmd or .bat file.');
+  if (/^[^\s"&|<>^()%!]+$/.test(token)) return token;
+  // Quotes do not keep %NAME% from expanding; an empty expansion right behind each percent sign does.
+  return `"${doubleBackslashesBeforeQuotes(token).replaceAll('"', '""').replaceAll('%', '%%cd:~,%')}"`;
+}
+
+/** The closing quote, which is still to come, is one of them. */
+function doubleBackslashesBeforeQuotes(text: string): string {
+  return text.replace(/\\+(?="|$)/g, '$&$&');
+}

@@ -1,0 +1,62 @@
+import { type FileHandle, mkdir, open, rm, symlink } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { collectEntries, type FileDigest, type FileEntry, hashFileRawBytes } from './fileDigest';
+
+/** Copies files, read-only, and answers their entries: each is read once, and the same bytes are written and hashed. */
+export async function copyFiles(
+  root: string,
+  paths: readonly string[],
+  copy: string,
+  signal?: AbortSignal,
+): Promise<FileEntry[]> {
+  const folders = new Map<string, Promise<unknown>>();
+  const makeParent = (file: string) => {
+    const folder = dirname(file);
+    if (!folders.has(folder)) folders.set(folder, mkdir(folder, { recursive: true }));
+    return folders.get(folder);
+  };
+  const copyOne = (path: string) => copyFile(join(root, path), join(copy, path), makeParent, signal);
+  const entries = await collectEntries(paths, copyOne, signal);
+
+  // Links come last, after every folder: however the worktree changes meanwhile, nothing is written through one.
+  const links = entries.flatMap(({ path, linkTarget }) =>
+    linkTarget ? [{ at: join(copy, path), linkTarget }] : [],
+  );
+  for (const { at } of links) await makeParent(at);
+  for (const { at, linkTarget } of links) await symlink(linkTarget, at);
+  return entries;
+}
+
+/** What cannot be read is left out, as in a live fingerprint; what cannot be written is an error. */
+async function copyFile(
+  source: string,
+  destination: string,
+  makeParent: (file: string) => Promise<unknown> | undefined,
+  signal?: AbortSignal,
+): Promise<FileDigest | undefined> {
+  let target: FileHandle | undefined;
+  let isWriting = false;
+  try {
+    return await hashFileRawBytes(source, async (piece, sourceMode) => {
+      signal?.throwIfAborted();
+      isWriting = true;
+      if (!target) {
+        const mode = sourceMode & 0o111 ? 0o555 : 0o444;
+        await makeParent(destination);
+        target = await open(destination, 'wx', mode);
+        await target.chmod(mode).catch(() => {});
+      }
+      await target.writeFile(piece);
+      isWriting = false;
+    });
+  } catch (error) {
+    // Where case does not count, git may list one file under two names.
+    if (error instanceof Error && 'code' in error && error.code === 'EEXIST')
+      return hashFileRawBytes(destination);
+    if (isWriting) throw error;
+    if (target) await rm(destination, { force: true });
+    return undefined;
+  } finally {
+    await target?.close();
+  }
+}

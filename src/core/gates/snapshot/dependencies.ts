@@ -1,0 +1,85 @@
+import { lstat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { sha256Text } from '../../../node/digest';
+import { runCommand } from '../../../node/process/runCommand';
+import { isDirectory, safeRealpath } from '../../git/paths';
+import { collectEntries, digestOfEntries, hashFileRawBytes } from './fileDigest';
+import { walkFiles } from './inputPaths';
+import { removeTree } from './removeTree';
+
+const DEPENDENCY_DIRS = ['node_modules', '.venv'];
+const DEFAULT_DEP_FREEZE_MAX_BYTES = 2 * 1024 ** 3;
+const DEFAULT_DEP_FREEZE_MAX_FILES = 150_000;
+const CLONE_COMMANDS: Partial<Record<NodeJS.Platform, string[]>> = {
+  darwin: ['/bin/cp', '-cR'],
+  linux: ['cp', '-a', '--reflink=always'],
+};
+
+export interface FreezeOptions {
+  depFreezeMaxBytes?: number;
+  depFreezeMaxFiles?: number;
+  signal?: AbortSignal;
+}
+
+export interface DependencyDir {
+  name: string;
+  /** Its real path: the entry in the worktree may be a link. */
+  live: string;
+}
+
+export interface Freezing {
+  dependenciesFrozen: boolean;
+  dependencyDigest?: string;
+}
+
+export async function detectDependencyDirs(root: string): Promise<DependencyDir[]> {
+  const found: DependencyDir[] = [];
+  for (const name of DEPENDENCY_DIRS) {
+    if (await isDirectory(join(root, name))) found.push({ name, live: safeRealpath(join(root, name)) });
+  }
+  return found;
+}
+
+/** Digests each folder where `placeOf` says. The first that has no place, or is too large, ends the freezing. */
+export async function freezeDependencies<Dir extends DependencyDir>(
+  dirs: readonly Dir[],
+  placeOf: (dir: Dir) => Promise<string | undefined>,
+  options: FreezeOptions,
+): Promise<Freezing> {
+  let lines = '';
+  for (const dir of dirs) {
+    const place = await placeOf(dir);
+    const digest = place && (await hashDependencyDirBytes(place, options));
+    if (!digest) return { dependenciesFrozen: false };
+    lines += `${dir.name}\0${digest}\n`;
+  }
+  return { dependenciesFrozen: true, ...(lines && { dependencyDigest: sha256Text(lines) }) };
+}
+
+/** Undefined for a folder that is over a budget. */
+async function hashDependencyDirBytes(folder: string, options: FreezeOptions): Promise<string | undefined> {
+  const {
+    depFreezeMaxBytes = DEFAULT_DEP_FREEZE_MAX_BYTES,
+    depFreezeMaxFiles = DEFAULT_DEP_FREEZE_MAX_FILES,
+  } = options;
+  const paths: string[] = [];
+  let bytes = 0;
+  for await (const path of walkFiles(folder)) {
+    options.signal?.throwIfAborted();
+    const facts = await lstat(join(folder, path));
+    if (facts.isFile()) bytes += facts.size;
+    if (paths.push(path) > depFreezeMaxFiles || bytes > depFreezeMaxBytes) return undefined;
+  }
+  const digest = (path: string) => hashFileRawBytes(join(folder, path));
+  return digestOfEntries(await collectEntries(paths.sort(), digest, options.signal));
+}
+
+/** A copy that shares its data with the original, where the file system can do that. Never a plain one. */
+export async function tryCowCloneDir(source: string, destination: string): Promise<boolean> {
+  const command = CLONE_COMMANDS[process.platform];
+  if (!command) return false;
+  // Where nothing can be cloned `cp` goes on, and complains of every file: the small `most` ends it early.
+  const { rc } = await runCommand([...command, source, destination], { timeout: 60, most: 2048 });
+  if (rc !== 0) await removeTree(destination);
+  return rc === 0;
+}

@@ -1,0 +1,97 @@
+import { lstat, readdir } from 'node:fs/promises';
+import { join, posix } from 'node:path';
+import { runGit, withoutOtherRepository } from '../../git/runGit';
+import { NO_WATCHER } from '../../git/status';
+import { isSafeRelativeSubpath, normalizeRelPath } from '../references/paths';
+
+export const DEFAULT_EXCLUDED_DIRS = [
+  '.git',
+  'node_modules',
+  'target',
+  'dist',
+  'out',
+  '.venv',
+  '__pycache__',
+];
+export const DEFAULT_WATCHED_IGNORED_FILES = ['.env', '.env.local', '.env.test'];
+const GIT_LIMITS = { timeoutMs: 20_000, maxBytes: 32 * 1024 * 1024 };
+
+export interface InputOptions {
+  /** Files that count although git ignores them. */
+  watchedIgnoredPaths?: readonly string[];
+  /** Folders of the root that never count. */
+  excludedDirs?: readonly string[];
+}
+
+export interface InputListing {
+  /** Sorted. Whether a file lies there is seen when it is read. */
+  paths: string[];
+  headRevision: string;
+  dirty: boolean;
+  excludedDirs: string[];
+}
+
+/** What a gate may see of a worktree. The copy and every live fingerprint start from this one list. */
+export async function enumerateFixedInputPaths(
+  root: string,
+  { watchedIgnoredPaths = [], excludedDirs = DEFAULT_EXCLUDED_DIRS }: InputOptions = {},
+): Promise<InputListing> {
+  const excluded = excludedDirs.map((name) => normalizeRelPath(name).replace(/\/+$/, ''));
+  const git = (...args: string[]) =>
+    runGit(root, [...NO_WATCHER, '--no-optional-locks', ...args], {
+      ...GIT_LIMITS,
+      env: withoutOtherRepository(),
+    });
+  const [tracked, untracked, head, status] = await Promise.all([
+    git('ls-files', '-z'),
+    git('ls-files', '--others', '--exclude-standard', '-z'),
+    git('rev-parse', 'HEAD'),
+    git('status', '--porcelain', '-z'),
+  ]);
+  // Going on would verify a delivery without its new files.
+  if (tracked.ok && !untracked.ok)
+    throw new Error(`Could not list untracked files: ${untracked.stderr.trim()}`);
+
+  const named = [...DEFAULT_WATCHED_IGNORED_FILES, ...watchedIgnoredPaths];
+  if (tracked.ok) for (const path of (tracked.stdout + untracked.stdout).split('\0')) named.push(path);
+  else for await (const path of walkFiles(root, excluded)) named.push(path);
+  const paths = named
+    .filter(isSafeRelativeSubpath)
+    .map((path) => posix.normalize(normalizeRelPath(path)))
+    .filter((path) => !excluded.includes(path.split('/', 1)[0] ?? ''));
+  return {
+    paths: await withoutLinkedParents(root, [...new Set(paths)].sort()),
+    headRevision: (head.ok && head.stdout.trim()) || 'UNBORN',
+    dirty: !status.ok || status.stdout !== '',
+    excludedDirs: excluded,
+  };
+}
+
+/** The files and links beneath a folder. No link is followed; a folder that cannot be read is empty. */
+export async function* walkFiles(root: string, excluded: readonly string[] = []): AsyncGenerator<string> {
+  const folders = [''];
+  for (const folder of folders) {
+    for (const entry of await readdir(join(root, folder), { withFileTypes: true }).catch(() => [])) {
+      const path = folder + entry.name;
+      if (entry.isFile() || entry.isSymbolicLink()) yield path;
+      else if (entry.isDirectory() && !excluded.includes(path)) folders.push(`${path}/`);
+    }
+  }
+}
+
+/** Git still lists the files of a folder that a link has replaced. They are another folder's now. */
+async function withoutLinkedParents(root: string, paths: string[]): Promise<string[]> {
+  const known = new Map([['.', true]]);
+  const isPlainFolder = async (folder: string): Promise<boolean> => {
+    let isPlain = known.get(folder);
+    if (isPlain === undefined) {
+      const facts = await lstat(join(root, folder)).catch(() => undefined);
+      isPlain = facts?.isDirectory() === true && (await isPlainFolder(posix.dirname(folder)));
+      known.set(folder, isPlain);
+    }
+    return isPlain;
+  };
+  const kept: string[] = [];
+  for (const path of paths) if (await isPlainFolder(posix.dirname(path))) kept.push(path);
+  return kept;
+}

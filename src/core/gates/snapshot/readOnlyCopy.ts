@@ -1,0 +1,94 @@
+import { mkdir, mkdtemp, symlink } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { GateIsolationMode, GateSpec, WorktreeSnapshot } from '../../../shared/autopilot/gates';
+import { safeRealpath } from '../../git/paths';
+import { extractGateScriptRelPaths } from '../references/gateScripts';
+import { isVerificationLogicPath, type VerificationHashes } from '../references/verificationLogic';
+import { copyFiles } from './copyFiles';
+import {
+  type DependencyDir,
+  detectDependencyDirs,
+  type FreezeOptions,
+  freezeDependencies,
+  tryCowCloneDir,
+} from './dependencies';
+import { enumerateFixedInputPaths, type InputOptions } from './inputPaths';
+import { describeSnapshot, hashesOf } from './liveSnapshot';
+import { removeTree } from './removeTree';
+
+export interface CopiedDependency extends DependencyDir {
+  /** Otherwise the gates read the live folder. */
+  isCloned: boolean;
+}
+
+export interface MaterializedSnapshot {
+  snapshotDir: string;
+  /** The only place where gates may write: their home and their temporary folder. */
+  tempDir: string;
+  snapshot: WorktreeSnapshot;
+  materializedVerificationHashes: VerificationHashes;
+  /** For the sandbox, which has to let the gates see them. */
+  dependencies?: CopiedDependency[];
+  /** The caller's duty, on every way out. Never fails, and may be called again. */
+  cleanup(): Promise<void>;
+}
+
+/** The copy of a worktree in which gates run. When this fails or is aborted, nothing is left behind. */
+export async function materializeReadOnlySnapshot(
+  root: string,
+  gates: readonly GateSpec[],
+  mode: GateIsolationMode,
+  options: InputOptions & FreezeOptions = {},
+): Promise<MaterializedSnapshot> {
+  const watchedIgnoredPaths = [options, ...gates].flatMap((asker) => asker.watchedIgnoredPaths ?? []);
+  const listing = await enumerateFixedInputPaths(root, { ...options, watchedIgnoredPaths });
+  const scripts = extractGateScriptRelPaths(root, gates);
+  const batchDir = await mkdtemp(join(safeRealpath(tmpdir()), 'kest-gate-'));
+  const snapshotDir = join(batchDir, 'snapshot');
+  const tempDir = join(batchDir, 'tmp');
+  const cleanup = () => removeTree(batchDir);
+  try {
+    await mkdir(snapshotDir);
+    await mkdir(tempDir);
+    const entries = await copyFiles(root, listing.paths, snapshotDir, options.signal);
+    const { dependencies, freezing } = await provideDependencies(root, snapshotDir, mode, options);
+    const logic = entries.filter(({ path }) => isVerificationLogicPath(path, scripts));
+    const snapshot = describeSnapshot(listing, entries, freezing);
+    return {
+      snapshotDir,
+      tempDir,
+      snapshot,
+      materializedVerificationHashes: hashesOf(logic),
+      dependencies,
+      cleanup,
+    };
+  } catch (error) {
+    await cleanup();
+    throw error;
+  }
+}
+
+async function provideDependencies(
+  root: string,
+  copy: string,
+  mode: GateIsolationMode,
+  options: FreezeOptions,
+) {
+  const dependencies = (await detectDependencyDirs(root)).map((dir) => ({ ...dir, isCloned: false }));
+  const clone = async (dir: CopiedDependency) => {
+    dir.isCloned = await tryCowCloneDir(dir.live, join(copy, dir.name));
+    return dir.isCloned ? join(copy, dir.name) : undefined;
+  };
+  const freezing =
+    mode === 'host_env_only'
+      ? { dependenciesFrozen: false }
+      : await freezeDependencies(dependencies, clone, options);
+
+  for (const { name, live } of dependencies.filter((dir) => !dir.isCloned)) {
+    // Bound over an empty folder, the live one's relative links to workspace packages lead into the copy.
+    if (mode === 'linux_bwrap') await mkdir(join(copy, name), { recursive: true });
+    else await symlink(live, join(copy, name), 'junction').catch(() => {});
+  }
+  return { dependencies, freezing };
+}
