@@ -9,6 +9,7 @@ import {
 } from '../../shared/autopilot/goalRuns';
 import { Turns } from '../../shared/turns';
 import { resolveProjectGroupKey } from '../git/projectGroup';
+import { AutopilotPlannerService } from '../planner/plannerService';
 import type { AutopilotConfig, AutopilotServices } from '../terminals/autopilot/autopilotServices';
 import type { AutopilotSession } from '../terminals/autopilot/autopilotSession';
 import type { Clarification, ClarificationUpdate, SharedContext } from './context/records';
@@ -89,17 +90,24 @@ export class Autopilot {
   readonly clarifications = new Map<string, Clarification>();
   readonly pendingDecisions = new Map<string, UserDecision>();
   readonly pendingGoalDecisions = new Map<string, GoalDecision>();
+  readonly resolvingGoalDecisions = new Set<string>();
 
   // By run id
   readonly goalCompletionInFlight = new Set<string>();
   readonly checkpointInFlight = new Set<string>();
+  readonly activeGateAborts = new Map<string, { abort(): Promise<void> }>();
+
+  readonly planner: AutopilotPlannerService;
+  gateBatchSeq = 0;
 
   constructor(
     readonly services: AutopilotServices,
     readonly flows: Flows,
     readonly changed: Changes,
     readonly times = TIMES,
-  ) {}
+  ) {
+    this.planner = new AutopilotPlannerService(services);
+  }
 
   state(sessionId: string): SessionSteeringState {
     const state = this.states.get(sessionId) ?? new SessionSteeringState();

@@ -1,0 +1,62 @@
+import type { GateResultRecord, WorktreeSnapshot } from '../../../shared/autopilot/gates';
+import type { DoneWhenCriterion } from '../../../shared/autopilot/plans';
+import { computeWorktreeSnapshot } from '../../gates/snapshot/liveSnapshot';
+import { execLocalGit } from '../../git/local/localGit';
+import { buildCheckpointBrief } from '../../planner/brief';
+import type { Autopilot } from '../autopilot';
+import type { CommandFacts } from '../runs/registry';
+import type { AdvancedRun } from './advancedRun';
+
+// Looks at the worktree in which a run's agents deliver.
+
+/** Git knows this tree without having stored it. */
+const EMPTY_TREE = '4b825dc642cb6eb9a060e54bf8d69288fbee4904';
+
+/** Comparable with the snapshot of a gate batch whose dependencies were frozen, or were not, as given. */
+export function takeLiveSnapshot(
+  { advancedPlan }: AdvancedRun,
+  dependenciesFrozen: boolean,
+): Promise<WorktreeSnapshot> {
+  return computeWorktreeSnapshot(advancedPlan.deliveryWorktreeRoot, {
+    watchedIgnoredPaths: advancedPlan.gates.flatMap((gate) => gate.watchedIgnoredPaths ?? []),
+    includeFrozenDependencyDigest: dependenciesFrozen,
+  });
+}
+
+/** All that has changed since the run began, committed or not; undefined when git fails. */
+export function readDiffStat(run: AdvancedRun): Promise<string | undefined> {
+  const start = run.advancedState.initialSnapshot?.headRevision ?? 'HEAD';
+  return askGit(run, ['diff', '--stat', start === 'UNBORN' ? EMPTY_TREE : start, '--']);
+}
+
+/** For a card on which the user judges the work. */
+export async function describeProgress(
+  { services }: Autopilot,
+  run: AdvancedRun,
+  shown: { gateResults: GateResultRecord[]; doneWhen: DoneWhenCriterion[] },
+  signal?: AbortSignal,
+): Promise<{ brief: string; diffStat: string }> {
+  const [diffStat, gitStatus] = await Promise.all([readDiffStat(run), askGit(run, ['status', '--short'])]);
+  const brief = await buildCheckpointBrief(
+    services,
+    { goal: run.goal, diffStat, gitStatus, ...shown },
+    signal,
+  );
+  return { brief, diffStat: diffStat ?? '' };
+}
+
+async function askGit({ advancedPlan }: AdvancedRun, args: string[]): Promise<string | undefined> {
+  const { ok, stdout } = await execLocalGit(advancedPlan.deliveryWorktreeRoot, args);
+  return ok ? stdout : undefined;
+}
+
+/** What concerns no agent in particular is logged in the name of the first. */
+export function logForTeam(autopilot: Autopilot, run: AdvancedRun, facts: CommandFacts): void {
+  const [first] = run.participants;
+  if (!first) return;
+  autopilot.runs.appendGoalCommand(
+    run,
+    { ...first, id: first.sessionId },
+    { ...facts, delivery: 'confirmed' },
+  );
+}

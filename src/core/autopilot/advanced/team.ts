@@ -1,0 +1,97 @@
+import type { GoalStartRequest, Refused } from '../../../shared/autopilot/goalRuns';
+import type { AdvancedState, PlanDraftRequest, PlanDraftResult } from '../../../shared/autopilot/plans';
+import { computeWorktreeSnapshot } from '../../gates/snapshot/liveSnapshot';
+import { resolveWorktreeRootSync } from '../../git/projectGroup';
+import type { PlanTeam } from '../../planner/drafts';
+import { type Autopilot, hasEnded, sessionProjectKey, type Terminal } from '../autopilot';
+import type { AdvancedRun } from './advancedRun';
+
+export async function draftAdvancedPlan(
+  autopilot: Autopilot,
+  request: PlanDraftRequest,
+): Promise<PlanDraftResult> {
+  const primary = autopilot.liveSessions.get(request.sessionId);
+  if (!primary || primary.agentType === 'shell')
+    return refused('Select a live coding agent for Advanced Mode.');
+  if (hasEnded(primary)) return refused(`Agent "${primary.title}" has already exited.`);
+  const peerIds = [...new Set(request.peerSessionIds)].filter((id) => id !== primary.id);
+  const peers = peerIds.flatMap((id) => autopilot.liveSessions.get(id) ?? []);
+  if (peers.length < peerIds.length) return refused('A selected coding terminal is no longer available.');
+  const team = advancedTeam(autopilot, primary, peers);
+  if ('error' in team) return team;
+  return autopilot.planner.draftAdvancedPlan(request, {
+    ...team,
+    title: primary.title,
+    agentType: primary.agentType,
+  });
+}
+
+/** What a run that starts with this request has beyond a simple one. */
+export function lockPlan(
+  autopilot: Autopilot,
+  { advancedLock, projectId, goal }: GoalStartRequest,
+  primary: Terminal,
+  peers: Terminal[],
+): ({ ok: true } & Pick<AdvancedRun, 'advancedPlan' | 'advancedState'>) | Refused {
+  const team = advancedTeam(autopilot, primary, peers);
+  if ('error' in team) return team;
+  if (!advancedLock) {
+    return refused('Advanced Mode requires a confirmed plan lock reference. Draft and lock the plan first.');
+  }
+  const { requireOsSandbox } = autopilot.services.getConfig();
+  const locked = autopilot.planner.drafts.consumeLockedDraft(advancedLock, {
+    ...team,
+    projectId,
+    goal,
+    requireOsSandbox,
+  });
+  if (!locked.ok) return locked;
+
+  const advancedState: AdvancedState = {
+    phase: 'idle',
+    activeMilestoneIndex: 0,
+    turnsSinceCheckpoint: 0,
+    gateRepairAttempts: 0,
+    consecutiveSnapshotInvalidations: 0,
+    scopeReconfirmRequired: false,
+    initialWorkSeq: primary.workSeq(),
+    gateHistory: [],
+  };
+  // Stored with the run's next change. Without it, diffs are taken against HEAD.
+  computeWorktreeSnapshot(team.worktreeRoot).then(
+    (snapshot) => Object.assign(advancedState, { initialSnapshot: snapshot }),
+    () => {},
+  );
+  return { ok: true, advancedPlan: locked.plan, advancedState };
+}
+
+/** A plan is checked in one worktree, so all its agents have to work there. */
+function advancedTeam(autopilot: Autopilot, primary: Terminal, peers: Terminal[]): PlanTeam | Refused {
+  const worktreeRoot = resolveWorktreeRootSync(primary.cwd);
+  if (!worktreeRoot) return refused('Select a coding terminal with a delivery worktree.');
+  for (const peer of peers) {
+    if (peer.agentType === 'shell' || hasEnded(peer)) {
+      return refused(`Select a live coding agent in place of "${peer.title}".`);
+    }
+    if (
+      sessionProjectKey(peer) !== sessionProjectKey(primary) ||
+      resolveWorktreeRootSync(peer.cwd) !== worktreeRoot
+    ) {
+      return refused('Advanced Mode participants must share one project and delivery worktree.');
+    }
+  }
+  const generationOf = (session: Terminal) =>
+    session.generation() || autopilot.sharedContexts.get(session.id)?.generation || 'gen-0';
+  return {
+    sessionId: primary.id,
+    generation: generationOf(primary),
+    worktreeRoot,
+    ...(peers.length > 0 && {
+      peerGenerations: Object.fromEntries(peers.map((peer) => [peer.id, generationOf(peer)])),
+    }),
+  };
+}
+
+function refused(error: string): Refused {
+  return { ok: false, error };
+}
