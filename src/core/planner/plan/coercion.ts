@@ -9,13 +9,23 @@ import { isPlainObject } from '../../../shared/settings/plainObjects';
 import { str, truncateAtWordBoundary } from '../../autopilot/screen/text';
 import { isSafeRelativeSubpath } from '../../gates/references/paths';
 import { splitShellWords } from '../../gates/references/shellWords';
+import {
+  clampGateTimeout,
+  DEFAULT_GATE_TIMEOUT_MS,
+  MAX_GATE_TIMEOUT_MS,
+  MIN_GATE_TIMEOUT_MS,
+} from '../../gates/runOrderedGates';
 import { listOf, textsOf, trimmedText, wholeNumber } from '../values';
 import { isGitExecutable, requiredGateIds } from './invariants';
 
 const MAX_GATES = 8;
 const MAX_CRITERIA = 12;
 const MAX_WATCHED_PATHS = 10;
-const GATE_TIMEOUT_MS = { least: 5000, most: 600_000, usual: 120_000 };
+const GATE_TIMEOUT_MS = {
+  least: MIN_GATE_TIMEOUT_MS,
+  most: MAX_GATE_TIMEOUT_MS,
+  usual: DEFAULT_GATE_TIMEOUT_MS,
+};
 const BY_PEOPLE = ['human_visual', 'hardware', 'human_review'] as const;
 
 /** What a model or the user writes of a plan. */
@@ -117,12 +127,11 @@ export function applyEdit(
 }
 
 function editedGate(gate: GateSpec): GateSpec {
-  const { least, most, usual } = GATE_TIMEOUT_MS;
   return {
     ...gate,
     executable: trimmedText(gate.executable),
     argv: listOf(gate.argv).map(String),
-    timeoutMs: Math.min(most, Math.max(least, Number(gate.timeoutMs) || usual)),
+    timeoutMs: clampGateTimeout(Number(gate.timeoutMs) || undefined),
     required: gate.required !== false,
     allowNetwork: gate.allowNetwork === true,
     origin: 'user_edited',

@@ -1,5 +1,5 @@
 import { realpath } from 'node:fs/promises';
-import { sanitizeExecutablePathEnv } from '../../gates/sandbox/gateEnvironment';
+import { sanitizeExecutablePathEnv } from '../../../node/process/childEnvironment';
 import { runGit } from '../../git/runGit';
 import { NO_WATCHER } from '../../git/status';
 import type { ToolCallResult } from '../../models/calls/records';
