@@ -1,6 +1,9 @@
-import { createHash, subtle } from 'node:crypto';
+import { createHash } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import { pipeline } from 'node:stream/promises';
+import { setImmediate as letOthersIn } from 'node:timers/promises';
+
+const PIECE_BYTES = 256 * 1024;
 
 export function sha256Text(value: string | Uint8Array): string {
   return createHash('sha256').update(value).digest('hex');
@@ -8,7 +11,12 @@ export function sha256Text(value: string | Uint8Array): string {
 
 /** The same for so many bytes that others would have to wait meanwhile. */
 export async function sha256Large(bytes: Uint8Array): Promise<string> {
-  return Buffer.from(await subtle.digest('SHA-256', Buffer.from(bytes))).toString('hex');
+  const hash = createHash('sha256');
+  for (let at = 0; at < bytes.length; at += PIECE_BYTES) {
+    hash.update(bytes.subarray(at, at + PIECE_BYTES));
+    await letOthersIn();
+  }
+  return hash.digest('hex');
 }
 
 /** The digest of a file of any size, read piece by piece. */
