@@ -21,6 +21,7 @@ import { isAllowedAppNavigationUrl, isSafeExternalHttpUrl } from './app/trust/se
 import { CompanionSessions } from './app/windows/companionSessions';
 import { PersonaWindows } from './app/windows/personaWindows';
 import { getWindowTitleForPersona, loadPersonaAppIcon } from './app/windows/windowIdentity';
+import { autopilotFactory } from './autopilot/controller';
 import { WorktreeOverviews } from './git/worktreeOverviews';
 import { OperationAuditLog } from './guide/auditLog';
 import { AgentEnvironmentManager } from './models/agentTools/agentEnvironmentManager';
@@ -125,6 +126,7 @@ const terminals = new PtyManager({
   getBackendDataDir: () => backendData,
   sharesUserData: runsBesideOthers(launch.env),
   autopilotLog,
+  createAutopilot: (services) => autopilotFactory(services, { windows, models, log: autopilotLog }),
 });
 terminals.setDesktopNotifyEnabled(areDesktopNotificationsOn(store.getSettings()));
 const defaultCwd = resolveDefaultWorkspaceDir(repoRoot, isPackaged);

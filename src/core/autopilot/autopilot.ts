@@ -6,7 +6,10 @@ import {
   type CriticalDecisionLevel,
   type GoalEnding,
   type GoalRun,
+  type GoalStartRequest,
+  type Refused,
 } from '../../shared/autopilot/goalRuns';
+import type { AdvancedPlan, AdvancedState } from '../../shared/autopilot/plans';
 import { Turns } from '../../shared/turns';
 import { resolveProjectGroupKey } from '../git/projectGroup';
 import { AutopilotPlannerService } from '../planner/plannerService';
@@ -61,6 +64,25 @@ export interface Flows {
   processQueuedClarification(session: Terminal): boolean;
   maybeCheckGoalCompletion(run: GoalRun): void;
   finalizeGoalRun(run: GoalRun, status: GoalEnding, reason: string): Promise<void>;
+  endAbandonedRun(run: GoalRun, status: GoalEnding): void;
+  advanced?: AdvancedFlows;
+}
+
+/** What a run with a plan does besides. None of it fails. */
+export interface AdvancedFlows {
+  lockPlan(
+    request: GoalStartRequest,
+    primary: Terminal,
+    peers: Terminal[],
+  ): { ok: true; advancedPlan: AdvancedPlan; advancedState: AdvancedState } | Refused;
+  /** All have settled. */
+  runCompletionFlow(run: GoalRun): Promise<void>;
+  /** The goal's text has changed. */
+  reconfirmScope(run: GoalRun): Promise<void>;
+  /** The user has steered an agent from the chat. */
+  noteChatSteer(run: GoalRun): void;
+  /** Before the run ends: its goal decisions expire, and its gates are aborted. */
+  windDown(run: GoalRun, status: GoalEnding, reason: string): Promise<void>;
 }
 
 /** Who stores what has changed, and tells the windows. None of it fails. */
@@ -90,6 +112,8 @@ export class Autopilot {
   readonly clarifications = new Map<string, Clarification>();
   readonly pendingDecisions = new Map<string, UserDecision>();
   readonly pendingGoalDecisions = new Map<string, GoalDecision>();
+  /** Decisions and cards of the chat whose answer is being carried out. */
+  readonly answersUnderWay = new Set<string>();
   readonly resolvingGoalDecisions = new Set<string>();
 
   // By run id
@@ -147,6 +171,11 @@ export class Autopilot {
   dispatchGoalFsm(event: ControllerEvent): ControllerState {
     const state = this.fsmQueue.dispatch(event);
     this.runs.syncFsmStateToGoalRuns(state);
+    for (const run of this.runs.running()) {
+      const status = state.runs.get(run.id)?.status ?? 'running';
+      // Later, so that whoever has sent the event can end the run with a better reason.
+      if (status !== 'running') setImmediate(() => this.flows.endAbandonedRun(run, status));
+    }
     return state;
   }
 
@@ -199,6 +228,10 @@ export type EntryFields = Omit<
   AutopilotEntry,
   'id' | 'at' | 'sessionId' | 'sessionTitle' | 'agentType' | 'cwd'
 >;
+
+export function refused(error: string): Refused {
+  return { ok: false, error };
+}
 
 export function isIdle(session: Terminal): boolean {
   return ['completed', 'waiting_input'].includes(session.status());

@@ -1,11 +1,13 @@
 import { randomUUID } from 'node:crypto';
-import type { UserDecision } from '../../../shared/autopilot/decisions';
+import type { GoalDecision, UserDecision } from '../../../shared/autopilot/decisions';
 import type { Autopilot, Terminal } from '../autopilot';
+import { PERMISSION_MAX_ROWS, QUESTION_MAX_ROWS, signature } from '../screen/excerpts';
+import { requestSignature } from '../screen/permissionRequest';
 import { str } from '../screen/text';
 
 export const MAX_DECISION_QUESTION_CHARS = 400;
 const MAX_EXCERPT_CHARS = 1200;
-const MAX_REASON_CHARS = 300;
+export const MAX_DECISION_REASON_CHARS = 300;
 /** A card that is answered late is told so, as long as its decision is known. */
 const KEPT_CLOSED_DECISIONS = 100;
 
@@ -81,7 +83,7 @@ function newDecision(autopilot: Autopilot, session: Terminal, facts: DecisionFac
     ...facts,
     promptQuestion: str(facts.promptQuestion, MAX_DECISION_QUESTION_CHARS),
     promptExcerpt: str(facts.promptExcerpt, MAX_EXCERPT_CHARS),
-    autopilotReason: str(facts.autopilotReason, MAX_REASON_CHARS) || 'Requires user decision',
+    autopilotReason: str(facts.autopilotReason, MAX_DECISION_REASON_CHARS) || 'Requires user decision',
     createdAt: new Date().toISOString(),
     status: 'pending',
   };
@@ -98,14 +100,45 @@ export function autoResolveDecisionsForSession(
   sessionId: string,
   status: 'expired' | 'resolved_in_terminal',
   summary: string,
+  stays?: (decision: UserDecision) => boolean,
 ): void {
-  const open = pendingOf(autopilot, sessionId);
-  for (const decision of open) {
-    decision.status = status;
-    decision.resolvedAt = new Date().toISOString();
-    decision.resolutionSummary = summary;
+  for (const decision of pendingOf(autopilot, sessionId)) {
+    if (!stays?.(decision)) closeDecision(autopilot, decision, status, summary);
   }
-  if (open.length > 0) autopilot.changed.decisions();
+}
+
+export function closeDecision(
+  autopilot: Autopilot,
+  decision: UserDecision,
+  status: Exclude<UserDecision['status'], 'pending'>,
+  summary?: string,
+): void {
+  decision.status = status;
+  decision.resolvedAt = new Date().toISOString();
+  decision.resolutionSummary = summary;
+  autopilot.changed.decisions();
+}
+
+/** Whether the prompt of a permission decision still stands. Its signature is that of the request, or of the screen. */
+export function showsPromptOf(session: Terminal, decision: UserDecision): boolean {
+  const { screenSignature } = decision;
+  if (!screenSignature) return session.status() === 'waiting_permission' && asksQuestionOf(session, decision);
+  if (screenSignature === signature(session.readRows(QUESTION_MAX_ROWS))) return true;
+  const question = session.promptQuestion();
+  return (
+    question !== null && screenSignature === requestSignature(session.readRows(PERMISSION_MAX_ROWS), question)
+  );
+}
+
+export function asksQuestionOf(session: Terminal, { promptQuestion }: UserDecision): boolean {
+  return !promptQuestion || promptQuestion === str(session.promptQuestion(), MAX_DECISION_QUESTION_CHARS);
+}
+
+/** Copies of the open ones, as the windows get them. */
+export function pendingNewestFirst<Decision extends UserDecision | GoalDecision>(
+  decisions: Map<string, Decision>,
+): Decision[] {
+  return structuredClone([...decisions.values()].filter(({ status }) => status === 'pending').reverse());
 }
 
 function pendingOf({ pendingDecisions }: Autopilot, sessionId: string): UserDecision[] {

@@ -10,6 +10,7 @@ import {
   MAX_GOAL_COMMANDS,
 } from '../../../shared/autopilot/goalRuns';
 import { type ControllerState, projectParticipantState } from '../machine/state';
+import { RetryDelay } from '../steering/retryDelay';
 
 const MAX_VERIFIED_RESULTS = 5;
 const DISPATCHES: GoalCommandKind[] = ['kickoff', 'follow_up', 'answer', 'clarification'];
@@ -37,6 +38,9 @@ export class GoalRegistry {
   goalRunCounter = 0;
   /** Why a run was last told to go on; its reviewers see that until the next instruction. */
   readonly goalContinueHints = new Map<string, string>();
+  /** Those whose end has begun. It may have to wait for their gates. */
+  readonly ending = new WeakSet<GoalRun>();
+  private readonly completionRetries = new WeakMap<GoalRun, RetryDelay>();
 
   /** Whoever changes a run says so, and which: only that one is stored and sent anew. Without one, the list has changed. */
   constructor(readonly emitGoalRunsChanged: (run?: GoalRun) => void) {}
@@ -71,6 +75,13 @@ export class GoalRegistry {
   getGoalRunById(goalRunId: string): GoalRun | undefined {
     const run = this.find(goalRunId);
     return run && copyOfRun(run);
+  }
+
+  /** After a completion check that has brought no verdict. */
+  completionRetry(run: GoalRun): RetryDelay {
+    const retry = this.completionRetries.get(run) ?? new RetryDelay();
+    this.completionRetries.set(run, retry);
+    return retry;
   }
 
   clearGoalHistory(): void {

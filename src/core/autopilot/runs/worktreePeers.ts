@@ -105,7 +105,8 @@ function wake(autopilot: Autopilot, run: GoalRun, { sessionId, state }: GoalPart
   return review !== undefined;
 }
 
-function reviewDue(autopilot: Autopilot, session: Terminal): (() => Promise<void>) | undefined {
+/** The review that the terminal's screen calls for, if one can begin. */
+export function reviewDue(autopilot: Autopilot, session: Terminal): (() => Promise<void>) | undefined {
   const { flows } = autopilot;
   const s = autopilot.state(session.id);
   const status = session.status();

@@ -1,3 +1,5 @@
+import { RetryDelay } from './retryDelay';
+
 /** What the Autopilot remembers of one terminal while it steers. Never stored. */
 export class SessionSteeringState {
   /** Rises whenever the terminal changes hands. Whoever began under an older number must not act any more. */
@@ -44,6 +46,8 @@ export class SessionSteeringState {
   lastPermissionSig = '';
   lastIdleReviewRev = -1;
   lastReviewedWorkSeq = -1;
+  /** After a review that has brought no verdict. */
+  readonly reviewRetry = new RetryDelay();
 
   // What has been logged, and is not logged again
   failedGoalSig = '';
@@ -92,6 +96,62 @@ export class SessionSteeringState {
     this.lastAnswer = '';
     this.lastTurnReply = undefined;
     this.limitLogged = false;
+  }
+
+  /** Whatever is under way for the terminal must not act any more. */
+  callOff(): void {
+    this.inputSeq += 1;
+    this.waitingForPeer = false;
+    this.clearTimers();
+  }
+
+  /** Nothing of an earlier run counts in a new one. */
+  joinRun(isWorking: boolean): void {
+    this.callOff();
+    this.renewBudgets();
+    this.forgetReviews();
+    this.sawWork = isWorking;
+    this.lastTurnReply = undefined;
+    this.consecutiveAutoDenies = 0;
+    this.lastReviewedWorkSeq = -1;
+    this.runningSinceAt = isWorking ? Date.now() : undefined;
+    this.lastHealthCheckAt = undefined;
+    this.lastHealthCheckScreen = undefined;
+    this.healthCheckInFlight = false;
+    this.consecutiveStalledChecks = 0;
+  }
+
+  /** The user has told the run to go on. */
+  renewBudgets(): void {
+    this.clearTimers('confirmTimer');
+    this.reviewRetry.reset();
+    this.typedSinceWork = false;
+    this.lastAnswer = '';
+    this.answers = 0;
+    this.goalSteps = 0;
+    this.consecutiveNoProgress = 0;
+    this.confirmRetries = 0;
+    this.limitLogged = false;
+  }
+
+  /** An instruction that no review has led to: from a card, or from the plan's gates. */
+  noteUserInstruction(): void {
+    this.reviewRetry.reset();
+    this.workObservedSinceAction = false;
+    this.typedSinceWork = false;
+    this.lastQuestionSig = '';
+    this.answers = 0;
+    this.consecutiveNoProgress = 0;
+    this.limitLogged = false;
+  }
+
+  /** Whatever the terminal shows may be reviewed once more. */
+  forgetReviews(): void {
+    this.allowTurnReview();
+    this.waitingForPeer = false;
+    this.lastPermissionSig = '';
+    this.lastAttentionSig = '';
+    this.failedGoalSig = '';
   }
 
   /** The same screen may be reviewed once more. */

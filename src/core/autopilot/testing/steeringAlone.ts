@@ -25,6 +25,7 @@ export function steeringAlone(services: AutopilotServices) {
     processQueuedClarification: (session) => processQueuedClarification(autopilot, session),
     maybeCheckGoalCompletion: () => {},
     finalizeGoalRun: async () => {},
+    endAbandonedRun: () => {},
   };
   const nothing = () => {};
   const changes = { goalRuns: nothing, decisions: nothing, goalDecisions: nothing, sharedContexts: nothing };

@@ -1,0 +1,185 @@
+import type { DecisionAnswer, GoalChatConfirmResult } from '../../../shared/autopilot/answers';
+import type { GoalChatConfirmRequest, GoalChatProposal } from '../../../shared/autopilot/chat';
+import { type GoalRun, MAX_GOAL_CHARS, type Refused } from '../../../shared/autopilot/goalRuns';
+import { type Autopilot, refused } from '../autopilot';
+import { continueGoalRun, resumeGoalRunFromContinue } from '../runs/continueRun';
+import { finalizeGoalRun } from '../runs/finalize';
+import { copyOfRun, participantOf } from '../runs/registry';
+import { sanitizeAnswer } from '../screen/text';
+import { dispatchDirectInstructionToParticipant, EMPTY_INSTRUCTION, NOT_RUNNING } from './directInstruction';
+
+/** A card of the chat, with its text as the user has left it. */
+interface Card {
+  run: GoalRun;
+  proposal: GoalChatProposal;
+  text: string;
+}
+
+const ACTIONS = new Map<
+  GoalChatProposal['kind'],
+  (autopilot: Autopilot, card: Card) => Promise<DecisionAnswer>
+>([
+  ['stop_goal', stopGoal],
+  ['update_goal', updateGoal],
+  ['resume_goal', resumeGoal],
+  ['steer_agent', steerAgent],
+]);
+
+/** Carries out or cancels what the chat has proposed. A card acts once, however often it is pressed. */
+export async function confirmGoalChatProposal(
+  autopilot: Autopilot,
+  { goalRunId, messageId, proposalId, decision, editedText }: GoalChatConfirmRequest,
+): Promise<GoalChatConfirmResult> {
+  const run = autopilot.runs.find(goalRunId);
+  if (!run) return refused('Autopilot Goal Run not found.');
+  const proposal = run.chatMessages
+    ?.find(({ id }) => id === messageId)
+    ?.proposals?.find(({ id }) => id === proposalId);
+  if (!proposal) return refused('Proposed action not found.');
+  const card = {
+    run,
+    proposal,
+    text: (typeof editedText === 'string' ? editedText : (proposal.text ?? '')).trim(),
+  };
+  const answer = alreadyDecided(autopilot, card) ?? (await decide(autopilot, card, decision === 'cancel'));
+  return { ...answer, proposal: { ...proposal }, goalRun: copyOfRun(run) };
+}
+
+function alreadyDecided({ answersUnderWay }: Autopilot, { proposal }: Card): Refused | undefined {
+  if (proposal.status !== 'pending') return refused(`This proposed action is already ${proposal.status}.`);
+  return answersUnderWay.has(proposal.id)
+    ? refused('This proposed action is already being processed.')
+    : undefined;
+}
+
+async function decide(autopilot: Autopilot, card: Card, cancels: boolean): Promise<DecisionAnswer> {
+  if (cancels) return close(autopilot, card, 'cancelled', 'Cancelled by user.');
+  if (card.run.status !== 'running') return failAsEnded(autopilot, card);
+  const { kind } = card.proposal;
+  return ACTIONS.get(kind)?.(autopilot, card) ?? refused(`Unsupported proposed action "${kind}".`);
+}
+
+async function stopGoal(autopilot: Autopilot, card: Card): Promise<DecisionAnswer> {
+  // First, since the end of a run cancels its open cards.
+  const answer = close(autopilot, card, 'executed', 'Stopped Goal Run.');
+  await finalizeGoalRun(
+    autopilot,
+    card.run,
+    'stopped',
+    card.proposal.reason || 'Stopped via Autopilot Goal Chat.',
+  );
+  return answer;
+}
+
+async function updateGoal(autopilot: Autopilot, card: Card): Promise<DecisionAnswer> {
+  const { run, proposal, text } = card;
+  if (!text) return refused('Updated goal text cannot be empty.');
+  const appends = proposal.updateMode === 'append';
+  const goal = appends ? `${run.goal.trim()}\n\n${text}` : text;
+  proposal.text = text;
+  run.goal = goal.slice(0, MAX_GOAL_CHARS);
+  if (run.advancedState) {
+    autopilot.answersUnderWay.add(proposal.id);
+    await autopilot.flows.advanced
+      ?.reconfirmScope(run)
+      .finally(() => autopilot.answersUnderWay.delete(proposal.id));
+    if (run.status !== 'running') return failAsEnded(autopilot, card);
+  }
+  logUpdate(autopilot, card, appends);
+  autopilot.dispatchGoalFsm({ type: 'ChatProposalConfirmed', runId: run.id, kind: 'update_goal' });
+  const done = appends
+    ? 'Appended guidance to Goal and notified participants.'
+    : 'Replaced Goal text and notified participants.';
+  const cut =
+    goal.length > MAX_GOAL_CHARS ? ` The Goal was cut to its first ${MAX_GOAL_CHARS} characters.` : '';
+  const answer = close(autopilot, card, 'executed', done + cut);
+  resumeGoalRunFromContinue(
+    autopilot,
+    run,
+    `User updated Goal via Goal Chat: ${proposal.reason || text.slice(0, 140)}`,
+  );
+  return answer;
+}
+
+function logUpdate({ runs }: Autopilot, { run, proposal, text }: Card, appends: boolean): void {
+  const [first] = run.participants;
+  if (!first) return;
+  runs.appendGoalCommand(
+    run,
+    { ...first, id: first.sessionId },
+    {
+      kind: 'goal_updated',
+      questionFromAgent: 'Updated via Goal Chat',
+      promptSent: `${appends ? '[Appended to Goal]' : '[Replaced Goal]'} ${text}`,
+      delivery: 'confirmed',
+      reason: proposal.reason,
+      reviewer: 'user',
+    },
+  );
+}
+
+async function resumeGoal(autopilot: Autopilot, card: Card): Promise<DecisionAnswer> {
+  const { run, proposal, text } = card;
+  proposal.text = text || proposal.reason || 'User requested Autopilot to continue via Goal Chat.';
+  const answer = continueGoalRun(autopilot, run.id, proposal.text);
+  if (answer.ok) return close(autopilot, card, 'executed', 'Resumed Goal Run and woke available agents.');
+  close(autopilot, card, 'failed', answer.error);
+  return answer;
+}
+
+/** It may wait long for the project's turn, and can be cancelled until then. */
+async function steerAgent(autopilot: Autopilot, card: Card): Promise<DecisionAnswer> {
+  const { run, proposal } = card;
+  const { sessionId = '', reason, id: proposalId } = proposal;
+  const text = sanitizeAnswer(card.text);
+  if (!text) return refused(EMPTY_INSTRUCTION);
+  let isMine = false;
+  const result = await dispatchDirectInstructionToParticipant(autopilot, run, sessionId, {
+    text,
+    source: 'user',
+    commandKind: 'user_chat_steer',
+    questionFromAgent: 'Confirmed instruction from Goal Chat',
+    reason,
+    reviewer: 'user',
+    proposalId,
+    supersedeAutopilot: true,
+    beforeSend: () => {
+      const refusal = alreadyDecided(autopilot, card);
+      if (refusal) return refusal;
+      isMine = true;
+      autopilot.answersUnderWay.add(proposalId);
+      proposal.text = text;
+      return undefined;
+    },
+  });
+  if (isMine) autopilot.answersUnderWay.delete(proposalId);
+  if (!result.ok) {
+    if (result.terminalFailure) close(autopilot, card, 'failed', result.error);
+    return refused(result.error);
+  }
+  autopilot.flows.advanced?.noteChatSteer(run);
+  return close(
+    autopilot,
+    card,
+    'executed',
+    `Sent instruction to ${participantOf(run, sessionId)?.title ?? sessionId}.`,
+  );
+}
+
+function failAsEnded(autopilot: Autopilot, card: Card): Refused {
+  close(autopilot, card, 'failed', 'Goal Run is no longer running.');
+  return refused(NOT_RUNNING);
+}
+
+function close(
+  { runs }: Autopilot,
+  { run, proposal }: Card,
+  status: GoalChatProposal['status'],
+  resultNote: string,
+): { ok: true } {
+  proposal.status = status;
+  proposal.executedAt = new Date().toISOString();
+  proposal.resultNote = resultNote;
+  runs.emitGoalRunsChanged(run);
+  return { ok: true };
+}

@@ -1,0 +1,136 @@
+import type { AutopilotEntry } from '../../shared/autopilot/goalRuns';
+import type { AutopilotServices } from '../terminals/autopilot/autopilotServices';
+import type { AutopilotFactory } from '../terminals/autopilot/autopilotWiring';
+import type { AutopilotController as Front } from '../terminals/autopilot/controller';
+import { Autopilot, type Flows, refused, type Terminal } from './autopilot';
+import { AutopilotChanges, type AutopilotWindows } from './changes';
+import { confirmGoalChatProposal } from './chat/confirmProposal';
+import { AutopilotGoalChatService, type GoalChatParts } from './chat/goalChat';
+import { processQueuedClarification } from './context/asking/delivery';
+import { syncSession } from './context/sharedContext';
+import { getAgentsStatus } from './context/views';
+import { maybeCheckGoalCompletion } from './runs/completion';
+import { continueGoalRun } from './runs/continueRun';
+import { pendingNewestFirst } from './runs/decisions';
+import { handleFsmEffects } from './runs/effects';
+import { endAbandonedRun, finalizeGoalRun } from './runs/finalize';
+import { copyOfRun } from './runs/registry';
+import { startGoalRun } from './runs/startRun';
+import { onStatus } from './steering/intake';
+import { sweep } from './steering/sweep';
+import {
+  clearIdleUserSubmit,
+  forget,
+  noteManualInstruction,
+  noteUserInput,
+  prepareShutdown,
+} from './steering/userInput';
+import { resolveDecision } from './userAnswers/resolveDecision';
+
+const CHAT_LOG_ENTRIES = 80;
+
+export interface AutopilotParts {
+  windows: AutopilotWindows;
+  models: GoalChatParts['models'];
+  log: { recent(limit: number): AutopilotEntry[] };
+}
+
+/** For the terminals, which make the Autopilot and its chat when they first need them. */
+export function autopilotFactory(
+  services: AutopilotServices,
+  { windows, models, log }: AutopilotParts,
+): AutopilotFactory {
+  let controller: AutopilotController | undefined;
+  return {
+    controller: () => {
+      controller = new AutopilotController(services, windows);
+      return controller;
+    },
+    goalChat: (synced) =>
+      new AutopilotGoalChatService({
+        models,
+        getAutopilot: () => synced() && controller?.autopilot,
+        getRecentLogEntries: () => log.recent(CHAT_LOG_ENTRIES),
+      }),
+  };
+}
+
+/** What the terminals and the windows' requests call. It only joins the Autopilot's modules. */
+export class AutopilotController implements Front {
+  readonly autopilot: Autopilot;
+  private readonly changes: AutopilotChanges;
+
+  constructor(services: AutopilotServices, windows?: AutopilotWindows) {
+    this.changes = new AutopilotChanges(() => this.autopilot, services.dataFolder, windows);
+    this.autopilot = new Autopilot(services, this.flows(), this.changes);
+    this.changes.restore();
+  }
+
+  // Terminals
+  syncSessions = (sessions: Terminal[]) => {
+    for (const session of sessions) syncSession(this.autopilot, session);
+  };
+  onStatus = this.on(onStatus);
+  sweep = this.on(sweep);
+  noteUserInput = this.on(noteUserInput);
+  noteManualInstruction = this.on(noteManualInstruction);
+  clearIdleUserSubmit = this.on(clearIdleUserSubmit);
+  getAgentsStatus = this.on(getAgentsStatus);
+  forget = this.on(forget);
+  prepareShutdown = this.on(prepareShutdown);
+  written = () => this.changes.written();
+
+  // Goal runs
+  hasActiveGoalRuns = () => this.autopilot.runs.running().length > 0;
+  listGoalRuns = () => this.autopilot.runs.listGoalRuns();
+  startGoalRun = this.stored(startGoalRun);
+  continueGoalRun = this.stored(continueGoalRun);
+  stopGoalRun = this.stored(async (autopilot, goalRunId: string) => {
+    const run = autopilot.runs.find(goalRunId);
+    if (run) await finalizeGoalRun(autopilot, run, 'stopped', 'Stopped manually by user');
+    return run && copyOfRun(run);
+  });
+  clearGoalHistory = this.stored(({ runs }) => runs.clearGoalHistory());
+  listDecisions = () => pendingNewestFirst(this.autopilot.pendingDecisions);
+  resolveDecision = this.stored(resolveDecision);
+  confirmGoalChatProposal = this.stored(confirmGoalChatProposal);
+
+  // Plans
+  listGoalDecisions = () => pendingNewestFirst(this.autopilot.pendingGoalDecisions);
+  resolveGoalDecision = withoutAdvancedMode;
+  draftPlan = withoutAdvancedMode;
+  revisePlan = withoutAdvancedMode;
+  editPlan = withoutAdvancedMode;
+  cancelPlanDraft = () => false;
+
+  private flows(): Flows {
+    return {
+      handleFsmEffects: this.on(handleFsmEffects),
+      reviewPermission: async () => {},
+      reviewAttention: async () => {},
+      reviewTurnEnd: async () => {},
+      schedulePostActionConfirm: () => {},
+      processQueuedClarification: this.on(processQueuedClarification),
+      maybeCheckGoalCompletion: this.on(maybeCheckGoalCompletion),
+      finalizeGoalRun: this.on(finalizeGoalRun),
+      endAbandonedRun: this.on(endAbandonedRun),
+    };
+  }
+
+  private on<Args extends unknown[], Answer>(operation: (autopilot: Autopilot, ...args: Args) => Answer) {
+    return (...args: Args) => operation(this.autopilot, ...args);
+  }
+
+  /** It answers when the windows know what it has changed, and that is on disk. */
+  private stored<Args extends unknown[], Answer>(operation: (autopilot: Autopilot, ...args: Args) => Answer) {
+    return async (...args: Args): Promise<Awaited<Answer>> => {
+      const answer = await operation(this.autopilot, ...args);
+      await this.changes.written();
+      return answer;
+    };
+  }
+}
+
+async function withoutAdvancedMode() {
+  return refused('Autopilot Advanced Mode is not available.');
+}

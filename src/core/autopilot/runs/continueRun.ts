@@ -1,0 +1,68 @@
+import type { GoalParticipant, GoalRun, GoalRunAnswer } from '../../../shared/autopilot/goalRuns';
+import { type Autopilot, hasEnded, refused, type Terminal } from '../autopilot';
+import { invalidateUnconfirmedGoalInstructions } from '../context/sharedContext';
+import { cancellationSignature } from '../screen/cancellation';
+import { QUESTION_MAX_ROWS } from '../screen/excerpts';
+import { hasPendingDecisionForSession } from './decisions';
+import { copyOfRun } from './registry';
+import { reviewDue } from './worktreePeers';
+
+/** The user wants it to go on: budgets begin anew, and what has got stuck or was cancelled is given up. */
+export function continueGoalRun(
+  autopilot: Autopilot,
+  goalRunId: string,
+  reason = 'User requested Autopilot to continue the Goal Run.',
+): GoalRunAnswer {
+  const run = autopilot.runs.find(goalRunId);
+  if (!run) return refused('Autopilot Goal Run not found.');
+  if (run.status !== 'running') return refused('Only an active running Goal can be continued.');
+  for (const participant of run.participants) {
+    const session = autopilot.liveSessions.get(participant.sessionId);
+    if (session && participant.state !== 'exited') free(autopilot, run, participant, session);
+  }
+  autopilot.runs.completionRetry(run).reset();
+  autopilot.dispatchGoalFsm({ type: 'ChatProposalConfirmed', runId: run.id, kind: 'resume_goal' });
+  autopilot.changed.sharedContexts();
+  const isAnyLive = resumeGoalRunFromContinue(autopilot, run, reason);
+  autopilot.runs.emitGoalRunsChanged(run);
+  if (!isAnyLive) return refused('No live agents are available to continue this Goal Run.');
+  return { ok: true, goalRun: copyOfRun(run) };
+}
+
+function free(autopilot: Autopilot, run: GoalRun, participant: GoalParticipant, session: Terminal): void {
+  const sessionId = session.id;
+  const s = autopilot.state(sessionId);
+  s.renewBudgets();
+  s.ignoreCancellationScreenSig = cancellationSignature(session.readRows(QUESTION_MAX_ROWS));
+  const context = autopilot.sharedContexts.get(sessionId);
+  if (context) context.cancelled = false;
+  if (session.status() === 'running') return;
+  invalidateUnconfirmedGoalInstructions(autopilot, sessionId, { includeManual: true });
+  if (s.busy) return;
+  session.clearPendingSubmit();
+  const seemsToWork = autopilot.fsmParticipant(sessionId)?.phase.kind === 'working';
+  if (seemsToWork) autopilot.dispatchGoalFsm({ type: 'TerminalIdle', sessionId, restarted: true });
+  if (seemsToWork || participant.state === 'working')
+    autopilot.runs.setParticipantState(run, sessionId, 'idle');
+}
+
+/** Has every agent that rests looked at again, with the reason as a hint. False when no agent is left. */
+export function resumeGoalRunFromContinue(autopilot: Autopilot, run: GoalRun, reason: string): boolean {
+  if (run.status !== 'running') return false;
+  autopilot.runs.goalContinueHints.set(run.id, reason);
+  autopilot.bumpProjectSteeringRev(run);
+  let isAnyLive = false;
+  for (const participant of run.participants) {
+    const { sessionId } = participant;
+    const session = autopilot.liveSessions.get(sessionId);
+    if (participant.state === 'exited' || !session || hasEnded(session)) continue;
+    isAnyLive = true;
+    autopilot.state(sessionId).forgetReviews();
+    if (session.status() === 'running' || participant.state === 'working') continue;
+    // Who waits for a card goes on showing that.
+    if (hasPendingDecisionForSession(autopilot, sessionId)) continue;
+    autopilot.runs.setParticipantState(run, sessionId, 'idle');
+    void reviewDue(autopilot, session)?.();
+  }
+  return isAnyLive;
+}

@@ -1,0 +1,149 @@
+import type { DecisionAnswer } from '../../../shared/autopilot/answers';
+import type { ContextInstruction } from '../../../shared/autopilot/context';
+import type { UserDecision } from '../../../shared/autopilot/decisions';
+import { type Autopilot, hasEnded, refused, type Terminal } from '../autopilot';
+import { markDelivery, recordInstruction, syncSession } from '../context/sharedContext';
+import { closeDecision, MAX_DECISION_REASON_CHARS } from '../runs/decisions';
+import { getBlockingWorktreePeerForSession } from '../runs/worktreePeers';
+import { QUESTION_MAX_ROWS, signature } from '../screen/excerpts';
+import { sanitizeAnswer, truncateText } from '../screen/text';
+import { type Submission, submitText } from '../typing/submit';
+import { closeAsStale, stale, worktreeInUse, worktreeOf } from './refusals';
+
+interface Reply {
+  session: Terminal;
+  decision: UserDecision;
+  text: string;
+  instruction: ContextInstruction;
+}
+
+/** Answers when the text is typed. Should its Enter be called off, the card stays and says why. */
+export async function replyToDecision(
+  autopilot: Autopilot,
+  session: Terminal,
+  decision: UserDecision,
+  replyText: unknown,
+): Promise<DecisionAnswer> {
+  const text = typeof replyText === 'string' ? sanitizeAnswer(replyText) : '';
+  if (!text) return refused('Please enter a reply to send to the agent.');
+  if (autopilot.answersUnderWay.has(decision.id)) return refused('Reply submission is already in progress.');
+  if (!session.canOperateTerminal()) return stale('Terminal has an active draft or pending submit.');
+  if (decision.screenSignature && decision.screenSignature !== screenSignatureOf(session)) {
+    return closeAsStale(autopilot, decision, 'The terminal screen changed before your reply.');
+  }
+  const peer = getBlockingWorktreePeerForSession(autopilot, session);
+  if (peer) return worktreeInUse(peer, `resuming ${session.title}`);
+
+  const instruction = recordInstruction(syncSession(autopilot, session), {
+    source: 'user',
+    kind: 'work',
+    text,
+    delivery: 'prepared',
+    inputRevision: session.inputRevision(),
+    supersedeAutopilot: true,
+  });
+  return new Promise((answer, fail) => {
+    deliver(autopilot, { session, decision, text, instruction }, () => answer({ ok: true })).then(
+      answer,
+      fail,
+    );
+  });
+}
+
+async function deliver(autopilot: Autopilot, reply: Reply, onTyped: () => void): Promise<DecisionAnswer> {
+  const { session, decision, text } = reply;
+  const s = autopilot.state(session.id);
+  const seq = s.inputSeq;
+  const run = autopilot.runs.getActiveGoalForSession(session.id);
+  if (run) autopilot.runs.setParticipantState(run, session.id, 'steering');
+  autopilot.answersUnderWay.add(decision.id);
+  autopilot.changed.sharedContexts();
+  const submission = await submitText(session, s, text, {
+    mustShow: true,
+    onTyped,
+    mayGoOn: () =>
+      decision.status === 'pending' &&
+      autopilot.states.get(session.id) === s &&
+      s.inputSeq === seq &&
+      !getBlockingWorktreePeerForSession(autopilot, session),
+  });
+  autopilot.answersUnderWay.delete(decision.id);
+  autopilot.changed.sharedContexts();
+  if (submission.outcome !== 'sent') return defer(autopilot, reply, submission);
+  noteSent(autopilot, reply);
+  autopilot.bumpProjectSteeringRev(session.id);
+  return { ok: true };
+}
+
+function noteSent(autopilot: Autopilot, { session, decision, text, instruction }: Reply): void {
+  const sessionId = session.id;
+  const s = autopilot.state(sessionId);
+  markDelivery([instruction], 'sent');
+  s.noteUserInstruction();
+  s.consecutiveAutoDenies = 0;
+  s.lastAttentionSig = '';
+  closeDecision(autopilot, decision, 'resolved_by_user', `Replied: ${text.slice(0, 120)}`);
+  const run = autopilot.runs.getActiveGoalForSession(sessionId);
+  if (!run) return;
+  s.lastWorkBaselineSeq = session.workSeq();
+  autopilot.dispatchGoalFsm({
+    type: 'UserDecisionResolved',
+    sessionId,
+    decisionId: decision.id,
+    action: 'reply',
+  });
+  const epoch = autopilot.getFsmEpoch(sessionId);
+  autopilot.dispatchGoalFsm({ type: 'EnterDelayFired', sessionId, epoch, failed: false });
+  autopilot.runs.setParticipantState(run, sessionId, 'working');
+  autopilot.runs.appendGoalCommand(run, session, {
+    kind: 'user_resolution',
+    questionFromAgent: decision.promptQuestion || decision.promptExcerpt,
+    promptSent: text,
+    delivery: 'sent',
+    reviewer: 'user',
+  });
+  autopilot.flows.schedulePostActionConfirm(session, s, {
+    seq: s.inputSeq,
+    kind: 'goal',
+    decision: 'answer',
+    typedAnswer: text,
+    actionSummary: `Sent user reply "${text}"`,
+    baselineWorkSeq: s.lastWorkBaselineSeq,
+    instructionId: instruction.id,
+    fsmEpoch: epoch || undefined,
+  });
+}
+
+/** The card can be answered again, on the screen as it is now. */
+function defer(
+  autopilot: Autopilot,
+  { session, decision, instruction }: Reply,
+  submission: Submission,
+): DecisionAnswer {
+  markDelivery([instruction], 'uncertain');
+  const reason = whyDeferred(autopilot, session, submission);
+  if (decision.status === 'pending' && !hasEnded(session)) {
+    decision.screenSignature = screenSignatureOf(session);
+    if (reason) decision.autopilotReason = truncateText(reason, MAX_DECISION_REASON_CHARS);
+    autopilot.changed.decisions();
+  }
+  autopilot.runs.syncFsmStateToGoalRuns(autopilot.fsmQueue.getState());
+  return refused(reason ?? 'Could not submit reply to terminal.');
+}
+
+function whyDeferred(autopilot: Autopilot, session: Terminal, submission: Submission): string | undefined {
+  const peer = getBlockingWorktreePeerForSession(autopilot, session);
+  if (peer)
+    return `Reply deferred: ${peer.title} became active in the same worktree (${worktreeOf(peer)}). Send again once it finishes.`;
+  if (submission.outcome === 'notShown') {
+    return 'Reply not submitted: terminal composer text was truncated or did not match the full reply; retry or send directly in terminal.';
+  }
+  if (submission.outcome === 'notCleared') {
+    return 'Could not replace the previous deferred reply draft in the terminal; clear the terminal input and try again.';
+  }
+  return 'error' in submission ? submission.error : undefined;
+}
+
+function screenSignatureOf(session: Terminal): string {
+  return signature(session.readRows(QUESTION_MAX_ROWS));
+}

@@ -1,0 +1,82 @@
+import type { DecisionAnswer } from '../../../shared/autopilot/answers';
+import type { DecisionResolveRequest, UserDecision } from '../../../shared/autopilot/decisions';
+import { type Autopilot, refused, type Terminal } from '../autopilot';
+import { asksQuestionOf, closeDecision, showsPromptOf } from '../runs/decisions';
+import { getBlockingWorktreePeerForSession } from '../runs/worktreePeers';
+import { closeAsStale, stale, worktreeInUse } from './refusals';
+import { replyToDecision } from './reply';
+
+/** The user's answer on a card. It reaches the terminal only while that still shows what the card is about. */
+export async function resolveDecision(
+  autopilot: Autopilot,
+  { decisionId, action, replyText }: DecisionResolveRequest,
+): Promise<DecisionAnswer> {
+  const decision = autopilot.pendingDecisions.get(decisionId);
+  if (decision?.status !== 'pending') return stale('This Autopilot request was already resolved.');
+  const session = autopilot.liveSessions.get(decision.sessionId);
+  if (!session)
+    return closeAsStale(autopilot, decision, 'The terminal session is no longer open.', 'expired');
+  if (session.generation() !== decision.generation) {
+    return closeAsStale(
+      autopilot,
+      decision,
+      'The terminal restarted after this request was created.',
+      'expired',
+    );
+  }
+  if (action === 'reply') return replyToDecision(autopilot, session, decision, replyText);
+  if (action === 'approve' || action === 'deny')
+    return answerPermission(autopilot, session, decision, action);
+  return refused('Unsupported decision action.');
+}
+
+function answerPermission(
+  autopilot: Autopilot,
+  session: Terminal,
+  decision: UserDecision,
+  action: 'approve' | 'deny',
+): DecisionAnswer {
+  if (!showsPromptOf(session, decision))
+    return closeAsStale(autopilot, decision, whatHasChanged(session, decision));
+  const peer = getBlockingWorktreePeerForSession(autopilot, session);
+  if (peer) return worktreeInUse(peer, `resuming ${session.title}`);
+  if (session.promptQuestion() === null) return refused('This prompt must be answered in the terminal.');
+  if (!session[action]()) return stale('Could not send permission decision to terminal.');
+
+  const isApproved = action === 'approve';
+  const s = autopilot.state(session.id);
+  s.consecutiveAutoDenies = 0;
+  s.lastPermissionSig = '';
+  s.typedSinceWork = false;
+  s.deniedSinceSubmit ||= !isApproved;
+  closeDecision(
+    autopilot,
+    decision,
+    'resolved_by_user',
+    isApproved ? 'Approved once by user' : 'Denied by user',
+  );
+  const run = autopilot.runs.getActiveGoalForSession(session.id);
+  if (!run) return { ok: true };
+  autopilot.dispatchGoalFsm({
+    type: 'UserDecisionResolved',
+    sessionId: session.id,
+    decisionId: decision.id,
+    action,
+  });
+  autopilot.runs.setParticipantState(run, session.id, isApproved ? 'working' : 'idle');
+  autopilot.runs.appendGoalCommand(run, session, {
+    kind: 'user_resolution',
+    questionFromAgent: decision.promptQuestion || decision.promptExcerpt,
+    promptSent: isApproved ? '[User approved once]' : '[User denied]',
+    delivery: 'confirmed',
+    reviewer: 'user',
+  });
+  return { ok: true };
+}
+
+function whatHasChanged(session: Terminal, decision: UserDecision): string {
+  if (session.status() !== 'waiting_permission') return 'The permission prompt is no longer active.';
+  return asksQuestionOf(session, decision)
+    ? 'The terminal prompt changed before your response.'
+    : 'The permission prompt changed before your response.';
+}
