@@ -65,7 +65,7 @@ export interface Flows {
   maybeCheckGoalCompletion(run: GoalRun): void;
   finalizeGoalRun(run: GoalRun, status: GoalEnding, reason: string): Promise<void>;
   endAbandonedRun(run: GoalRun, status: GoalEnding): void;
-  advanced?: AdvancedFlows;
+  advanced: AdvancedFlows;
 }
 
 /** What a run with a plan does besides. None of it fails. */
@@ -75,6 +75,8 @@ export interface AdvancedFlows {
     primary: Terminal,
     peers: Terminal[],
   ): { ok: true; advancedPlan: AdvancedPlan; advancedState: AdvancedState } | Refused;
+  /** In place of the review of that terminal's turn. */
+  triggerAdvancedTurnCheckpoint(run: GoalRun, sessionId: string): Promise<void>;
   /** All have settled. */
   runCompletionFlow(run: GoalRun): Promise<void>;
   /** The goal's text has changed. */
@@ -82,7 +84,7 @@ export interface AdvancedFlows {
   /** The user has steered an agent from the chat. */
   noteChatSteer(run: GoalRun): void;
   /** Before the run ends: its goal decisions expire, and its gates are aborted. */
-  windDown(run: GoalRun, status: GoalEnding, reason: string): Promise<void>;
+  windDown(run: GoalRun, status: GoalEnding): Promise<void>;
 }
 
 /** Who stores what has changed, and tells the windows. None of it fails. */
@@ -114,7 +116,6 @@ export class Autopilot {
   readonly pendingGoalDecisions = new Map<string, GoalDecision>();
   /** Decisions and cards of the chat whose answer is being carried out. */
   readonly answersUnderWay = new Set<string>();
-  readonly resolvingGoalDecisions = new Set<string>();
 
   // By run id
   readonly goalCompletionInFlight = new Set<string>();

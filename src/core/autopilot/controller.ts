@@ -1,8 +1,13 @@
 import type { AutopilotEntry } from '../../shared/autopilot/goalRuns';
+import type { PlanDraftRequest, PlanEditRequest, PlanReviseRequest } from '../../shared/autopilot/plans';
 import type { AutopilotServices } from '../terminals/autopilot/autopilotServices';
 import type { AutopilotFactory } from '../terminals/autopilot/autopilotWiring';
 import type { AutopilotController as Front } from '../terminals/autopilot/controller';
-import { Autopilot, type Flows, refused, type Terminal } from './autopilot';
+import { advancedFlows } from './advanced/flows';
+import { abortAllGateBatches } from './advanced/interruptions';
+import { resolveGoalDecision } from './advanced/resolveGoalDecision';
+import { draftAdvancedPlan } from './advanced/team';
+import { Autopilot, type Flows, type Terminal } from './autopilot';
 import { AutopilotChanges, type AutopilotWindows } from './changes';
 import { confirmGoalChatProposal } from './chat/confirmProposal';
 import { AutopilotGoalChatService, type GoalChatParts } from './chat/goalChat';
@@ -59,6 +64,8 @@ export function autopilotFactory(
 export class AutopilotController implements Front {
   readonly autopilot: Autopilot;
   private readonly changes: AutopilotChanges;
+  /** On the way out: until no gate runs and no copy is left. */
+  private gatesEnded: Promise<void> | undefined;
 
   constructor(services: AutopilotServices, windows?: AutopilotWindows) {
     this.changes = new AutopilotChanges(() => this.autopilot, services.dataFolder, windows);
@@ -77,8 +84,14 @@ export class AutopilotController implements Front {
   clearIdleUserSubmit = this.on(clearIdleUserSubmit);
   getAgentsStatus = this.on(getAgentsStatus);
   forget = this.on(forget);
-  prepareShutdown = this.on(prepareShutdown);
-  written = () => this.changes.written();
+  prepareShutdown = () => {
+    prepareShutdown(this.autopilot);
+    this.gatesEnded = abortAllGateBatches(this.autopilot);
+  };
+  written = async () => {
+    await this.gatesEnded;
+    await this.changes.written();
+  };
 
   // Goal runs
   hasActiveGoalRuns = () => this.autopilot.runs.running().length > 0;
@@ -97,11 +110,14 @@ export class AutopilotController implements Front {
 
   // Plans
   listGoalDecisions = () => pendingNewestFirst(this.autopilot.pendingGoalDecisions);
-  resolveGoalDecision = withoutAdvancedMode;
-  draftPlan = withoutAdvancedMode;
-  revisePlan = withoutAdvancedMode;
-  editPlan = withoutAdvancedMode;
-  cancelPlanDraft = () => false;
+  resolveGoalDecision = this.stored(resolveGoalDecision);
+  draftPlan = (request: PlanDraftRequest, sessions: Terminal[]) => {
+    this.syncSessions(sessions);
+    return draftAdvancedPlan(this.autopilot, request);
+  };
+  revisePlan = (request: PlanReviseRequest) => this.autopilot.planner.reviseAdvancedPlan(request);
+  editPlan = (request: PlanEditRequest) => this.autopilot.planner.editAdvancedPlan(request);
+  cancelPlanDraft = (projectId: string) => this.autopilot.planner.cancelDraft(projectId);
 
   private flows(): Flows {
     return {
@@ -114,6 +130,7 @@ export class AutopilotController implements Front {
       maybeCheckGoalCompletion: this.on(maybeCheckGoalCompletion),
       finalizeGoalRun: this.on(finalizeGoalRun),
       endAbandonedRun: this.on(endAbandonedRun),
+      advanced: advancedFlows(() => this.autopilot),
     };
   }
 
@@ -129,8 +146,4 @@ export class AutopilotController implements Front {
       return answer;
     };
   }
-}
-
-async function withoutAdvancedMode() {
-  return refused('Autopilot Advanced Mode is not available.');
 }

@@ -3,8 +3,9 @@
 //   node agent.mjs claude|codex|pi|agy [the tool's own arguments]
 // What it is told decides what it does: "run …" asks first, "run later …" after a moment, "wait …" works until
 // Escape, "/exit" ends it, "/fail" ends it with status 3. Anything else gets an answer, "report …" one that is
-// longer than the screen. With AGENT_INPUT_LOG set, all that is typed is added to a file of that name and its own.
-import { appendFileSync } from 'node:fs';
+// longer than the screen; "write <file> <text>" writes that file first.
+// With AGENT_INPUT_LOG set, all that is typed is added to a file of that name and its own.
+import { appendFileSync, writeFileSync } from 'node:fs';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { lifecycleOf } from './lifecycle.mjs';
 import { Screen } from './screen.mjs';
@@ -54,6 +55,8 @@ async function submit(text) {
   screen.working(text);
   await tell('UserPromptSubmit', { prompt: text });
   if (text.startsWith('wait')) return;
+  const [, file, content] = /^write (\S+) (.*)/.exec(text) ?? [];
+  if (file) writeFileSync(file, `${content}\n`);
   if (text.startsWith('run')) {
     await tell('PreToolUse');
     if (text.startsWith('run later')) await sleep(700);

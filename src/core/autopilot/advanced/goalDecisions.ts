@@ -55,8 +55,3 @@ export function closeGoalDecision(
   autopilot.pendingGoalDecisions.delete(decision.id);
   autopilot.changed.goalDecisions();
 }
-
-/** Newest first. */
-export function listGoalDecisions(autopilot: Autopilot): GoalDecision[] {
-  return structuredClone([...autopilot.pendingGoalDecisions.values()].reverse());
-}

@@ -3,7 +3,7 @@ import type { AdvancedState, PlanDraftRequest, PlanDraftResult } from '../../../
 import { computeWorktreeSnapshot } from '../../gates/snapshot/liveSnapshot';
 import { resolveWorktreeRootSync } from '../../git/projectGroup';
 import type { PlanTeam } from '../../planner/drafts';
-import { type Autopilot, hasEnded, sessionProjectKey, type Terminal } from '../autopilot';
+import { type Autopilot, hasEnded, refused, sessionProjectKey, type Terminal } from '../autopilot';
 import type { AdvancedRun } from './advancedRun';
 
 export async function draftAdvancedPlan(
@@ -90,8 +90,4 @@ function advancedTeam(autopilot: Autopilot, primary: Terminal, peers: Terminal[]
       peerGenerations: Object.fromEntries(peers.map((peer) => [peer.id, generationOf(peer)])),
     }),
   };
-}
-
-function refused(error: string): Refused {
-  return { ok: false, error };
 }

@@ -81,7 +81,7 @@ async function updateGoal(autopilot: Autopilot, card: Card): Promise<DecisionAns
   if (run.advancedState) {
     autopilot.answersUnderWay.add(proposal.id);
     await autopilot.flows.advanced
-      ?.reconfirmScope(run)
+      .reconfirmScope(run)
       .finally(() => autopilot.answersUnderWay.delete(proposal.id));
     if (run.status !== 'running') return failAsEnded(autopilot, card);
   }
@@ -157,7 +157,7 @@ async function steerAgent(autopilot: Autopilot, card: Card): Promise<DecisionAns
     if (result.terminalFailure) close(autopilot, card, 'failed', result.error);
     return refused(result.error);
   }
-  autopilot.flows.advanced?.noteChatSteer(run);
+  autopilot.flows.advanced.noteChatSteer(run);
   return close(
     autopilot,
     card,

@@ -63,7 +63,7 @@ export function maybeCheckGoalCompletion(autopilot: Autopilot, run: GoalRun): vo
         'Participating coding agent exited before producing work.',
       );
     } else {
-      void autopilot.flows.advanced?.runCompletionFlow(run);
+      void autopilot.flows.advanced.runCompletionFlow(run);
     }
   } else if (allExited) {
     void finalizeGoalRun(autopilot, run, 'blocked', ALL_EXITED);

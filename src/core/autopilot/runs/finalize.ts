@@ -19,7 +19,7 @@ export async function finalizeGoalRun(
   const { runs } = autopilot;
   if (run.status !== 'running' || runs.ending.has(run)) return;
   runs.ending.add(run);
-  if (run.advancedState) await autopilot.flows.advanced?.windDown(run, status, reason);
+  if (run.advancedState) await autopilot.flows.advanced.windDown(run, status);
 
   const now = Date.now();
   for (const participant of run.participants)

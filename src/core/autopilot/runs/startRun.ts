@@ -64,7 +64,9 @@ export function startGoalRun(
   const colorKey = chooseColor(runs, request.colorKey);
   const tag = `G${++runs.goalRunCounter}`;
   const locked =
-    request.mode === 'advanced' ? lockPlan(autopilot, { ...request, goal }, primary, peers) : undefined;
+    request.mode === 'advanced'
+      ? autopilot.flows.advanced.lockPlan({ ...request, goal }, primary, peers)
+      : undefined;
   if (locked && !locked.ok) return locked;
   const run: GoalRun = {
     id: randomUUID(),
@@ -122,12 +124,6 @@ function chooseColor(runs: GoalRegistry, wanted: string | undefined): string {
   const free = keys.find((key) => runs.running().every(({ colorKey }) => colorKey !== key));
   const inTurn = keys[runs.goalRunCounter % keys.length] ?? AUTOPILOT_COLOR_PALETTE[0].key;
   return keys.find((key) => key === wanted) ?? free ?? inTurn;
-}
-
-function lockPlan({ flows }: Autopilot, request: GoalStartRequest, primary: Terminal, peers: Terminal[]) {
-  return (
-    flows.advanced?.lockPlan(request, primary, peers) ?? refused('Autopilot Advanced Mode is not available.')
-  );
 }
 
 function newParticipant({ session, roleHint }: Chosen): GoalParticipant {

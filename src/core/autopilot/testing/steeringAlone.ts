@@ -1,5 +1,6 @@
 import type { GoalRun } from '../../../shared/autopilot/goalRuns';
 import type { AutopilotServices } from '../../terminals/autopilot/autopilotServices';
+import { advancedFlows } from '../advanced/flows';
 import { Autopilot, type Flows, type Terminal } from '../autopilot';
 import { processQueuedClarification } from '../context/asking/delivery';
 import { syncSession } from '../context/sharedContext';
@@ -25,6 +26,7 @@ export function steeringAlone(services: AutopilotServices) {
     processQueuedClarification: (session) => processQueuedClarification(autopilot, session),
     maybeCheckGoalCompletion: () => {},
     finalizeGoalRun: async () => {},
+    advanced: advancedFlows(() => autopilot),
     endAbandonedRun: () => {},
   };
   const nothing = () => {};

@@ -1,0 +1,97 @@
+import type { DoneWhenCriterion } from '../../../../shared/autopilot/plans';
+import { requiredGateIds } from '../../../planner/plan/invariants';
+import { summarizeProjectChecks } from '../../../planner/plan/scan';
+import { type AdvancedRun, criteriaOf, enterPhase, shortFingerprint } from '../advancedRun';
+import { describeProgress, takeLiveSnapshot } from '../delivery';
+import { type Batch, handleAdvancedSnapshotDrift, type Pass } from './pass';
+
+const HOST_NOTICE = ' [HOST-CHECKED · UNSANDBOXED: explicit human acceptance required]';
+
+/** A batch that has passed, with what follows from it. It is written into the run only at the very end. */
+type Proof = Batch & { doneWhen: DoneWhenCriterion[]; projectChecks: string | undefined };
+
+/** The run completes by itself only when a sandbox has proven every criterion on what the worktree holds now. */
+export async function handlePassedBatch(pass: Pass, batch: Batch): Promise<void> {
+  const { autopilot, run } = pass;
+  const live = await takeLiveSnapshot(run, batch.snapshot.dependenciesFrozen);
+  const isUnchanged = live.fingerprint === batch.snapshot.fingerprint;
+  for (const record of batch.records) {
+    record.deliverySnapshotAfter = live;
+    record.snapshotValid = isUnchanged;
+  }
+  if (pass.mustGiveUp()) return;
+  if (!isUnchanged) return handleAdvancedSnapshotDrift(autopilot, run, 'post_pass', batch.records);
+
+  const doneWhen = judgeCriteria(run.advancedPlan.doneWhen, batch);
+  const proof = {
+    ...batch,
+    doneWhen,
+    projectChecks: await summarizeProjectChecks(run.advancedPlan.deliveryWorktreeRoot),
+  };
+  const needsHuman =
+    batch.completionTier === 'host_checked' || doneWhen.some(({ status }) => status === 'needs_human');
+  await (needsHuman ? askForAcceptance(pass, proof) : complete(pass, proof));
+}
+
+/** Gates that stand for several criteria at once cannot tell whether each of them is met. */
+function judgeCriteria(criteria: DoneWhenCriterion[], { batchId, snapshot }: Batch): DoneWhenCriterion[] {
+  const bindingOf = ({ verification, gateIds = [] }: DoneWhenCriterion) =>
+    verification === 'deterministic' ? [...gateIds].sort().join(',') : undefined;
+  const batch = `batch ${batchId} (${shortFingerprint(snapshot)})`;
+  return criteria.map((criterion) => {
+    const binding = bindingOf(criterion);
+    if (binding === undefined) return { ...criterion, status: 'needs_human' };
+    const count = criteria.filter((other) => bindingOf(other) === binding).length;
+    if (count === 1) return { ...criterion, status: 'verified', evidence: `Passed ${batch}` };
+    const evidence = `Shared gate(s) passed in ${batch}; confirm all ${count} criteria bound to [${binding}] are covered in diff`;
+    return { ...criterion, status: 'needs_human', evidence };
+  });
+}
+
+async function askForAcceptance(pass: Pass, proof: Proof): Promise<void> {
+  const { autopilot, run, signal } = pass;
+  const { batchId, snapshot, completionTier, records: gateResults, doneWhen } = proof;
+  const { brief, diffStat } = await describeProgress(autopilot, run, { gateResults, doneWhen }, signal);
+  if (pass.mustGiveUp()) return;
+  applyVerifiedBatchState(run, proof);
+  pass.ask({
+    kind: 'human_acceptance',
+    batchId,
+    snapshotFingerprint: snapshot.fingerprint,
+    snapshotDependenciesFrozen: snapshot.dependenciesFrozen,
+    completionTier,
+    summary: completionTier === 'host_checked' ? brief + HOST_NOTICE : brief,
+    diffStat,
+    gateResults,
+    doneWhen: criteriaOf(run),
+    suggestedActions: ['Accept & Complete', 'Request Changes', 'Stop Goal'],
+  });
+}
+
+async function complete(pass: Pass, proof: Proof): Promise<void> {
+  const { autopilot, run } = pass;
+  const { snapshot, completionTier, records } = proof;
+  const live = await takeLiveSnapshot(run, snapshot.dependenciesFrozen);
+  if (pass.mustGiveUp()) return;
+  if (live.fingerprint !== snapshot.fingerprint)
+    return handleAdvancedSnapshotDrift(autopilot, run, 'commit_time', records);
+  applyVerifiedBatchState(run, proof);
+  run.advancedState.consecutiveSnapshotInvalidations = 0;
+  enterPhase(autopilot, run, 'idle');
+  // The end of a run waits for its pass, which would wait for itself.
+  pass.release();
+  const required = requiredGateIds(run.advancedPlan.gates).length;
+  await autopilot.flows.finalizeGoalRun(
+    run,
+    'completed',
+    `Verified (${completionTier}): all ${required} required gate(s) passed on snapshot ${shortFingerprint(snapshot)}.`,
+  );
+}
+
+function applyVerifiedBatchState({ advancedPlan, advancedState }: AdvancedRun, proof: Proof): void {
+  advancedState.unmetGateIds = [];
+  advancedState.lastVerifiedSnapshot = proof.snapshot;
+  advancedState.completionTier = proof.completionTier;
+  if (proof.projectChecks) advancedState.supplementaryCheckNote = `Supplementary ${proof.projectChecks}`;
+  advancedPlan.doneWhen = proof.doneWhen;
+}
