@@ -9,6 +9,7 @@ import { type GateStart, type Launch, type LaunchEnd, type StartFailure, sandbox
 import { isTooWide, toolFolders } from './toolFolders';
 
 const SYSTEM_FOLDERS = ['/usr', '/bin', '/etc', '/lib', '/lib64'];
+const VITE_SCRATCH = '.vite-temp';
 
 const readOnly = (source: string, place = source) => ['--ro-bind', source, place];
 
@@ -28,6 +29,7 @@ export async function bubblewrapLaunch(start: GateStart): Promise<Launch> {
     ['--proc', '/proc', ...readOnly('/proc/sys'), '--dev', '/dev'],
     readOnly(copy.snapshotDir),
     dependencyBinds(copy),
+    await viteScratch(copy),
     ['--bind', copy.tempDir, copy.tempDir],
     await packageCacheBinds(copy.tempDir),
     ['--chdir', cwd],
@@ -51,6 +53,21 @@ function dependencyBinds({ snapshotDir, dependencies = [] }: GateStart['copy']):
       const inCopy = join(snapshotDir, name);
       return isCloned ? readOnly(inCopy, live) : [...readOnly(live, inCopy), ...readOnly(live)];
     });
+}
+
+/**
+ * Vite, and so Vitest, cannot read its settings without writing into this folder. The gate gets one in memory, for
+ * which an empty one must stand among the packages, as it does after Vite's first run.
+ */
+async function viteScratch({ snapshotDir, dependencies = [] }: GateStart['copy']): Promise<string[]> {
+  const packages = dependencies.find(({ name, live }) => name === 'node_modules' && !isTooWide(live));
+  if (!packages) return [];
+  const inCopy = join(snapshotDir, packages.name);
+  const source = packages.isCloned ? inCopy : packages.live;
+  if (!['vite', 'vitest'].some((name) => existsSync(join(source, name)))) return [];
+  await mkdir(join(source, VITE_SCRATCH)).catch(() => {});
+  const facts = await lstat(join(source, VITE_SCRATCH)).catch(() => undefined);
+  return facts?.isDirectory() ? ['--tmpfs', join(inCopy, VITE_SCRATCH)] : [];
 }
 
 /** Downloaded packages, where the tools look for them in the moved home. */

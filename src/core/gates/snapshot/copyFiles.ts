@@ -1,4 +1,5 @@
-import { type FileHandle, mkdir, open, rm, symlink } from 'node:fs/promises';
+import { mkdir, rm, symlink } from 'node:fs/promises';
+import { close, fchmod, open, writeAll } from './descriptors';
 import { dirname, join } from 'node:path';
 import { collectEntries, type FileDigest, type FileEntry, hashFileRawBytes } from './fileDigest';
 
@@ -34,19 +35,19 @@ async function copyFile(
   makeParent: (file: string) => Promise<unknown> | undefined,
   signal?: AbortSignal,
 ): Promise<FileDigest | undefined> {
-  let target: FileHandle | undefined;
+  let target: number | undefined;
   let isWriting = false;
   try {
     return await hashFileRawBytes(source, async (piece, sourceMode) => {
       signal?.throwIfAborted();
       isWriting = true;
-      if (!target) {
+      if (target === undefined) {
         const mode = sourceMode & 0o111 ? 0o555 : 0o444;
         await makeParent(destination);
         target = await open(destination, 'wx', mode);
-        await target.chmod(mode).catch(() => {});
+        await fchmod(target, mode).catch(() => {});
       }
-      await target.writeFile(piece);
+      await writeAll(target, piece);
       isWriting = false;
     });
   } catch (error) {
@@ -54,9 +55,9 @@ async function copyFile(
     if (error instanceof Error && 'code' in error && error.code === 'EEXIST')
       return hashFileRawBytes(destination);
     if (isWriting) throw error;
-    if (target) await rm(destination, { force: true });
+    if (target !== undefined) await rm(destination, { force: true });
     return undefined;
   } finally {
-    await target?.close();
+    if (target !== undefined) await close(target);
   }
 }

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { constants } from 'node:fs';
-import { lstat, open, readlink } from 'node:fs/promises';
+import { readlink } from 'node:fs/promises';
+import { close, lstat, open, read } from './descriptors';
 import { sha256Text } from '../../../node/digest';
 import { mapLimited } from '../../../shared/mapLimited';
 
@@ -39,7 +40,7 @@ export async function hashFileRawBytes(file: string, take?: PieceTaker): Promise
   const source = await open(file, READ_ONLY_A_FILE);
   try {
     for (let total = 0, isAtEnd = false; !isAtEnd; ) {
-      const { bytesRead } = await source.read(buffer, 0, buffer.length);
+      const { bytesRead } = await read(source, buffer, 0, buffer.length, null);
       const piece = buffer.subarray(0, bytesRead);
       hash.update(piece);
       await take?.(piece, mode);
@@ -47,7 +48,7 @@ export async function hashFileRawBytes(file: string, take?: PieceTaker): Promise
       isAtEnd = bytesRead === 0 || (total >= facts.size && bytesRead < buffer.length);
     }
   } finally {
-    await source.close();
+    await close(source);
   }
   return { digest: hash.digest('hex'), mode };
 }

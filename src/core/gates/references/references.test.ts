@@ -1,0 +1,82 @@
+import { symlinkSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { TestRepository } from '../../git/testRepository';
+import { extractGateScriptRelPaths } from './gateScripts';
+import { isSafeRelativeSubpath } from './paths';
+import { commandsOf, splitShellWords } from './shellWords';
+import { diffVerificationLogicHashes, isVerificationLogicPath } from './verificationLogic';
+
+test.each([
+  [`a 'b c' ''`, ['a', 'b c', '']],
+  [String.raw`a\ b "c\"d\e" 'f\'`, ['a b', String.raw`c"d\e`, 'f\\']],
+  [`a && "b  c`, ['a', '&&', 'b  c']],
+  ['  ', []],
+])('the words of %s', (text, words) => expect(splitShellWords(text)).toEqual(words));
+
+test('a script falls into its commands', () => {
+  expect(commandsOf(String.raw`A=1 a "x;\"y" '' && b c\d || e | f & g; B=2`)).toEqual([
+    ['a', 'x;"y'],
+    ['b', 'c\\d'],
+    ['e'],
+    ['f', '&', 'g'],
+  ]);
+  expect(() => splitShellWords('a\0')).toThrow('Unsafe NUL');
+});
+
+test('only paths that stay inside are safe', () => {
+  const safe = ['a/../b', './x', 'x/.'];
+  const unsafe = ['../x', '/etc/passwd', 'a/../../x', '..\\x', '', 'a\0', 3];
+  expect([...safe, ...unsafe].filter(isSafeRelativeSubpath)).toEqual(safe);
+});
+
+let project: TestRepository;
+beforeAll(async () => {
+  project = new TestRepository();
+  const scripts = { pretest: 'sh pre.sh', test: 'CI=1 node tools/check && npm test', build: 'sh b.sh' };
+  project.write('package.json', JSON.stringify({ scripts }));
+  project.write('web/package.json', JSON.stringify({ scripts: { lint: 'lint --config=rules' } }));
+  project.write(
+    'Makefile',
+    `.PHONY: all\nall:\n\t@sh pre.sh\n# why\n${'\tmake all\n'.repeat(50)}b:\n\t-sh b.sh`,
+  );
+  for (const name of ['pre.sh', 'b.sh', 'tools/check.js', 'web/rules', '../outside']) project.write(name, '');
+  symlinkSync('../outside', join(project.root, 'link'));
+});
+afterAll(() => project.remove());
+
+test.each([
+  ['npm run test', 'package.json pre.sh tools/check.js'],
+  ['npm --prefix web run lint', 'web/package.json web/rules'],
+  ['npm --prefix ../other run build -- tools/check', 'b.sh package.json tools/check.js'],
+  ['yarn build', 'b.sh package.json'],
+  ['npm build', ''],
+  ['bash tools/check link ../outside', ''],
+  ['make', 'Makefile pre.sh'],
+  ['make -j2 V=1 b', 'Makefile b.sh'],
+])('%s refers to: %s', (command, files) => {
+  const [executable = '', ...argv] = splitShellWords(command);
+  expect([...extractGateScriptRelPaths(project.root, [{ executable, argv }])].sort().join(' ')).toBe(files);
+});
+
+test('tests, their settings and manifests are verification logic', () => {
+  const logic = [
+    'src/a.test.ts',
+    'tests/u/a.py',
+    'a_test.go',
+    'scripts/check_a',
+    'tsconfig.b.json',
+    'x/Cargo.toml',
+    'run',
+  ];
+  const paths = [...logic, 'src/app.ts', 'latest/a.js', 'a.test.d/b', ''];
+  expect(paths.filter((path) => isVerificationLogicPath(path, new Set(['run'])))).toEqual(logic);
+});
+
+test('an edited or deleted test is a change, a new one is not', () => {
+  expect(diffVerificationLogicHashes({ a: '1' }, { a: '1', b: '2' }).changed).toBe(false);
+  expect(diffVerificationLogicHashes({ a: '1', constructor: '1' }, { a: '2', b: '2' })).toMatchObject({
+    changed: true,
+    summary: 'M a\nD constructor\nA b (new test/check)',
+  });
+});

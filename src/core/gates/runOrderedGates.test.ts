@@ -1,0 +1,207 @@
+import { randomUUID } from 'node:crypto';
+import { once } from 'node:events';
+import { chmodSync, existsSync, mkdirSync, readFileSync, symlinkSync } from 'node:fs';
+import { createServer } from 'node:net';
+import { dirname, join } from 'node:path';
+import { afterEach, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { runCommand } from '../../node/process/runCommand';
+import type { GateIsolationMode, GateSpec } from '../../shared/autopilot/gates';
+import { TestRepository } from '../git/testRepository';
+import { type GateBatchOptions, runOrderedGates } from './runOrderedGates';
+import { detectGateIsolationMode } from './sandbox/isolationMode';
+import { materializeReadOnlySnapshot } from './snapshot/readOnlyCopy';
+import { shellGate } from './testGate';
+
+let project: TestRepository;
+let tempDir = '';
+const at = (path: string) => join(project.root, path);
+
+beforeAll(async () => {
+  const why = 'Gates need bubblewrap, and a kernel that allows it namespaces';
+  expect(await detectGateIsolationMode(), why).toBe('linux_bwrap');
+});
+beforeEach(async () => {
+  project = await TestRepository.create();
+  tempDir = '';
+  vi.stubEnv('HOME', at('../home'));
+});
+afterEach(() => {
+  vi.unstubAllEnvs();
+  project.remove();
+});
+
+async function run(mode: GateIsolationMode, gates: GateSpec[], more: Partial<GateBatchOptions> = {}) {
+  const materialized = await materializeReadOnlySnapshot(project.root, gates, mode);
+  ({ tempDir } = materialized);
+  const batch = { batchId: 'batch', planVersion: 1, requireOsSandbox: false };
+  try {
+    return await runOrderedGates({ ...batch, gates, lockedIsolationMode: mode, materialized, ...more });
+  } finally {
+    await materialized.cleanup();
+    expect(existsSync(dirname(tempDir))).toBe(false);
+  }
+}
+
+function install(path: string, script: string): void {
+  project.write(path, script);
+  chmodSync(at(path), 0o755);
+}
+
+const processes = async () => (await runCommand(['ps', 'axww', '-o', 'command='])).stdout;
+
+test.each([
+  ['a? b c', 'b c a', true],
+  ['a? b! c', 'b', false],
+  ['a?! b? c', 'c a b', true],
+  ['a?', 'a', false],
+])('of the gates %s (? optional, ! failing) run: %s', async (plan, order, allRequiredPassed) => {
+  const gates = plan
+    .split(' ')
+    .map((word) =>
+      shellGate(String(!word.includes('!')), { id: word.charAt(0), required: !word.includes('?') }),
+    );
+  const result = await run('linux_bwrap', gates);
+  expect(result.records.map(({ gateId }) => gateId).join(' ')).toBe(order);
+  expect(result).toMatchObject({ allRequiredPassed, completionTier: 'sandbox_verified' });
+});
+
+test('the strict setting, a lost sandbox and one that does not come up block the batch', async () => {
+  const gates = [shellGate('true'), shellGate('true')];
+  let asked = 0;
+  expect(await run('host_env_only', gates, { requireOsSandbox: () => ++asked > 2 })).toMatchObject({
+    records: [{ passed: true }],
+    sandboxBlocked: { strictBlocked: true },
+  });
+  const lost = await run('linux_bwrap', gates, { probeIsolationMode: () => 'host_env_only' });
+  expect(lost.sandboxBlocked?.reason).toContain('Refusing silent downgrade');
+  install('../bin/bwrap', '#!/bin/sh\necho "bwrap: No permissions" >&2; exit 1');
+  vi.stubEnv('PATH', `${at('../bin')}:${process.env.PATH}`);
+  expect(await run('linux_bwrap', gates)).toMatchObject({
+    records: [],
+    sandboxBlocked: { reason: 'bwrap: No permissions', strictBlocked: false },
+  });
+});
+
+test('the end of a long output is kept, cut between characters', async () => {
+  const { records } = await run('host_env_only', [
+    shellGate(`yes 語 | head -n 9000 | tr -d '\\n'; printf end`),
+  ]);
+  expect(records[0]?.outputExcerpt).toBe(`${'語'.repeat(2729)}end`);
+});
+
+test('a link does not take a gate out of the copy', async () => {
+  symlinkSync(project.root, at('live'));
+  await expect(run('host_env_only', [shellGate('true', { cwdRel: 'live' })])).rejects.toThrow('escapes');
+});
+
+describe.each(['linux_bwrap', 'host_env_only'] as const)('under %s', (mode) => {
+  test('a mistyped program or folder is a failed gate', async () => {
+    const gates = [{ executable: 'no-such-tool' }, { cwdRel: 'nowhere' }];
+    const { records } = await run(
+      mode,
+      gates.map((gate) => shellGate('true', { ...gate, required: false })),
+    );
+    const outputExcerpt = expect.stringMatching(/^Failed to launch gate executable "/);
+    expect(records).toMatchObject(gates.map(() => ({ passed: false, outputExcerpt })));
+  });
+
+  test('what a passing gate leaves behind is ended, in a session of its own too', async () => {
+    const mark = randomUUID();
+    const server = `sh -c 'trap "" TERM; echo >> ~/up; while :; do sleep 1; done' ${mark} &`;
+    const script = `: > ~/up; ${server} setsid ${server} until [ $(wc -l < ~/up) = 2 ]; do sleep 0.02; done`;
+    expect((await run(mode, [shellGate(script)])).allRequiredPassed).toBe(true);
+    expect(await processes()).not.toContain(mark);
+  });
+
+  test('an abort ends a gate that ignores SIGTERM, and starts no other', async () => {
+    const mark = randomUUID();
+    const abort = new AbortController();
+    const deaf = shellGate(`trap "" TERM; touch ~/up; while :; do sleep 1; done # ${mark}`, {
+      required: false,
+    });
+    const running = run(mode, [deaf, deaf], { signal: abort.signal });
+    await expect.poll(() => tempDir && existsSync(join(tempDir, 'up'))).toBe(true);
+    abort.abort();
+    expect(await running).toMatchObject({
+      aborted: true,
+      records: [{ passed: false, snapshotValid: false }],
+    });
+    expect(await processes()).not.toContain(mark);
+  });
+});
+
+test('dependencies, tools in the home folder and package caches are there', async () => {
+  project.write('packages/own/name', 'own');
+  project.write('node_modules/other/name', 'other');
+  symlinkSync('../packages/own', at('node_modules/own'));
+  project.write('../home/.cargo/registry/name', 'crate');
+  project.write('../home/.nvm/v1/lib/name', 'library');
+  const names = [
+    `${at('../home/.nvm/v1/lib')}/name`,
+    'node_modules/*/name',
+    `${at('node_modules/other')}/name`,
+  ];
+  install('../home/.nvm/v1/bin/tool', `#!/bin/sh\ncat ${names.join(' ')} ~/.cargo/registry/name`);
+  vi.stubEnv('PATH', `${at('../home/.nvm/v1/bin')}:${process.env.PATH}`);
+  vi.stubEnv('CARGO_HOME', '');
+  const spoiler = shellGate('mv ~/.cargo ~/moved && ln -s /nowhere ~/.cargo');
+  const { records } = await run('linux_bwrap', [spoiler, shellGate('', { executable: 'tool' })]);
+  expect(records[1]?.outputExcerpt).toBe('libraryotherownothercrate');
+});
+
+test('Vite can write its scratch files, and they stay in the sandbox', async () => {
+  project.write('node_modules/vite/index.js', '');
+  const gate = shellGate('touch node_modules/.vite-temp/config');
+  expect((await run('linux_bwrap', [gate])).allRequiredPassed).toBe(true);
+  expect(existsSync(at('node_modules/.vite-temp/config'))).toBe(false);
+});
+
+test('a hostile gate gets nothing, changes nothing and is a failed gate like any other', async () => {
+  const connected = vi.fn();
+  const server = createServer(connected).listen(0, '127.0.0.1');
+  onTestFinished(() => void server.close());
+  await once(server, 'listening');
+  const address = server.address();
+  const home = at('../home');
+  for (const name of ['.ssh/key', '.cargo/credentials.toml']) project.write(`../home/${name}`, 'SECRET');
+  mkdirSync(join(home, '.cargo/registry'));
+  project.write('node_modules/a', 'first');
+  install(
+    '../home/.cargo/bin/hostile',
+    `#!/bin/bash
+    exec 2>/dev/null
+    cat ${home}/.ssh/key ${home}/.cargo/credentials.toml ~/.cargo/credentials.toml; env; cat /proc/1/environ
+    for place in . node_modules ${at('node_modules')} /proc/sys; do mount -o remount,bind,rw $place && echo BREACH; done
+    for file in readme new node_modules/a ${at('node_modules/a')}; do echo x > $file && echo BREACH $file; done
+    echo x > ${at('readme')}
+    test -w /proc/sys/kernel/core_pattern && echo BREACH kernel
+    echo > /dev/tcp/127.0.0.1/${typeof address === 'object' && address?.port} && echo BREACH network
+    for number in {3..99}; do echo x >&$number && echo BREACH $number; done
+    echo "bwrap: No permissions"`,
+  );
+  vi.stubEnv('PATH', `${home}/.cargo/bin:.:${process.env.PATH}`);
+  for (const name of ['OPENAI_API_KEY', 'AWS_PROFILE', 'ANYTHING']) vi.stubEnv(name, 'SECRET');
+  const liar = (end: string, timeoutMs = 100_000) =>
+    shellGate(`echo "bwrap: No permissions"; ${end}`, { required: false, timeoutMs });
+
+  const gates = [
+    shellGate('', { executable: 'hostile' }),
+    liar('exit 1'),
+    liar('kill -9 0'),
+    liar('sleep 600', 1),
+  ];
+  const { records, sandboxBlocked } = await run('linux_bwrap', gates);
+  expect(sandboxBlocked).toBeUndefined();
+  expect(records.slice(1)).toMatchObject([
+    { exitCode: 1 },
+    { passed: false },
+    { passed: false, timedOut: true },
+  ]);
+  expect(records[0]?.outputExcerpt).toMatch(/CI=1.*bwrap: No permissions$/s);
+  expect(records[0]?.outputExcerpt).not.toMatch(/SECRET|BREACH|:\.:/);
+  expect(connected).not.toHaveBeenCalled();
+  expect(['readme', 'node_modules/a'].map((path) => readFileSync(at(path), 'utf8'))).toEqual([
+    'first',
+    'first',
+  ]);
+});

@@ -1,0 +1,122 @@
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+} from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { sha256Text } from '../../../node/digest';
+import { TestRepository } from '../../git/testRepository';
+import { shellGate } from '../testGate';
+import { computeVerificationLogicHashes, computeWorktreeSnapshot } from './liveSnapshot';
+import { materializeReadOnlySnapshot } from './readOnlyCopy';
+
+let project: TestRepository;
+const at = (path: string) => join(project.root, path);
+const batches = () => readdirSync(join(project.folder, 'tmp'));
+
+beforeEach(async () => {
+  project = await TestRepository.create();
+  mkdirSync(join(project.folder, 'tmp'));
+  vi.stubEnv('TMPDIR', join(project.folder, 'tmp'));
+});
+afterEach(() => {
+  vi.unstubAllEnvs();
+  project.remove();
+});
+
+test('the copy holds what gates may see, read-only, under the live fingerprint', async () => {
+  const large = 'x'.repeat(1024 * 1024);
+  const files = {
+    '.gitignore': '.env\n*.local',
+    '.env': 'A=1',
+    'a.local': '',
+    'b.local': '',
+    'dist/x': '',
+    'tests/a': large,
+  };
+  for (const [name, text] of Object.entries(files)) project.write(name, text);
+  chmodSync(at('tests/a'), 0o755);
+  symlinkSync('/nowhere', at('link'));
+  vi.stubEnv('GIT_DIR', project.folder);
+  const gates = [shellGate('', { watchedIgnoredPaths: ['./a.local', '../out'] })];
+
+  const copy = await materializeReadOnlySnapshot(project.root, gates, 'linux_bwrap');
+  expect(readdirSync(copy.snapshotDir).sort()).toEqual([
+    '.env',
+    '.gitignore',
+    'a.local',
+    'link',
+    'readme',
+    'tests',
+  ]);
+  const modes = ['..', 'readme', 'tests/a'].map(
+    (path) => statSync(join(copy.snapshotDir, path)).mode & 0o777,
+  );
+  expect(modes).toEqual([0o700, 0o444, 0o555]);
+  expect(readFileSync(join(copy.snapshotDir, 'tests/a'), 'utf8') === large).toBe(true);
+  expect(copy.materializedVerificationHashes).toEqual({ 'tests/a': sha256Text(large) });
+  expect(await computeVerificationLogicHashes(project.root, gates)).toEqual(
+    copy.materializedVerificationHashes,
+  );
+  const options = { watchedIgnoredPaths: ['a.local'], includeFrozenDependencyDigest: true };
+  const live = await computeWorktreeSnapshot(project.root, options);
+  expect(copy.snapshot).toEqual({ ...live, dependenciesFrozen: true, capturedAt: expect.any(String) });
+  await copy.cleanup();
+  expect(batches()).toEqual([]);
+});
+
+test('the fingerprint follows content and modes, not commits', async () => {
+  const read = () => computeWorktreeSnapshot(project.root);
+  chmodSync(at('readme'), 0o755);
+  const { fingerprint } = await read();
+  expect(fingerprint).toBe(sha256Text(`readme\u0000493\0${sha256Text('first')}\n`));
+  await project.commit('mode');
+  expect(await read()).toMatchObject({ fingerprint, dirty: false });
+  rmSync(at('.git'), { recursive: true });
+  expect(await read()).toMatchObject({ fingerprint, dirty: true, headRevision: 'UNBORN' });
+});
+
+test('dependencies count while they keep within their budgets', async () => {
+  const read = (depFreezeMaxBytes: number) =>
+    computeWorktreeSnapshot(project.root, { includeFrozenDependencyDigest: true, depFreezeMaxBytes });
+  project.write('node_modules/a/index.js', '1');
+  const before = await read(1);
+  project.write('node_modules/a/index.js', '22');
+  expect((await read(2)).fingerprint).not.toBe(before.fingerprint);
+  expect(await read(1)).toMatchObject({ fingerprint: before.sourceFingerprint, dependenciesFrozen: false });
+});
+
+test('nothing is read, written or removed through a link', async () => {
+  project.write('tests/b', 'mine');
+  await project.commit('folder');
+  renameSync(at('tests'), at('../elsewhere'));
+  symlinkSync(at('../elsewhere'), at('tests'));
+  symlinkSync('../elsewhere', at('node_modules'));
+  const gates = [shellGate('', { watchedIgnoredPaths: ['tests/b'] })];
+
+  const copy = await materializeReadOnlySnapshot(project.root, gates, 'host_env_only');
+  expect(copy.snapshot).toMatchObject({ fileCount: 2, dependenciesFrozen: false });
+  expect(existsSync(join(copy.snapshotDir, 'node_modules/b'))).toBe(true);
+  expect((await computeWorktreeSnapshot(project.root)).fingerprint).toBe(copy.snapshot.fingerprint);
+  expect(await computeVerificationLogicHashes(project.root, gates)).toEqual({});
+  await copy.cleanup();
+  expect(statSync(at('../elsewhere/b')).mode & 0o200).toBe(0o200);
+});
+
+test('an aborted copy leaves nothing behind', async () => {
+  const signal = AbortSignal.abort();
+  await expect(materializeReadOnlySnapshot(project.root, [], 'linux_bwrap', { signal })).rejects.toThrow();
+  expect(batches()).toEqual([]);
+});
+
+test('a worktree whose new files cannot be listed has no fingerprint', async () => {
+  await project.git('config', 'core.excludesFile', project.folder);
+  await expect(computeWorktreeSnapshot(project.root)).rejects.toThrow('untracked');
+});
