@@ -7,8 +7,8 @@ import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'nod
 import { loadavg, tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { build } from 'esbuild';
 import pty from '@lydell/node-pty';
+import { build } from 'esbuild';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const folder = mkdtempSync(join(tmpdir(), 'bench-'));
@@ -30,7 +30,8 @@ async function projects() {
   await check('this project', root, 'npx vitest run src/core/gates/references');
 
   const npm = project('npm', {
-    'package.json': '{ "scripts": { "test": "node --test" }, "dependencies": { "one": "file:one-1.0.0.tgz" } }',
+    'package.json':
+      '{ "scripts": { "test": "node --test" }, "dependencies": { "one": "file:one-1.0.0.tgz" } }',
     'one/package.json': '{ "name": "one", "version": "1.0.0" }',
     'one/index.js': 'module.exports = 1',
     'a.test.js': `require('assert').equal(require('one'), 1)`,
@@ -49,7 +50,8 @@ async function projects() {
   await check('npm workspace', workspace, 'npm test -w a');
 
   const python = project('python', {
-    'test_a.py': 'import pip, unittest\nclass A(unittest.TestCase):\n  def test(self): assert ".venv" in pip.__file__',
+    'test_a.py':
+      'import pip, unittest\nclass A(unittest.TestCase):\n  def test(self): assert ".venv" in pip.__file__',
   });
   sh(python, 'python3 -m venv .venv');
   await check('Python', python, '.venv/bin/python -m unittest', '.venv/bin/pip --version');
@@ -68,7 +70,10 @@ async function projects() {
   const nvm = join(folder, 'home/.nvm/versions/node/v20');
   const npmFolder = join(realpathSync(sh(root, 'command -v npm').toString().trim()), '../..');
   for (const name of ['bin', 'lib']) mkdirSync(join(nvm, name), { recursive: true });
-  sh(nvm, `cp '${process.execPath}' bin && cp -rL '${npmFolder}' lib/npm && ln -s ../lib/npm/bin/npm-cli.js bin/npm`);
+  sh(
+    nvm,
+    `cp '${process.execPath}' bin && cp -rL '${npmFolder}' lib/npm && ln -s ../lib/npm/bin/npm-cli.js bin/npm`,
+  );
   Object.assign(process.env, { HOME: join(folder, 'home'), PATH: `${nvm}/bin:${process.env.PATH}` });
   writeFileSync(join(npm, 'b.test.js'), `require('assert').match(process.execPath, /.nvm/)`);
   await check('Node under ~/.nvm', npm, 'npm test');
@@ -103,7 +108,9 @@ async function copy() {
   sh(large, 'truncate -s 3G disk.img');
   const before = process.memoryUsage.rss();
   await timeCopy('one file of 3 GB', large);
-  console.log(`  memory: ${Math.round((process.resourceUsage().maxRSS * 1024 - before) / 1e6)} MB more at most`);
+  console.log(
+    `  memory: ${Math.round((process.resourceUsage().maxRSS * 1024 - before) / 1e6)} MB more at most`,
+  );
 
   const bytes = randomBytes(13_500);
   const files = Array.from({ length: 20_000 }, (_, number) => [`src/${number % 400}/${number}`, bytes]);
@@ -114,7 +121,9 @@ async function copy() {
   const stopTyping = keepTyping();
   await timeCopy('20,000 files', many);
   const echoes = stopTyping().sort((a, b) => a - b);
-  console.log(`  echo: median ${echoes[echoes.length >> 1].toFixed(1)} ms, worst ${echoes.at(-1).toFixed(0)} ms`);
+  console.log(
+    `  echo: median ${echoes[echoes.length >> 1].toFixed(1)} ms, worst ${echoes.at(-1).toFixed(0)} ms`,
+  );
 }
 
 async function timeCopy(name, path) {
@@ -122,7 +131,9 @@ async function timeCopy(name, path) {
   const { cleanup } = await materializeReadOnlySnapshot(path, [], 'linux_bwrap');
   const ready = performance.now();
   await cleanup();
-  console.log(`${name}: ready in ${Math.round(ready - began)} ms, removed in ${Math.round(performance.now() - ready)} ms`);
+  console.log(
+    `${name}: ready in ${Math.round(ready - began)} ms, removed in ${Math.round(performance.now() - ready)} ms`,
+  );
 }
 
 /** A terminal on the event loop that copies, as in the core. An echo is timed from when its key was due. */

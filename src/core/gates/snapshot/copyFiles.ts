@@ -1,6 +1,6 @@
 import { mkdir, rm, symlink } from 'node:fs/promises';
-import { close, fchmod, open, writeAll } from './descriptors';
 import { dirname, join } from 'node:path';
+import { close, fchmod, open, writeAll } from './descriptors';
 import { collectEntries, type FileDigest, type FileEntry, hashFileRawBytes } from './fileDigest';
 
 /** Copies files, read-only, and answers their entries: each is read once, and the same bytes are written and hashed. */

@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto';
 import { constants } from 'node:fs';
 import { readlink } from 'node:fs/promises';
-import { close, lstat, open, read } from './descriptors';
 import { sha256Text } from '../../../node/digest';
 import { mapLimited } from '../../../shared/mapLimited';
+import { close, lstat, open, read } from './descriptors';
 
 export const FILES_AT_ONCE = 16;
 const PIECE_BYTES = 512 * 1024;
