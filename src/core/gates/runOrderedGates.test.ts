@@ -9,6 +9,7 @@ import type { GateIsolationMode, GateSpec } from '../../shared/autopilot/gates';
 import { TestRepository } from '../git/testRepository';
 import { type GateBatchOptions, runOrderedGates } from './runOrderedGates';
 import { detectGateIsolationMode } from './sandbox/isolationMode';
+import { computeWorktreeSnapshot } from './snapshot/liveSnapshot';
 import { materializeReadOnlySnapshot } from './snapshot/readOnlyCopy';
 import { shellGate } from './testGate';
 
@@ -147,6 +148,21 @@ test('dependencies, tools in the home folder and package caches are there', asyn
   const spoiler = shellGate('mv ~/.cargo ~/moved && ln -s /nowhere ~/.cargo');
   const { records } = await run('linux_bwrap', [spoiler, shellGate('', { executable: 'tool' })]);
   expect(records[1]?.outputExcerpt).toBe('libraryotherownothercrate');
+});
+
+test('cloned dependencies are frozen, and stand in for the live ones at their path too', async () => {
+  // Few disks can clone; to everything else a plain copy looks the same.
+  install('../bin/cp', `#!/bin/sh\n/bin/cp -a "$3" "$4" && echo later > "$3/a"`);
+  vi.stubEnv('PATH', `${at('../bin')}:${process.env.PATH}`);
+  project.write('../packages/a', 'first');
+  symlinkSync('../packages', at('node_modules'));
+  const live = await computeWorktreeSnapshot(project.root, { includeFrozenDependencyDigest: true });
+  const { records } = await run('linux_bwrap', [shellGate(`cat node_modules/a ${at('../packages/a')}`)]);
+  expect(records[0]).toMatchObject({
+    outputExcerpt: 'firstfirst',
+    completionTier: 'sandbox_verified',
+    batchSnapshot: { fingerprint: live.fingerprint },
+  });
 });
 
 test('Vite can write its scratch files, and they stay in the sandbox', async () => {
