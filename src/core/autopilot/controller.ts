@@ -14,6 +14,9 @@ import { AutopilotGoalChatService, type GoalChatParts } from './chat/goalChat';
 import { processQueuedClarification } from './context/asking/delivery';
 import { syncSession } from './context/sharedContext';
 import { getAgentsStatus } from './context/views';
+import { reviewAttention } from './reviews/attention/reviewAttention';
+import { reviewPermission } from './reviews/permission/reviewPermission';
+import { reviewTurnEnd } from './reviews/turn/reviewTurnEnd';
 import { maybeCheckGoalCompletion } from './runs/completion';
 import { continueGoalRun } from './runs/continueRun';
 import { pendingNewestFirst } from './runs/decisions';
@@ -30,6 +33,7 @@ import {
   noteUserInput,
   prepareShutdown,
 } from './steering/userInput';
+import { schedulePostActionConfirm } from './typing/confirmation';
 import { resolveDecision } from './userAnswers/resolveDecision';
 
 const CHAT_LOG_ENTRIES = 80;
@@ -122,10 +126,10 @@ export class AutopilotController implements Front {
   private flows(): Flows {
     return {
       handleFsmEffects: this.on(handleFsmEffects),
-      reviewPermission: async () => {},
-      reviewAttention: async () => {},
-      reviewTurnEnd: async () => {},
-      schedulePostActionConfirm: () => {},
+      reviewPermission: this.on(reviewPermission),
+      reviewAttention: this.on(reviewAttention),
+      reviewTurnEnd: this.on(reviewTurnEnd),
+      schedulePostActionConfirm: this.on(schedulePostActionConfirm),
       processQueuedClarification: this.on(processQueuedClarification),
       maybeCheckGoalCompletion: this.on(maybeCheckGoalCompletion),
       finalizeGoalRun: this.on(finalizeGoalRun),

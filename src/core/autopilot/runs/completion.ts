@@ -67,7 +67,7 @@ export function maybeCheckGoalCompletion(autopilot: Autopilot, run: GoalRun): vo
     }
   } else if (allExited) {
     void finalizeGoalRun(autopilot, run, 'blocked', ALL_EXITED);
-  } else if (autopilot.runs.completionRetry(run).remainingMs === 0) {
+  } else if (autopilot.runs.completionRetry(run).remainingMs() === 0) {
     goalCompletionInFlight.add(run.id);
     Promise.resolve()
       .then(() => checkCompletion(autopilot, run))
@@ -103,7 +103,7 @@ async function checkCompletion(autopilot: Autopilot, run: GoalRun): Promise<void
   }
   const { status, reason: given } = (ok && text && readJsonAnswer(text)) || {};
   if (status !== 'completed' && status !== 'blocked' && status !== 'continue') {
-    autopilot.runs.completionRetry(run).failed();
+    autopilot.runs.completionRetry(run).noteFailure();
     report(autopilot, run, 'malformed');
     const facts = `ok=${ok} status=${str(status, MAX_REASON_CHARS)}`;
     console.log(

@@ -60,7 +60,7 @@ function deliverClarification(autopilot: Autopilot, session: Terminal): boolean 
 function launchPermissionReview(autopilot: Autopilot, session: Terminal, wanted: WantedReview): void {
   if (autopilot.permissionReviewInFlight.has(session.id)) return;
   const s = autopilot.state(session.id);
-  const handBack = () => release(autopilot, wanted, s.reviewRetry.remainingMs || BACKOFF_MS);
+  const handBack = () => release(autopilot, wanted, s.retry.remainingMs() || BACKOFF_MS);
   const question = session.canAnswerPermission() && session.promptQuestion();
   if (question && requestSignature(session.readRows(PERMISSION_MAX_ROWS), question) !== s.lastPermissionSig) {
     // Only the reviewer knows whether the retry delay is of this request.
@@ -72,7 +72,7 @@ function launchPermissionReview(autopilot: Autopilot, session: Terminal, wanted:
 
 function launchScreenReview(autopilot: Autopilot, session: Terminal, wanted: WantedReview): void {
   const s = autopilot.state(session.id);
-  const { remainingMs } = s.reviewRetry;
+  const remainingMs = s.retry.remainingMs();
   const mayAct = remainingMs === 0 && session.canOperateTerminal() && !s.typedSinceWork;
   if (mayAct && (wanted.reviewKind === 'attention' || session.status() === 'needs_attention')) {
     void autopilot.flows.reviewAttention(session, s, '');

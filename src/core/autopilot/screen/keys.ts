@@ -38,6 +38,7 @@ const MAX_KEYS = 12;
 const MENU_ROWS = 25;
 
 const ONE_TIME_YES_RE = /^(?:yes\b|allow\b(?!.*always)|proceed\b|trust\b)/i;
+const YES_RE = /^(?:yes|allow|always|proceed|trust)\b/i;
 const DENY_OPTION_RE =
   /\b(?:no|deny|reject|decline|cancel|abort|don['’]?t\s+allow|do\s+not\s+allow|skip|exit|quit)\b|拒絕|取消|不要|不同意/i;
 const PROMPT_CUE_RE = /\b(?:do you want to proceed|allow|approve|esc to cancel)\b|\[y\/n\]|\(y\/n\)/i;
@@ -61,14 +62,33 @@ export function resolveKeyTokens(keys: unknown): ResolvedKeys {
 
 /** Whether one of the keys can say yes to a request. */
 export function hasAffirmativeKey(tokens: readonly string[]): boolean {
-  return tokens.some((token) => /^(?:Enter|Shift\+Tab|y|[1-9])$/.test(token));
+  return tokens.some((token) => isEnter(token) || /^(?:Shift\+Tab|y|[1-9])$/.test(token));
 }
 
-/** Only where the menu also offers to allow it once. */
+/** A menu may take a line break for Enter. */
+export function isEnter(token: string): boolean {
+  return ['Enter', 'Alt+Enter', 'Ctrl+J'].includes(token);
+}
+
+/** A yes for good, also where the menu offers no other. */
 export function wouldSelectPermanentAllow(rows: Rows, tokens: readonly string[]): boolean {
   const options = optionsOf(rows);
   const offersOnce = options.some((option) => ONE_TIME_YES_RE.test(option.label) && !allowsForGood(option));
-  return offersOnce && pickedBy(tokens, options).some(allowsForGood);
+  const picked = entersBlindly(tokens, options) ? options : pickedBy(tokens, options);
+  const yes = tokens.includes('y') ? options.slice(0, 1) : [];
+  return [...picked, ...yes].some(
+    (option) => allowsForGood(option) && (offersOnce || YES_RE.test(option.label)),
+  );
+}
+
+/** Enter after keys whose effect differs from tool to tool: jumps, and arrows past the end, where some menus wrap. */
+function entersBlindly(tokens: readonly string[], options: readonly MenuOption[]): boolean {
+  let cursor = markedIndex(options);
+  return tokens.slice(0, Math.max(0, tokens.findLastIndex(isEnter))).some((token) => {
+    if (/^(?:Arrow)?Down$/.test(token)) cursor += 1;
+    if (/^(?:Arrow)?Up$/.test(token)) cursor -= 1;
+    return !options[cursor] || /^(?:Tab|Home|End|Page\w+|(?:Arrow)?(?:Left|Right))$/.test(token);
+  });
 }
 
 export function wouldSelectDeny(rows: Rows, tokens: readonly string[]): boolean {
@@ -88,15 +108,19 @@ function optionsOf(rows: Rows): MenuOption[] {
 }
 
 function pickedBy(tokens: readonly string[], options: readonly MenuOption[]): MenuOption[] {
-  let cursor = Math.max(
-    0,
-    options.findIndex((option) => option.marked),
-  );
+  let cursor = markedIndex(options);
   return tokens.flatMap((token) => {
     if (token === 'ArrowDown' || token === 'Down') cursor = Math.min(options.length - 1, cursor + 1);
     if (token === 'ArrowUp' || token === 'Up') cursor = Math.max(0, cursor - 1);
-    if (token === 'Enter') return options[cursor] ?? [];
+    if (isEnter(token)) return options[cursor] ?? [];
     if (token === 'Shift+Tab') return options.filter(({ text }) => /shift\s*\+\s*tab/i.test(text));
     return options.find(({ number }) => String(number) === token) ?? [];
   });
+}
+
+function markedIndex(options: readonly MenuOption[]): number {
+  return Math.max(
+    0,
+    options.findIndex((option) => option.marked),
+  );
 }

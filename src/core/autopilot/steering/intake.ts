@@ -123,6 +123,7 @@ function takeInWork(
   s.consecutiveNoProgress = 0;
   s.lastAttentionSig = '';
   if (!wasRunning) s.lastQuestionSig = '';
+  s.retry.reset();
   s.waitingForPeer = false;
   context.cancelled = false;
   context.needsRevalidation = false;

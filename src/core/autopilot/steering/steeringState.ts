@@ -47,7 +47,7 @@ export class SessionSteeringState {
   lastIdleReviewRev = -1;
   lastReviewedWorkSeq = -1;
   /** After a review that has brought no verdict. */
-  readonly reviewRetry = new RetryDelay();
+  readonly retry = new RetryDelay();
 
   // What has been logged, and is not logged again
   failedGoalSig = '';
@@ -96,6 +96,7 @@ export class SessionSteeringState {
     this.lastAnswer = '';
     this.lastTurnReply = undefined;
     this.limitLogged = false;
+    this.retry.reset();
   }
 
   /** Whatever is under way for the terminal must not act any more. */
@@ -124,7 +125,7 @@ export class SessionSteeringState {
   /** The user has told the run to go on. */
   renewBudgets(): void {
     this.clearTimers('confirmTimer');
-    this.reviewRetry.reset();
+    this.retry.reset();
     this.typedSinceWork = false;
     this.lastAnswer = '';
     this.answers = 0;
@@ -136,7 +137,7 @@ export class SessionSteeringState {
 
   /** An instruction that no review has led to: from a card, or from the plan's gates. */
   noteUserInstruction(): void {
-    this.reviewRetry.reset();
+    this.retry.reset();
     this.workObservedSinceAction = false;
     this.typedSinceWork = false;
     this.lastQuestionSig = '';

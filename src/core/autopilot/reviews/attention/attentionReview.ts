@@ -1,0 +1,24 @@
+import type { AutopilotEntry } from '../../../../shared/autopilot/goalRuns';
+import type { TerminalSnapshot } from '../../../terminals/monitor/monitorViews';
+import type { SharedContext } from '../../context/records';
+import type { TerminalToolState } from '../../typing/tools/toolState';
+import type { Review, ReviewEnd, Reviewer } from '../review';
+
+export interface AttentionReview extends Review {
+  /** What the prompt says, in short; may be empty. */
+  snippet: string;
+  snapshot: TerminalSnapshot;
+  screenSig: string;
+  context: SharedContext;
+  /** The question whether the folder is trusted: it comes before any work, and counts against no limit. */
+  isTrustPrompt: boolean;
+  kind: AutopilotEntry['kind'];
+  tools: TerminalToolState;
+  by: Reviewer;
+}
+
+/** Ends so that the same screen may be reviewed again. */
+export function lookAgain({ s }: AttentionReview, end: ReviewEnd): ReviewEnd {
+  s.lastAttentionSig = '';
+  return end;
+}

@@ -1,0 +1,101 @@
+import { createUserDecision } from '../../runs/decisions';
+import { assignWork, steeringRev } from '../../typing/hold';
+import { logReview, type ReviewEnd } from '../review';
+import type { AttentionReview } from './attentionReview';
+
+const COMMAND_KINDS = {
+  approved: 'permission_approve',
+  denied: 'permission_deny',
+  answered: 'answer',
+} as const;
+
+/** What was sent decides the outcome, whatever the model calls it. */
+export function recordOutcome(review: AttentionReview): ReviewEnd {
+  const { tools, snippet, isTrustPrompt } = review;
+  const finish = tools.finishDecision;
+  const outcome = tools.sentInput ? recordInput(review) : recordNoInput(review);
+  logReview(review, {
+    kind: review.kind,
+    outcome,
+    request:
+      finish?.request || snippet || (isTrustPrompt ? 'Workspace trust prompt' : 'Interactive terminal menu'),
+    answer: outcome === 'answered' ? finish?.answer || tools.actionSummary : undefined,
+    reason: finish?.reason || (tools.sentInput ? 'Operated terminal prompt' : 'Reviewed screen'),
+    ...review.by,
+  });
+  return outcome === 'reviewed' && !tools.askedPeer ? 'failed' : 'decided';
+}
+
+function recordNoInput(review: AttentionReview): 'reviewed' | 'left_to_user' {
+  const { autopilot, session, s, tools } = review;
+  if (tools.askedPeer && tools.steering) {
+    s.waitingForPeer = true;
+    s.waitingForPeerAtRev = steeringRev(review);
+  }
+  if (tools.finishDecision?.outcome !== 'left_to_user') return 'reviewed';
+  createUserDecision(autopilot, session, {
+    kind: session.promptQuestion() ? 'permission' : 'question',
+    triggerSource: 'tui_dialog',
+    promptQuestion: tools.finishDecision.request || review.snippet || 'Interactive prompt requires attention',
+    promptExcerpt: review.detail,
+    screenSignature: review.screenSig,
+    autopilotReason: tools.finishDecision.reason || 'Left to developer',
+  });
+  return 'left_to_user';
+}
+
+function recordInput(review: AttentionReview): keyof typeof COMMAND_KINDS {
+  const { autopilot, session, s, run, tools, isTrustPrompt } = review;
+  const { finishDecision: finish, typedAnswer } = tools;
+  const claimed = finish?.outcome === 'approved' || finish?.outcome === 'denied' ? finish.outcome : undefined;
+  const outcome = claimed ?? (isTrustPrompt ? 'approved' : 'answered');
+  const summary = finish?.answer || tools.actionSummary;
+  if (!isTrustPrompt) {
+    s.answers += 1;
+    s.goalSteps += 1;
+  }
+  if (outcome === 'answered' && !tools.recordedInstruction) {
+    tools.recordedInstruction = assignWork(session, review.context, summary, 'sent');
+    if (tools.steering) autopilot.bumpProjectSteeringRev(run);
+    autopilot.changed.sharedContexts();
+  }
+  const fsmEpoch = tellMachine(review);
+  if (outcome !== 'denied') {
+    autopilot.flows.schedulePostActionConfirm(session, s, {
+      seq: review.seq,
+      kind: review.kind,
+      decision: typedAnswer ? 'answer' : 'keys',
+      typedAnswer,
+      actionSummary: summary,
+      baselineWorkSeq: review.workSeq,
+      instructionId: tools.recordedInstruction?.id,
+      fsmEpoch,
+    });
+  }
+  autopilot.runs.setParticipantState(run, session.id, 'working');
+  autopilot.runs.appendGoalCommand(run, session, {
+    kind: COMMAND_KINDS[outcome],
+    questionFromAgent: finish?.request || review.snippet || 'Interactive terminal prompt',
+    promptSent: summary,
+    delivery: 'sent',
+    reason: finish?.reason,
+    ...review.by,
+  });
+  return outcome;
+}
+
+/** The input has gone in already. Answers the epoch of its delivery. */
+function tellMachine({ autopilot, session, epoch, tools }: AttentionReview): number | undefined {
+  if (epoch === undefined) return undefined;
+  const sessionId = session.id;
+  const action = tools.typedAnswer ? 'type_text' : 'send_keys';
+  autopilot.dispatchGoalFsm({
+    type: 'ReviewVerdict',
+    sessionId,
+    epoch,
+    verdict: { action, answer: tools.typedAnswer ?? tools.actionSummary },
+  });
+  const deliveryEpoch = autopilot.getFsmEpoch(sessionId);
+  autopilot.dispatchGoalFsm({ type: 'EnterDelayFired', sessionId, epoch: deliveryEpoch, failed: false });
+  return deliveryEpoch || undefined;
+}

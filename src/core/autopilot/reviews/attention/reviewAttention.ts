@@ -1,0 +1,207 @@
+import type { UserDecision } from '../../../../shared/autopilot/decisions';
+import type { Autopilot, Terminal } from '../../autopilot';
+import { syncSession } from '../../context/sharedContext';
+import { createUserDecision } from '../../runs/decisions';
+import { wakeWorktreePeers } from '../../runs/worktreePeers';
+import { dialogDetail, QUESTION_MAX_ROWS, signature, trimRows } from '../../screen/excerpts';
+import { requestHardStop } from '../../screen/permissionRequest';
+import { isInteractiveMenuOrPermissionAttention } from '../../screen/questions';
+import type { SessionSteeringState } from '../../steering/steeringState';
+import {
+  defersToWorktree,
+  type Hold,
+  isMax,
+  screenSignature,
+  steeringRev,
+  stillHolds,
+  takeHold,
+} from '../../typing/hold';
+import { sendKeySequence } from '../../typing/tools/keys';
+import { hasPeerMoved, newToolState, revalidateAttentionSteering } from '../../typing/tools/toolState';
+import {
+  BY_RULE,
+  closeReview,
+  LIMIT_REACHED,
+  logReview,
+  mayAnswer,
+  openReview,
+  outcomeWithoutAction,
+  RELEASE_BACKOFF_MS,
+  type ReviewEnd,
+  reachedLimit,
+  readGoalContext,
+  reportFault,
+  waitsForRetry,
+} from '../review';
+import { type AttentionReview, lookAgain } from './attentionReview';
+import { operate } from './operate';
+import { recordOutcome } from './recordOutcome';
+
+const TRUST_RE = /\bdo you trust the (?:contents|files)\b|\bquick safety check\b/i;
+const TRUST_ROWS = 25;
+const ESCAPE = '\x1b';
+
+/** A menu is operated at once. Any other screen may lead to new work, and waits for the project's turn. */
+export async function reviewAttention(
+  autopilot: Autopilot,
+  session: Terminal,
+  s: SessionSteeringState,
+  snippet: string,
+): Promise<void> {
+  const hold = takeHold(autopilot, session, s);
+  if (!hold || s.steeringQueued || !isDue(hold) || waitsForRetry(hold)) return;
+  await session.flush();
+  if (showsMenu(session)) return executeAttentionReview(hold, snippet);
+  const { cancelled, projectKey } = syncSession(autopilot, session);
+  if (cancelled || s.steeringQueued) return;
+  s.steeringQueued = true;
+  await autopilot.withProjectSteeringLock(projectKey, async () => {
+    await session.flush();
+    await executeAttentionReview(hold, snippet, projectKey);
+  });
+  s.steeringQueued = false;
+}
+
+function isDue(hold: Hold): boolean {
+  return mayAnswer(hold) && hold.session.status() === 'needs_attention' && !defersToWorktree(hold);
+}
+
+function showsMenu(session: Terminal): boolean {
+  return isInteractiveMenuOrPermissionAttention(
+    session.readRows(QUESTION_MAX_ROWS),
+    session.promptQuestion(),
+  );
+}
+
+/** With `projectKey` under the lock of that project. */
+async function executeAttentionReview(
+  { autopilot, session, s }: Hold,
+  snippet: string,
+  projectKey?: string,
+): Promise<void> {
+  const hold = takeHold(autopilot, session, s);
+  if (!hold || !isDue(hold)) return;
+  const context = syncSession(autopilot, session);
+  if (projectKey !== undefined && (context.cancelled || context.projectKey !== projectKey)) return;
+  const snapshot = session.snapshot(QUESTION_MAX_ROWS);
+  const screenSig = signature(snapshot.rows);
+  if (!screenSig) return;
+  const isTrustPrompt = TRUST_RE.test(trimRows(snapshot.rows).slice(-TRUST_ROWS).join('\n'));
+  const review: AttentionReview = {
+    ...openReview(hold, dialogDetail(snapshot.rows)),
+    snippet,
+    snapshot,
+    screenSig,
+    context,
+    isTrustPrompt,
+    kind: isTrustPrompt ? 'permission' : 'goal',
+    tools: newToolState(session),
+    by: BY_RULE,
+  };
+  review.epoch = autopilot.beginFsmReview(session.id, 'attention', 'needs_attention');
+  autopilot.runs.setParticipantState(hold.run, session.id, 'steering');
+  s.busy = true;
+  const end = await judge(review, projectKey).catch((error) => lookAgain(review, reportFault(review, error)));
+  if (closeReview(review, end, RELEASE_BACKOFF_MS)) wakeWorktreePeers(autopilot, hold.run, session.id);
+  s.busy = false;
+}
+
+async function judge(review: AttentionReview, projectKey: string | undefined): Promise<ReviewEnd> {
+  const { session, s, tools, agentGoal, globalGoal, screenSig } = review;
+  const start = { startGeneration: session.generation(), startInputRevision: session.inputRevision() };
+  const goalContext = await readGoalContext(review).catch(() => '');
+  review.goalContext = goalContext;
+  if (!stillHolds(review) || !isNews(review, projectKey !== undefined)) return 'dropped';
+  const ruled = await applyRules(review);
+  if (ruled) return ruled;
+  s.workObservedSinceAction = false;
+  if (projectKey !== undefined) {
+    const expectedSteeringRev = steeringRev(review);
+    tools.steering = {
+      ctx: review.context,
+      projectKey,
+      goalContext,
+      agentGoal,
+      globalGoal,
+      screenSig,
+      ...start,
+      expectedSteeringRev,
+    };
+  }
+  const hasAnswered = await operate(review);
+  if (tools.staleDiscarded) return discardStale(review);
+  if (!hasAnswered) return lookAgain(review, 'failed');
+  if (!stillHolds(review)) return 'dropped';
+  const isStale =
+    !tools.sentInput && tools.steering && !(await revalidateAttentionSteering(review, tools.steering));
+  return isStale ? discardStale(review) : recordOutcome(review);
+}
+
+function isNews(review: AttentionReview, mayAssignWork: boolean): boolean {
+  const { s, level, goalContext, screenSig } = review;
+  if (mayAssignWork && s.waitingForPeer && steeringRev(review) !== s.waitingForPeerAtRev) {
+    s.waitingForPeer = false;
+    s.lastAttentionSig = '';
+  }
+  const attentionSig = JSON.stringify([level, goalContext, screenSig, s.clarificationWakeSeq]);
+  if (attentionSig === s.lastAttentionSig) return false;
+  s.lastAttentionSig = attentionSig;
+  return true;
+}
+
+/** A screen that has changed without anybody's move may go on doing so. */
+function discardStale(review: AttentionReview): ReviewEnd {
+  const changesByItself =
+    screenSignature(review.session) !== review.screenSig && !hasPeerMoved(review, review.tools);
+  return lookAgain(review, changesByItself ? 'failed' : 'dropped');
+}
+
+/** Answers nothing when the screen is for the model. */
+async function applyRules(review: AttentionReview): Promise<ReviewEnd | undefined> {
+  const { autopilot, session, s, snippet, level } = review;
+  if (session.protocolBlockedKind() === 'auth') {
+    const reason = 'Agent reported an authentication prompt (OSC 7501 kind=auth); human login is required.';
+    return leaveToUser(review, 'tui_dialog', snippet || 'Agent requires authentication', reason);
+  }
+  const hardStop = requestHardStop(review.snapshot.rows, snippet, level);
+  if (hardStop) {
+    const [request, reason] = [snippet || 'Interactive prompt blocked by safety rule', `Rule: ${hardStop}`];
+    if (!isMax(level) || !autopilot.canAutoDenyForSession(session))
+      return leaveToUser(review, 'deny_intercepted', request, reason);
+    if (!(await sendKeySequence(review, [ESCAPE]))) return lookAgain(review, 'dropped');
+    s.consecutiveAutoDenies += 1;
+    s.deniedSinceSubmit = true;
+    logReview(review, { kind: 'permission', outcome: 'denied', request, reason, ...BY_RULE });
+    return 'decided';
+  }
+  const reason = review.isTrustPrompt ? undefined : reachedLimit(review);
+  if (!reason) return undefined;
+  if (!s.limitLogged)
+    logReview(review, {
+      kind: review.kind,
+      outcome: outcomeWithoutAction(review),
+      request: LIMIT_REACHED,
+      reason,
+      ...BY_RULE,
+    });
+  s.limitLogged = true;
+  return 'dropped';
+}
+
+function leaveToUser(
+  review: AttentionReview,
+  triggerSource: UserDecision['triggerSource'],
+  request: string,
+  reason: string,
+): ReviewEnd {
+  createUserDecision(review.autopilot, review.session, {
+    kind: 'permission',
+    triggerSource,
+    promptQuestion: request,
+    promptExcerpt: review.detail,
+    screenSignature: review.screenSig,
+    autopilotReason: reason,
+  });
+  logReview(review, { kind: 'permission', outcome: 'left_to_user', request, reason, ...BY_RULE });
+  return 'decided';
+}

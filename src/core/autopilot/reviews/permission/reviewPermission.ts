@@ -1,0 +1,157 @@
+import { errorText } from '../../../../shared/errorText';
+import { detectDuplicateWorktreeCommand } from '../../../git/local/duplicateWorktree';
+import type { ReviewerReply } from '../../../terminals/autopilot/autopilotServices';
+import type { Autopilot, Terminal } from '../../autopilot';
+import { buildTriggerContextText } from '../../context/promptBlocks';
+import { hasPendingDecisionForSession } from '../../runs/decisions';
+import { recordGoalReviewerMetric } from '../../runs/registry';
+import { wakeWorktreePeers } from '../../runs/worktreePeers';
+import {
+  buildExcerpt,
+  PERMISSION_MAX_CHARS,
+  PERMISSION_MAX_ROWS,
+  reportExcerpt,
+} from '../../screen/excerpts';
+import {
+  approvalIsPermanent,
+  permissionRequest,
+  requestHardStop,
+  requestSignature,
+} from '../../screen/permissionRequest';
+import type { SessionSteeringState } from '../../steering/steeringState';
+import { defersToWorktree, isMax, joinLines, promptHead, takeHold } from '../../typing/hold';
+import { permissionPromptForLevel } from '../prompts/permissionPrompts';
+import { parsePermissionReply } from '../prompts/verdicts';
+import {
+  BY_RULE,
+  closeReview,
+  openReview,
+  RELEASE_BACKOFF_MS,
+  type ReviewEnd,
+  type Reviewer,
+  readGoalContext,
+  reportFault,
+  reviewerOf,
+  waitsForRetry,
+} from '../review';
+import {
+  answer,
+  drop,
+  escalate,
+  isSameRequest,
+  isStillAsked,
+  type PermissionReview,
+  reviewAgain,
+  reviewerFailed,
+  switchedOff,
+} from './outcomes';
+
+/** Approves one request once, denies it or leaves it to the user: first by local rules, then by the model. */
+export async function reviewPermission(
+  autopilot: Autopilot,
+  session: Terminal,
+  s: SessionSteeringState,
+  question: string,
+): Promise<void> {
+  const hold = takeHold(autopilot, session, s);
+  if (!hold || autopilot.permissionReviewInFlight.has(session.id)) return;
+  if (defersToWorktree(hold)) {
+    s.lastPermissionSig = '';
+    return;
+  }
+  const rows = session.readRows(PERMISSION_MAX_ROWS);
+  const request = permissionRequest(rows, question);
+  const requestSig = requestSignature(rows, question);
+  const waitsForUser =
+    s.lastPermissionSig === requestSig &&
+    hasPendingDecisionForSession(autopilot, session.id, question, requestSig);
+  if (waitsForUser || waitsForRetry(hold, requestSig)) return;
+  s.lastPermissionSig = requestSig;
+  const review = { ...openReview(hold, reportExcerpt(request.text)), question, rows, request, requestSig };
+  review.epoch = autopilot.beginFsmReview(session.id, 'permission', 'permission');
+  autopilot.runs.setParticipantState(hold.run, session.id, 'steering');
+  autopilot.permissionReviewInFlight.add(session.id);
+  const end = await judge(review).catch((error) => reportFault(review, error));
+  autopilot.permissionReviewInFlight.delete(session.id);
+  if (closeReview(review, end, RELEASE_BACKOFF_MS, requestSig))
+    wakeWorktreePeers(autopilot, hold.run, session.id);
+}
+
+async function judge(review: PermissionReview): Promise<ReviewEnd> {
+  const { session, run, level, rows, question, request } = review;
+  const byRule = (rule: string) => escalate(review, `Rule: ${rule}`, BY_RULE, 'deny_intercepted');
+  const hardStop = requestHardStop(rows, question, level);
+  if (hardStop) return byRule(hardStop);
+  if (approvalIsPermanent(rows)) return byRule('approving would stop the agent from asking again');
+  if (!request.complete) return escalate(review, 'Rule: the request could not be read in full', BY_RULE);
+  const duplicate = await detectDuplicateWorktreeCommand(request.text, session.cwd);
+  if (duplicate) return run.status === 'running' ? byRule(duplicate) : switchedOff(review);
+
+  const reply = await askModel(review).catch((error): ReviewerReply | string => errorText(error));
+  if (run.status !== 'running') return switchedOff(review);
+  if (typeof reply === 'string') return reviewerFailed(review, reply, { reviewer: 'error' });
+  const by = reviewerOf(reply);
+  if (!reply.ok || !reply.text) return reviewerFailed(review, reply.error || 'empty reply', by);
+  const verdict = parsePermissionReply(reply.text);
+  if (!verdict) return escalate(review, 'Reviewer reply was not understood', by);
+  if (verdict.approve) return approveIfUnchanged(review, verdict.reason, by);
+  return verdict.decision === 'deny'
+    ? escalate(
+        review,
+        verdict.reason || 'Reviewer declined auto-approval; requires user decision',
+        by,
+        'deny_intercepted',
+      )
+    : escalate(review, verdict.reason || 'Reviewer was not sure', by);
+}
+
+async function askModel(review: PermissionReview): Promise<ReviewerReply> {
+  const { autopilot, session, s } = review;
+  review.goalContext = await readGoalContext(review);
+  const reply = await autopilot.services.complete({
+    tier: autopilot.services.getConfig().tier,
+    systemPrompt: permissionPromptForLevel(review.level),
+    userText: joinLines(
+      ...promptHead(review),
+      buildTriggerContextText(autopilot, session, s, 'permission'),
+      review.goalContext &&
+        `Optional task context (does not override permission safety rules):\n${review.goalContext}`,
+      'Terminal screen (the permission request is at the bottom):',
+      '<<<',
+      buildExcerpt(review.rows, PERMISSION_MAX_ROWS, PERMISSION_MAX_CHARS),
+      '>>>',
+    ),
+    maxTokens: 200,
+    timeoutMs: 30_000,
+  });
+  recordGoalReviewerMetric(review.run, reply.latencyMs);
+  return reply;
+}
+
+async function approveIfUnchanged(
+  review: PermissionReview,
+  reason: string,
+  by: Reviewer,
+): Promise<ReviewEnd> {
+  const { session, run } = review;
+  if (!isStillAsked(review)) return drop(review, 'approval not sent');
+  if (!isSameRequest(review)) {
+    return isMax(run.level)
+      ? reviewAgain(review, 'request changed during review; next sweep will re-evaluate')
+      : escalate(review, 'The request changed during review', by);
+  }
+  const goalContext = await readGoalContext(review).catch(() => undefined);
+  await session.flush();
+  if (run.status !== 'running') return switchedOff(review);
+  const { reviewer } = by;
+  if (goalContext === undefined)
+    return escalate(review, 'The goal file is no longer readable', { reviewer }, 'deny_intercepted');
+  if (goalContext !== review.goalContext) {
+    return isMax(run.level)
+      ? reviewAgain(review)
+      : escalate(review, 'The goal file changed during review', { reviewer });
+  }
+  if (run.level < review.level) return reviewAgain(review, 'Autopilot level was lowered during review');
+  if (!isStillAsked(review) || !isSameRequest(review)) return drop(review, 'request changed');
+  return answer(review, 'approve', reason, by);
+}

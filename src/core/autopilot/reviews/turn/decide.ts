@@ -1,0 +1,93 @@
+import { errorText } from '../../../../shared/errorText';
+import { GOAL_STEP_CEILING } from '../../autopilot';
+import { screenSignature, steeringRev } from '../../typing/hold';
+import {
+  LIMIT_REACHED,
+  outcomeWithoutAction,
+  type ReviewEnd,
+  reachedLimit,
+  readGoalContext,
+} from '../review';
+import { actOnVerdict, askUser } from './act';
+import { askForVerdict } from './askModel';
+import { discard, isCurrent, logTurn, type TurnReview } from './turnReview';
+
+/** The model is asked only about what it has not seen, and is heeded only while all that it saw still holds. */
+export async function decideNextStep(review: TurnReview): Promise<ReviewEnd> {
+  const { autopilot, session, s } = review;
+  try {
+    review.goalContext = await readGoalContext(review);
+  } catch (error) {
+    return reportUnreadableGoal(review, `Cannot read goal: ${errorText(error)}`);
+  }
+  if (!isCurrent(review)) return 'dropped';
+  if (!isNews(review)) {
+    review.afterLock.checkCompletion = review.stateBefore === 'settled';
+    return 'dropped';
+  }
+  const limit = reachedLimit(review);
+  if (limit) return stopAtLimit(review, limit);
+  review.epoch = autopilot.beginFsmReview(
+    session.id,
+    'turn',
+    review.trigger === 'end_of_turn' ? 'end_of_turn' : 'periodic_check',
+  );
+  if (review.epoch === undefined) return discard(review);
+
+  review.expectedSteeringRev = steeringRev(review);
+  const { verdict, error } = await askForVerdict(review);
+  if (!isCurrent(review)) return discard(review);
+  if (error) return reportFailure(review, error);
+  s.failedGoalSig = '';
+  const goalContext = await readGoalContext(review).catch(() => undefined);
+  const hasMoved = goalContext !== review.goalContext || steeringRev(review) !== review.expectedSteeringRev;
+  if (hasMoved || !isCurrent(review)) return discard(review);
+  // Nobody has moved, so the screen has changed by itself, and may go on doing so.
+  if (screenSignature(session) !== review.screenSig) return discard(review, 'failed');
+  return verdict ? actOnVerdict(review, verdict) : 'failed';
+}
+
+/** When it is, the review counts as run from here on. */
+function isNews(review: TurnReview): boolean {
+  const { s, level, goalContext, screenSig } = review;
+  const revision = steeringRev(review);
+  if (s.waitingForPeer && revision !== s.waitingForPeerAtRev) {
+    s.waitingForPeer = false;
+    s.lastQuestionSig = '';
+  }
+  if (review.trigger === 'periodic_check' && !s.waitingForPeer && revision !== s.lastIdleReviewRev)
+    s.lastQuestionSig = '';
+  const reviewSig = JSON.stringify([level, goalContext, screenSig, s.clarificationWakeSeq]);
+  if (s.lastQuestionSig === reviewSig) return false;
+  s.lastQuestionSig = reviewSig;
+  review.reviewSig = reviewSig;
+  return true;
+}
+
+function stopAtLimit(review: TurnReview, reason: string): ReviewEnd {
+  const { autopilot, s, run } = review;
+  // The review of a dialog logs the limit too, but neither asks the user nor ends the run.
+  if (!s.limitLogged) logTurn(review, outcomeWithoutAction(review), LIMIT_REACHED, reason);
+  s.limitLogged = true;
+  if (s.goalSteps >= GOAL_STEP_CEILING) void autopilot.flows.finalizeGoalRun(run, 'limit_reached', reason);
+  else askUser(review, 'circuit_breaker', LIMIT_REACHED, reason);
+  return 'decided';
+}
+
+function reportUnreadableGoal(review: TurnReview, reason: string): ReviewEnd {
+  const { s, globalGoal, agentGoal, screenSig } = review;
+  const failureSig = JSON.stringify([globalGoal, agentGoal, screenSig, reason]);
+  if (isCurrent(review) && s.failedGoalSig !== failureSig) {
+    s.failedGoalSig = failureSig;
+    logTurn(review, outcomeWithoutAction(review), 'Goal file needs attention', reason);
+  }
+  return discard(review, 'failed');
+}
+
+function reportFailure(review: TurnReview, error: string): ReviewEnd {
+  if (review.s.failedGoalSig !== review.reviewSig) {
+    review.s.failedGoalSig = review.reviewSig;
+    logTurn(review, outcomeWithoutAction(review), 'Goal reviewer unavailable', `Reviewer failed: ${error}`);
+  }
+  return discard(review, 'failed');
+}

@@ -1,0 +1,149 @@
+import type { ToolCallResult } from '../../../models/calls/records';
+import { PERMISSION_MAX_ROWS } from '../../screen/excerpts';
+import {
+  hasAffirmativeKey,
+  isEnter,
+  resolveKeyTokens,
+  wouldSelectDeny,
+  wouldSelectPermanentAllow,
+} from '../../screen/keys';
+import { approvalIsPermanent, permissionRequest, requestHardStop } from '../../screen/permissionRequest';
+import { str } from '../../screen/text';
+import { defersToWorktree, type Hold, isMax } from '../hold';
+import { clearCalledOffText, INTER_KEY_DELAY_MS, pause } from '../submit';
+import {
+  abort,
+  dialogOnScreen,
+  discard,
+  hasPeerMoved,
+  PEER_MOVED,
+  refusal,
+  type TerminalToolState,
+  WORKTREE_DEFERRED,
+} from './toolState';
+
+// Each of the two tools answers why it has sent nothing, or nothing when its keys have gone out.
+
+export const DIALOG_CHANGED =
+  'The dialog has changed since you last saw the terminal; inspect with read_terminal.';
+const NOT_IN_FULL = 'Blocked by local safety rule: permission dialog could not be read in full.';
+const NOT_FOR_GOOD = `Blocked by local safety rule: never select "always allow / don't ask again" when a one-time option exists.`;
+const NOT_SENT = 'Could not send key sequence (session state changed).';
+
+export function respondPermission(
+  hold: Hold,
+  state: TerminalToolState,
+  given: Record<string, unknown>,
+): ToolCallResult | undefined {
+  const { autopilot, session, s, level } = hold;
+  const { decision } = given;
+  if (decision !== 'approve' && decision !== 'deny')
+    return refusal('Invalid decision; expected "approve" or "deny".');
+  if (!session.canAnswerPermission())
+    return refusal('Terminal cannot currently accept a permission keystroke.');
+  const reason = str(given.reason, 200) || 'Autopilot permission tool decision';
+  const question = session.promptQuestion();
+  const mayDeny = autopilot.canAutoDenyForSession(session);
+  if (decision === 'deny' && !(mayDeny && isMax(level))) {
+    state.finishDecision = {
+      outcome: 'left_to_user',
+      request: question || 'Permission request requires user decision',
+      reason: mayDeny ? reason : `Auto-deny is disabled; escalating to user notification (${reason})`,
+    };
+    return abort(
+      'Auto-deny is disabled (or consecutive auto-deny limit reached). Escalating to user notification instead of denying.',
+    );
+  }
+  const blocked = decision === 'approve' ? whyNotApprove(hold) : undefined;
+  if (blocked) return refusal(blocked);
+  const notNow = whyNotNow(hold, state);
+  if (notNow) return notNow;
+  if (decision === 'approve' && !session.approve()) {
+    return refusal(
+      'No standard permission menu is currently showing; inspect with read_terminal or use send_keys.',
+    );
+  }
+  if (decision === 'deny') {
+    if (!session.deny()) return refusal('No standard permission menu is showing to deny.');
+    s.consecutiveAutoDenies += 1;
+    s.deniedSinceSubmit = true;
+  }
+  state.sentInput = true;
+  state.actionSummary = `${decision === 'approve' ? 'Approved' : 'Denied'} permission${question ? ` "${question}"` : ''}: ${reason}`;
+  return undefined;
+}
+
+/** The local rules against an approval of the request on the screen. */
+export function whyNotApprove({ session, level }: Hold): string | undefined {
+  const [rows, question] = [session.readRows(PERMISSION_MAX_ROWS), session.promptQuestion()];
+  const rule = requestHardStop(rows, question, level);
+  if (rule) return `Blocked by local safety rule (${rule}). Do not approve this request.`;
+  if (!permissionRequest(rows, question).complete) return NOT_IN_FULL;
+  return approvalIsPermanent(rows) ? NOT_FOR_GOOD : undefined;
+}
+
+export async function sendKeys(
+  hold: Hold,
+  state: TerminalToolState,
+  given: unknown,
+): Promise<ToolCallResult | undefined> {
+  const { autopilot, session, s } = hold;
+  const keys = resolveKeyTokens(given);
+  if (!keys.ok) return refusal(keys.error);
+  if (!session.canOperateTerminal())
+    return refusal('Terminal has an active user draft or handover; refusing to send keys.');
+  const wouldSubmitOldText = s.calledOff && keys.tokens.some(isEnter) && !dialogOnScreen(session);
+  if (wouldSubmitOldText && !(await clearCalledOffText(session, s))) return refusal(NOT_SENT);
+  if (!state.sentInput && hasPeerMoved(hold, state)) return discard(state, PEER_MOVED);
+  const denies = wouldSelectDeny(session.readRows(PERMISSION_MAX_ROWS), keys.tokens);
+  if (denies && !autopilot.canAutoDenyForSession(session)) {
+    state.finishDecision = {
+      outcome: 'left_to_user',
+      request: session.promptQuestion() || 'Interactive prompt requires user decision',
+      reason:
+        'Auto-deny is disabled; intercepted reject/cancel keystroke and escalated to user notification.',
+    };
+    return abort('Blocked by local safety rule: auto-deny is disabled. Escalated this prompt to the user.');
+  }
+  const blocked = whyNotPress(hold, keys.tokens);
+  if (blocked) return refusal(blocked);
+  const notNow = whyNotNow(hold, state);
+  if (notNow) return notNow;
+  if (denies) s.deniedSinceSubmit = true;
+  if (!(await sendKeySequence(hold, keys.seqs))) return refusal(NOT_SENT);
+  state.sentInput = true;
+  state.actionSummary = `keys: ${keys.tokens.join(', ')}`;
+  return undefined;
+}
+
+/** The local rules against keys that can say yes. */
+export function whyNotPress({ session, level }: Hold, tokens: string[]): string | undefined {
+  if (!hasAffirmativeKey(tokens)) return undefined;
+  const [rows, question] = [session.readRows(PERMISSION_MAX_ROWS), session.promptQuestion()];
+  const rule = requestHardStop(rows, question, level);
+  if (rule) return `Blocked by local safety rule (${rule}). Do not send affirmative keys for this command.`;
+  if (question !== null && !permissionRequest(rows, question).complete) return NOT_IN_FULL;
+  return wouldSelectPermanentAllow(rows, tokens) ? NOT_FOR_GOOD : undefined;
+}
+
+function whyNotNow(hold: Hold, state: TerminalToolState): ToolCallResult | undefined {
+  if (dialogOnScreen(hold.session) !== state.seenDialog) return refusal(DIALOG_CHANGED);
+  if (!defersToWorktree(hold)) return undefined;
+  hold.s.lastPermissionSig = '';
+  return discard(state, WORKTREE_DEFERRED);
+}
+
+/** False as soon as one key may not go out; those before it have. */
+export async function sendKeySequence(hold: Hold, seqs: readonly string[]): Promise<boolean> {
+  const { autopilot, session, s, seq } = hold;
+  let asked = session.promptQuestion();
+  for (const [index, bytes] of seqs.entries()) {
+    if (index > 0) await pause(INTER_KEY_DELAY_MS);
+    // A question that the keys before have brought up has not been judged by anybody.
+    if (![null, asked].includes(session.promptQuestion())) return false;
+    if (!autopilot.stillOwns(session, s, seq) || !session.canOperateTerminal()) return false;
+    if (defersToWorktree(hold) || !session.sendKeys(bytes)) return false;
+    if (/^(?:\x1b?\r|[\ny1-9])$/.test(bytes)) asked = null;
+  }
+  return true;
+}

@@ -1,0 +1,120 @@
+import type { ContextInstruction } from '../../../../shared/autopilot/context';
+import type { AutopilotEntry } from '../../../../shared/autopilot/goalRuns';
+import type { ToolCallResult } from '../../../models/calls/records';
+import type { Terminal } from '../../autopilot';
+import { readCombinedGoalContext } from '../../context/goalReferences';
+import type { SharedContext } from '../../context/records';
+import { formatSnapshotForTool } from '../../reviews/prompts/snapshot';
+import { effectiveGoalTextForSession } from '../../runs/goalText';
+import { PERMISSION_MAX_ROWS } from '../../screen/excerpts';
+import { requestSignature } from '../../screen/permissionRequest';
+import { isInteractiveMenuOrPermissionAttention } from '../../screen/questions';
+import { type Hold, screenSignature, steeringRev, stillHolds } from '../hold';
+import { pause } from '../submit';
+
+export const TOOL_OBSERVE_MS = 220;
+export const WORKTREE_DEFERRED = 'Deferred: another agent currently holds the worktree lease.';
+export const PEER_MOVED = 'Aborted: peer context changed while deciding; stale steering discarded.';
+
+/** What the calls of one tool loop have done. */
+export interface TerminalToolState {
+  sentInput: boolean;
+  /** Of the last input. */
+  actionSummary: string;
+  /** The dialog that the model was last shown. It may answer no other. */
+  seenDialog: string;
+  typedAnswer?: string;
+  recordedInstruction?: ContextInstruction;
+  finishDecision?: FinishDecision;
+  /** What the decision rested on has changed: the whole review is dropped. */
+  staleDiscarded?: boolean;
+  askedPeer?: boolean;
+  steering?: AttentionSteering;
+}
+
+export interface FinishDecision {
+  outcome: AutopilotEntry['outcome'];
+  request?: string;
+  answer?: string;
+  reason: string;
+}
+
+/** What a review that may assign work saw when it began. Its own changes move these on. */
+export interface AttentionSteering {
+  ctx: SharedContext;
+  projectKey: string;
+  goalContext: string;
+  agentGoal: string;
+  globalGoal: string;
+  screenSig: string;
+  startGeneration: string;
+  startInputRevision: number;
+  expectedSteeringRev: number;
+}
+
+/** To be made in the moment in which the screen is read for the model. */
+export function newToolState(session: Terminal): TerminalToolState {
+  return { sentInput: false, actionSummary: '', seenDialog: dialogOnScreen(session) };
+}
+
+/** Empty when there is none. Footers and spinners below it do not change it. */
+export function dialogOnScreen(session: Terminal): string {
+  const [rows, question] = [session.readRows(PERMISSION_MAX_ROWS), session.promptQuestion()];
+  return isInteractiveMenuOrPermissionAttention(rows, question) ? requestSignature(rows, question) : '';
+}
+
+/** Shows the model the terminal. */
+export async function observe(
+  { session }: Hold,
+  state: TerminalToolState,
+  { afterMs, rows }: { afterMs?: number; rows?: number },
+): Promise<ToolCallResult> {
+  if (afterMs) await pause(afterMs);
+  await session.flush();
+  state.seenDialog = dialogOnScreen(session);
+  return { content: formatSnapshotForTool(session.snapshot(rows ?? PERMISSION_MAX_ROWS), rows) };
+}
+
+/** The model may try something else. */
+export function refusal(content: string): ToolCallResult {
+  return { content, isError: true };
+}
+
+export function abort(content: string): ToolCallResult {
+  return { content, isError: true, done: true };
+}
+
+export function discard(state: TerminalToolState, content: string): ToolCallResult {
+  state.staleDiscarded = true;
+  return abort(content);
+}
+
+export function hasPeerMoved(hold: Hold, { steering }: TerminalToolState): boolean {
+  return steering !== undefined && steeringRev(hold) !== steering.expectedSteeringRev;
+}
+
+export async function revalidateAttentionSteering(hold: Hold, steering: AttentionSteering): Promise<boolean> {
+  if (!isAsItWas(hold, steering)) return false;
+  const { agentGoal, globalGoal } = steering;
+  const goalContext = await readCombinedGoalContext({ agentGoal, globalGoal, cwd: hold.session.cwd }).catch(
+    () => undefined,
+  );
+  return goalContext === steering.goalContext && isAsItWas(hold, steering);
+}
+
+function isAsItWas(hold: Hold, steering: AttentionSteering): boolean {
+  const { autopilot, session } = hold;
+  const { agentGoal, globalGoal } = effectiveGoalTextForSession(autopilot, session);
+  return (
+    stillHolds(hold) &&
+    session.status() === 'needs_attention' &&
+    session.canOperateTerminal() &&
+    !steering.ctx.cancelled &&
+    agentGoal === steering.agentGoal &&
+    globalGoal === steering.globalGoal &&
+    session.generation() === steering.startGeneration &&
+    session.inputRevision() === steering.startInputRevision &&
+    steeringRev(hold) === steering.expectedSteeringRev &&
+    screenSignature(session) === steering.screenSig
+  );
+}
