@@ -1,0 +1,221 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { GoalDecision, GoalDecisionAction } from '../../../shared/autopilot/decisions';
+import type { GateBatchOptions } from '../../gates/runOrderedGates';
+import { TestRepository } from '../../git/testRepository';
+import { TIMES } from '../autopilot';
+import { AutopilotController } from '../controller';
+import { Bench } from '../testing/bench';
+import { reconfirmScope } from './interruptions';
+
+// Real copies and real gates; the agent and the model are false.
+
+/** Runs when the copy is made and the gates are about to start. */
+const gates = vi.hoisted(() => ({ before: (_options: GateBatchOptions): unknown => undefined }));
+vi.mock(import('../../gates/runOrderedGates'), async (original) => {
+  const real = await original();
+  const runOrderedGates = async (options: GateBatchOptions) => {
+    await gates.before(options);
+    return real.runOrderedGates(options);
+  };
+  return { ...real, runOrderedGates };
+});
+TIMES.settleMs = 50;
+
+const PATIENCE = { timeout: 30_000, interval: 20 };
+const BY_GATE = { text: 'It is there', gateIds: ['check'] };
+const BY_EYE = { text: 'It looks good', verification: 'human_visual' };
+
+/** A run whose gate wants a file named "done", and whose agent ends every turn at once. */
+async function start(plan: object = {}, files = ['done']) {
+  const project = await TestRepository.create();
+  for (const name of [...files, 'tests/old.test.js']) project.write(name, 'first');
+  gates.before = () => {};
+
+  const bench = new Bench((services) => new AutopilotController(services));
+  const { controller, model } = bench;
+  const { agent } = await bench.open('a', { cwd: project.root });
+  // Files and programs take their real time.
+  vi.useRealTimers();
+  agent.onPrompt = () => setTimeout(() => agent.finish(`Turn ${agent.submitted.length} is over.`), 400);
+  const instructions = ['Do the work'];
+  model.latencyMs = 0;
+  model.answer = ({ tools = [] }) => {
+    if (tools.some(({ name }) => name === 'submit_plan')) {
+      return { doneWhen: [BY_GATE], gates: [{ id: 'check', command: 'test -e done' }], ...plan };
+    }
+    if (tools.length === 0) return new Error('down');
+    const answer = instructions.shift();
+    return { action: answer ? 'answer' : 'none', answer };
+  };
+
+  const goal = { projectId: 'shop', goal: 'Make it' };
+  const draft = await controller.draftPlan({ ...goal, sessionId: 'a' }, bench.adapters());
+  if (!draft.ok) throw new Error(draft.error);
+  const participants = [{ sessionId: 'a' }];
+  await controller.startGoalRun(
+    { ...goal, participants, mode: 'advanced', advancedLock: draft.plan },
+    bench.adapters(),
+  );
+  const [run] = controller.autopilot.runs.running();
+  if (!run) throw new Error('No run has started');
+  onTestFinished(async () => {
+    await controller.stopGoalRun(run.id);
+    project.remove();
+  });
+  return {
+    project,
+    bench,
+    agent,
+    run,
+    instructions,
+    card: () => vi.waitUntil(() => controller.listGoalDecisions()[0], PATIENCE),
+    answer: ({ id }: GoalDecision, action: GoalDecisionAction, note?: string) =>
+      controller.resolveGoalDecision({ decisionId: id, action, note }),
+    completed: () => expect.poll(() => run.status, PATIENCE).toBe('completed'),
+    gateRuns: () => run.advancedState?.gateHistory ?? [],
+  };
+}
+
+const stale = (words: string) => ({ ok: false, stale: true, error: expect.stringContaining(words) });
+
+test('after the repairs that the plan allows the user is asked, and cannot accept what has failed', async () => {
+  const { project, agent, run, card, answer, completed } = await start({}, []);
+  const failure = await card();
+  expect(failure).toMatchObject({ kind: 'gate_failure', summary: expect.stringContaining('exit code 1') });
+  const repairs = run.commands.filter(({ kind }) => kind === 'gate_repair');
+  expect(repairs.map(({ questionFromAgent }) => questionFromAgent)).toEqual([
+    'Repair attempt 1/2',
+    'Repair attempt 2/2',
+  ]);
+  expect(await answer(failure, 'accept_complete')).toEqual(stale('Missing verified snapshot'));
+  expect(await answer(failure, 'steer', ' ')).toEqual({
+    ok: false,
+    error: expect.stringContaining('Enter a'),
+  });
+
+  project.write('done', '');
+  const twice = await Promise.all([answer(failure, 'steer', 'Make the file'), answer(failure, 'stop_goal')]);
+  expect(twice).toMatchObject([{ ok: true }, stale('already being processed')]);
+  await completed();
+  expect(agent.submitted.at(-1)).toBe('Make the file');
+});
+
+test('a file that changes while the gates run makes them run again', async () => {
+  const { project, completed, gateRuns } = await start();
+  gates.before = () => project.write('readme', 'second');
+  await completed();
+  expect(gateRuns()).toMatchObject([{ snapshotValid: false }, { snapshotValid: true }]);
+});
+
+test('the second time the user is asked, and from the answer on drifts are counted anew', async () => {
+  const { project, card, answer, completed, gateRuns } = await start();
+  gates.before = () => project.write('readme', `after ${Math.min(2, gateRuns().length)} batches`);
+  const drift = await card();
+  expect(drift.summary).toContain('post-gate check (2 consecutive drifts)');
+  await answer(drift, 'retry_gates');
+  await completed();
+  expect(gateRuns().map(({ snapshotValid }) => snapshotValid)).toEqual([false, false, false, true]);
+});
+
+test('no gate runs on a changed test before the user has approved just that change', async () => {
+  const { project, card, answer, completed, gateRuns } = await start();
+  project.write('tests/old.test.js', 'weakened');
+  const first = await card();
+  expect(first).toMatchObject({
+    kind: 'verification_reconfirm',
+    changedVerificationDiff: expect.stringContaining('tests/old.test.js'),
+  });
+  project.write('tests/old.test.js', 'emptied');
+  expect(await answer(first, 'reapprove_verification')).toEqual(stale('Worktree changed'));
+  const second = await card();
+  expect(gateRuns()).toEqual([]);
+  await answer(second, 'reapprove_verification');
+  await completed();
+});
+
+test.each([
+  ['no gate proves', BY_EYE],
+  ['shares its gate', BY_GATE],
+])('a criterion that %s needs acceptance, of exactly what was checked', async (_, criterion) => {
+  const { project, run, card, answer } = await start({ doneWhen: [BY_GATE, criterion] });
+  project.write('tests/new.test.js', 'added');
+  const first = await card();
+  expect(first).toMatchObject({ kind: 'human_acceptance', completionTier: 'sandbox_verified' });
+  project.write('readme', 'second');
+  expect(await answer(first, 'accept_complete')).toEqual(stale('Re-verification required'));
+  expect(await answer(await card(), 'accept_complete')).toMatchObject({ goalRun: { status: 'completed' } });
+  expect(run.advancedPlan?.doneWhen.map(({ status }) => status)).toEqual(['verified', 'verified']);
+});
+
+test('without its sandbox a plan runs on the host only when user and settings allow it', async () => {
+  const { bench, card, answer, gateRuns } = await start();
+  gates.before = (options) => Object.assign(options, { probeIsolationMode: async () => 'host_env_only' });
+  const isolation = await card();
+  expect(isolation.kind).toBe('isolation_reconfirm');
+  bench.config.requireOsSandbox = true;
+  expect(await answer(isolation, 'authorize_host_isolation')).toMatchObject({ ok: false });
+  expect(gateRuns()).toEqual([]);
+  bench.config.requireOsSandbox = false;
+  await answer(isolation, 'authorize_host_isolation');
+  expect(await card()).toMatchObject({
+    kind: 'human_acceptance',
+    completionTier: 'host_checked',
+    planVersion: 2,
+  });
+});
+
+test('a goal that changes while gates run voids them', async () => {
+  const { bench, run, card, answer, completed, gateRuns } = await start();
+  gates.before = ({ planVersion }) =>
+    void (planVersion === 1 && reconfirmScope(bench.controller.autopilot, run));
+  const scope = await card();
+  expect(scope).toMatchObject({ kind: 'scope_reconfirm', planVersion: 2 });
+  await answer(scope, 'confirm_scope');
+  await completed();
+  expect(gateRuns()).toMatchObject([{ planVersion: 2 }]);
+});
+
+test('a checkpoint holds the run every few turns, until the user lets it go on', async () => {
+  const { agent, instructions, card, answer, completed } = await start({
+    policy: { mode: 'every_k_turns', turnInterval: 2 },
+  });
+  instructions.push('Polish the edges', 'Write a summary');
+  const checkpoint = await card();
+  expect(checkpoint).toMatchObject({ kind: 'checkpoint', gateResults: [] });
+  expect(agent.submitted).toEqual(['Do the work', 'Polish the edges']);
+  await answer(checkpoint, 'continue');
+  await completed();
+  expect(agent.submitted).toHaveLength(3);
+});
+
+test('what agents have left before they exited is checked all the same, also a second time', async () => {
+  const { project, bench, agent, card, answer, completed } = await start({}, []);
+  agent.onPrompt = () => setTimeout(() => bench.terminals[0]?.exitAgent(), 400);
+  const failure = await card();
+  expect(await answer(failure, 'continue', 'Go on')).toMatchObject({
+    error: expect.stringContaining('is closed'),
+  });
+  project.write('done', '');
+  gates.before = () => project.write('readme', 'second');
+  await answer(failure, 'retry_gates');
+  await completed();
+});
+
+test("an instruction from the chat takes the place of the card's answer", async () => {
+  const { project, bench, run, card, completed } = await start({ policy: { maxGateRetries: 1 } }, []);
+  await card();
+  project.write('done', '');
+  const steer = {
+    id: 'p',
+    kind: 'steer_agent',
+    sessionId: 'a',
+    text: 'Make the file',
+    status: 'pending',
+  } as const;
+  const proposals = [{ ...steer, title: '', summary: '', reason: '' }];
+  run.chatMessages = [{ id: 'm', role: 'assistant', at: '', text: '', proposals }];
+  const request = { goalRunId: run.id, messageId: 'm', proposalId: 'p', decision: 'confirm' } as const;
+  expect(await bench.controller.confirmGoalChatProposal(request)).toMatchObject({ ok: true });
+  expect(bench.controller.listGoalDecisions()).toEqual([]);
+  await completed();
+});
