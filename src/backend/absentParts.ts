@@ -4,8 +4,6 @@ import { uiText } from '../shared/language/authoredText';
 const ABSENT_PARTS = {
   inspector: uiText('The desktop inspector is not part of this version yet.'),
   preview: uiText('The interface preview is not part of this version yet.'),
-  deploy: uiText('The unified deploy is not part of this version yet.'),
-  diagnosis: uiText('The unified diagnosis is not part of this version yet.'),
 };
 
 export type AbsentPart = keyof typeof ABSENT_PARTS;

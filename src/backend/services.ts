@@ -1,5 +1,4 @@
 import { Turns } from '../shared/turns';
-import { notAvailable } from './absentParts';
 import { boardLink } from './board/boardLink';
 import { full_status, type SetupStatus } from './board/tool/fullStatus';
 import type { Catalogs } from './catalog/catalogs';
@@ -7,6 +6,7 @@ import { createCatalogs } from './catalog/catalogs';
 import { createToolLibrary } from './catalog/library/toolLibrary';
 import { createResources } from './catalog/resources';
 import type { OneShotServices } from './commandLine/oneShot';
+import type { Neighbours } from './desktop/deploy/project';
 import { debugRuntime } from './host/debugRuntime';
 import { createHostPrograms, type HostPrograms } from './host/hostPrograms';
 import { absentInspector } from './host/runner/liveInspector';
@@ -17,10 +17,12 @@ import { BoardWatch } from './projects/boardSummary';
 import { ProjectOperations } from './projects/projectOperations';
 import { load_studio_state } from './projects/projectStore';
 import { ProjectsPayload } from './projects/projectsPayload';
+import { _unknown_stack_warning } from './projects/unknownStack';
 import type { RouteTable } from './server/router';
 import { appControlRoutes } from './server/routes/appControl';
 import { boardRoutes } from './server/routes/board';
 import { debugContextRoutes } from './server/routes/debugContext';
+import { deployRoutes } from './server/routes/desktop';
 import { docLibraryRoutes } from './server/routes/docLibrary';
 import { folderRoutes } from './server/routes/folders';
 import { hostRoutes, targetRoutes } from './server/routes/host';
@@ -62,6 +64,8 @@ export function createServices(): BackendServices {
     resources: createResources(library),
     folders: new Turns(),
   });
+  const entries = () => import('./desktop/deploy/entries');
+  const neighbours: Neighbours = { inspect: model.inspect, unknownStack: _unknown_stack_warning };
   return {
     catalogs,
     rules,
@@ -71,8 +75,8 @@ export function createServices(): BackendServices {
     host,
     debug: debugRuntime,
     programs: {
-      deploy: async () => notAvailable('deploy'),
-      diagnose: async () => notAvailable('diagnosis'),
+      deploy: async (request) => (await entries()).deploy_project_unified(request, neighbours),
+      diagnose: async (request) => (await entries()).diagnose_project_unified(request, neighbours),
       stop: host.stop,
       resume: host.resume,
     },
@@ -81,7 +85,7 @@ export function createServices(): BackendServices {
 }
 
 /** All routes, one table a family. */
-export function backendRoutes({ payload, operations, model, host }: BackendServices): RouteTable[] {
+export function backendRoutes({ payload, operations, model, host, programs }: BackendServices): RouteTable[] {
   return [
     hubPageRoutes,
     identityRoutes,
@@ -93,6 +97,7 @@ export function backendRoutes({ payload, operations, model, host }: BackendServi
     hostRoutes(host.runner, model),
     targetRoutes(host.targets),
     appControlRoutes,
+    deployRoutes(programs),
     unavailableRoutes,
   ];
 }

@@ -4,10 +4,10 @@ import { resolveRealPath } from '../paths/realPath';
 import type { BoundedLogProcess } from './boundedLogProcess';
 import { _spawn_bounded_log_process } from './detachedProcesses';
 
-/** The program that each project has running, by the project's real path. */
-const programs = new Map<string, { targetId: string; program: BoundedLogProcess }>();
+/** The programs that each project has running, by the project's real path. */
+const programs = new Map<string, { targetId: string; program: BoundedLogProcess }[]>();
 
-/** Starts a project's program, whose output goes to the project's application log. The one before has to be ended. */
+/** Starts a project's program, whose output goes to the project's application log. Those before it run on. */
 export async function startProjectProgram(
   folder: string,
   argv: readonly string[],
@@ -16,15 +16,15 @@ export async function startProjectProgram(
 ): Promise<BoundedLogProcess> {
   const log_path = join(await _ensure_debug_runtime_dir(folder), DEBUG_APP_LOG_FILENAME);
   const program = await _spawn_bounded_log_process({ cmd: argv, cwd: folder, env, log_path });
-  programs.set(resolveRealPath(folder), { targetId, program });
+  const key = resolveRealPath(folder);
+  const others = programs.get(key)?.filter((known) => !known.program.isOver()) ?? [];
+  programs.set(key, [...others, { targetId, program }]);
   return program;
 }
 
-/** With a target's id, only when the program is that target's. */
+/** With a target's id, only that target's. */
 export async function endProjectProgram(folder: string, targetId?: string): Promise<void> {
-  const key = resolveRealPath(folder);
-  const known = programs.get(key);
-  if (!known || (targetId !== undefined && targetId !== known.targetId)) return;
-  await known.program.end();
-  if (programs.get(key) === known) programs.delete(key);
+  const known = programs.get(resolveRealPath(folder)) ?? [];
+  const meant = known.filter((entry) => targetId === undefined || targetId === entry.targetId);
+  await Promise.all(meant.map(({ program }) => program.end()));
 }

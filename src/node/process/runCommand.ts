@@ -27,6 +27,10 @@ export interface CommandOptions {
   graceMs?: number;
   /** The most bytes that it may write on each of its outputs; with more it is ended and has failed. */
   most?: number;
+  /** What it has left running in the background is ended with it. */
+  leavesNothing?: boolean;
+  /** Is told that the program could not be started; its result looks like any failure. */
+  onStartFailure?(): void;
   /** Is told the output as it comes. */
   onOutput?(chunk: Buffer, stream: 'stdout' | 'stderr'): void;
 }
@@ -142,6 +146,7 @@ async function run({ program, args, cwd, env, most = MAX_TEXT, ...options }: Run
     });
     await once(child, 'close').finally(() => clearTimeout(timer));
     await ending;
+    if (options.leavesNothing) killGroup(child);
 
     const endCode = child.signalCode ? options.signalledCode : COMMAND_CODES.failed;
     return {
@@ -152,6 +157,7 @@ async function run({ program, args, cwd, env, most = MAX_TEXT, ...options }: Run
       timedOut: stopped?.rc === COMMAND_CODES.timedOut || undefined,
     };
   } catch (error) {
+    options.onStartFailure?.();
     return startFailure(error, program, cwd, options.notFoundCode);
   }
 }

@@ -12,6 +12,7 @@ import {
   readDeployManifest,
   targetList,
 } from '../../projectModel/manifest/readManifest';
+import type { TargetRecord } from '../../projectModel/manifest/targetRecord';
 import { _is_desktop_target } from '../../projectModel/rules/projectTypes';
 import { _detect_project_lang } from '../../projectModel/stacks/stackGuess';
 import { isJsonObject, trimmed } from '../../requestValues';
@@ -83,7 +84,7 @@ export async function lookupProjectMetaSafe(root: string): Promise<ProjectMeta> 
 }
 
 /** What the first record that says something under this name says. */
-export function firstText(name: string, ...records: (JsonObject | undefined)[]): string | undefined {
+export function firstText(name: string, ...records: (TargetRecord | undefined)[]): string | undefined {
   return records.map((record) => trimmed(record?.[name])).find((text) => text !== '');
 }
 

@@ -6,12 +6,12 @@ import type { StudioProject } from '../../../shared/projects/records';
 import type { JsonObject } from '../../../shared/settings/records';
 import { absentBoard, connectedBoard } from '../../board/link/connectedBoard.fixture';
 import type { FailureRecord } from '../../host/debugRuntime';
+import { formatOfHeader } from '../../process/fileFormat';
 import { answerRefusals } from '../../refusal';
 import { createProjectsWorld, type ProjectsWorld } from '../projectServices.fixture';
 import { changeStudioState } from '../projectStore';
 import { runDirectlyOnBoard } from './boardRun';
 import { type BuildServices, build_and_deploy_studio_project } from './buildDeploy';
-import { formatOfHeader } from './fileFormat';
 
 let world: ProjectsWorld;
 let failures: FailureRecord[];

@@ -1,7 +1,7 @@
 import type { DebugRuntime } from '../../host/debugRuntime';
+import { isForThisMachine } from '../../process/fileFormat';
 import type { ProjectsPayload } from '../projectsPayload';
 import { inBrackets, type RunResult, runDesktopProgram } from './desktopRun';
-import { isForThisMachine } from './fileFormat';
 import { failureOf, type Product, productFacts } from './product';
 
 /** Artifacts of desktop stacks that are no programs of their own. */

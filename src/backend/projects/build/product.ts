@@ -2,9 +2,9 @@ import { stat } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
 import type { FailureRecord } from '../../host/debugRuntime';
 import { sha256_file } from '../../paths/digest';
+import { describeFileFormat } from '../../process/fileFormat';
 import type { BuildJob, ManifestTarget } from './buildJob';
 import type { BuildResult } from './buildSteps';
-import { describeFileFormat } from './fileFormat';
 
 /** A file that a build has made, with all that its use depends on. */
 export interface Product {

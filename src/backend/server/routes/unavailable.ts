@@ -25,8 +25,6 @@ const ABSENT: Absence[] = [
     status: 404,
     routes: ['GET /api/apps/gui-preview', 'GET /api/apps/gui-preview-asset/*'],
   },
-  { part: 'deploy', routes: ['POST /api/apps/deploy'] },
-  { part: 'diagnosis', routes: ['POST /api/apps/diagnose'] },
 ];
 
 /** What this version cannot do yet says so. */

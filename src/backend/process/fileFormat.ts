@@ -1,11 +1,15 @@
 import { open } from 'node:fs/promises';
-import { COMMAND_CODES } from '../../../node/process/commandResult';
-import { runCommand } from '../../../node/process/runCommand';
+import { COMMAND_CODES } from '../../node/process/commandResult';
+import { runCommand } from '../../node/process/runCommand';
 
 /** What kind of file a build made, in the words of the program `file`. */
 export async function describeFileFormat(path: string): Promise<string> {
   const { rc, stdout } = await runCommand(['file', '-b', path], { timeout: 5 });
-  return rc === COMMAND_CODES.notFound ? formatOfHeader(await readStart(path)) : stdout;
+  return rc === COMMAND_CODES.notFound ? formatOfFile(path) : stdout;
+}
+
+export async function formatOfFile(path: string): Promise<string> {
+  return formatOfHeader(await readStart(path));
 }
 
 /** The same in short, for hosts without that program. */

@@ -1,0 +1,104 @@
+import { once } from 'node:events';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
+import { afterAll, expect, test, vi } from 'vitest';
+import { isPidAlive } from '../../../node/process/processes';
+import { buildBackendProgram } from '../../commandLine/backendProgram.fixture';
+import { HERE, serveTargets } from '../../host/hostBackend.fixture';
+import { projectTree } from '../../paths/projectTree.fixture';
+import { readGdb, readOwnOutput } from '../diagnosis/toolOutput';
+
+vi.setConfig({ testTimeout: 90_000 });
+const program = await buildBackendProgram();
+afterAll(() => program.remove());
+
+const PASSES = 'int main(void) { return 0; }';
+const CRASHES = 'void fall(void) { *(volatile int *)0 = 1; } int main(void) { fall(); }';
+const STAYS = '#include <unistd.h>\nint main(void) { pause(); }';
+const CONTEXT = '.agents/runtime/debug-context.json';
+
+function target(id: string, mode = 'oneshot') {
+  return { ...HERE, id, mode, build_cmd: `cc -g -rdynamic ${id}.c -o ${id}`, host_artifact: id };
+}
+
+const contextOf = (folder: string) => JSON.parse(readFileSync(join(folder, CONTEXT), 'utf8'));
+
+test('a deploy judges every target, records the first failure and forgets it once all pass', async () => {
+  const targets = [target('app'), target('early', 'service'), target('stays', 'gui'), target('broken')];
+  const files = { 'app.c': CRASHES, 'early.c': CRASHES, 'stays.c': STAYS, 'broken.c': 'no C' };
+  const { folder, post } = await serveTargets(program, targets, files);
+
+  const answer = await post('apps/deploy');
+  expect(answer).toMatchObject({ ok: false, error: 'Desktop binary exited with code -11 (SIGSEGV)' });
+  expect(answer.results).toMatchObject([
+    { stage: 'runtime', exit_code: -11, signal: 'SIGSEGV' },
+    { stage: 'runtime', oracle_detail: 'Exited early with code -11 (SIGSEGV)' },
+    { stage: 'verified', oracle_detail: expect.stringContaining('Running cleanly') },
+    { stage: 'build', error: expect.stringContaining('broken.c') },
+  ]);
+  expect(contextOf(folder)).toMatchObject({ source: 'app_deploy', stage: 'runtime', crashed: true });
+
+  writeFileSync(join(folder, 'app.c'), PASSES);
+  expect(await post('apps/deploy', { app_id: 'app' })).toMatchObject({ ok: true, application_count: 1 });
+  expect(existsSync(join(folder, CONTEXT))).toBe(false);
+});
+
+test('what is not ours to run is not run: another machine, a path outside, a project that is gone', async () => {
+  const { folder, post } = await serveTargets(program, [{ ...HERE, id: 'app', host_artifact: 'app' }]);
+  const header = Buffer.alloc(64);
+  header.write('\x7fELF\x02\x01\x01', 'latin1');
+  header.writeUInt16LE(process.arch === 'arm64' ? 0x3e : 0xb7, 18);
+  writeFileSync(join(folder, 'app'), header, { mode: 0o755 });
+
+  expect((await post('apps/deploy')).results[0].oracle_detail).toContain('Verified Desktop artifact');
+  expect((await post('apps/diagnose')).error).toContain('another machine');
+  expect(contextOf(folder).crashed).toBe(false);
+  expect((await post('apps/diagnose', { app: '/bin/true' })).error).toContain('Unsafe target_bin_path');
+  for (const route of ['apps/deploy', 'apps/diagnose']) {
+    const answer = await post(route, { project_dir: '', project_id: 'gone' });
+    expect(answer.error).toBe('Project directory not found: gone');
+  }
+});
+
+test('a diagnosis from the command line builds the program and finds the crash', async () => {
+  const manifest = JSON.stringify({ targets: [target('app')] });
+  const folder = projectTree({ 'ipc-deploy.json': manifest, 'app.c': CRASHES });
+  const child = program.start(['--diagnose', folder]);
+  const [printed, [status]] = await Promise.all([
+    child.stdout ? text(child.stdout) : '',
+    once(child, 'exit'),
+  ]);
+  const answer = JSON.parse(printed);
+  expect([status, answer]).toMatchObject([0, { crashed: true, signal: 'SIGSEGV', exit_code: -11 }]);
+  expect(answer.stack_frames.join('\n')).toContain('fall');
+  expect(contextOf(folder)).toMatchObject({ stage: 'runtime_diagnose', signal: 'SIGSEGV' });
+});
+
+test('a diagnosed program gets its arguments, not our variables, and leaves nothing running', async () => {
+  const targets = [{ ...HERE, id: 'app', host_artifact: 'app' }];
+  const { folder, post } = await serveTargets(program, targets, {}, { ELECTRON_RUN_AS_NODE: '1' });
+  const script = '#!/bin/sh\nsleep 600 >/dev/null 2>&1 &\necho "$!|$1|$ELECTRON_RUN_AS_NODE"; exit 3';
+  writeFileSync(join(folder, 'app'), script, { mode: 0o755 });
+  const answer = await post('apps/diagnose', { args: '"two words"' });
+  const [pid, ...seen] = answer.strace_tail.split('|');
+  expect([answer.signal, seen]).toEqual(['EXIT_3', ['two words', '']]);
+  await expect.poll(() => isPidAlive(Number(pid)), { timeout: 30_000 }).toBe(false);
+});
+
+test.each([
+  [
+    readGdb,
+    'Thread 2 "app" received signal SIGSEGV, Segmentation fault.\n#0 f ()',
+    'SIGSEGV',
+    'Segmentation fault.',
+  ],
+  [
+    readOwnOutput,
+    "thread 'main' (7) panicked at a.rs:2:\nboom",
+    'RUST_PANIC',
+    "thread 'main' (7) panicked at a.rs:2: boom",
+  ],
+])('the reason of a crash is read from what was printed (%#)', (read, output, signal, reason) => {
+  expect(read(output)).toMatchObject({ signal, reason, frames: [expect.any(String)] });
+});

@@ -1,0 +1,83 @@
+import type { UiText } from '../language/authoredText';
+import type { JsonObject } from '../settings/records';
+
+/** What the routes for deploying, diagnosing and looking into a project's programs answer. */
+export interface DesktopAnswers {
+  'POST /api/apps/deploy': DeployAnswer;
+  'POST /api/apps/diagnose': DiagnosisAnswer;
+}
+
+/** What a deploy on this computer and one on the board have in common, so that one view shows both. */
+export interface DeployAnswer {
+  ok: boolean;
+  error?: UiText;
+  /** The project's stack has not been named yet. */
+  configuration_required?: boolean;
+  ssh_target?: string;
+  is_desktop?: true;
+  application_count?: number;
+  results?: DeployReceipt[];
+}
+
+export type DeployReceipt = Pick<DesktopDeployItem, 'id' | 'ok'> &
+  Partial<Omit<DesktopDeployItem, 'stage'>> & { stage?: string; pid?: number | null; run_state?: string };
+
+export interface DesktopDeployResult {
+  ok: boolean;
+  ssh_target: string;
+  is_desktop: true;
+  application_count: number;
+  results: DesktopDeployItem[];
+  error: string;
+}
+
+/** One target's receipt. Without an artifact it says nothing of one. */
+export interface DesktopDeployItem extends Partial<ArtifactReceipt> {
+  id: string;
+  lang: string;
+  mode: string;
+  ok: boolean;
+  stage: 'build' | 'artifact_check' | 'runtime' | 'verified';
+  exit_code: number;
+  stdout: string;
+  stderr: string;
+  error: string;
+}
+
+interface ArtifactReceipt {
+  rolled_back: boolean;
+  target_bin_path: string;
+  host_sha256: string;
+  target_sha256: string;
+  sha256_matched: boolean;
+  size_bytes: number;
+  build_ms: number;
+  deploy_ms: number;
+  signal: string | null;
+  oracle_detail: string;
+}
+
+/** A diagnosis from either side, also one that did not get to run the program. */
+export interface DiagnosisAnswer extends Partial<DesktopDiagnoseResult> {
+  ok: boolean;
+  error?: UiText;
+  configuration_required?: boolean;
+  stage?: 'build';
+  debug_context?: JsonObject | null;
+}
+
+export interface DesktopDiagnoseResult {
+  /** A crash is a successful diagnosis. */
+  ok: boolean;
+  ssh_target: string;
+  is_desktop: true;
+  target_bin_path: string;
+  exit_code: number;
+  crashed: boolean;
+  signal: string | null;
+  signal_reason: string | null;
+  stack_frames: string[];
+  gdb_output: string;
+  strace_tail: string;
+  dmesg_tail: string;
+}
