@@ -141,9 +141,17 @@ export type SearchFieldProps = WithoutChange<InputHTMLAttributes<HTMLInputElemen
   ref?: Ref<HTMLInputElement>;
   /** Off where a cross that closes the search stands beside it. */
   clearable?: boolean;
+  clearLabel?: string;
 };
 
-export function SearchField({ value, onChange, clearable = true, className, ...rest }: SearchFieldProps) {
+export function SearchField({
+  value,
+  onChange,
+  clearable = true,
+  clearLabel,
+  className,
+  ...rest
+}: SearchFieldProps) {
   return (
     <span className={classNames('ui-search', className)}>
       <Search aria-hidden="true" />
@@ -155,7 +163,7 @@ export function SearchField({ value, onChange, clearable = true, className, ...r
         className="ui-control"
       />
       {clearable && value !== '' && (
-        <IconButton size="row" label={say('Clear')} icon={<X />} onClick={() => onChange('')} />
+        <IconButton size="row" label={clearLabel ?? say('Clear')} icon={<X />} onClick={() => onChange('')} />
       )}
     </span>
   );

@@ -2,6 +2,8 @@ import { Minus, Plus } from 'lucide-react';
 import { useState } from 'react';
 import { say } from '../shared/language';
 import './NumberField.css';
+import { tooltip } from './tooltip';
+import { useWhenGone } from './useWhenGone';
 
 interface NumberFieldProps {
   value: number;
@@ -9,6 +11,8 @@ interface NumberFieldProps {
   min?: number;
   max?: number;
   step?: number;
+  /** How many are kept. Adding 0.1 ten times must not end in 0.9999999999999999. */
+  decimals?: number;
   /** Stands outside the frame, such as "px". */
   unit?: string;
   id?: string;
@@ -16,21 +20,31 @@ interface NumberFieldProps {
   'aria-label'?: string;
 }
 
-/** Minus, value, plus. A typed value counts when the field is left or Enter is pressed. */
+/** Minus, value, plus. A typed value counts on Enter, or when the field is left or goes away; none is 0. */
 export function NumberField(props: NumberFieldProps) {
-  const { value, onChange, min = -Infinity, max = Infinity, step = 1, unit, disabled, ...rest } = props;
+  const {
+    value,
+    onChange,
+    min = -Infinity,
+    max = Infinity,
+    step = 1,
+    decimals = 10,
+    unit,
+    disabled,
+    ...rest
+  } = props;
   const [draft, setDraft] = useState<string | null>(null);
 
   const change = (next: number) => {
     setDraft(null);
-    const within = Math.min(max, Math.max(min, next));
+    const within = Math.min(max, Math.max(min, Math.round(next * 10 ** decimals) / 10 ** decimals));
     if (Number.isFinite(within) && within !== value) onChange(within);
   };
-  // Adding 0.1 ten times must not end in 0.9999999999999999.
-  const stepTo = (direction: number) => change(Number((value + direction * step).toFixed(10)));
+  const stepTo = (direction: number) => change(Number(draft ?? value) + direction * step);
   const commit = () => {
-    if (draft !== null) change(draft.trim() === '' ? value : Number(draft));
+    if (draft !== null) change(Number(draft));
   };
+  useWhenGone(commit);
 
   return (
     <span className="ui-number">
@@ -39,6 +53,7 @@ export function NumberField(props: NumberFieldProps) {
           type="button"
           tabIndex={-1}
           aria-label={say('Decrease')}
+          {...tooltip(say('Decrease by {p0}', { p0: step }))}
           disabled={disabled || value <= min}
           onClick={() => stepTo(-1)}
         >
@@ -65,6 +80,7 @@ export function NumberField(props: NumberFieldProps) {
           type="button"
           tabIndex={-1}
           aria-label={say('Increase')}
+          {...tooltip(say('Increase by {p0}', { p0: step }))}
           disabled={disabled || value >= max}
           onClick={() => stepTo(1)}
         >

@@ -9,6 +9,7 @@ export {
 export { Button, type ButtonLook, type ButtonProps, IconButton, type IconButtonProps } from './Button';
 export { Card, CardPart } from './Card';
 export { Chip } from './Chip';
+export { CopyButton } from './CopyButton';
 export { classNames } from './classNames';
 export { Dialog, type DialogProps } from './Dialog';
 export { Disclosure } from './Disclosure';
@@ -35,3 +36,4 @@ export { Radio, Switch, TickBox } from './Toggle';
 export { TooltipLayer } from './TooltipLayer';
 export { tooltip } from './tooltip';
 export { useOutsidePress } from './useOutsidePress';
+export { useWhenGone } from './useWhenGone';

@@ -4,6 +4,7 @@ import { FrameActionsProvider } from './frame/actions';
 import { WindowFrame } from './frame/WindowFrame';
 import { frameActions } from './frameActions';
 import { HubFrame } from './hub/HubFrame';
+import { LaterSettings } from './settings/LaterSettings';
 import { LaterTerminalPane } from './terminals/LaterTerminalPane';
 import { TerminalServicesProvider } from './terminals/services';
 import { WindowDialogs } from './WindowDialogs';
@@ -20,6 +21,7 @@ export function App({ workbench }: { workbench: Workbench }) {
             TerminalPane={LaterTerminalPane}
             SessionPlace={SessionPlace}
             hub={<HubFrame hub={workbench.hub} />}
+            settings={<LaterSettings window={workbench.window} />}
             dashboard={<LaterDashboard window={workbench.window} />}
           >
             <WindowDialogs workbench={workbench} />

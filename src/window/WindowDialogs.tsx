@@ -1,6 +1,8 @@
 import { useAtom } from 'jotai';
+import { isAboutOpenAtom } from './frame/cells';
 import { ProjectSettingsDialog } from './frame/ProjectSettingsDialog';
 import { QuestionDialog } from './frame/QuestionDialog';
+import { AboutDialog } from './identity/AboutDialog';
 import { QuickActionsDialog } from './quickActions/QuickActionsDialog';
 import { LaterResultDialog } from './results/LaterResultDialog';
 import { NewSessionModal } from './sessions/NewSessionModal';
@@ -15,6 +17,7 @@ export function WindowDialogs({ workbench }: { workbench: Workbench }) {
   const { window, hub, sessions, worktrees, projectChanges, quickActionsEditing } = workbench;
   const [newSession, setNewSession] = useAtom(newSessionPresetAtom);
   const [renamed, setRenamed] = useAtom(localSettingsProjectAtom);
+  const [isAboutOpen, setAboutOpen] = useAtom(isAboutOpenAtom);
   const [question, setQuestion] = useAtom(questionAtom);
   return (
     <>
@@ -38,6 +41,7 @@ export function WindowDialogs({ workbench }: { workbench: Workbench }) {
         />
       )}
       <QuickActionsDialog editing={quickActionsEditing} />
+      {isAboutOpen && <AboutDialog onClose={() => setAboutOpen(false)} />}
       {question && <QuestionDialog question={question} onClose={() => setQuestion(null)} />}
     </>
   );

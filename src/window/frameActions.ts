@@ -1,9 +1,11 @@
 import { isHostExecutionTarget } from '../shared/projects/projectTarget';
 import type { FrameActions } from './frame/actions';
+import { isAboutOpenAtom } from './frame/cells';
 import { dockStateAtom } from './frame/docks/dockCells';
 import { handleToggleCodingPanel } from './frame/docks/dockLayout';
 import { hubSettingsAtom } from './hub/hubLink';
 import { openAgentResult } from './results/resultAction';
+import { openVavSettings } from './settings/opening';
 import { workbenchViewAtom } from './state/cells';
 import { localSettingsProjectAtom } from './state/projects/projectChanges';
 import { activeProjectAtom, activeTargetIdsAtom, projectsAtom } from './state/projects/projects';
@@ -25,6 +27,8 @@ export function frameActions(workbench: Workbench): FrameActions {
     onOpenWorkspace: () => store.set(workbenchViewAtom, 'coding-area'),
     onOpenDashboard: () => store.set(workbenchViewAtom, 'agent-dashboard'),
     onOpenBoardDoctor: () => hub.handleSwitchStudioSubView('board-doctor'),
+    onOpenSettings: (category) => openVavSettings(window, category),
+    onOpenAbout: () => store.set(isAboutOpenAtom, true),
     onOpenPersonaWindow: (other) => void core.openPersonaWindow(other).catch(() => {}),
 
     onSelectProjectContext: (projectId, targetId) => selectProject(workbench, projectId, targetId),

@@ -5,20 +5,20 @@ import { chmodSync, constants, copyFileSync, renameSync } from 'node:fs';
  * person may still want back is lost.
  */
 export function setAside(path: string): string {
-  const kept = keptPath(path);
+  const kept = keptPath(path, 'invalid');
   renameSync(path, kept);
   chmodSync(kept, 0o600);
   return kept;
 }
 
-/** Copies a broken file that stays in use until something replaces it. Throws when no copy can be made. */
-export function copyAside(path: string): string {
-  const kept = keptPath(path);
+/** Copies a file that stays in use until something replaces it. Throws when no copy can be made. */
+export function copyAside(path: string, reason: 'invalid' | 'reset' = 'invalid'): string {
+  const kept = keptPath(path, reason);
   copyFileSync(path, kept, constants.COPYFILE_EXCL);
   chmodSync(kept, 0o600);
   return kept;
 }
 
-function keptPath(path: string): string {
-  return `${path}.invalid-${new Date().toISOString().replace(/[:.]/g, '-')}`;
+function keptPath(path: string, reason: string): string {
+  return `${path}.${reason}-${new Date().toISOString().replace(/[:.]/g, '-')}`;
 }

@@ -37,7 +37,7 @@ export function settingsRequests(services: SettingsServices): RequestHandlers {
   const settle = (caller: Caller, result: SettingsWriteResult): SettingsAnswer => {
     if (!result.ok) return { ...result, ...news.current() };
     apply(result.snapshot.settings);
-    return { ok: true, ...news.tellOthers(caller, result.snapshot) };
+    return { ...result, ...news.tellOthers(caller, result.snapshot) };
   };
 
   /** The Autopilot's model has to answer before a change that counts on it is written. */

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import { readIfThere } from '../../node/readIfThere';
 import { replaceFileSync } from '../../node/replaceFile';
 import { type LlmConfig, readLlmConfig } from '../../shared/agents/modelTiers';
@@ -76,12 +77,21 @@ export class SettingsFile {
 
   /** Without a key path the whole file goes back to its defaults. */
   reset(keyPath?: string[] | null): SettingsWriteResult {
-    if (!keyPath || keyPath.length === 0)
-      return this.#store({ ok: true, settings: deepClone(DEFAULT_SETTINGS_JSON) });
     return attempt(() => {
-      checkKeyPath(keyPath);
-      return this.update(keyPath, deepClone(settingAt(DEFAULT_SETTINGS_JSON, ...keyPath)));
+      const isWhole = !keyPath || keyPath.length === 0;
+      if (!isWhole) checkKeyPath(keyPath);
+      const keptAs = isWhole || keyPath.length === 1 ? this.#keepChangedFile() : undefined;
+      const result = isWhole
+        ? this.#store({ ok: true, settings: deepClone(DEFAULT_SETTINGS_JSON) })
+        : this.update(keyPath, deepClone(settingAt(DEFAULT_SETTINGS_JSON, ...keyPath)));
+      return result.ok && keptAs ? { ...result, keptAs } : result;
     });
+  }
+
+  /** One click resets the file or a whole section, so there has to be a way back. */
+  #keepChangedFile(): string | undefined {
+    const isChanged = !isDeepStrictEqual(this.snapshot().settings, DEFAULT_SETTINGS_JSON);
+    return isChanged ? copyAside(this.path, 'reset') : undefined;
   }
 
   previewRaw(rawText: string): SettingsPreviewResult {

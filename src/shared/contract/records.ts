@@ -3,7 +3,7 @@ import type { SettingsSnapshot } from '../settings/records';
 
 /** Answer of a settings edit. A refused edit also brings the settings that hold, where they are known. */
 export type SettingsAnswer =
-  | { ok: true; snapshot: SettingsSnapshot; providerStatus: ProviderStatus }
+  | { ok: true; snapshot: SettingsSnapshot; providerStatus: ProviderStatus; keptAs?: string }
   | { ok: false; error: string; snapshot?: SettingsSnapshot; providerStatus?: ProviderStatus };
 
 export type OpenFileResult = { ok: true; path: string } | { ok: false; path: string; error: string };

@@ -11,7 +11,9 @@ export interface SettingsSnapshot {
 }
 
 export type SettingsPreviewResult = { ok: true; settings: Settings } | { ok: false; error: string };
-export type SettingsWriteResult = { ok: true; snapshot: SettingsSnapshot } | { ok: false; error: string };
+/** `keptAs` is the copy that a sweeping reset has made of the file. */
+export type SettingsWriteResult =
+  { ok: true; snapshot: SettingsSnapshot; keptAs?: string } | { ok: false; error: string };
 
 export type QuickActionType =
   | 'workbench_new_feature'

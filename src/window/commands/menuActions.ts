@@ -1,11 +1,22 @@
-import { openMenuAtom } from '../frame/cells';
+import { aboutInfoAtom, isAboutOpenAtom, openMenuAtom } from '../frame/cells';
 import type { HubLink } from '../hub/hubLink';
+import { openVavSettings } from '../settings/opening';
 import type { WindowContext } from '../state/context';
 import { newSessionPresetAtom } from '../state/sessions/newSession';
 
 /** What the entries of the native menu do in this window. */
-export function menuActions({ store, core }: WindowContext, hub: HubLink): (action: string) => void {
+export function menuActions(window: WindowContext, hub: HubLink): (action: string) => void {
+  const { store, core } = window;
+  const openAbout = () => {
+    store.set(isAboutOpenAtom, true);
+    core.getAppAboutInfo().then(
+      (info) => store.set(aboutInfoAtom, info),
+      () => {},
+    );
+  };
   const actions = new Map([
+    ['about', openAbout],
+    ['settings', () => openVavSettings(window)],
     ['new-session', () => store.set(newSessionPresetAtom, {})],
     ['projects-hub', () => hub.handleOpenProjectHub()],
     ['board-doctor', () => hub.handleSwitchStudioSubView('board-doctor')],

@@ -12,6 +12,7 @@ export const displayVersionAtom = atom(
   (get) => get(aboutInfoAtom)?.displayVersion || APP_VERSION_INFO.displayVersion,
 );
 
+export const isAboutOpenAtom = atom(false);
 export const isSidebarCollapsedAtom = atom(false);
 export const showNotificationDrawerAtom = atom(false);
 export const isGuidePanelOpenAtom = atom(false);

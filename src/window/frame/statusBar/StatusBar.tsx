@@ -5,6 +5,7 @@ import { agentProfileOf } from '../../../shared/agents/profiles';
 import { say, t } from '../../../shared/language';
 import { AutopilotGoalBadge, Count, classNames, TerminalStatus, tooltip } from '../../../ui';
 import { PelmIcon } from '../../identity';
+import { activeSettingsCategoryAtom } from '../../settings/opening';
 import { attentionSessionsAtom, workbenchViewAtom } from '../../state/cells';
 import { boardConnectionAtom, hostRunnerLiveAtom } from '../../state/projects/polls';
 import { activeProjectAtom, activeTargetAtom } from '../../state/projects/projects';
@@ -246,7 +247,9 @@ function ActiveTerminal() {
 function Model() {
   const { onOpenSettings, onOpenSetup } = useFrameActions();
   const status = useAtomValue(providerStatusAtom);
-  const isConfiguring = useAtomValue(workbenchViewAtom) === 'settings';
+  const category = useAtomValue(activeSettingsCategoryAtom);
+  const isConfiguring =
+    useAtomValue(workbenchViewAtom) === 'settings' && ['models', 'credentials'].includes(category);
   const items = useAtomValue(visibleStatusBarItemsAtom);
   if (!onOpenSettings || !items.has('llm_tier')) return null;
   const profile = status?.activeProfile;

@@ -1,5 +1,5 @@
-import type { CommandCategory } from '../../shared/keymap/commands';
-import { t } from '../../shared/language';
+import type { CommandCategory } from '../../../shared/keymap/commands';
+import { t } from '../../../shared/language';
 
 /** The groups in which the keymap lists its commands. */
 export const KEYBINDING_CATEGORIES: readonly { id: CommandCategory; labelKey: string }[] = [

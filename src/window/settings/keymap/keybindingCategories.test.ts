@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { DEFAULT_KEYBINDING_COMMANDS } from '../../shared/keymap/commands';
+import { DEFAULT_KEYBINDING_COMMANDS } from '../../../shared/keymap/commands';
 import { groupByCategory } from './keybindingCategories';
 
 test('every command stands in one group, and only groups with commands have a heading', () => {

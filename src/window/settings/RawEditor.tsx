@@ -1,0 +1,81 @@
+import { useAtomValue } from 'jotai';
+import { Check } from 'lucide-react';
+import { useState } from 'react';
+import { say } from '../../shared/language';
+import { formatJson } from '../../shared/settings/jsonc';
+import { Button, Message, TextArea } from '../../ui';
+import { settingsSnapshotAtom } from '../state/settings';
+import type { SettingsEditing } from './editing';
+
+interface Draft {
+  text: string;
+  /** The file as it was when the editing began. */
+  base: string;
+}
+
+/** The file's text. Unsaved editing outlasts a visit to the form, and changes of the file. */
+export function RawEditor({ editing, isShown }: { editing: SettingsEditing; isShown: boolean }) {
+  const fileText = useAtomValue(settingsSnapshotAtom)?.rawText ?? '';
+  const [draft, setDraft] = useState<Draft | null>(null);
+  if (!isShown) return null;
+  const text = draft?.text ?? fileText;
+  const edit = (next: string) => {
+    const base = draft?.base ?? fileText;
+    setDraft(next === base ? null : { text: next, base });
+  };
+  const save = async () => {
+    if (await editing.handleSaveRawJson(text)) setDraft((latest) => (latest === draft ? null : latest));
+  };
+  const heading = say('settings.json — Single Configuration File');
+  return (
+    <div className="settings-raw">
+      <h2>{heading}</h2>
+      <p className="settings-description">
+        {say(
+          'All workbench, terminal, agent, model tier, hardware, and toolchain preferences live in this single JSON file (supports',
+        )}{' '}
+        <code>{'//'}</code>
+        {say(' comments and trailing commas).')}
+      </p>
+      <div className="settings-line">
+        <Button onClick={() => edit(formatted(text))}>{say('Format JSON')}</Button>
+        <Button look="primary" icon={<Check />} onClick={save}>
+          {say('Save settings.json (⌘S)')}
+        </Button>
+      </div>
+      {draft && draft.base !== fileText && (
+        <Message
+          tone="ask"
+          actions={
+            <Button size="small" onClick={() => setDraft(null)}>
+              {say('Load the new text')}
+            </Button>
+          }
+        >
+          {say('settings.json has changed since you began editing. Saving replaces those changes.')}
+        </Message>
+      )}
+      <TextArea
+        code
+        aria-label={heading}
+        spellCheck={false}
+        value={text}
+        onChange={edit}
+        onKeyDown={(event) => {
+          if (!(event.metaKey || event.ctrlKey) || event.key.toLowerCase() !== 's') return;
+          event.preventDefault();
+          void save();
+        }}
+      />
+    </div>
+  );
+}
+
+/** A text with comments stays as it is: they would be lost. */
+function formatted(text: string): string {
+  try {
+    return formatJson(JSON.parse(text));
+  } catch {
+    return text;
+  }
+}

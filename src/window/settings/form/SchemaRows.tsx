@@ -1,0 +1,92 @@
+import { useAtomValue } from 'jotai';
+import { RotateCcw } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { say } from '../../../shared/language';
+import { settingAt } from '../../../shared/settings/keyPaths';
+import { Button, classNames, Tag } from '../../../ui';
+import { settingsAtom } from '../../state/settings';
+import type { SettingsServices } from '../controls/controlProps';
+import { JsonTypeControl } from '../controls/JsonTypeControl';
+import { TierHeader } from '../models/TierHeader';
+import {
+  childrenOf,
+  defaultOf,
+  formatJsonTypeBadge,
+  isModified,
+  matchesSearch,
+  type SchemaNode,
+} from './schemaTree';
+
+interface NodeProps {
+  node: SchemaNode;
+  services: SettingsServices;
+}
+
+/** What a group holds, as far as it matches the search. */
+export function SchemaRows({ node, query, services }: NodeProps & { query: string }) {
+  return childrenOf(node)
+    .filter((child) => matchesSearch(child, query))
+    .map((child) => {
+      const { properties, description, tierKey } = child.schema;
+      const key = child.path.join('.');
+      if (!properties) return <SettingRow key={key} node={child} services={services} />;
+      return (
+        <section key={key}>
+          <header className="settings-group">
+            <NameLine node={child} />
+            <p className="settings-description">{description}</p>
+            {tierKey && <TierHeader tier={tierKey} {...services} />}
+          </header>
+          <SchemaRows node={child} query={query} services={services} />
+        </section>
+      );
+    });
+}
+
+function SettingRow({ node, services }: NodeProps) {
+  const settings = useAtomValue(settingsAtom);
+  const dotPath = node.path.join('.');
+  const standard = JSON.stringify(defaultOf(node));
+  const modified = isModified(node, settings);
+  return (
+    <div className={classNames('settings-row', modified && 'modified')} data-setting={dotPath}>
+      <div className="settings-row-text">
+        <NameLine node={node}>
+          {modified && (
+            <Button
+              look="plain"
+              size="small"
+              className="settings-reset"
+              icon={<RotateCcw />}
+              tooltip={say('Reset {p0} to default ({p1})', { p0: dotPath, p1: standard })}
+              onClick={() => services.editing.handleResetPath(node.path)}
+            >
+              {say(' Reset')}
+            </Button>
+          )}
+        </NameLine>
+        <p className="settings-description">{node.schema.description}</p>
+        {standard && (
+          <p className="settings-note">
+            {say('default: ')}
+            <code>{standard}</code>
+          </p>
+        )}
+      </div>
+      <div className="settings-control">
+        <JsonTypeControl {...node} {...services} value={settingAt(settings, ...node.path)} />
+      </div>
+    </div>
+  );
+}
+
+function NameLine({ node, children }: { node: SchemaNode; children?: ReactNode }) {
+  return (
+    <div className="settings-name">
+      <strong>{node.schema.title}</strong>
+      <code>{node.path.join('.')}</code>
+      <Tag>{formatJsonTypeBadge(node.schema)}</Tag>
+      {children}
+    </div>
+  );
+}
