@@ -3,6 +3,7 @@ import { isAboutOpenAtom } from './frame/cells';
 import { ProjectSettingsDialog } from './frame/ProjectSettingsDialog';
 import { QuestionDialog } from './frame/QuestionDialog';
 import { AboutDialog } from './identity/AboutDialog';
+import { LaterSetup } from './onboarding/LaterSetup';
 import { QuickActionsDialog } from './quickActions/QuickActionsDialog';
 import { LaterResultDialog } from './results/LaterResultDialog';
 import { NewSessionModal } from './sessions/NewSessionModal';
@@ -42,6 +43,7 @@ export function WindowDialogs({ workbench }: { workbench: Workbench }) {
       )}
       <QuickActionsDialog editing={quickActionsEditing} />
       {isAboutOpen && <AboutDialog onClose={() => setAboutOpen(false)} />}
+      <LaterSetup window={window} />
       {question && <QuestionDialog question={question} onClose={() => setQuestion(null)} />}
     </>
   );

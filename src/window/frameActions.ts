@@ -4,6 +4,7 @@ import { isAboutOpenAtom } from './frame/cells';
 import { dockStateAtom } from './frame/docks/dockCells';
 import { handleToggleCodingPanel } from './frame/docks/dockLayout';
 import { hubSettingsAtom } from './hub/hubLink';
+import { openSetup } from './onboarding/startup';
 import { openAgentResult } from './results/resultAction';
 import { openVavSettings } from './settings/opening';
 import { workbenchViewAtom } from './state/cells';
@@ -29,6 +30,7 @@ export function frameActions(workbench: Workbench): FrameActions {
     onOpenBoardDoctor: () => hub.handleSwitchStudioSubView('board-doctor'),
     onOpenSettings: (category) => openVavSettings(window, category),
     onOpenAbout: () => store.set(isAboutOpenAtom, true),
+    onOpenSetup: () => openSetup(window),
     onOpenPersonaWindow: (other) => void core.openPersonaWindow(other).catch(() => {}),
 
     onSelectProjectContext: (projectId, targetId) => selectProject(workbench, projectId, targetId),

@@ -7,6 +7,7 @@ import { menuActions } from './commands/menuActions';
 import { aboutInfoAtom, personaAtom } from './frame/cells';
 import { HubLink } from './hub/hubLink';
 import { HubNotices } from './hub/hubNotices';
+import { followOnboarding } from './onboarding/startup';
 import { QuickActionsEditing } from './quickActions/editing';
 import { QuickActions } from './quickActions/quickActions';
 import { StatusEvents } from './state/alerts/statusEvents';
@@ -102,6 +103,7 @@ export class Workbench {
     this.requestedViews.watch();
     this.worktrees.start();
     followSessions(window, this.sessions);
+    followOnboarding(window);
     this.keymap.start();
     globalThis.addEventListener('message', this.hubNotices.receive);
     globalThis.addEventListener('focus', () => void refreshSettings(window));

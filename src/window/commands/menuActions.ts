@@ -1,5 +1,6 @@
 import { aboutInfoAtom, isAboutOpenAtom, openMenuAtom } from '../frame/cells';
 import type { HubLink } from '../hub/hubLink';
+import { openSetup } from '../onboarding/startup';
 import { openVavSettings } from '../settings/opening';
 import type { WindowContext } from '../state/context';
 import { newSessionPresetAtom } from '../state/sessions/newSession';
@@ -15,6 +16,7 @@ export function menuActions(window: WindowContext, hub: HubLink): (action: strin
     );
   };
   const actions = new Map([
+    ['initial-setup', () => openSetup(window)],
     ['about', openAbout],
     ['settings', () => openVavSettings(window)],
     ['new-session', () => store.set(newSessionPresetAtom, {})],

@@ -16,7 +16,7 @@ export function buildDiagnosticSummary(info: AppAboutInfo): string {
 
 export function describeRuntime(info: AppAboutInfo, beforeVersion: string): string {
   return [
-    ['Desktop layer', info.frameworkVersion],
+    ['Desktop framework', info.frameworkVersion],
     ['Chromium', info.webEngineVersion],
     ['Node.js', info.scriptRuntimeVersion],
     ['V8', info.scriptEngineVersion],

@@ -7,7 +7,7 @@ import type { AppWindow, MenuItem, MenuRole } from '../../desktop/types';
 const separator: MenuItem = { separator: true };
 
 /** Actions whose screens are still to be built: their items are greyed out. */
-const WITHOUT_SCREEN = new Set(['guided-tours', 'initial-setup']);
+const WITHOUT_SCREEN = new Set(['guided-tours']);
 
 /**
  * The application menu: one for all windows, in the language that holds now. `keybindings` are the user's own
