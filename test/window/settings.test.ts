@@ -27,14 +27,18 @@ beforeAll(async () => {
   mkdirSync(tools, { recursive: true });
   writeFileSync(join(tools, 'npm'), NPM, { mode: 0o755 });
   writeFileSync(join(tools, 'claude'), '#!/bin/sh\necho 2.1.12\n', { mode: 0o755 });
-  await application.launch();
-  page = await application.page('kest-arm');
-  await page.setViewportSize({ width: 1520, height: 940 });
+  await start();
 });
 afterAll(async () => {
   await application?.dispose();
   await server?.close();
 });
+
+async function start(): Promise<void> {
+  await application.launch();
+  page = await application.page('kest-arm');
+  await page.setViewportSize({ width: 1520, height: 940 });
+}
 
 const byId = (id: string) => page.getByTestId(id);
 const press = (name: string | RegExp) => page.getByRole('button', { name }).last().click();
@@ -81,7 +85,10 @@ test('a finished setup opens again when the model refuses', async () => {
   expect(await page.evaluate('codingArea.checkStartupOnboarding()')).toMatchObject({ shouldAutoOpen: false });
 
   server.checkScript = () => ({ status: 401, error: 'The key has expired' });
-  await page.reload();
+  // A core remembers that its model has answered.
+  for (const pid of application.processes()) process.kill(pid, 'SIGKILL');
+  await application.ended();
+  await start();
   await page.getByText(/is unavailable: .*The key has expired/).waitFor();
   await press('All providers in Settings…');
 });

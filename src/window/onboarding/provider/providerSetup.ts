@@ -119,17 +119,15 @@ export class ProviderSetup {
       isRefreshing: true,
       note: { tone: 'neutral', text: t('onboarding.provider.refreshingModels') },
     });
-    const answer = await this.window.core
-      .refreshProviderModels(request)
-      .catch(
-        (error): ModelRefreshResult => ({
-          ok: false,
-          provider,
-          source: 'catalog',
-          models: [],
-          error: errorText(error),
-        }),
-      );
+    const answer = await this.window.core.refreshProviderModels(request).catch(
+      (error): ModelRefreshResult => ({
+        ok: false,
+        provider,
+        source: 'catalog',
+        models: [],
+        error: errorText(error),
+      }),
+    );
     if (turn !== this.refreshTurn) return;
     this.keepList(provider, answer.models);
     this.update({

@@ -1,3 +1,4 @@
+import { say } from '../../../shared/language';
 import { Choice, NumberField, Switch } from '../../../ui';
 import type { ControlProps } from './controlProps';
 import { KeyControl } from './KeyControl';
@@ -59,7 +60,7 @@ function NumberControl({ path, schema, value, editing }: ControlProps) {
       max={schema.maximum}
       step={schema.step ?? (isWhole ? 1 : 0.5)}
       decimals={isWhole ? 0 : 2}
-      unit={schema.unit}
+      unit={schema.unit === 'lines' ? say('lines') : schema.unit}
       onChange={(next) => editing.handleUpdatePath(path, next)}
     />
   );
