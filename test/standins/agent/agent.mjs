@@ -3,7 +3,8 @@
 //   node agent.mjs claude|codex|pi|agy [the tool's own arguments]
 // What it is told decides what it does: "run …" asks first, "run later …" after a moment, "wait …" works until
 // Escape, "/exit" ends it, "/fail" ends it with status 3. Anything else gets an answer, "report …" one that is
-// longer than the screen; "write <file> <text>" writes that file first.
+// longer than the screen; "write <file> <text>" writes that file first. "ask about …" is answered with a question,
+// "check the …" with passed tests.
 // With AGENT_INPUT_LOG set, all that is typed is added to a file of that name and its own.
 import { appendFileSync, writeFileSync } from 'node:fs';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -15,6 +16,11 @@ const screen = new Screen(tool);
 const tell = inOrder(await lifecycleOf(tool, args));
 
 const REPORT = Array.from({ length: 60 }, (_, line) => `Finding ${line + 1}.`).join('\n');
+const REPLIES = [
+  ['report', REPORT],
+  ['ask about', 'Which database should I use?'],
+  ['check the', 'Unit tests passed (12/12)'],
+];
 
 let draft = '';
 let question = false;
@@ -43,6 +49,7 @@ function press(key) {
   if (key === '\x03') return end(0);
   if (key === '\r') return submit(draft);
   if (key === '\x7f') draft = draft.slice(0, -1);
+  else if (key === '\x15') draft = '';
   else if (!key.startsWith('\x1b')) draft += key;
   screen.draw(draft);
 }
@@ -81,7 +88,7 @@ async function answer(key) {
 
 async function finish(prompt) {
   turn++;
-  const reply = prompt.startsWith('report') ? REPORT : `Answer to ${prompt}`;
+  const reply = REPLIES.find(([start]) => prompt.startsWith(start))?.[1] ?? `Answer to ${prompt}`;
   screen.done(reply);
   await tell('Stop', { prompt, reply });
 }

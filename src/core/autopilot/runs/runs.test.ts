@@ -1,0 +1,176 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { describe, expect, onTestFinished, test } from 'vitest';
+import { GoalBench } from '../testing/goalBench';
+import { AutopilotGoalStore } from './goalStore';
+
+const MINUTE = 60_000;
+
+test('a start is refused for what cannot take part, and for a project that has a goal', async () => {
+  const bench = new GoalBench();
+  const [a, b, gone] = [await bench.open('a'), await bench.open('b'), await bench.open('gone')];
+  const shell = await bench.open('shell', { agentType: 'shell' });
+  gone.exitAgent();
+  await bench.pass();
+  await expect(bench.start([a], { goal: ' ' })).rejects.toThrow('describe the project goal');
+  await expect(bench.start([])).rejects.toThrow('Select at least one');
+  await expect(bench.start([shell])).rejects.toThrow('No eligible running');
+  await expect(bench.start([a, shell], { mode: 'advanced' })).rejects.toThrow('no longer available');
+  await expect(bench.start([gone])).rejects.toThrow('Agent "gone" has already exited.');
+  expect(await bench.start([a, shell, a], { level: 5 })).toMatchObject({
+    tag: 'G1',
+    level: 2,
+    colorKey: 'indigo',
+    participants: [{ sessionId: 'a' }],
+  });
+  await expect(bench.start([a])).rejects.toThrow('already participating in active Goal G1.');
+  await expect(bench.start([b], { projectId: 'other' })).rejects.toThrow(
+    'already has an active Autopilot Goal (G1)',
+  );
+});
+
+describe('the completion check', () => {
+  test.each([
+    [{ status: 'completed' }, 'completed', 'settled and completed assigned work', 1],
+    [{ status: 'blocked', reason: 'No board' }, 'blocked', 'No board', 1],
+    [{ status: 'continue', reason: 'More' }, 'blocked', 'after repeated continuation checks: More', 3],
+  ])('%j ends the run as %s', async (verdict, status, reason, checks) => {
+    const bench = new GoalBench();
+    bench.answers.completion = () => verdict;
+    const run = await bench.start([await bench.open('a')]);
+    await bench.pass(5 * MINUTE);
+    expect([run.status, run.statusReason, bench.timesAsked('completion')]).toEqual([
+      status,
+      expect.stringContaining(reason),
+      checks,
+    ]);
+  });
+
+  test('without a verdict it is repeated ever more seldom, and goes on when the model is back', async () => {
+    const bench = new GoalBench();
+    bench.answers.completion = () => new Error('connection refused');
+    const run = await bench.start([await bench.open('a')]);
+    await bench.pass(10 * MINUTE);
+    expect(bench.timesAsked('completion')).toBeLessThanOrEqual(15);
+    bench.answers.completion = () => ({ status: 'completed' });
+    await bench.pass(77_000);
+    expect(run.status).toBe('completed');
+  });
+
+  test('a verdict counts for nothing when the user has typed meanwhile', async () => {
+    const bench = new GoalBench();
+    const a = await bench.open('a');
+    bench.answers.completion = () => {
+      a.press('x');
+      return { status: 'completed' };
+    };
+    const run = await bench.start([a]);
+    await bench.pass(MINUTE);
+    expect([bench.timesAsked('completion'), run.status]).toEqual([1, 'running']);
+  });
+});
+
+test('a long run ends with a reason, also when the user has typed in between', async () => {
+  const bench = new GoalBench();
+  const a = await bench.open('a');
+  let step = 0;
+  bench.answers.turn = () => ({
+    action: 'answer',
+    answer: `Build ${String(++step).repeat(4)}`,
+    reason: 'Next',
+  });
+  a.agent.onPrompt = (text) =>
+    setTimeout(() => {
+      a.agent.finish(`Did ${text}`);
+      if (a.agent.submitted.length % 5 === 0) setTimeout(() => a.press('go on', '\r'), 800);
+    }, 2000);
+  const run = await bench.start([a], { level: 3 });
+  await bench.pass(20 * MINUTE);
+  expect(run).toMatchObject({ status: 'limit_reached', statusReason: expect.stringContaining('50') });
+  expect(a.agent.box).toBe('');
+});
+
+test('a run whose agents have all gone is blocked without a question to the model', async () => {
+  const bench = new GoalBench();
+  const [a, b] = [await bench.open('a'), await bench.open('b')];
+  for (const { agent } of [a, b]) agent.work();
+  await bench.pass();
+  const run = await bench.start([a, b]);
+  a.exitAgent();
+  b.close();
+  await bench.pass();
+  expect([run.status, run.statusReason]).toEqual([
+    'blocked',
+    expect.stringContaining('exited before completion'),
+  ]);
+});
+
+test('Continue wakes an agent that the user has interrupted', async () => {
+  const bench = new GoalBench();
+  const a = await bench.open('a');
+  bench.answers.turn = () => ({ action: 'answer', answer: 'Write the cart', reason: 'Next' });
+  const run = await bench.start([a]);
+  await bench.pass(10_000);
+  a.press('\x03');
+  await bench.pass(MINUTE);
+  expect(a.agent.submitted).toHaveLength(1);
+  expect(await bench.controller.continueGoalRun(run.id)).toMatchObject({ ok: true });
+  await bench.pass(20_000);
+  expect(a.agent.submitted).toHaveLength(2);
+});
+
+describe('the goal file', () => {
+  function folderWith(content?: string) {
+    const folder = mkdtempSync(join(tmpdir(), 'pelm-goals-'));
+    onTestFinished(() => rmSync(folder, { recursive: true }));
+    const path = join(folder, 'autopilot-goals.json');
+    if (content !== undefined) writeFileSync(path, content);
+    return { folder, path };
+  }
+
+  test('brings a run back as stopped, without what is no record', async () => {
+    const chatMessages = [null, { proposals: [7, { status: 'pending' }] }];
+    const run = {
+      id: 'a',
+      tag: 'g12',
+      goal: 'Ship',
+      status: 'running',
+      participants: [null],
+      commands: [3, {}],
+      chatMessages,
+    };
+    const { folder, path } = folderWith(JSON.stringify({ runs: [null, { id: 5 }, run] }));
+    const bench = new GoalBench(folder);
+    const stopped = {
+      status: 'stopped',
+      participants: [],
+      commands: [{}],
+      chatMessages: [{ proposals: [{ status: 'cancelled' }] }],
+    };
+    expect(bench.controller.listGoalRuns()).toMatchObject([stopped]);
+    await bench.start([await bench.open('a')]);
+    const text = readFileSync(path, 'utf8');
+    expect(JSON.parse(text)).toMatchObject({
+      version: 1,
+      runs: [{ tag: 'G13', status: 'running' }, stopped],
+    });
+    expect(text).toBe(`${JSON.stringify(JSON.parse(text), null, 2)}\n`);
+    await bench.controller.written();
+  });
+
+  test('is kept aside when it is damaged, and left alone when it cannot be read', async () => {
+    const damaged = folderWith('{"runs": [');
+    expect(new AutopilotGoalStore(damaged.folder).load()).toEqual([]);
+    expect(readdirSync(damaged.folder)).toEqual([expect.stringContaining('autopilot-goals.json.invalid-')]);
+
+    const { folder, path } = folderWith();
+    mkdirSync(path);
+    const store = new AutopilotGoalStore(folder);
+    store.load();
+    rmSync(path, { recursive: true });
+    store.save([]);
+    await store.written();
+    expect(readdirSync(folder)).toEqual([]);
+  });
+});

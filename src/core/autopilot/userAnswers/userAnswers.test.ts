@@ -1,0 +1,115 @@
+import { expect, test } from 'vitest';
+import type { DecisionAction } from '../../../shared/autopilot/decisions';
+import { createUserDecision } from '../runs/decisions';
+import { signature } from '../screen/excerpts';
+import { GoalBench } from '../testing/goalBench';
+
+/** A run whose one agent is at work. */
+async function atWork() {
+  const bench = new GoalBench();
+  const a = await bench.open('a');
+  a.agent.work();
+  await bench.pass();
+  const run = await bench.start([a]);
+  const cards = () => bench.controller.listDecisions();
+  const answer = (action: DecisionAction, replyText?: string, decisionId = cards()[0]?.id ?? '') =>
+    bench.controller.resolveDecision({ decisionId, action, replyText });
+  return { bench, a, run, cards, answer };
+}
+
+async function asked() {
+  const scene = await atWork();
+  scene.bench.answers.turn = () => ({
+    action: 'ask_user',
+    question: 'Which database?',
+    reason: 'Their choice',
+  });
+  scene.a.agent.finish('Which database should I use?');
+  await scene.bench.pass(5000);
+  return scene;
+}
+
+test.each([
+  ['approve', 'yes'],
+  ['deny', 'no'],
+] as const)('%s answers the prompt once', async (action, choice) => {
+  const { bench, a, cards, answer } = await atWork();
+  a.agent.askPermission('sudo make install');
+  await bench.pass(40_000);
+  const id = cards()[0]?.id;
+  expect(await answer(action)).toEqual({ ok: true });
+  expect(await answer(action, '', id)).toMatchObject({ stale: true });
+  await bench.pass();
+  expect(a.agent.answers).toMatchObject([{ command: 'sudo make install', choice }]);
+});
+
+test('a card does not answer a prompt that has changed', async () => {
+  const { bench, a, cards, answer } = await atWork();
+  a.agent.askPermission('sudo make install');
+  await bench.pass(5000);
+  const id = cards()[0]?.id;
+  a.agent.askPermission('sudo reboot');
+  await bench.pass(50);
+  expect(await answer('approve', '', id)).toMatchObject({ ok: false, stale: true });
+  expect(a.agent.answers).toEqual([]);
+});
+
+test('a card stays while the model fails, however often the prompt is reviewed', async () => {
+  const { bench, a, cards, answer } = await atWork();
+  bench.answers.permission = () => new Error('connection refused');
+  a.agent.askPermission('npm test');
+  await bench.pass(5000);
+  const id = cards()[0]?.id;
+  await bench.pass(180_000);
+  expect(cards()).toMatchObject([{ id }]);
+  expect(await answer('approve')).toEqual({ ok: true });
+});
+
+test('a dialog that has no keys for Approve keeps its card', async () => {
+  const { bench, a, cards, answer } = await atWork();
+  a.agent.showDialog('Sign in with your browser', 'Waiting for the code');
+  await bench.pass(300);
+  const screenSignature = signature(a.adapter.readRows(120));
+  createUserDecision(bench.controller.autopilot, a.adapter, {
+    kind: 'permission',
+    triggerSource: 'tui_dialog',
+    screenSignature,
+  });
+  expect(await answer('approve')).toEqual({
+    ok: false,
+    error: 'This prompt must be answered in the terminal.',
+  });
+  expect(cards()).toHaveLength(1);
+});
+
+test('a reply is typed and submitted once', async () => {
+  const { bench, a, run, cards, answer } = await asked();
+  expect(await answer('reply', ' \n')).toMatchObject({ error: 'Please enter a reply to send to the agent.' });
+  expect(await answer('reply', 'Use\nSQLite')).toEqual({ ok: true });
+  expect(await answer('reply', 'Use Postgres')).toMatchObject({
+    error: 'Reply submission is already in progress.',
+  });
+  await bench.pass(5000);
+  expect([a.agent.submitted, cards()]).toEqual([['Use SQLite'], []]);
+  expect(run.commands.at(-1)).toMatchObject({ kind: 'user_resolution', delivery: 'sent' });
+});
+
+test('a reply that the input box does not show whole gets no Enter, and the next one goes out alone', async () => {
+  const { bench, a, cards, answer } = await asked();
+  await answer('reply', 'Use SQLite');
+  a.agent.box = 'Use SQL';
+  a.agent.show();
+  await bench.pass(3000);
+  expect(cards()).toMatchObject([{ autopilotReason: expect.stringContaining('Reply not submitted') }]);
+  const second = answer('reply', 'Use Postgres');
+  await bench.pass(3000);
+  expect([await second, a.agent.submitted]).toEqual([{ ok: true }, ['Use Postgres']]);
+});
+
+test('the end of a run closes its cards, and takes back a reply that was on its way', async () => {
+  const { bench, a, run, cards, answer } = await asked();
+  await answer('reply', 'Use SQLite');
+  void bench.controller.stopGoalRun(run.id);
+  await bench.pass(3000);
+  expect([cards(), a.agent.submitted, a.agent.box]).toEqual([[], [], '']);
+});
