@@ -3,7 +3,6 @@ import { uiText } from '../shared/language/authoredText';
 /** The parts that later versions bring, with what their absence is told by. */
 const ABSENT_PARTS = {
   inspector: uiText('The desktop inspector is not part of this version yet.'),
-  preview: uiText('The interface preview is not part of this version yet.'),
 };
 
 export type AbsentPart = keyof typeof ABSENT_PARTS;

@@ -22,12 +22,11 @@ import type { RouteTable } from './server/router';
 import { appControlRoutes } from './server/routes/appControl';
 import { boardRoutes } from './server/routes/board';
 import { debugContextRoutes } from './server/routes/debugContext';
-import { deployRoutes } from './server/routes/desktop';
+import { deployRoutes, previewRoutes } from './server/routes/desktop';
 import { docLibraryRoutes } from './server/routes/docLibrary';
 import { folderRoutes } from './server/routes/folders';
 import { hostRoutes, targetRoutes } from './server/routes/host';
 import { hubPageRoutes } from './server/routes/hubPage';
-import { identityRoutes } from './server/routes/identity';
 import { projectRoutes } from './server/routes/projects';
 import type { RunningPrograms } from './server/routes/shutdown';
 import { unavailableRoutes } from './server/routes/unavailable';
@@ -88,7 +87,6 @@ export function createServices(): BackendServices {
 export function backendRoutes({ payload, operations, model, host, programs }: BackendServices): RouteTable[] {
   return [
     hubPageRoutes,
-    identityRoutes,
     boardRoutes,
     docLibraryRoutes,
     projectRoutes(payload, operations),
@@ -98,6 +96,7 @@ export function backendRoutes({ payload, operations, model, host, programs }: Ba
     targetRoutes(host.targets),
     appControlRoutes,
     deployRoutes(programs),
+    previewRoutes(model),
     unavailableRoutes,
   ];
 }

@@ -7,6 +7,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
+import { esbuildPageScripts } from '../../../scripts/pageScripts.mjs';
 import { esbuildRawTexts } from '../../../scripts/rawTexts.mjs';
 
 /** The backend program as users get it, in a folder of its own with an empty data folder beside it. */
@@ -26,7 +27,7 @@ export async function buildBackendProgram(): Promise<BackendProgram> {
     platform: 'node',
     format: 'esm',
     logLevel: 'error',
-    plugins: [esbuildRawTexts],
+    plugins: [esbuildPageScripts, esbuildRawTexts],
   });
   writeFileSync(join(folder, 'package.json'), '{"type": "module"}');
   return {

@@ -37,7 +37,7 @@ export async function serveTargets(
   };
   const runtimePath = (name: string, id = 'app') => join(folder, '.agents/runtime/targets', id, name);
   const runtimeText = (name: string, id?: string) => readFileSync(runtimePath(name, id), 'utf8');
-  return { backend, folder, get, post, runtimePath, runtimeText };
+  return { backend, address, folder, get, post, runtimePath, runtimeText };
 }
 
 async function endBackend(backend: ChildProcess): Promise<void> {

@@ -81,6 +81,6 @@ function isLinkOrUnreadable(path: string): boolean {
 }
 
 /** File systems that do not tell ".ENV" from ".env" open the same file for both. */
-function isSensitiveName(name: string): boolean {
+export function isSensitiveName(name: string): boolean {
   return /^(\.git|\.env|\.env\..*)$/i.test(name);
 }

@@ -1,3 +1,4 @@
+import type { Scenario } from '../inspectorMessages';
 import type { UiText } from '../language/authoredText';
 import type { JsonObject } from '../settings/records';
 
@@ -5,6 +6,7 @@ import type { JsonObject } from '../settings/records';
 export interface DesktopAnswers {
   'POST /api/apps/deploy': DeployAnswer;
   'POST /api/apps/diagnose': DiagnosisAnswer;
+  'GET /api/apps/gui-preview-meta': GuiPreviewMetadata | { ok: false; error: string };
 }
 
 /** What a deploy on this computer and one on the board have in common, so that one view shows both. */
@@ -80,4 +82,19 @@ export interface DesktopDiagnoseResult {
   gdb_output: string;
   strace_tail: string;
   dmesg_tail: string;
+}
+
+/** How a target's interface can be shown. */
+export interface GuiPreviewMetadata {
+  ok: true;
+  project_dir: string;
+  project_name: string;
+  lang: string;
+  mode: 'live_desktop' | 'project_html' | 'simulated_fixture';
+  entry_rel_path: string | null;
+  asset_token: string | null;
+  mapped_source_file: string;
+  /** A page that was passed over because it has to be built first. */
+  unbuilt_ts_entry: string | null;
+  scenarios: Scenario[];
 }

@@ -1,6 +1,10 @@
 import type { JsonObject } from '../../../shared/settings/records';
-import { json } from '../answers';
-import type { RouteTable } from '../router';
+import { backendState } from '../../context';
+import { resolveTargetExecution } from '../../host/executionScope';
+import type { ProjectModel } from '../../projectModel/projectModel';
+import { trimmed } from '../../requestValues';
+import { html, json } from '../answers';
+import type { RouteRequest, RouteTable } from '../router';
 
 type Entries = Record<'deploy' | 'diagnose', (request: JsonObject) => Promise<object>>;
 
@@ -10,4 +14,42 @@ export function deployRoutes({ deploy, diagnose }: Entries): RouteTable {
     'POST /api/apps/deploy': async ({ body }) => json(await deploy(body)),
     'POST /api/apps/diagnose': async ({ body }) => json(await diagnose(body)),
   };
+}
+
+/** A project's page gets an origin of its own, from which the backend lets it load its files and nothing else. */
+const SANDBOXED = { 'Content-Security-Policy': 'sandbox allow-scripts allow-forms' };
+const AS_DECLARED = { 'X-Content-Type-Options': 'nosniff' };
+
+export function previewRoutes(model: ProjectModel): RouteTable {
+  return {
+    'GET /api/apps/gui-preview-meta': async (request) => {
+      const { resolve_gui_preview_metadata } = await import('../../desktop/preview/metadata');
+      // Without parameters the core asks which resources root is served. A manifest there must not change the answer.
+      const folder = request.search === '' ? backendState.ROOT : (await scopeOf(request, model)).workDir;
+      return json(await resolve_gui_preview_metadata(folder));
+    },
+    'GET /api/apps/gui-preview': async (request) => {
+      const { render_gui_preview_html } = await import('../../desktop/preview/page');
+      const { workDir } = await scopeOf(request, model);
+      const { status, page } = await render_gui_preview_html(workDir, request.query('scenario'));
+      return html(page, status, { ...SANDBOXED, ...AS_DECLARED });
+    },
+    'GET /api/apps/gui-preview-asset/*': async ({ rest }) => {
+      const { serve_gui_preview_asset } = await import('../../desktop/preview/assets');
+      const [token = '', ...path] = rest.split('/');
+      const { status, type, body } = await serve_gui_preview_asset(token, path.join('/'));
+      const sandbox = /^(text\/html|image\/svg\+xml)/.test(type) && SANDBOXED;
+      return {
+        status,
+        body,
+        headers: { 'Content-Type': type, 'Cache-Control': 'no-store', ...AS_DECLARED, ...sandbox },
+      };
+    },
+  };
+}
+
+/** The target that a request names in its body or its query. */
+function scopeOf({ body, query }: RouteRequest, { inspect }: ProjectModel) {
+  const given = (name: string) => trimmed(body[name] ?? query(name));
+  return resolveTargetExecution(given('project_dir') || backendState.ROOT, given('target_id'), inspect);
 }

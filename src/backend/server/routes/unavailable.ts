@@ -20,11 +20,6 @@ const ABSENT: Absence[] = [
     ],
   },
   { part: 'inspector', status: 409, routes: ['GET /api/apps/desktop-inspector/screenshot'] },
-  {
-    part: 'preview',
-    status: 404,
-    routes: ['GET /api/apps/gui-preview', 'GET /api/apps/gui-preview-asset/*'],
-  },
 ];
 
 /** What this version cannot do yet says so. */

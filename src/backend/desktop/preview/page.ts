@@ -1,0 +1,44 @@
+import { readFile } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import { SCENARIOS } from '../../../shared/inspectorMessages';
+import { isContainedRealFile } from '../../paths/containment';
+import { INSPECTOR_BRIDGE_SCRIPT } from '../bridge/script';
+import { findAsset } from './assets';
+import { escapeHtml, scriptValue, withInserts, withRelativeAddresses } from './markup';
+import { resolve_gui_preview_metadata } from './metadata';
+import { simulatedPage } from './simulated/page';
+
+/** Under the base element a link to a place in the page would leave the page. */
+const FOLLOW_PLACES = `addEventListener('click', (event) => {
+  const place = event.target.closest?.('a[href^="#"], area[href^="#"]')?.getAttribute('href');
+  if (!place || event.defaultPrevented) return;
+  event.preventDefault();
+  location.hash = place;
+});`;
+
+/** The page that a preview frame shows, with the element picker in it. */
+export async function render_gui_preview_html(
+  folder: string,
+  scenario = 'normal',
+): Promise<{ status: number; page: string }> {
+  const metadata = await resolve_gui_preview_metadata(folder);
+  if (!metadata.ok) return errorPage(404, metadata.error);
+  const entry = metadata.entry_rel_path;
+  if (entry === null) {
+    return {
+      status: 200,
+      page: simulatedPage(metadata, SCENARIOS.find((name) => name === scenario) ?? 'normal'),
+    };
+  }
+  const file = isContainedRealFile(metadata.project_dir, entry);
+  if (!file) return errorPage(403, 'Forbidden: unsafe preview entry path');
+  const isAsset = (path: string) => typeof findAsset(dirname(file), path) === 'string';
+  const page = withRelativeAddresses(await readFile(file, 'utf8'), isAsset);
+  const start = `<base href="/api/apps/gui-preview-asset/${metadata.asset_token}/">
+<script>window.__KEST_DEFAULT_SOURCE_FILE__ = ${scriptValue(entry)};\n${FOLLOW_PLACES}</script>`;
+  return { status: 200, page: withInserts(page, start, INSPECTOR_BRIDGE_SCRIPT) };
+}
+
+function errorPage(status: number, error: string) {
+  return { status, page: `<!doctype html><html><body><pre>${escapeHtml(error)}</pre></body></html>` };
+}

@@ -1,0 +1,93 @@
+import { chromium } from 'playwright-core';
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
+import { buildBackendProgram } from '../../src/backend/commandLine/backendProgram.fixture';
+import { HERE, serveTargets } from '../../src/backend/host/hostBackend.fixture';
+import type { Tree } from '../../src/backend/paths/projectTree.fixture';
+import { findBrowser } from '../../src/core/desktop/browser/machine';
+import type { BridgeCommand, BridgeReport } from '../../src/shared/inspectorMessages';
+
+vi.setConfig({ testTimeout: 90_000 });
+const program = await buildBackendProgram();
+const browser = await chromium.launch({ executablePath: findBrowser() });
+afterAll(() => Promise.all([browser.close(), program.remove()]));
+
+/** A preview as a page of its own, which is then also the host that hears its reports. */
+async function openPreview(files: Tree) {
+  const { address, folder, get } = await serveTargets(program, [{ ...HERE, id: 'app' }], files);
+  const page = await browser.newPage();
+  onTestFinished(() => page.close());
+  const reports: BridgeReport[] = [];
+  await page.exposeFunction('heard', (report: BridgeReport) => reports.push(report));
+  await page.addInitScript("addEventListener('message', ({ data }) => heard(data))");
+  await page.goto(`${address}api/apps/gui-preview?${new URLSearchParams({ project_dir: folder })}`);
+  const tell = (command: BridgeCommand) =>
+    page.evaluate((sent) => window.__kestInspectorCommand?.(sent), command);
+  const next = () => vi.waitUntil(() => reports.shift(), { timeout: 30_000 });
+  return { page, get, tell, next };
+}
+
+test('a built page comes up, keeps its links, gives no password away and reaches only its own files', async () => {
+  const { page, tell, next } = await openPreview({
+    'dist/index.html': `<!-- <head> --><!doctype html><html><head><base href="/">
+      <script type="module" src="/assets/app.js"></script></head>
+      <body><script>const end = '</body>';</script><a href="#end">End</a>
+      <form><input type="password" value="hunter2"></form></body></html>`,
+    'dist/assets/app.js': "document.title = 'loaded';",
+    'dist/.env': 'secret',
+    'outside.txt': 'secret',
+  });
+  await page.click('a');
+  const seen = await page.evaluate(() => [
+    document.title,
+    document.compatMode,
+    location.pathname,
+    location.hash,
+  ]);
+  expect(seen).toEqual(['loaded', 'CSS1Compat', '/api/apps/gui-preview', '#end']);
+
+  await tell({ type: 'kest-inspector:set-picking', enabled: true });
+  await page.click('input');
+  const picked = await next();
+  expect(picked).toMatchObject({
+    selection: { selector: 'body > form > input', source_file: 'dist/index.html' },
+  });
+  expect(JSON.stringify(picked)).toContain('data-kest-target');
+  expect(JSON.stringify(picked)).not.toContain('hunter2');
+  await page.evaluate(() => document.querySelector('form')?.remove());
+  expect(await next()).toEqual({ type: 'kest-inspector:cleared' });
+
+  const isServed = (path: string) =>
+    page.evaluate(
+      (asked) =>
+        fetch(asked).then(
+          ({ ok }) => ok,
+          () => false,
+        ),
+      path,
+    );
+  const paths = ['assets/app.js', '/api/projects', '..%2Foutside.txt', '.env'];
+  expect(await Promise.all(paths.map(isServed))).toEqual([true, false, false, false]);
+});
+
+test('a project whose page is not built gets the simulated panel, with scenarios, errors and picking', async () => {
+  const { page, get, tell, next } = await openPreview({
+    'index.html': '<script type="module" src="/src/main.jsx"></script>',
+    'src/main.c': '',
+  });
+  expect(await get('apps/gui-preview-meta')).toMatchObject({
+    mode: 'simulated_fixture',
+    unbuilt_ts_entry: 'index.html',
+  });
+  await tell({ type: 'kest-inspector:set-scenario', scenario: 'invalid' });
+  await page.click('#btnSaveConfig');
+  expect(await next()).toMatchObject({
+    message: 'console.error: RangeError: sampling_ms=-10 out of [50, 60000] range',
+  });
+
+  await tell({ type: 'kest-inspector:set-picking', enabled: true });
+  await page.click('[data-led=green]');
+  expect(await next()).toMatchObject({
+    selection: { component_id: 'led-green-btn', source_file: 'src/main.c', source_line: 36 },
+  });
+  expect(await page.getAttribute('[data-led=green]', 'data-on')).toBe('false');
+});
