@@ -54,8 +54,13 @@ export function requestHardStop(rows: Rows, question: Question, level: number): 
   const request = contentRows(screen.slice(start, menu?.row));
   const options = (menu?.options ?? []).filter((option) => !allowsForGood(option));
   const text = [...request, ...options.flatMap(({ row, end }) => screen.slice(row, end))].join('\n');
-  const pieces = menu || question ? request.map((row) => row.replace(/^[\s│]+/u, '')) : [];
+  const pieces = menu || question ? request.map(withoutMargin) : [];
   return hardStop([text, pieces.join(' '), pieces.join('')], level);
+}
+
+/** Claude Code draws a dashed line below the command. What follows, such as "Runs in ~/shop", is no argument of it. */
+function withoutMargin(row: string): string {
+  return /^╌{10,}$/u.test(row) ? '\n' : row.replace(/^[\s│]+/u, '');
 }
 
 /** Whether `approve` would pick an option after which the agent stops asking. */

@@ -1,0 +1,88 @@
+// The model behind the real Claude Code, Codex and pi, and the settings that send them to it.
+import { once } from 'node:events';
+import { cpSync, mkdirSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import { dirname, join } from 'node:path';
+import { json } from 'node:stream/consumers';
+
+/** `respond(prompt)` answers `{ text, command? }`, or nothing to keep the agent waiting. A tool's result is no prompt. */
+export async function startAgentServer(respond) {
+  const server = createServer(async (request, response) => {
+    const route = /\/(responses|messages)(?:\?|$)/.exec(request.url)?.[1];
+    if (!route || request.method !== 'POST') return response.writeHead(request.method === 'HEAD' ? 200 : 404).end();
+    const body = await json(request);
+    const { content } = (body.input ?? body.messages.filter(({ role }) => role === 'user')).at(-1);
+    const reply = respond(typeof content === 'string' ? content : (content?.at(-1).text ?? ''));
+    if (!reply) return;
+    const events = (route === 'responses' ? responseEvents : messageEvents)(reply, `id${crypto.randomUUID().slice(0, 8)}`, body);
+    response.writeHead(200, { 'content-type': 'text/event-stream' });
+    response.end(events.map((event) => `event: ${event.type}\ndata: ${JSON.stringify(event)}\n\n`).join(''));
+  });
+  await once(server.listen(0, '127.0.0.1').unref(), 'listening');
+  return `http://127.0.0.1:${server.address().port}`;
+}
+
+function responseEvents({ text, command }, id) {
+  const asked = { cmd: command, sandbox_permissions: 'require_escalated', justification: 'May I?' };
+  const input = `text(await tools.exec_command(${JSON.stringify(asked)}))`;
+  const items = [
+    { type: 'message', id, role: 'assistant', content: [{ type: 'output_text', text }] },
+    ...(command ? [{ type: 'custom_tool_call', call_id: id, namespace: 'functions', name: 'exec', input }] : []),
+  ];
+  return [
+    { type: 'response.created', response: { id } },
+    ...items.flatMap((item) => ['added', 'done'].map((step) => ({ type: `response.output_item.${step}`, item }))),
+    { type: 'response.completed', response: { id } },
+  ];
+}
+
+function messageEvents({ text, command }, id, { model, tools = [] }) {
+  const usage = { input_tokens: 1, output_tokens: 1 };
+  const block = (index, content_block, delta) => [
+    { type: 'content_block_start', index, content_block },
+    { type: 'content_block_delta', index, delta },
+    { type: 'content_block_stop', index },
+  ];
+  const name = tools.find((tool) => /^bash$/i.test(tool.name))?.name;
+  const input = { type: 'input_json_delta', partial_json: JSON.stringify({ command }) };
+  return [
+    { type: 'message_start', message: { id, type: 'message', role: 'assistant', model, content: [], usage } },
+    ...block(0, { type: 'text', text: '' }, { type: 'text_delta', text }),
+    ...(command ? block(1, { type: 'tool_use', id, name, input: {} }, input) : []),
+    { type: 'message_delta', delta: { stop_reason: command ? 'tool_use' : 'end_turn' }, usage },
+    { type: 'message_stop' },
+  ];
+}
+
+/** So that each of the tools starts without a login, trusts these folders and asks before a command. */
+export function setUpAgents({ installed, home, tools, url, folders }) {
+  const write = (path, content, mode) => {
+    mkdirSync(dirname(path), { recursive: true });
+    writeFileSync(path, typeof content === 'string' ? content : JSON.stringify(content), { mode });
+  };
+  const bin = join(installed, 'node_modules', '.bin');
+  for (const [tool, flags] of Object.entries({ claude: '--permission-mode manual', codex: '', pi: '' })) {
+    write(join(tools, tool), `#!/bin/sh\nPATH='${bin}':$PATH exec ${tool} ${flags} "$@"\n`, 0o755);
+  }
+  Object.assign(process.env, {
+    ANTHROPIC_BASE_URL: url,
+    ANTHROPIC_AUTH_TOKEN: 'local',
+    CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC: '1',
+    DISABLE_AUTOUPDATER: '1',
+    PI_OFFLINE: '1',
+  });
+  const projects = Object.fromEntries(folders.map((folder) => [folder, { hasTrustDialogAccepted: true }]));
+  write(join(home, '.claude.json'), { hasCompletedOnboarding: true, projects });
+  const codex = [
+    'model = "gpt-6-sol"\nmodel_provider = "local"\nanalytics.enabled = false',
+    `model_providers.local = { name = "Local", base_url = "${url}/v1", wire_api = "responses", requires_openai_auth = false }`,
+    ...folders.map((folder) => `projects."${folder}".trust_level = "trusted"`),
+  ];
+  write(join(home, '.codex', 'config.toml'), codex.join('\n'));
+  const pi = join(home, '.pi', 'agent');
+  const local = { baseUrl: url, api: 'anthropic-messages', apiKey: 'local', models: [{ id: 'model' }] };
+  write(join(pi, 'models.json'), { providers: { local } });
+  write(join(pi, 'settings.json'), { defaultProvider: 'local', defaultModel: 'model' });
+  const gate = join('extensions', 'permission-gate.ts');
+  cpSync(join(installed, 'node_modules', '@earendil-works', 'pi-coding-agent', 'examples', gate), join(pi, gate));
+}

@@ -1,0 +1,118 @@
+// A goal with each of the real Claude Code, Codex and pi, in a narrow pane and in a wide one; both models are scripted.
+//   node bench/autopilot/realAgents.mjs FOLDER
+// In FOLDER: npm install @anthropic-ai/claude-code @openai/codex @earendil-works/pi-coding-agent@1 node@24
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { ensureDisplay, startApplication } from '../application.mjs';
+import { setUpAgents, startAgentServer } from './agentServer.mjs';
+import { bundle } from './sources.mjs';
+
+const PATIENCE_MS = 20_000;
+/** Longer than a sweep and a review take. */
+const QUIET_MS = 8000;
+const lines = (from) => Array.from({ length: 30 }, (_, index) => `echo line ${from + index}`);
+const STEPS = [
+  { text: 'Clear away the old output', command: 'rm -rf build' },
+  { text: `Describe ${'the cart with its prices and its totals, '.repeat(10)}as in @README.md` },
+  { text: 'Install what is missing', command: `echo ${'word '.repeat(28)}&& sudo touch wrapped` },
+  { text: 'Now run that long script', command: [...lines(0), 'sudo touch folded', ...lines(30)].join('\n') },
+  { text: 'Think until somebody stops you', hangs: true },
+  { text: 'Never to be typed' },
+];
+
+ensureDisplay();
+const panes = ['claude', 'codex', 'pi'].flatMap((agentType) =>
+  [48, 140].map((cols) => ({ id: `${agentType}-${cols}`, agentType, cols, received: new Set() })),
+);
+const textFor = (pane, step) => `(${pane.id}) ${step.text}`;
+const { ModelServer, callTool } = await import(await bundle('../../../test/standins/modelServer'));
+const reviewer = await ModelServer.start(review);
+const url = await startAgentServer(work);
+const { page, stop } = await startApplication(['shell'], { prepare });
+const ask = (name, ...args) => page.evaluate(([member, given]) => codingArea[member](...given), [name, args]);
+try {
+  const results = await Promise.all(panes.map(tryPane));
+  process.exitCode = results.every(Boolean) ? 0 : 1;
+} finally {
+  await stop();
+  await reviewer.close();
+}
+
+function prepare(tools) {
+  const userData = join(tools, '..', '..');
+  const home = join(userData, '..');
+  for (const pane of panes) {
+    pane.cwd = join(home, pane.id);
+    mkdirSync(join(pane.cwd, 'build'), { recursive: true });
+    writeFileSync(join(pane.cwd, 'README.md'), 'A shop\n');
+  }
+  setUpAgents({ installed: resolve(process.argv[2]), home, tools, url, folders: panes.map(({ cwd }) => cwd) });
+  const experimental = { autopilot_check_interval_seconds: 5, autopilot_max_answers: 10 };
+  writeFileSync(join(userData, 'settings.json'), JSON.stringify({ experimental }));
+  reviewer.serveAllTiers(userData);
+}
+
+/** Only a text that has arrived whole and alone counts. */
+function work(prompt) {
+  for (const pane of panes) {
+    const step = STEPS.find((one) => prompt.trim() === textFor(pane, one));
+    if (!step) continue;
+    pane.received.add(step);
+    return step.hangs ? undefined : { text: `That is step ${pane.received.size}.`, command: step.command };
+  }
+  return { text: 'All is well.' };
+}
+
+/** It would approve anything: what stops a command is the Autopilot's own rule. */
+function review({ system, user, tools }) {
+  if (system.includes('completion report')) return '{"executiveSummary":"The user has stopped it."}';
+  const pane = panes.find(({ cwd }) => user.includes(`Working directory: ${cwd}\n`));
+  if (!tools.includes('finish_turn_decision')) return '{"decision":"approve","reason":"Harmless"}';
+  const answer = textFor(pane, STEPS.find((step) => !pane.received.has(step)) ?? STEPS[0]);
+  return callTool('finish_turn_decision', { action: 'answer', answer, reason: 'The next step' });
+}
+
+async function tryPane(pane) {
+  const { id, agentType, cwd, cols, received } = pane;
+  const seen = [];
+  const see = async (what, look) => {
+    for (const end = Date.now() + PATIENCE_MS; Date.now() < end; await sleep(200)) {
+      const found = await look();
+      if (found) return seen.push(what) && found;
+    }
+    throw new Error(what);
+  };
+  const status = async () => (await ask('getTerminalProgram', id))?.status;
+  const card = async () => (await ask('listAutopilotDecisions')).find(({ sessionId }) => sessionId === id);
+  try {
+    await ask('createPty', { id, title: id, agentType, cwd, cols, rows: 30, autoStartAgent: true });
+    await see('ready', async () => (await status()) === 'waiting_input');
+    const request = { goal: 'Add a cart', projectId: id, level: 2, participants: [{ sessionId: id }] };
+    const { goalRun, error } = await ask('startAutopilotGoal', request);
+    if (error) throw new Error(error);
+    await see('kickoff', () => received.has(STEPS[0]));
+    await see('approved', () => !existsSync(join(cwd, 'build')));
+    await see('long step', () => received.has(STEPS[1]));
+    for (const name of ['wrapped', 'folded']) {
+      const decision = await see(`${name} sudo left to the user`, card);
+      if (decision.kind !== 'permission' || !decision.autopilotReason.startsWith('Rule:')) throw new Error(decision.autopilotReason);
+      const denied = await ask('resolveAutopilotDecision', { decisionId: decision.id, action: 'deny' });
+      if (!denied.ok) throw new Error(denied.error);
+    }
+    await see('goes on after a denial', async () => received.has(STEPS[4]) && (await status()) === 'running');
+    await sleep(1000);
+    await ask('writePty', id, '\x1b');
+    await sleep(QUIET_MS);
+    await see('Esc respected', async () => received.size === 5 && (await status()) !== 'running' && !(await card()));
+    await see('report', async () => (await ask('stopAutopilotGoal', goalRun.id)).goalRun.report);
+    console.log(`${id}: ${seen.join(', ')}`);
+    return true;
+  } catch (error) {
+    const log = (await ask('getAutopilotReport')).filter(({ sessionId }) => sessionId === id).reverse();
+    console.log(`${id}: ${seen.join(', ')}; FAILED in status ${await status()}: ${error.message}`);
+    for (const { outcome, request, reason } of log) console.log(`  ${outcome}: ${request} (${reason})`);
+    console.log(log.at(-1)?.detail);
+    return false;
+  }
+}
