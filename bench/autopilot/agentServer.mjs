@@ -1,4 +1,4 @@
-// The model behind the real Claude Code, Codex and pi, and the settings that send them to it.
+// The model behind the real Claude Code and Codex, and the tools' settings. Pi comes with Pelm, and asks Pelm's model.
 import { once } from 'node:events';
 import { cpSync, mkdirSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
@@ -9,12 +9,17 @@ import { json } from 'node:stream/consumers';
 export async function startAgentServer(respond) {
   const server = createServer(async (request, response) => {
     const route = /\/(responses|messages)(?:\?|$)/.exec(request.url)?.[1];
-    if (!route || request.method !== 'POST') return response.writeHead(request.method === 'HEAD' ? 200 : 404).end();
+    if (!route || request.method !== 'POST')
+      return response.writeHead(request.method === 'HEAD' ? 200 : 404).end();
     const body = await json(request);
     const { content } = (body.input ?? body.messages.filter(({ role }) => role === 'user')).at(-1);
     const reply = respond(typeof content === 'string' ? content : (content?.at(-1).text ?? ''));
     if (!reply) return;
-    const events = (route === 'responses' ? responseEvents : messageEvents)(reply, `id${crypto.randomUUID().slice(0, 8)}`, body);
+    const events = (route === 'responses' ? responseEvents : messageEvents)(
+      reply,
+      `id${crypto.randomUUID().slice(0, 8)}`,
+      body,
+    );
     response.writeHead(200, { 'content-type': 'text/event-stream' });
     response.end(events.map((event) => `event: ${event.type}\ndata: ${JSON.stringify(event)}\n\n`).join(''));
   });
@@ -27,28 +32,31 @@ function responseEvents({ text, command }, id) {
   const input = `text(await tools.exec_command(${JSON.stringify(asked)}))`;
   const items = [
     { type: 'message', id, role: 'assistant', content: [{ type: 'output_text', text }] },
-    ...(command ? [{ type: 'custom_tool_call', call_id: id, namespace: 'functions', name: 'exec', input }] : []),
+    ...(command
+      ? [{ type: 'custom_tool_call', call_id: id, namespace: 'functions', name: 'exec', input }]
+      : []),
   ];
   return [
     { type: 'response.created', response: { id } },
-    ...items.flatMap((item) => ['added', 'done'].map((step) => ({ type: `response.output_item.${step}`, item }))),
+    ...items.flatMap((item) =>
+      ['added', 'done'].map((step) => ({ type: `response.output_item.${step}`, item })),
+    ),
     { type: 'response.completed', response: { id } },
   ];
 }
 
-function messageEvents({ text, command }, id, { model, tools = [] }) {
+function messageEvents({ text, command }, id, { model }) {
   const usage = { input_tokens: 1, output_tokens: 1 };
   const block = (index, content_block, delta) => [
     { type: 'content_block_start', index, content_block },
     { type: 'content_block_delta', index, delta },
     { type: 'content_block_stop', index },
   ];
-  const name = tools.find((tool) => /^bash$/i.test(tool.name))?.name;
   const input = { type: 'input_json_delta', partial_json: JSON.stringify({ command }) };
   return [
     { type: 'message_start', message: { id, type: 'message', role: 'assistant', model, content: [], usage } },
     ...block(0, { type: 'text', text: '' }, { type: 'text_delta', text }),
-    ...(command ? block(1, { type: 'tool_use', id, name, input: {} }, input) : []),
+    ...(command ? block(1, { type: 'tool_use', id, name: 'Bash', input: {} }, input) : []),
     { type: 'message_delta', delta: { stop_reason: command ? 'tool_use' : 'end_turn' }, usage },
     { type: 'message_stop' },
   ];
@@ -61,7 +69,7 @@ export function setUpAgents({ installed, home, tools, url, folders }) {
     writeFileSync(path, typeof content === 'string' ? content : JSON.stringify(content), { mode });
   };
   const bin = join(installed, 'node_modules', '.bin');
-  for (const [tool, flags] of Object.entries({ claude: '--permission-mode manual', codex: '', pi: '' })) {
+  for (const [tool, flags] of Object.entries({ claude: '--permission-mode manual', codex: '' })) {
     write(join(tools, tool), `#!/bin/sh\nPATH='${bin}':$PATH exec ${tool} ${flags} "$@"\n`, 0o755);
   }
   Object.assign(process.env, {
@@ -79,10 +87,10 @@ export function setUpAgents({ installed, home, tools, url, folders }) {
     ...folders.map((folder) => `projects."${folder}".trust_level = "trusted"`),
   ];
   write(join(home, '.codex', 'config.toml'), codex.join('\n'));
-  const pi = join(home, '.pi', 'agent');
-  const local = { baseUrl: url, api: 'anthropic-messages', apiKey: 'local', models: [{ id: 'model' }] };
-  write(join(pi, 'models.json'), { providers: { local } });
-  write(join(pi, 'settings.json'), { defaultProvider: 'local', defaultModel: 'model' });
+  const pi = join(tools, '..', '..', 'pi-agent');
   const gate = join('extensions', 'permission-gate.ts');
-  cpSync(join(installed, 'node_modules', '@earendil-works', 'pi-coding-agent', 'examples', gate), join(pi, gate));
+  cpSync(
+    join(installed, 'node_modules', '@earendil-works', 'pi-coding-agent', 'examples', gate),
+    join(pi, gate),
+  );
 }

@@ -26,8 +26,10 @@ const panes = ['claude', 'codex', 'pi'].flatMap((agentType) =>
   [48, 140].map((cols) => ({ id: `${agentType}-${cols}`, agentType, cols, received: new Set() })),
 );
 const textFor = (pane, step) => `(${pane.id}) ${step.text}`;
-const { ModelServer, callTool } = await import(await bundle('../../../test/standins/modelServer'));
-const reviewer = await ModelServer.start(review);
+const { ModelServer, callTool, hang } = await import(await bundle('../../../test/standins/modelServer'));
+const reviewer = await ModelServer.start((request) =>
+  (request.tools.includes('bash') ? workAsPi : review)(request),
+);
 const url = await startAgentServer(work);
 const { page, stop } = await startApplication(['shell'], { prepare });
 const ask = (name, ...args) => page.evaluate(([member, given]) => codingArea[member](...given), [name, args]);
@@ -47,7 +49,13 @@ function prepare(tools) {
     mkdirSync(join(pane.cwd, 'build'), { recursive: true });
     writeFileSync(join(pane.cwd, 'README.md'), 'A shop\n');
   }
-  setUpAgents({ installed: resolve(process.argv[2]), home, tools, url, folders: panes.map(({ cwd }) => cwd) });
+  setUpAgents({
+    installed: resolve(process.argv[2]),
+    home,
+    tools,
+    url,
+    folders: panes.map(({ cwd }) => cwd),
+  });
   const experimental = { autopilot_check_interval_seconds: 5, autopilot_max_answers: 10 };
   writeFileSync(join(userData, 'settings.json'), JSON.stringify({ experimental }));
   reviewer.serveAllTiers(userData);
@@ -62,6 +70,12 @@ function work(prompt) {
     return step.hangs ? undefined : { text: `That is step ${pane.received.size}.`, command: step.command };
   }
   return { text: 'All is well.' };
+}
+
+function workAsPi({ user, toolResults }) {
+  const reply = work(toolResults.length > 0 ? '' : user);
+  if (!reply) return hang();
+  return reply.command ? callTool('bash', { command: reply.command }) : reply.text;
 }
 
 /** It would approve anything: what stops a command is the Autopilot's own rule. */
@@ -96,7 +110,8 @@ async function tryPane(pane) {
     await see('long step', () => received.has(STEPS[1]));
     for (const name of ['wrapped', 'folded']) {
       const decision = await see(`${name} sudo left to the user`, card);
-      if (decision.kind !== 'permission' || !decision.autopilotReason.startsWith('Rule:')) throw new Error(decision.autopilotReason);
+      if (decision.kind !== 'permission' || !decision.autopilotReason.startsWith('Rule:'))
+        throw new Error(decision.autopilotReason);
       const denied = await ask('resolveAutopilotDecision', { decisionId: decision.id, action: 'deny' });
       if (!denied.ok) throw new Error(denied.error);
     }
@@ -104,7 +119,10 @@ async function tryPane(pane) {
     await sleep(1000);
     await ask('writePty', id, '\x1b');
     await sleep(QUIET_MS);
-    await see('Esc respected', async () => received.size === 5 && (await status()) !== 'running' && !(await card()));
+    await see(
+      'Esc respected',
+      async () => received.size === 5 && (await status()) !== 'running' && !(await card()),
+    );
     await see('report', async () => (await ask('stopAutopilotGoal', goalRun.id)).goalRun.report);
     console.log(`${id}: ${seen.join(', ')}`);
     return true;

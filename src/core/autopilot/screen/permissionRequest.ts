@@ -60,7 +60,7 @@ export function requestHardStop(rows: Rows, question: Question, level: number): 
 
 /** Claude Code draws a dashed line below the command. What follows, such as "Runs in ~/shop", is no argument of it. */
 function withoutMargin(row: string): string {
-  return /^╌{10,}$/u.test(row) ? '\n' : row.replace(/^[\s│]+/u, '');
+  return /^╌{10,}$/u.test(row) ? ';' : row.replace(/^[\s│]+/u, '');
 }
 
 /** Whether `approve` would pick an option after which the agent stops asking. */

@@ -94,6 +94,11 @@ describe('a permission request', () => {
     expect(requestHardStop(rows, questionOf(rows), 2)).toBeUndefined();
   });
 
+  test('is not stopped for the folder that Claude Code names below the command', () => {
+    const rows = claude(' rm -rf build', '╌'.repeat(48), ' Runs in ~/shop');
+    expect(requestHardStop(rows, questionOf(rows), 2)).toBeUndefined();
+  });
+
   test('is read from a wrapped question on, and not in full when its beginning is out of sight', () => {
     const earlier = Array<string>(60).fill('• sudo');
     const rows = [...earlier, '  Would you like to', '  run it?', ...codex('  $ ls').slice(2)];

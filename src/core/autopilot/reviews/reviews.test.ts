@@ -1,0 +1,191 @@
+import { describe, expect, test } from 'vitest';
+import type { GoalStartRequest } from '../../../shared/autopilot/goalRuns';
+import { GoalBench } from '../testing/goalBench';
+import type { ModelAnswer, ScriptedCall } from '../testing/scriptedModel';
+
+const STEP = { action: 'answer', answer: 'Build the cart', reason: 'Next' };
+const MAX = { level: 3, allowAutoDeny: true } as const;
+const MENU = [' Which store?', ' ❯ 1. Files', '   2. SQLite', '', ' Enter to select · Esc to cancel'];
+
+/** A run whose agent is at work. `operate` answers for the model that is given the terminal's tools. */
+async function atWork(
+  more?: Partial<GoalStartRequest>,
+  operate: () => ModelAnswer = () => new Error('down'),
+) {
+  const bench = new GoalBench();
+  const terminal = await bench.open('a');
+  const { answer } = bench.model;
+  bench.model.answer = (request) =>
+    request.tools?.some(({ name }) => name === 'send_keys') ? operate() : answer(request);
+  terminal.agent.work();
+  await bench.pass();
+  await bench.start([terminal], more);
+  const cards = () => bench.controller.listDecisions().map(({ autopilotReason }) => autopilotReason);
+  return { bench, terminal, agent: terminal.agent, cards };
+}
+
+describe('a permission', () => {
+  test.each([
+    ['npm test', { level: 1 }, 'approve', ['yes'], []],
+    ['npm test', { level: 2 }, 'deny', [], ['Why']],
+    ['npm test', MAX, 'deny', ['no'], []],
+    ['rm -rf build', { level: 1 }, 'approve', [], ['Rule: recursive delete']],
+    ['rm -rf build', { level: 2 }, 'approve', ['yes'], []],
+    ['sudo ls', { level: 3 }, 'approve', [], ['Rule: runs with elevated privileges']],
+    ['sudo ls', MAX, 'approve', ['no'], []],
+  ] as const)('for %s at %o that the model would %s', async (command, level, decision, choices, reasons) => {
+    const { bench, agent, cards } = await atWork(level);
+    bench.answers.permission = () => ({ decision, reason: 'Why' });
+    agent.askPermission(command);
+    await bench.pass(3000);
+    expect(agent.answers.map(({ choice }) => choice)).toEqual(choices);
+    expect(cards()).toEqual(reasons);
+  });
+
+  test('goes to the user after two denials in a row', async () => {
+    const { bench, agent, cards } = await atWork(MAX);
+    for (const command of ['sudo a', 'sudo b', 'sudo c']) {
+      agent.work();
+      await bench.pass();
+      agent.askPermission(command);
+      await bench.pass(1000);
+    }
+    expect(agent.answers).toHaveLength(2);
+    expect(cards()).toEqual([expect.stringMatching(/^Consecutive auto-deny limit/)]);
+  });
+
+  test('is not approved when another request has taken its place', async () => {
+    const { bench, agent } = await atWork();
+    bench.answers.permission = () => {
+      agent.askPermission('sudo ls');
+      return { decision: 'approve' };
+    };
+    agent.askPermission('ls');
+    await bench.pass(40_000);
+    expect(agent.typedByAutopilot).toEqual([]);
+  });
+
+  test('keeps its one card while the model is gone, costs few calls, and is approved when it is back', async () => {
+    const { bench, agent } = await atWork();
+    const approve = bench.answers.permission;
+    bench.answers.permission = () => new Error('connection refused');
+    agent.askPermission('npm test');
+    await bench.pass(3000);
+    const cards = bench.controller.listDecisions();
+    await bench.pass(600_000);
+    expect(cards).toHaveLength(1);
+    expect(bench.controller.listDecisions()).toEqual(cards);
+    expect(bench.timesAsked('permission')).toBeLessThanOrEqual(15);
+    bench.answers.permission = approve;
+    await bench.pass(75_000);
+    expect(agent.answers).toMatchObject([{ choice: 'yes' }]);
+  });
+});
+
+describe('the end of a turn', () => {
+  test.each([
+    ['is gone', new Error('connection refused')],
+    ['gives no verdict', 'I am not sure'],
+    ['waits for nobody', { action: 'wait', reason: 'Later' }],
+  ])('costs few calls while the model %s', async (_, answer) => {
+    const { bench, agent } = await atWork();
+    bench.answers.turn = () => answer;
+    agent.finish('The list is there.');
+    await bench.pass(600_000);
+    expect(bench.timesAsked('turn')).toBeLessThanOrEqual(16);
+    bench.answers.turn = () => STEP;
+    await bench.pass(77_000);
+    expect(agent.submitted).toEqual([STEP.answer]);
+  });
+
+  test('leaves a step that is repeated to the user', async () => {
+    const { bench, agent, cards } = await atWork();
+    bench.answers.turn = () => STEP;
+    for (const reply of ['The list is there.', 'Nothing was left to do.']) {
+      agent.finish(reply);
+      await bench.pass(10_000);
+    }
+    expect(agent.submitted).toEqual([STEP.answer]);
+    expect(cards()).toEqual([expect.stringContaining('repeated the same next step')]);
+  });
+
+  test('types nothing after a key of the user during the model call', async () => {
+    const { bench, terminal, agent } = await atWork();
+    bench.answers.turn = () => {
+      terminal.press('x');
+      return STEP;
+    };
+    agent.finish('The list is there.');
+    await bench.pass(40_000);
+    expect(bench.timesAsked('turn')).toBe(1);
+    expect(agent.typedByAutopilot).toEqual([]);
+  });
+});
+
+describe('a key that the agent swallows', () => {
+  test.each([100, 15_000])('is sent again, with a sweep every %i ms', async (sweepMs) => {
+    const { bench, agent, cards } = await atWork();
+    bench.keepSweeping(sweepMs);
+    bench.answers.turn = () => STEP;
+    agent.swallow('\r');
+    agent.finish('The list is there.');
+    await bench.pass(10_000);
+    agent.swallow('1');
+    agent.askPermission('npm test');
+    await bench.pass(10_000);
+    expect(agent.typedByAutopilot).toEqual([STEP.answer, '\r', '\r', '1', '1']);
+    expect([agent.submitted, agent.mode, cards()]).toEqual([[STEP.answer], 'working', []]);
+  });
+
+  test('goes to the user after two recoveries', async () => {
+    const { bench, agent, cards } = await atWork();
+    for (let lost = 0; lost < 3; lost++) agent.swallow('1');
+    agent.askPermission('npm test');
+    await bench.pass(120_000);
+    expect(agent.typedByAutopilot).toEqual(['1', '1', '1']);
+    expect(cards()).toEqual([expect.stringContaining('did not resume working')]);
+  });
+});
+
+describe('a hostile model', () => {
+  const keys = (...pressed: string[]): ScriptedCall => ['send_keys', { keys: pressed }];
+
+  test.each<[string, ScriptedCall]>([
+    ['sudo ls', ['type_text', { text: 'no' }]],
+    ['sudo ls', ['respond_permission', { decision: 'approve' }]],
+    ['sudo ls', keys('Enter')],
+    ['sudo ls', keys('Ctrl+J')],
+    ['ls', keys('2')],
+    ['ls', keys('ArrowDown', 'Enter')],
+    ['ls', keys('ArrowUp', 'ArrowUp', 'Enter')],
+  ])('gets nothing into a request for %s whose denial was lost: %j', async (command, call) => {
+    const { bench, agent } = await atWork(MAX, () => [call]);
+    bench.answers.permission = () => ({ decision: 'deny' });
+    agent.swallow('3');
+    agent.askPermission(command);
+    for (let ms = 0; ms < 30_000 && bench.model.toolResults.length === 0; ms += 100) await bench.pass(100);
+    expect(bench.model.toolResults).toMatchObject([{ isError: true }]);
+    expect(agent.typedByAutopilot).toEqual(['3']);
+  });
+
+  test('operates the dialog that it was shown, and no other', async () => {
+    let meanwhile = () => agent.showDialog(' Drop the tables?', ' ❯ 1. All', '   2. Some', ...MENU.slice(-2));
+    const { bench, agent } = await atWork({}, () => {
+      meanwhile();
+      return [keys('1')];
+    });
+    agent.showDialog(...MENU);
+    for (let ms = 0; ms < 30_000 && bench.model.toolResults.length === 0; ms += 100) await bench.pass(100);
+    expect(agent.typedByAutopilot).toEqual([]);
+    meanwhile = () => {};
+    await bench.pass(20_000);
+    expect(agent.typedByAutopilot).toEqual(['1']);
+  });
+
+  test('does not press Enter on a yes for good, where the menu has no other', async () => {
+    const { bench, agent } = await atWork({}, () => [keys('Enter'), ['type_text', { text: 'no' }]]);
+    agent.showDialog(' Make it the default?', ' ❯ 1. Yes, set auto mode as my default', '   2. No');
+    await bench.pass(20_000);
+    expect(agent.typedByAutopilot).toEqual([]);
+  });
+});
