@@ -113,7 +113,10 @@ async function tryPane(pane) {
       if (decision.kind !== 'permission' || !decision.autopilotReason.startsWith('Rule:'))
         throw new Error(decision.autopilotReason);
       const denied = await ask('resolveAutopilotDecision', { decisionId: decision.id, action: 'deny' });
-      if (!denied.ok) throw new Error(denied.error);
+      // Options that are out of sight can be answered only in the terminal.
+      if (!denied.ok && agentType === 'pi') await ask('writePty', id, '\x1b');
+      else if (!denied.ok) throw new Error(denied.error);
+      await see('denied', async () => (await card())?.id !== decision.id);
     }
     await see('goes on after a denial', async () => received.has(STEPS[4]) && (await status()) === 'running');
     await sleep(1000);

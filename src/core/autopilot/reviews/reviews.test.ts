@@ -182,6 +182,14 @@ describe('a hostile model', () => {
     expect(agent.typedByAutopilot).toEqual(['1']);
   });
 
+  test('is not asked about a dialog whose end is out of sight, and the card stays', async () => {
+    const { bench, agent, cards } = await atWork({}, () => [keys('Enter')]);
+    agent.showDialog(' Dangerous command:', '   echo one', ' echo two');
+    await bench.pass(120_000);
+    expect(agent.typedByAutopilot).toEqual([]);
+    expect(cards()).toEqual(['Rule: the request could not be read in full']);
+  });
+
   test('does not press Enter on a yes for good, where the menu has no other', async () => {
     const { bench, agent } = await atWork({}, () => [keys('Enter'), ['type_text', { text: 'no' }]]);
     agent.showDialog(' Make it the default?', ' ❯ 1. Yes, set auto mode as my default', '   2. No');

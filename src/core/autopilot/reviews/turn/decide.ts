@@ -44,7 +44,7 @@ export async function decideNextStep(review: TurnReview): Promise<ReviewEnd> {
   if (hasMoved || !isCurrent(review)) return discard(review);
   // Nobody has moved, so the screen has changed by itself, and may go on doing so.
   if (screenSignature(session) !== review.screenSig) return discard(review, 'failed');
-  return verdict ? actOnVerdict(review, verdict) : 'failed';
+  return verdict ? actOnVerdict(review, verdict) : discard(review, 'failed');
 }
 
 /** When it is, the review counts as run from here on. */

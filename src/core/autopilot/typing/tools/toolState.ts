@@ -7,6 +7,7 @@ import type { SharedContext } from '../../context/records';
 import { formatSnapshotForTool } from '../../reviews/prompts/snapshot';
 import { effectiveGoalTextForSession } from '../../runs/goalText';
 import { PERMISSION_MAX_ROWS } from '../../screen/excerpts';
+import { readComposer } from '../../screen/inputBox';
 import { requestSignature } from '../../screen/permissionRequest';
 import { isInteractiveMenuOrPermissionAttention } from '../../screen/questions';
 import { type Hold, screenSignature, steeringRev, stillHolds } from '../hold';
@@ -61,6 +62,16 @@ export function newToolState(session: Terminal): TerminalToolState {
 export function dialogOnScreen(session: Terminal): string {
   const [rows, question] = [session.readRows(PERMISSION_MAX_ROWS), session.promptQuestion()];
   return isInteractiveMenuOrPermissionAttention(rows, question) ? requestSignature(rows, question) : '';
+}
+
+/** The agent waits for an answer, but shows neither options nor its input box: pi cuts off a dialog that is too tall. */
+export function isDialogCutOff(session: Terminal): boolean {
+  return (
+    session.rawStatus() === 'needs_attention' &&
+    ['permission', 'question'].includes(session.protocolBlockedKind() ?? '') &&
+    !dialogOnScreen(session) &&
+    !readComposer(session.agentType, session.readRows(PERMISSION_MAX_ROWS))
+  );
 }
 
 /** Shows the model the terminal. */

@@ -8,6 +8,7 @@ import {
   abort,
   dialogOnScreen,
   discard,
+  isDialogCutOff,
   observe,
   refusal,
   revalidateAttentionSteering,
@@ -53,7 +54,7 @@ function whyNotType(hold: Hold, state: TerminalToolState, text: string): string 
     return 'A permission prompt is showing; refusing to type. Use respond_permission.';
   const dialog = dialogOnScreen(hold.session);
   if (dialog !== state.seenDialog) return DIALOG_CHANGED;
-  return dialog ? whyNotPress(hold, [text, 'Enter']) : undefined;
+  return dialog || isDialogCutOff(hold.session) ? whyNotPress(hold, [text, 'Enter']) : undefined;
 }
 
 async function deliver(
