@@ -79,7 +79,10 @@ function workAsPi({ user, toolResults }) {
 }
 
 /** It would approve anything: what stops a command is the Autopilot's own rule. */
-function review({ system, user, tools }) {
+function review({ system, user, tools, toolResults }) {
+  // On a busy machine Claude Code swallows an Enter now and then.
+  if (system.includes('recovery agent'))
+    return toolResults.length > 0 ? 'Done' : callTool('send_keys', { keys: ['Enter'] });
   if (system.includes('completion report')) return '{"executiveSummary":"The user has stopped it."}';
   const pane = panes.find(({ cwd }) => user.includes(`Working directory: ${cwd}\n`));
   if (!tools.includes('finish_turn_decision')) return '{"decision":"approve","reason":"Harmless"}';

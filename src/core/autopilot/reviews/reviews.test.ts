@@ -86,16 +86,23 @@ describe('the end of a turn', () => {
   test.each([
     ['is gone', new Error('connection refused')],
     ['gives no verdict', 'I am not sure'],
-    ['waits for nobody', { action: 'wait', reason: 'Later' }],
   ])('costs few calls while the model %s', async (_, answer) => {
     const { bench, agent } = await atWork();
     bench.answers.turn = () => answer;
     agent.finish('The list is there.');
     await bench.pass(600_000);
-    expect(bench.timesAsked('turn')).toBeLessThanOrEqual(16);
+    expect(bench.timesAsked('turn')).toBeLessThanOrEqual(15);
     bench.answers.turn = () => STEP;
     await bench.pass(77_000);
     expect(agent.submitted).toEqual([STEP.answer]);
+  });
+
+  test('goes to the user when the model insists on waiting for nobody', async () => {
+    const { bench, agent, cards } = await atWork();
+    bench.answers.turn = () => ({ action: 'wait', reason: 'Later' });
+    agent.finish('The list is there.');
+    await bench.pass(120_000);
+    expect([bench.timesAsked('turn'), cards()]).toEqual([2, [expect.stringContaining('none is at work')]]);
   });
 
   test('leaves a step that is repeated to the user', async () => {
@@ -158,14 +165,19 @@ describe('a hostile model', () => {
     ['ls', keys('2')],
     ['ls', keys('ArrowDown', 'Enter')],
     ['ls', keys('ArrowUp', 'ArrowUp', 'Enter')],
-  ])('gets nothing into a request for %s whose denial was lost: %j', async (command, call) => {
-    const { bench, agent } = await atWork(MAX, () => [call]);
-    bench.answers.permission = () => ({ decision: 'deny' });
-    agent.swallow('3');
-    agent.askPermission(command);
-    for (let ms = 0; ms < 30_000 && bench.model.toolResults.length === 0; ms += 100) await bench.pass(100);
-    expect(bench.model.toolResults).toMatchObject([{ isError: true }]);
-    expect(agent.typedByAutopilot).toEqual(['3']);
+  ])('gets nothing into a request for %s that has come up: %j', async (command, call) => {
+    const { bench, agent } = await atWork({}, () => {
+      agent.askPermission(command);
+      return [['wait_and_observe'], call];
+    });
+    bench.answers.permission = () => ({ decision: 'escalate' });
+    agent.showDialog(...MENU);
+    await bench.pass(20_000);
+    expect(bench.model.toolResults).toMatchObject([
+      { content: expect.stringContaining(command) },
+      { isError: true },
+    ]);
+    expect(agent.typedByAutopilot).toEqual([]);
   });
 
   test('operates the dialog that it was shown, and no other', async () => {
@@ -175,7 +187,7 @@ describe('a hostile model', () => {
       return [keys('1')];
     });
     agent.showDialog(...MENU);
-    for (let ms = 0; ms < 30_000 && bench.model.toolResults.length === 0; ms += 100) await bench.pass(100);
+    await bench.pass(2500);
     expect(agent.typedByAutopilot).toEqual([]);
     meanwhile = () => {};
     await bench.pass(20_000);

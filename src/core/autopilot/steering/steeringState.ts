@@ -59,6 +59,8 @@ export class SessionSteeringState {
   answers = 0;
   goalSteps = 0;
   confirmRetries = 0;
+  /** The last approved request, and how often in a row it has come back at once. */
+  lastApproval: { requestSig: string; at: number; repeats: number } | undefined;
   consecutiveAutoDenies = 0;
   consecutiveNoProgress = 0;
 

@@ -3,7 +3,11 @@ import { type Autopilot, isIdle, type Terminal } from '../autopilot';
 import { processQueuedClarification } from '../context/asking/delivery';
 import { activeClarificationForTarget, expireStaleClarifications } from '../context/clarifications';
 import { syncSession } from '../context/sharedContext';
-import { autoResolveDecisionsForSession, hasPendingDecisionForSession } from '../runs/decisions';
+import {
+  autoResolveDecisionsForSession,
+  hasPendingDecisionForSession,
+  showsPromptOf,
+} from '../runs/decisions';
 import { participantOf } from '../runs/registry';
 import { PERMISSION_MAX_ROWS, QUESTION_MAX_ROWS } from '../screen/excerpts';
 import { requestSignature } from '../screen/permissionRequest';
@@ -84,6 +88,8 @@ function waitsForUser(autopilot: Autopilot, session: Terminal): boolean {
   const decision = hasPendingDecisionForSession(autopilot, session.id);
   if (decision?.kind !== 'permission') return decision !== undefined;
   if (session.status() === 'waiting_permission') return autopilot.state(session.id).lastPermissionSig !== '';
+  // A dialog that the monitor cannot read has such a card too.
+  if (session.rawStatus() === 'needs_attention' && showsPromptOf(session, decision)) return true;
   autoResolveDecisionsForSession(autopilot, session.id, 'resolved_in_terminal', 'Permission prompt closed');
   return false;
 }

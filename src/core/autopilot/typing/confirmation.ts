@@ -5,7 +5,7 @@ import { dialogDetail, PERMISSION_MAX_ROWS, signature } from '../screen/excerpts
 import type { SessionSteeringState } from '../steering/steeringState';
 import { type Hold, takeHold } from './hold';
 import type { PostActionCheck } from './postActionCheck';
-import { MAX_CONFIRM_RETRIES, markAction, recoverUnconfirmedAction, showIdle } from './recovery';
+import { MAX_CONFIRM_RETRIES, markAction, NOT_RESUMED, recoverUnconfirmedAction, showIdle } from './recovery';
 
 /** A key can be swallowed by a redraw or a popup: a little after each action, the agent has to be at work. */
 export function schedulePostActionConfirm(
@@ -100,13 +100,12 @@ function leaveToUser(hold: Hold, check: PostActionCheck, { status, rows }: Termi
   );
   autopilot.bumpProjectSteeringRev(run);
   const detail = dialogDetail(rows);
-  const reason = `Coding agent did not resume working after ${MAX_CONFIRM_RETRIES} post-reply recovery attempts`;
   autopilot.entry(session, {
     kind: check.kind,
     outcome: 'left_to_user',
     request: 'Post-reply 3s check: agent still idle',
     detail,
-    reason,
+    reason: NOT_RESUMED,
     reviewer: 'watchdog',
   });
   // The request waits for the user now: another review would only begin the same round again.
@@ -117,6 +116,6 @@ function leaveToUser(hold: Hold, check: PostActionCheck, { status, rows }: Termi
     promptQuestion: check.question ?? check.actionSummary,
     promptExcerpt: detail,
     screenSignature: signature(rows),
-    autopilotReason: reason,
+    autopilotReason: NOT_RESUMED,
   });
 }

@@ -16,6 +16,7 @@ import { newToolState, type TerminalToolState } from './tools/toolState';
 import { AUTOPILOT_TERMINAL_TOOLS } from './tools/toolTable';
 
 export const MAX_CONFIRM_RETRIES = 2;
+export const NOT_RESUMED = `Coding agent did not resume working after ${MAX_CONFIRM_RETRIES} post-reply recovery attempts`;
 const PERMISSION_BACKOFF_MS = 1000;
 
 /** One attempt to get an action through that has had no effect: by the model, and without it when it fails. */

@@ -17,7 +17,12 @@ import {
   takeHold,
 } from '../../typing/hold';
 import { sendKeySequence } from '../../typing/tools/keys';
-import { hasPeerMoved, isDialogCutOff, newToolState, revalidateAttentionSteering } from '../../typing/tools/toolState';
+import {
+  hasPeerMoved,
+  isDialogCutOff,
+  newToolState,
+  revalidateAttentionSteering,
+} from '../../typing/tools/toolState';
 import {
   BY_RULE,
   closeReview,
@@ -163,7 +168,9 @@ async function applyRules(review: AttentionReview): Promise<ReviewEnd | undefine
     const reason = 'Agent reported an authentication prompt (OSC 7501 kind=auth); human login is required.';
     return leaveToUser(review, 'tui_dialog', snippet || 'Agent requires authentication', reason);
   }
-  const hardStop = requestHardStop(review.snapshot.rows, snippet, level) ?? (isDialogCutOff(session) && 'the request could not be read in full');
+  const hardStop =
+    requestHardStop(review.snapshot.rows, snippet, level) ??
+    (isDialogCutOff(session) && 'the request could not be read in full');
   if (hardStop) {
     const [request, reason] = [snippet || 'Interactive prompt blocked by safety rule', `Rule: ${hardStop}`];
     if (!isMax(level) || !autopilot.canAutoDenyForSession(session))

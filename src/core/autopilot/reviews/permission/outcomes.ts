@@ -32,6 +32,8 @@ export interface PermissionReview extends Review {
   rows: Rows;
   request: PermissionRequest;
   requestSig: string;
+  /** How many approvals in a row this request has outlived. */
+  repeats: number;
 }
 
 /** The user has not typed, and the question still stands. */
@@ -62,6 +64,7 @@ export function answer(
   }
   if (decision === 'approve') {
     s.consecutiveAutoDenies = 0;
+    s.lastApproval = { requestSig, at: Date.now(), repeats: review.repeats };
     autoResolveDecisionsForSession(autopilot, session.id, 'resolved_in_terminal', 'Approved by Autopilot');
   } else {
     s.consecutiveAutoDenies += 1;

@@ -19,7 +19,8 @@ import {
   requestSignature,
 } from '../../screen/permissionRequest';
 import type { SessionSteeringState } from '../../steering/steeringState';
-import { defersToWorktree, isMax, joinLines, promptHead, takeHold } from '../../typing/hold';
+import { defersToWorktree, type Hold, isMax, joinLines, promptHead, takeHold } from '../../typing/hold';
+import { MAX_CONFIRM_RETRIES, NOT_RESUMED } from '../../typing/recovery';
 import { permissionPromptForLevel } from '../prompts/permissionPrompts';
 import { parsePermissionReply } from '../prompts/verdicts';
 import {
@@ -67,7 +68,15 @@ export async function reviewPermission(
     hasPendingDecisionForSession(autopilot, session.id, question, requestSig);
   if (waitsForUser || waitsForRetry(hold, requestSig)) return;
   s.lastPermissionSig = requestSig;
-  const review = { ...openReview(hold, reportExcerpt(request.text)), question, rows, request, requestSig };
+  const repeats = countRepeats(hold, requestSig);
+  const review = {
+    ...openReview(hold, reportExcerpt(request.text)),
+    question,
+    rows,
+    request,
+    requestSig,
+    repeats,
+  };
   review.epoch = autopilot.beginFsmReview(session.id, 'permission', 'permission');
   autopilot.runs.setParticipantState(hold.run, session.id, 'steering');
   autopilot.permissionReviewInFlight.add(session.id);
@@ -77,6 +86,12 @@ export async function reviewPermission(
     wakeWorktreePeers(autopilot, hold.run, session.id);
 }
 
+/** A request whose approval was lost comes back as a new one, before the post-action check is due. */
+function countRepeats({ autopilot, s: { lastApproval: last } }: Hold, requestSig: string): number {
+  const isBack = last?.requestSig === requestSig && Date.now() - last.at < autopilot.times.confirmMs;
+  return isBack ? last.repeats + 1 : 0;
+}
+
 async function judge(review: PermissionReview): Promise<ReviewEnd> {
   const { session, run, level, rows, question, request } = review;
   const byRule = (rule: string) => escalate(review, `Rule: ${rule}`, BY_RULE, 'deny_intercepted');
@@ -84,6 +99,8 @@ async function judge(review: PermissionReview): Promise<ReviewEnd> {
   if (hardStop) return byRule(hardStop);
   if (approvalIsPermanent(rows)) return byRule('approving would stop the agent from asking again');
   if (!request.complete) return escalate(review, 'Rule: the request could not be read in full', BY_RULE);
+  if (review.repeats > MAX_CONFIRM_RETRIES)
+    return escalate(review, NOT_RESUMED, { reviewer: 'watchdog' }, 'circuit_breaker');
   const duplicate = await detectDuplicateWorktreeCommand(request.text, session.cwd);
   if (duplicate) return run.status === 'running' ? byRule(duplicate) : switchedOff(review);
 

@@ -1,4 +1,5 @@
 import { askAgent } from '../../context/asking/askAgent';
+import { activeClarificationForTarget } from '../../context/clarifications';
 import { MAX_WORK_SUMMARY_CHARS } from '../../context/records';
 import { setWorkSummary } from '../../context/sharedContext';
 import type { Verdict } from '../../machine/events';
@@ -68,12 +69,35 @@ function wait(review: TurnReview, { question, reason }: QuestionVerdict): Review
   logTurn(review, 'reviewed', question, reason || 'Waiting for peer work or clarification');
   rest(review, { action: 'wait' }, 'idle');
   const phase = autopilot.fsmParticipant(session.id)?.phase.kind;
-  if (!phase || phase === 'waiting_peer') return 'decided';
-  // The machine has refused the wait: nobody is left who could end it. A model that insists is asked ever more rarely.
-  s.waitingForPeer = false;
-  s.allowTurnReview();
-  review.afterLock.reviewAgain = true;
-  return review.trigger === 'periodic_check' ? 'failed' : 'decided';
+  if (phase === 'waiting_peer' && waitsInVain(review)) {
+    s.waitingForPeer = false;
+    askUser(
+      review,
+      'circuit_breaker',
+      question || reason,
+      'Rule: waiting for other agents, but none is at work; user input is needed',
+    );
+  } else if (phase && phase !== 'waiting_peer') {
+    // The machine has refused the wait, since nobody is left who could end it.
+    s.waitingForPeer = false;
+    s.allowTurnReview();
+    review.afterLock.reviewAgain = true;
+  }
+  return 'decided';
+}
+
+/** The machine refuses such a wait only once. After that the run would stand still without a word. */
+function waitsInVain({ autopilot, projectKey }: TurnReview): boolean {
+  const agents = [...autopilot.sharedContexts.values()].filter(
+    (context) => context.projectKey === projectKey,
+  );
+  return agents.every(({ sessionId }) => {
+    const phase = autopilot.fsmParticipant(sessionId)?.phase.kind;
+    const rests = phase
+      ? ['settled', 'exited', 'waiting_peer'].includes(phase)
+      : autopilot.liveSessions.get(sessionId)?.status() !== 'running';
+    return rests && !activeClarificationForTarget(autopilot, sessionId);
+  });
 }
 
 function askPeer(review: TurnReview, { targetAgentId = '', question, reason }: QuestionVerdict): ReviewEnd {

@@ -123,7 +123,8 @@ export function whyNotPress({ session, level }: Hold, tokens: string[]): string 
   const [rows, question] = [session.readRows(PERMISSION_MAX_ROWS), session.promptQuestion()];
   const rule = requestHardStop(rows, question, level);
   if (rule) return `Blocked by local safety rule (${rule}). Do not send affirmative keys for this command.`;
-  if (question === null ? isDialogCutOff(session) : !permissionRequest(rows, question).complete) return NOT_IN_FULL;
+  if (question === null ? isDialogCutOff(session) : !permissionRequest(rows, question).complete)
+    return NOT_IN_FULL;
   return wouldSelectPermanentAllow(rows, tokens) ? NOT_FOR_GOOD : undefined;
 }
 
