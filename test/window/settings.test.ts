@@ -70,13 +70,6 @@ test('an agent is installed only with permission, and a failure is diagnosed', a
   await byId('onboarding-agent-card-codex').getByText('KEST INSTALLED').waitFor();
 });
 
-test('another language comes back at the same step', async () => {
-  await byId('onboarding-language-select').selectOption('zh-TW');
-  await page.getByText('代理程式就緒狀態').waitFor();
-  await byId('onboarding-language-select').selectOption('en');
-  await page.getByText('CODING AGENT READINESS').waitFor();
-});
-
 test('a finished setup opens again when the model refuses', async () => {
   await byId('onboarding-select-agent-claude').click();
   await byId('onboarding-finish-workbench-btn').click();
@@ -90,6 +83,15 @@ test('a finished setup opens again when the model refuses', async () => {
   await application.ended();
   await start();
   await page.getByText(/is unavailable: .*The key has expired/).waitFor();
+});
+
+test('another language comes back at the same step', async () => {
+  await press('2. Coding Agents');
+  await byId('onboarding-language-select').selectOption('zh-TW');
+  await page.getByText('代理程式就緒狀態').waitFor();
+  await byId('onboarding-language-select').selectOption('en');
+  await page.getByText('CODING AGENT READINESS').waitFor();
+  await press('Back');
   await press('All providers in Settings…');
 });
 

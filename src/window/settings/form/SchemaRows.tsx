@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai';
 import { RotateCcw } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { memo, type ReactNode } from 'react';
 import { say } from '../../../shared/language';
 import { settingAt } from '../../../shared/settings/keyPaths';
 import { Button, classNames, Tag } from '../../../ui';
@@ -29,7 +29,7 @@ export function SchemaRows({ node, query, services }: NodeProps & { query: strin
     .map((child) => {
       const { properties, description, tierKey } = child.schema;
       const key = child.path.join('.');
-      if (!properties) return <SettingRow key={key} node={child} services={services} />;
+      if (!properties) return <SteadyRow key={key} node={child} services={services} />;
       return (
         <section key={key}>
           <header className="settings-group">
@@ -42,6 +42,9 @@ export function SchemaRows({ node, query, services }: NodeProps & { query: strin
       );
     });
 }
+
+/** A key of the search draws only the rows that it brings back. */
+const SteadyRow = memo(SettingRow, (last, next) => last.node.schema === next.node.schema);
 
 function SettingRow({ node, services }: NodeProps) {
   const settings = useAtomValue(settingsAtom);
