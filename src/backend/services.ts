@@ -7,9 +7,9 @@ import { createToolLibrary } from './catalog/library/toolLibrary';
 import { createResources } from './catalog/resources';
 import type { OneShotServices } from './commandLine/oneShot';
 import type { Neighbours } from './desktop/deploy/project';
+import { DesktopInspector } from './desktop/inspector/desktopInspector';
 import { debugRuntime } from './host/debugRuntime';
 import { createHostPrograms, type HostPrograms } from './host/hostPrograms';
-import { absentInspector } from './host/runner/liveInspector';
 import { createProjectModel } from './projectModel/projectModel';
 import type { ProjectRules } from './projectModel/rules/projectRules';
 import { projectRules } from './projectModel/rules/projectRules';
@@ -22,20 +22,20 @@ import type { RouteTable } from './server/router';
 import { appControlRoutes } from './server/routes/appControl';
 import { boardRoutes } from './server/routes/board';
 import { debugContextRoutes } from './server/routes/debugContext';
-import { deployRoutes, previewRoutes } from './server/routes/desktop';
+import { deployRoutes, inspectorRoutes, previewRoutes } from './server/routes/desktop';
 import { docLibraryRoutes } from './server/routes/docLibrary';
 import { folderRoutes } from './server/routes/folders';
 import { hostRoutes, targetRoutes } from './server/routes/host';
 import { hubPageRoutes } from './server/routes/hubPage';
 import { projectRoutes } from './server/routes/projects';
 import type { RunningPrograms } from './server/routes/shutdown';
-import { unavailableRoutes } from './server/routes/unavailable';
 
 export interface BackendServices extends OneShotServices {
   catalogs: Catalogs;
   rules: ProjectRules;
   payload: ProjectsPayload;
   host: HostPrograms;
+  inspector: DesktopInspector;
   programs: OneShotServices['programs'] & RunningPrograms;
   setupStatus(): Promise<SetupStatus>;
 }
@@ -47,10 +47,11 @@ export function createServices(): BackendServices {
   const model = createProjectModel(catalogs);
   const rules = projectRules;
   const payload = new ProjectsPayload(catalogs, model, rules, new BoardWatch(boardLink));
+  const inspector: DesktopInspector = new DesktopInspector((scope) => host.runner.stopOwnEntryProcess(scope));
   const host = createHostPrograms({
     projects: async () => (await load_studio_state()).projects,
     inspect: model.inspect,
-    inspector: absentInspector,
+    inspector,
   });
   const operations = new ProjectOperations({
     catalogs,
@@ -72,6 +73,7 @@ export function createServices(): BackendServices {
     payload,
     operations,
     host,
+    inspector,
     debug: debugRuntime,
     programs: {
       deploy: async (request) => (await entries()).deploy_project_unified(request, neighbours),
@@ -84,7 +86,14 @@ export function createServices(): BackendServices {
 }
 
 /** All routes, one table a family. */
-export function backendRoutes({ payload, operations, model, host, programs }: BackendServices): RouteTable[] {
+export function backendRoutes({
+  payload,
+  operations,
+  model,
+  host,
+  programs,
+  inspector,
+}: BackendServices): RouteTable[] {
   return [
     hubPageRoutes,
     boardRoutes,
@@ -97,6 +106,6 @@ export function backendRoutes({ payload, operations, model, host, programs }: Ba
     appControlRoutes,
     deployRoutes(programs),
     previewRoutes(model),
-    unavailableRoutes,
+    inspectorRoutes(inspector, model),
   ];
 }

@@ -11,7 +11,7 @@ import { ProjectTargets } from './targets/projectTargets';
 export type HostPrograms = ReturnType<typeof createHostPrograms>;
 
 interface Neighbours extends ProjectSources {
-  inspector: LiveInspector;
+  inspector: LiveInspector & { stopSessions(root: string): Promise<void> };
 }
 
 /** All that runs on this computer for the user's projects, and the ways to end it. */
@@ -24,7 +24,12 @@ export function createHostPrograms({ inspector, ...sources }: Neighbours) {
     /** Nothing of this project runs here afterwards. */
     endProject: async (folder: string) => {
       const root = resolveRealPath(folder);
-      await Promise.all([runner.stopProject(root), roads.board.cancelBuilds(root), endProjectProgram(root)]);
+      await Promise.all([
+        runner.stopProject(root),
+        inspector.stopSessions(root),
+        roads.board.cancelBuilds(root),
+        endProjectProgram(root),
+      ]);
     },
     /** All side by side: one after the other, their times to say goodbye would outlast the core's patience. */
     stop: async () => {

@@ -6,6 +6,13 @@ import type { JsonObject } from '../settings/records';
 export interface DesktopAnswers {
   'POST /api/apps/deploy': DeployAnswer;
   'POST /api/apps/diagnose': DiagnosisAnswer;
+  'GET /api/apps/desktop-inspector/state': InspectorState;
+  'POST /api/apps/desktop-inspector/launch': InspectorState;
+  'POST /api/apps/desktop-inspector/stop': InspectorState;
+  'POST /api/apps/desktop-inspector/command': InspectorState;
+  'POST /api/apps/desktop-inspector/screenshot':
+    | { ok: true; data_b64: string }
+    | { ok: false; error: string };
   'GET /api/apps/gui-preview-meta': GuiPreviewMetadata | { ok: false; error: string };
 }
 
@@ -97,4 +104,37 @@ export interface GuiPreviewMetadata {
   /** A page that was passed over because it has to be built first. */
   unbuilt_ts_entry: string | null;
   scenarios: Scenario[];
+}
+
+/** The live inspector for one target. A refused launch also has the members of its blocker. */
+export interface InspectorState extends Partial<LaunchBlocker> {
+  ok: boolean;
+  status: 'starting' | 'attached' | 'stopped' | 'error';
+  running: boolean;
+  error: string;
+  exit_code: number | null;
+  project_dir: string;
+  target_id: string | null;
+  cwd?: string;
+  command: string;
+  command_source: string;
+  pid: number | null;
+  target: { id: string; title: string; url: string } | null;
+  target_count: number;
+  inspect: boolean;
+  /** A `UiSelection` as the program's page has told it. */
+  selection: JsonObject | null;
+  /** Grows with every change of the selection; begins at 0 with each session. */
+  selection_seq: number;
+  ui_error: string;
+  log_rel_path: string;
+  uptime_seconds: number;
+  log_tail?: string;
+  launch_blocker?: LaunchBlocker;
+}
+
+export interface LaunchBlocker {
+  code: 'not_electron' | 'needs_install' | 'no_dev_cmd';
+  error: string;
+  install_cmd?: string;
 }

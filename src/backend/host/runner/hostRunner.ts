@@ -157,7 +157,8 @@ export class HostRunner {
     { command, base_env }: StartOptions,
     usualCommand: string,
   ): Promise<Launch> {
-    if (this.inspector.view(scope)?.running) return 'runs already';
+    const session = this.inspector.view(scope);
+    if (session?.running && !session.stopRequested) return 'runs already';
     await Promise.all([this.stopOwnEntryProcess(scope), endProjectProgram(scope.rootDir, scope.targetId)]);
     const isUsual = command === usualCommand || command === (await this.inspector.plannedCommand(scope));
     const command_override = isUsual ? undefined : command;

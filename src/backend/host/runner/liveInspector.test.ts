@@ -4,7 +4,7 @@ import { resolveTargetExecution } from '../executionScope';
 import { HERE } from '../hostBackend.fixture';
 import { host_runner_clear_logs, host_runner_logs } from './hostPanel';
 import { HostRunner } from './hostRunner';
-import { absentInspector, type InspectorHostView, type InspectorLaunch } from './liveInspector';
+import type { InspectorHostView, InspectorLaunch } from './liveInspector';
 
 test("a target of the inspector shows the inspector's session", async () => {
   const targets = [{ ...HERE, id: 'app', lang: 'ts-react-electron', run_cmd: 'npm run dev' }];
@@ -28,7 +28,9 @@ test("a target of the inspector shows the inspector's session", async () => {
     return { ok: true };
   };
   const runner = new HostRunner({
-    ...absentInspector,
+    stop: async () => {},
+    shutdown: async () => {},
+    resume: () => {},
     view: () => session,
     plannedCommand: async () => 'planned <port>',
     launch,

@@ -1,5 +1,4 @@
 import type { UiText } from '../../../shared/language/authoredText';
-import { notAvailable } from '../../absentParts';
 import type { TargetExecutionScope } from '../executionScope';
 import type { Run } from './run';
 
@@ -32,13 +31,3 @@ export interface InspectorHostView extends Run {
   failureRecordedForHost: boolean;
   markFailureRecordedForHost(): void;
 }
-
-export const absentInspector: LiveInspector = {
-  view: () => undefined,
-  plannedCommand: async () => '',
-  launch: async () => notAvailable('inspector'),
-  stop: async () => {},
-  forgetStopped: () => {},
-  shutdown: async () => {},
-  resume: () => {},
-};

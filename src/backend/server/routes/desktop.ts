@@ -1,5 +1,6 @@
 import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
+import type { DesktopInspector } from '../../desktop/inspector/desktopInspector';
 import { resolveTargetExecution } from '../../host/executionScope';
 import type { ProjectModel } from '../../projectModel/projectModel';
 import { trimmed } from '../../requestValues';
@@ -44,6 +45,29 @@ export function previewRoutes(model: ProjectModel): RouteTable {
         body,
         headers: { 'Content-Type': type, 'Cache-Control': 'no-store', ...AS_DECLARED, ...sandbox },
       };
+    },
+  };
+}
+
+export function inspectorRoutes(inspector: DesktopInspector, model: ProjectModel): RouteTable {
+  const scope = (request: RouteRequest) => scopeOf(request, model);
+  return {
+    'GET /api/apps/desktop-inspector/state': async (request) =>
+      json(await inspector.state(await scope(request))),
+    'POST /api/apps/desktop-inspector/launch': async (request) =>
+      json(await inspector.launch(await scope(request))),
+    'POST /api/apps/desktop-inspector/stop': async (request) =>
+      json(await inspector.stop(await scope(request))),
+    'POST /api/apps/desktop-inspector/command': async (request) =>
+      json(await inspector.command(await scope(request), request.body)),
+    'GET /api/apps/desktop-inspector/screenshot': async (request) => {
+      const png = await inspector.screenshot(await scope(request));
+      const headers = { 'Content-Type': 'image/png', 'Cache-Control': 'no-store' };
+      return 'error' in png ? { json: png, status: 409 } : { body: png, headers };
+    },
+    'POST /api/apps/desktop-inspector/screenshot': async (request) => {
+      const png = await inspector.screenshot(await scope(request));
+      return json('error' in png ? png : { ok: true, data_b64: png.toString('base64') });
     },
   };
 }

@@ -1,0 +1,114 @@
+import { createHash, randomBytes } from 'node:crypto';
+import { connect, type Socket } from 'node:net';
+import { masked, OPCODES, readFrameHead, writeFrame } from './frames';
+
+const WS_GUID = '258EAFA5-E914-47DA-95CA-C5AB0DC85B11';
+const MAX_WS_MESSAGE_BYTES = 64 * 1024 * 1024;
+
+/** What went wrong between the inspector and a program's window. */
+export class CdpError extends Error {}
+
+interface Handlers {
+  onOpen(): void;
+  onText(text: string): void;
+  onClose(reason: string): void;
+}
+
+/** As much of a WebSocket as a DevTools endpoint on this computer needs. */
+export class WebSocketClient {
+  private readonly socket: Socket;
+  private readonly key = randomBytes(16).toString('base64');
+  private chunks: Buffer[] = [];
+  /** Until these have come the chunks are not joined: a screenshot arrives in a thousand of them. */
+  private missingBytes = 0;
+  private fragments: Uint8Array[] = [];
+  private fragmentBytes = 0;
+  private handshakeDone = false;
+  private closed = false;
+
+  constructor(
+    address: string,
+    private readonly handlers: Handlers,
+  ) {
+    const url = URL.canParse(address) ? new URL(address) : undefined;
+    if (url?.protocol !== 'ws:' || !url.port || !['127.0.0.1', 'localhost', '[::1]'].includes(url.hostname)) {
+      throw new CdpError(`Unsupported WebSocket URL: ${address}`);
+    }
+    const request = [
+      `GET ${url.pathname}${url.search} HTTP/1.1`,
+      `Host: ${url.host}`,
+      'Upgrade: websocket',
+      'Connection: Upgrade',
+      `Sec-WebSocket-Key: ${this.key}`,
+      'Sec-WebSocket-Version: 13',
+    ];
+    this.socket = connect({ host: url.hostname.replace(/[[\]]/g, ''), port: Number(url.port), noDelay: true })
+      .on('data', (chunk: Buffer) => this.receive(chunk))
+      .on('error', ({ message }) => this.close(message))
+      .on('close', () => this.close('closed'));
+    this.socket.write(`${request.join('\r\n')}\r\n\r\n`);
+  }
+
+  sendText(text: string): void {
+    if (!this.closed) this.socket.write(writeFrame(OPCODES.text, Buffer.from(text)));
+  }
+
+  close(reason = 'closed locally'): void {
+    if (this.closed) return;
+    this.closed = true;
+    this.socket.destroy();
+    this.handlers.onClose(reason);
+  }
+
+  private receive(chunk: Buffer): void {
+    this.chunks.push(chunk);
+    this.missingBytes -= chunk.length;
+    if (this.missingBytes > 0) return;
+    let bytes = Buffer.concat(this.chunks);
+    while (!this.closed) {
+      const used = this.handshakeDone ? this.takeFrame(bytes) : this.takeHandshake(bytes);
+      if (used === 0) break;
+      bytes = bytes.subarray(used);
+    }
+    this.chunks = [bytes];
+  }
+
+  /** These two answer how many bytes they have used. */
+  private takeHandshake(bytes: Buffer): number {
+    const end = bytes.indexOf('\r\n\r\n');
+    if (end < 0) return 0;
+    const answer = bytes.toString('latin1', 0, end);
+    const [status = ''] = answer.split('\r\n');
+    const accept = /\n\s*sec-websocket-accept\s*:(.*)/i.exec(answer)?.[1]?.trim();
+    const expectedAccept = createHash('sha1')
+      .update(this.key + WS_GUID)
+      .digest('base64');
+    this.handshakeDone = `${status} `.includes(' 101 ') && accept === expectedAccept;
+    if (this.handshakeDone) this.handlers.onOpen();
+    else this.close(`WebSocket handshake rejected: ${status || 'no response'}`);
+    return end + 4;
+  }
+
+  private takeFrame(bytes: Buffer): number {
+    const head = readFrameHead(bytes);
+    if (!head) return 0;
+    if (head.length > MAX_WS_MESSAGE_BYTES) this.close('WebSocket message too large');
+    const end = head.start + head.length;
+    this.missingBytes = end - bytes.length;
+    if (this.missingBytes > 0) return 0;
+    const payload = masked(bytes.subarray(head.start, end), head.mask);
+    if (head.opcode === OPCODES.close) this.close('peer closed');
+    else if (head.opcode === OPCODES.ping) this.socket.write(writeFrame(OPCODES.pong, payload));
+    else if (head.opcode !== OPCODES.pong) this.addFragment(payload, head.isLast);
+    return end;
+  }
+
+  private addFragment(payload: Uint8Array, isLast: boolean): void {
+    this.fragments.push(payload);
+    this.fragmentBytes += payload.length;
+    if (this.fragmentBytes > MAX_WS_MESSAGE_BYTES) this.close('WebSocket message too large');
+    if (!isLast || this.closed) return;
+    this.fragmentBytes = 0;
+    this.handlers.onText(Buffer.concat(this.fragments.splice(0)).toString('utf8'));
+  }
+}
