@@ -248,8 +248,9 @@ export class StatusMachine implements ProgramStatus {
       const isNewest = this.isActive && this.lifecycle.lifecycleSeq === lifecycleSeq;
       if (event !== 'PermissionRequest' || !isNewest || this.isOneOf('waiting_permission', 'needs_attention'))
         return;
-      // A quick answer overtakes the request: by now the tool reports that it works on.
-      if (this.lifecycle.protocolState === 'running') return;
+      // A quick answer overtakes the request: by now the tool reports that it works on, or has stopped.
+      const { protocolState } = this.lifecycle;
+      if (protocolState === 'running' || protocolState === 'waiting_input') return;
       this.lifecycle.takeUnansweredRequest();
       this.attentionSignature = tailSignature(this.readScreen());
       this.plainProgram.stop();
