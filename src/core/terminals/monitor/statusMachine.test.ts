@@ -71,6 +71,12 @@ const CASES: [string, AgentType, Step[], string[]][] = [
     [prints(MENU), 200, types('1'), prints(CLEAR), reports('working'), 200, posts('PermissionRequest'), 300],
     [],
   ],
+  [
+    'a request that comes after its denial',
+    'claude',
+    [reports('working'), 200, reports('idle'), 600, posts('PermissionRequest'), 300],
+    [],
+  ],
   ['a request that no screen explains', 'claude', [posts('PermissionRequest'), 300], ['needs_attention!']],
 
   ['the end of a session', 'claude', [reports('idle'), 9, posts('SessionEnd'), 1600], ['agent_exited']],
