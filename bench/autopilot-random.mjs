@@ -1,5 +1,6 @@
 // The Autopilot between fake agents, on a fake clock, through many random steps: it must write nothing into a draft
-// or a hand-over, no Enter into a prompt that it was not meant for, and at most one Enter for a text.
+// or a hand-over, no Enter into a prompt that it was not meant for, and at most one Enter for a text. Ten
+// quiet minutes later nobody may be forgotten.
 //   node bench/autopilot-random.mjs [steps] [first seed]
 import { execFile } from 'node:child_process';
 import { loadavg } from 'node:os';

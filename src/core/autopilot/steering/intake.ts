@@ -9,6 +9,9 @@ import type { SharedContext } from '../context/records';
 import { markDelivery, setWorkMessage, syncSession } from '../context/sharedContext';
 import { autoResolveDecisionsForSession, hasPendingDecisionForSession } from '../runs/decisions';
 import { wakeWorktreePeers } from '../runs/worktreePeers';
+import { PERMISSION_MAX_ROWS } from '../screen/excerpts';
+import { requestSignature } from '../screen/permissionRequest';
+import type { SessionSteeringState } from './steeringState';
 import { takeInTurnEnd } from './turnEnd';
 
 const ATTENTION_SETTLE_MS = 400;
@@ -44,9 +47,11 @@ export function onStatus(
       takeInWork(autopilot, session, context, wasRunning);
       s.noteWork();
       return false;
-    case 'waiting_permission':
+    case 'waiting_permission': {
+      const isUsers = s.typedSinceWork && isReviewedRequest(s, session, snippet);
       s.noteWork();
-      return isNewAlert && beginPermissionReview(autopilot, session, snippet);
+      return isNewAlert && !isUsers && beginPermissionReview(autopilot, session, snippet);
+    }
     case 'needs_attention':
       scheduleAttentionReview(autopilot, session, snippet);
       return false;
@@ -134,6 +139,11 @@ function takeInWork(
   if (latest) markDelivery([latest], 'confirmed');
   if (latest?.kind === 'work' && latest.text) setWorkMessage(context, 'dashboard.work.running', latest.text);
   if (!wasRunning) autopilot.bumpProjectSteeringRev(session.id);
+}
+
+/** A prompt that stays after a key of the user is announced again. It is the user's by then. */
+function isReviewedRequest(s: SessionSteeringState, session: Terminal, question: string): boolean {
+  return requestSignature(session.readRows(PERMISSION_MAX_ROWS), question) === s.lastPermissionSig;
 }
 
 function beginPermissionReview(autopilot: Autopilot, session: Terminal, question: string): boolean {

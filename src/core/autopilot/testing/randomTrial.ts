@@ -55,14 +55,14 @@ function handOver(terminal: FakeTerminal): void {
 
 /**
  * Lets things happen at random, with some time after each. Fails, with the last steps, as soon as the Autopilot
- * writes what it must not.
+ * writes what it must not; else it answers them.
  */
 export async function randomTrial(
   bench: Bench<Steering>,
   one: Chance,
   steps: number,
   more: Happening[],
-): Promise<void> {
+): Promise<string> {
   const happenings = [...HAPPENINGS, ...more, [4, 'sweep', () => bench.sweep()] satisfies Happening];
   const lots = happenings.flatMap((happening) => Array<Happening>(happening[0]).fill(happening));
   const story: string[] = [];
@@ -81,7 +81,9 @@ export async function randomTrial(
     happen(terminal, one);
     await bench.pass(waitMs);
   }
-  if (isBroken) throw new Error(story.slice(-SHOWN_STEPS).join('\n'));
+  const lastSteps = story.slice(-SHOWN_STEPS).join('\n');
+  if (isBroken) throw new Error(lastSteps);
+  return lastSteps;
 }
 
 export function anyOf<T>([first, ...rest]: readonly T[], one: Chance): T {

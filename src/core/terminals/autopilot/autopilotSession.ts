@@ -231,7 +231,7 @@ export class AutopilotSession {
     const { session } = this;
     const box = session.monitor.inputBox();
     // An agent may tell that it works before it has drawn its box anew.
-    if (this.rawStatus() === 'running') return false;
+    if (this.rawStatus() === 'running' && session.endedLines.isFresh) return false;
     if (!box || session.autopilotDraft || !session.endedLines.standIn(box)) return false;
     session.draftDirty = true;
     session.userInputBuffer = box.text;

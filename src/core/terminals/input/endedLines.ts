@@ -1,6 +1,7 @@
 import { type InputBox, withoutSpace } from '../monitor/composer';
 
 const KEPT_LINES = 64;
+const REDRAW_MS = 3000;
 
 /**
  * Lines of the user that, by the keys, have left the input box. Keys can be wrong: an Enter is lost, or it answers a
@@ -9,6 +10,12 @@ const KEPT_LINES = 64;
 export class EndedLines {
   private lines: string[] = [];
   private placeholder = '';
+  private addedAt = 0;
+
+  /** The newest may only seem to stand in the box, which has not been drawn anew yet. */
+  get isFresh(): boolean {
+    return Date.now() - this.addedAt < REDRAW_MS;
+  }
 
   /** The box just before the user begins a line. */
   noteBeginning(box: InputBox | undefined): void {
@@ -16,6 +23,7 @@ export class EndedLines {
   }
 
   add(...texts: string[]): void {
+    this.addedAt = Date.now();
     this.lines = [...new Set([...this.lines, ...texts.map(withoutSpace).filter(Boolean)])].slice(-KEPT_LINES);
   }
 

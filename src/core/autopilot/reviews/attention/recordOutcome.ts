@@ -1,7 +1,7 @@
 import { createUserDecision } from '../../runs/decisions';
 import { assignWork, steeringRev } from '../../typing/hold';
 import { logReview, type ReviewEnd } from '../review';
-import type { AttentionReview } from './attentionReview';
+import { type AttentionReview, lookAgain } from './attentionReview';
 
 const COMMAND_KINDS = {
   approved: 'permission_approve',
@@ -23,7 +23,9 @@ export function recordOutcome(review: AttentionReview): ReviewEnd {
     reason: finish?.reason || (tools.sentInput ? 'Operated terminal prompt' : 'Reviewed screen'),
     ...review.by,
   });
-  return outcome === 'reviewed' && !tools.askedPeer ? 'failed' : 'decided';
+  if (outcome !== 'reviewed' || tools.askedPeer) return 'decided';
+  // A model that has neither acted nor concluded has not judged the dialog, which would stand for ever.
+  return finish ? 'failed' : lookAgain(review, 'failed');
 }
 
 function recordNoInput(review: AttentionReview): 'reviewed' | 'left_to_user' {

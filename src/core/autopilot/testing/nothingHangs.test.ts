@@ -1,0 +1,104 @@
+import { expect, test } from 'vitest';
+import type { FakeTerminal } from './fakeTerminal';
+import { BusyBench } from './goalBench';
+
+const MINUTE = 60_000;
+const DOWN = () => new Error('connection refused');
+
+/** From now on each of its turns takes two seconds. */
+function keepWorking({ agent }: FakeTerminal): void {
+  let turns = 0;
+  const finishSoon = () =>
+    setTimeout(() => agent.mode === 'working' && agent.finish(`Part ${++turns}.`), 2000);
+  agent.onPrompt = finishSoon;
+  agent.onAnswer = finishSoon;
+}
+
+test('while the server is gone few calls are made and the card stays; work goes on when it is back', async () => {
+  const bench = new BusyBench();
+  const [a, b] = [await bench.open('a'), await bench.open('b')];
+  const run = await bench.start([a, b]);
+  await bench.pass(MINUTE);
+  const { answer } = bench.model;
+  bench.model.answer = DOWN;
+  bench.model.requests.length = 0;
+  a.agent.finish('The first part stands.');
+  b.agent.askPermission('npm test');
+  await bench.pass(10_000);
+  const cards = bench.controller.listDecisions();
+  expect(cards).toMatchObject([{ sessionId: 'b', kind: 'permission' }]);
+  for (let second = 10; second < 600; second++) {
+    await bench.pass(1000);
+    expect(bench.controller.listDecisions()).toEqual(cards);
+  }
+  for (const id of ['a', 'b']) {
+    const calls = bench.model.requests.filter(({ userText }) =>
+      userText.includes(`Triggering agent: ${id} `),
+    );
+    expect(calls.length).toBeGreaterThan(5);
+    expect(calls.length).toBeLessThanOrEqual(15);
+  }
+  bench.model.answer = answer;
+  await bench.pass(75_000);
+  expect([a.agent.mode, b.agent.mode, run.status]).toEqual(['working', 'working', 'running']);
+  expect(bench.controller.listDecisions()).toEqual([]);
+});
+
+test('a long run in which the user types now and then ends with a reason', async () => {
+  const bench = new BusyBench();
+  const a = await bench.open('a');
+  keepWorking(a);
+  const run = await bench.start([a]);
+  for (let minute = 0; minute < 20 && run.status === 'running'; minute++) {
+    await bench.pass(MINUTE);
+    a.press('Mind the tests', '\r');
+  }
+  expect(a.agent.submitted.length).toBeGreaterThanOrEqual(50);
+  expect(run).toMatchObject({ status: 'limit_reached', statusReason: expect.any(String) });
+});
+
+test.each([
+  ['exits', (terminal: FakeTerminal) => terminal.exitAgent()],
+  ['is closed', (terminal: FakeTerminal) => terminal.close()],
+])('when an agent %s the other goes on, and without any the run ends', async (_, leave) => {
+  const bench = new BusyBench();
+  const [a, b] = [await bench.open('a'), await bench.open('b')];
+  keepWorking(b);
+  const run = await bench.start([a, b]);
+  await bench.pass(20_000);
+  leave(a);
+  const before = b.agent.submitted.length;
+  await bench.pass(20_000);
+  expect(b.agent.submitted.length).toBeGreaterThan(before);
+  leave(b);
+  await bench.pass(20_000);
+  expect(run).toMatchObject({ status: 'blocked', statusReason: expect.stringContaining('exited') });
+});
+
+test.each([
+  ['Enter', '\r'],
+  ['approval', '1'],
+])('a swallowed %s is pressed again, though a sweep comes every 100 ms', async (_, key) => {
+  const bench = new BusyBench();
+  const a = await bench.open('a');
+  a.agent.swallow(key);
+  a.agent.onPrompt = () => a.agent.askPermission('npm test');
+  await bench.start([a]);
+  bench.keepSweeping(100);
+  await bench.pass(20_000);
+  expect([a.agent.willSwallow(key), a.agent.mode, a.agent.submitted.length]).toEqual([false, 'working', 1]);
+});
+
+test('two runs in one worktree take turns', async () => {
+  const bench = new BusyBench();
+  const [a, b] = [await bench.open('a'), await bench.open('b', { projectId: 'other' })];
+  await bench.start([a]);
+  await bench.start([b], { projectId: 'other' });
+  await bench.pass(MINUTE);
+  expect([a.agent.mode, b.agent.log]).toEqual(['working', []]);
+  bench.answers.turn = ({ userText }) =>
+    userText.includes('Triggering agent: a ') ? { action: 'none' } : { action: 'answer', answer: 'Begin' };
+  a.agent.finish('All done.');
+  await bench.pass(15_000);
+  expect(b.agent.submitted).toEqual(['Begin']);
+});

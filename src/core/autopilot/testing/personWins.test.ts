@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest';
+import type { FakeTerminal } from './fakeTerminal';
+import { BusyBench } from './goalBench';
+
+/** Each sets the Autopilot off on one of its ways to type, in a terminal whose agent works. */
+const OCCASIONS: Record<string, (terminal: FakeTerminal, bench: BusyBench) => void> = {
+  'a next step': ({ agent }) => agent.finish('Part one stands.'),
+  'a permission': ({ agent }) => agent.askPermission('npm test'),
+  'a dialog': ({ agent }) => agent.showDialog(' Pick a colour', ' ❯ 1. Red', '   2. Blue'),
+  'a text for a dialog': ({ agent }, { answers }) => {
+    answers.attention = () => [['read_terminal'], ['type_text', { text: 'Red', reason: 'Asked for' }]];
+    agent.showDialog(' Name a colour:');
+  },
+  'a lost Enter': ({ agent }) => {
+    agent.swallow('\r');
+    agent.finish('Part one stands.');
+  },
+};
+
+async function atWork() {
+  const bench = new BusyBench();
+  const a = await bench.open('a');
+  const run = await bench.start([a]);
+  await bench.pass(10_000);
+  expect(a.agent.mode).toBe('working');
+  a.agent.log.length = 0;
+  return { bench, a, run };
+}
+
+test.each(Object.entries(OCCASIONS))(
+  'whenever a key comes on the way to %s, nothing follows it',
+  async (_, begin) => {
+    for (let afterMs = 50; afterMs < 8000; afterMs += 225) {
+      const { bench, a } = await atWork();
+      begin(a, bench);
+      await bench.pass(afterMs);
+      a.press('x');
+      await bench.pass(35_000);
+      // A key that comes between a text and its Enter is held back, and arrives behind them.
+      const writers = a.agent.log.map(({ by }) => by);
+      expect(writers.slice(writers.indexOf('user')), `after ${afterMs} ms`).toEqual(['user']);
+    }
+  },
+);
+
+test('a text that was called off does not go out with the next', async () => {
+  const { bench, a } = await atWork();
+  a.agent.onWritten = ({ data }) =>
+    data.includes('Do <2>') && setTimeout(() => a.agent.askPermission('ls'), 100);
+  a.agent.finish('Part one stands.');
+  await bench.pass(20_000);
+  a.agent.finish('Listed.');
+  await bench.pass(20_000);
+  expect(a.agent.submitted).toEqual(['Do <1>', 'Do <3>']);
+});
+
+test('Esc is respected, and after a short new task the steering goes on', async () => {
+  const { bench, a, run } = await atWork();
+  a.press('\x1b');
+  await bench.pass(600_000);
+  expect([a.agent.typedByAutopilot, run.status]).toEqual([[], 'running']);
+  bench.answers.turn = () => ({ action: 'none' });
+  a.press('Say hi', '\r');
+  await bench.pass();
+  a.agent.finish('Hi.');
+  await bench.pass(10_000);
+  expect(run.status).toBe('completed');
+});
