@@ -78,7 +78,8 @@ export async function typeText(
   }
   const error = hasEnded(session) ? 'The agent has exited.' : write(session, text);
   if (error !== undefined) return { outcome: 'notTyped', error };
-  if (boxOf(session)) s.lastTyped = text;
+  // A dialog takes this text, and may hide an older one in the box below it.
+  if (boxOf(session) && !(isInDialog(session) && s.lastTyped)) s.lastTyped = text;
   onTyped?.();
   return undefined;
 }

@@ -147,6 +147,7 @@ export class AutopilotSession {
   sendKeys(bytes: string): boolean {
     const { session } = this;
     if (!this.isLive() || session.transferring || this.hasUserDraft()) return false;
+    if (this.promptQuestion() === null && this.findsLostDraft()) return false;
     if (bytes.includes('\r')) {
       session.sawWork = true;
       this.clearOwnDraft();
