@@ -19,7 +19,7 @@ const KNOWS = {
 
 /** The backend's floors from the bottom up: each folder or file knows only those before it. */
 const FLOORS = [
-  ...['context', 'localTime', 'refusal', 'requestValues', 'rawTexts', 'paths', 'process'],
+  ...['context', 'localTime', 'refusal', 'rawTexts', 'paths', 'process'],
   ...['catalog', 'projectModel'],
   'debug',
   ...['board', 'host', 'desktop'],

@@ -1,3 +1,5 @@
+import { AGENT_RUNTIME_VERSION } from './agents/agentRuntime';
+
 export const APP_VERSION_INFO = {
   baseVersion: '0.0.2',
   buildNumber: 122,
@@ -41,7 +43,7 @@ export const DEFAULT_APP_ABOUT_INFO: AppAboutInfo = {
   primaryTarget: 'PHYTEC phyBOARD-AM64x ALPHA (TI AM6442 SR1.0 GP · aarch64-unknown-linux-musl)',
   supportedProjectTypes: ['Desktop App', 'Backend Service', 'ARM Embedded App', 'BSP / Kernel & DTS'],
   supportedAgents: ['Pi Agent (pi-core)', 'AGY CLI', 'Claude Code', 'Codex CLI', 'System Shell'],
-  agentRuntimePackage: 'pi-core 1.4.0',
+  agentRuntimePackage: `pi-core ${AGENT_RUNTIME_VERSION}`,
   frameworkVersion: 'unknown',
   webEngineVersion: 'unknown',
   scriptRuntimeVersion: 'unknown',

@@ -9,7 +9,7 @@ import {
   installOnBoard,
   uploadStaged,
 } from '../../src/backend/board/link/upload';
-import { sha256Text } from '../../src/backend/paths/digest';
+import { sha256Text } from '../../src/node/digest';
 import { BoardBox, compileForBoard } from './box/boardBox.mjs';
 
 let box: BoardBox;

@@ -1,7 +1,7 @@
 // For records that another program or a person has written: a member of the wrong kind counts as an empty one.
 import { errorText } from '../../shared/errorText';
+import { isJsonObject } from '../../shared/jsonValues';
 import type { JsonObject, JsonValue } from '../../shared/settings/records';
-import { isJsonObject } from '../requestValues';
 
 export const recordIn = (value: JsonValue | undefined): JsonObject => (isJsonObject(value) ? value : {});
 

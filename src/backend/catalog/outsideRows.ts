@@ -1,6 +1,6 @@
+import { isJsonObject } from '../../shared/jsonValues';
 import { isPlainObject } from '../../shared/settings/plainObjects';
 import type { JsonObject, JsonValue } from '../../shared/settings/records';
-import { isJsonObject } from '../requestValues';
 import type { DocCatalogEntry, HardwareProfileEntry, SkillToolEntry } from './records';
 
 /**

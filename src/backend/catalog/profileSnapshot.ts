@@ -1,9 +1,9 @@
 import { join } from 'node:path';
+import { isJsonObject } from '../../shared/jsonValues';
 import { DESKTOP_PROFILE_ID, REFERENCE_BOARD_PROFILE } from '../../shared/projects/defaults';
 import type { JsonObject } from '../../shared/settings/records';
 import { backendState } from '../context';
 import { readJsonRecord } from '../paths/jsonRecords';
-import { isJsonObject } from '../requestValues';
 import { get_merged_hardware_profiles } from './merged/hardwareProfiles';
 import type { HardwareProfileEntry } from './records';
 

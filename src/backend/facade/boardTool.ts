@@ -1,4 +1,6 @@
 // The operations of the board link, with its constants and its ways to the board.
+
+export { sha256_file } from '../../node/digest';
 export { RUST_TARGET } from '../../shared/projects/defaults';
 export { DEFAULT_MDNS_HOST } from '../../shared/settings/defaults';
 export * from '../board/apps/projectApplications';
@@ -33,6 +35,5 @@ export { check_skill_and_harness } from '../board/toolchains/skillCheck';
 export { check_or_setup_toolchain } from '../board/toolchains/toolchainCheck';
 export * from '../board/toolchains/zig';
 export { safeExtractArchive } from '../paths/archive';
-export { sha256_file } from '../paths/digest';
 export { isDir, isFile, isSymlink } from '../paths/fileTests';
 export * from './boardApps';

@@ -1,9 +1,9 @@
+import { isJsonObject, textList } from '../../shared/jsonValues';
 import type { ProjectInspection } from '../../shared/projects/inspection';
 import { isPlainObject } from '../../shared/settings/plainObjects';
 import type { JsonObject, JsonValue } from '../../shared/settings/records';
 import type { InjectOptions } from '../projectModel/injection/options';
 import type { InspectionOptions } from '../projectModel/inspection/inspectProject';
-import { isJsonObject, textList } from '../requestValues';
 
 // Scripts of different age call the project model in different ways and know some options by other names.
 

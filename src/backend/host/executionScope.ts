@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { HostPlace } from '../../shared/answers/host';
+import { isJsonObject, trimmed } from '../../shared/jsonValues';
 import { DESKTOP_PROFILE_ID } from '../../shared/projects/defaults';
 import { isHostExecutionTarget } from '../../shared/projects/projectTarget';
 import type { BackendFailure } from '../../shared/projects/records';
@@ -15,7 +16,6 @@ import { isValidTargetCwd } from '../projectModel/manifest/targetCwd';
 import { isValidTargetId } from '../projectModel/manifest/targetIds';
 import type { TargetRecord } from '../projectModel/manifest/targetRecord';
 import type { ProjectModel } from '../projectModel/projectModel';
-import { isJsonObject, trimmed } from '../requestValues';
 
 /** One target of a project, ready to be worked on: checked, and with its places resolved. */
 export interface TargetExecutionScope {

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
+import { isJsonObject } from '../../shared/jsonValues';
 import type { JsonObject, JsonValue } from '../../shared/settings/records';
-import { isJsonObject } from '../requestValues';
 import { rememberPerFile } from './fileMemory';
 
 /** The record in a JSON file; nothing when there is none. It is parsed only when the file changes. */

@@ -1,10 +1,10 @@
 import { stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
+import { sha256_file } from '../../node/digest';
 import { RUST_TARGET } from '../../shared/projects/defaults';
 import type { ProjectArtifactInfo } from '../../shared/projects/records';
 import { isPlainObject } from '../../shared/settings/plainObjects';
 import { resolveContainedPath } from '../paths/containment';
-import { sha256_file } from '../paths/digest';
 import { rememberPerFile } from '../paths/fileMemory';
 import { isDir, isFile } from '../paths/fileTests';
 import { declaredTargets } from '../projectModel/manifest/readManifest';

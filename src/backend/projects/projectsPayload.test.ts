@@ -1,11 +1,11 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { sha256Text } from '../../node/digest';
 import { REFERENCE_BOARD_PROFILE } from '../../shared/projects/defaults';
 import type { StudioProject } from '../../shared/projects/records';
 import { connectedBoard } from '../board/link/connectedBoard.fixture';
 import { backendState } from '../context';
-import { sha256Text } from '../paths/digest';
 import { _detect_project_lang } from '../projectModel/stacks/stackGuess';
 import { _offline_board_summary, BoardWatch, summarizeBoard } from './boardSummary';
 import { _evaluate_board_compatibility } from './compatibility';

@@ -1,10 +1,10 @@
 import { join } from 'node:path';
+import { isJsonObject } from '../../shared/jsonValues';
 import type { HardwareProfile } from '../catalog/records';
 import { BOARD_SKILL_DIR, backendState } from '../context';
 import { readJsonRecord } from '../paths/jsonRecords';
 import type { ProjectModel } from '../projectModel/projectModel';
 import type { StackCatalog } from '../projectModel/stacks/stackCatalog';
-import { isJsonObject } from '../requestValues';
 
 /** The stacks that a hardware profile offers, given the toolchains of the reference board's skill. */
 export function profile_stack_catalog(

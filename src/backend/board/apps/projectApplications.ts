@@ -1,12 +1,12 @@
 import { readFile } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
+import { isJsonObject } from '../../../shared/jsonValues';
 import { RUST_TARGET } from '../../../shared/projects/defaults';
 import type { JsonObject } from '../../../shared/settings/records';
 import { expandHome } from '../../paths/expandHome';
 import { isFile } from '../../paths/fileTests';
 import { shellSingleQuote } from '../../process/quoting';
 import { readDeployManifest, targetList } from '../../projectModel/manifest/readManifest';
-import { isJsonObject } from '../../requestValues';
 import { TARGET_BOARD_AGENT_BIN } from '../link/boardPaths';
 import { resolve_zig_binary } from '../toolchains/zig';
 import { SANDBOX } from './running/processScripts';

@@ -1,7 +1,7 @@
 import type { CommandResult } from '../../../node/process/commandResult';
+import { isJsonObject, trimmed } from '../../../shared/jsonValues';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { refuse } from '../../refusal';
-import { isJsonObject, trimmed } from '../../requestValues';
 import { TARGET_REGISTRY_JSON } from '../link/boardPaths';
 import { failureText, runOnBoard } from '../link/boardShell';
 import { installOnBoard } from '../link/upload';

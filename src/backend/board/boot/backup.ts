@@ -1,6 +1,6 @@
+import { sha256Text } from '../../../node/digest';
 import { replaceFile } from '../../../node/replaceFile';
 import { uiText } from '../../../shared/language/authoredText';
-import { sha256Text } from '../../paths/digest';
 import { refuse } from '../../refusal';
 import { onBoard } from '../link/boardOperation';
 import { runBinaryPipe, sshCommand } from '../link/boardShell';

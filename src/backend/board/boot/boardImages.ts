@@ -1,5 +1,5 @@
+import { sha256Text } from '../../../node/digest';
 import { type UiText, uiText } from '../../../shared/language/authoredText';
-import { sha256Text } from '../../paths/digest';
 import { refuse } from '../../refusal';
 import { TARGET_BOOT_BACKUP_DIR } from '../link/boardPaths';
 import { isUnacknowledged, runBinaryPipe, runOnBoard, sshCommand } from '../link/boardShell';

@@ -1,6 +1,6 @@
 import { join, relative } from 'node:path';
+import { sha256_file } from '../../../node/digest';
 import { backendState } from '../../context';
-import { sha256_file } from '../../paths/digest';
 import { withBoard } from '../link/boardOperation';
 import { hostBootBackupDir, TARGET_BOOT_BACKUP_DIR } from '../link/boardPaths';
 import { BoardImages } from './boardImages';

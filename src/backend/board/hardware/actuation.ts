@@ -1,6 +1,6 @@
+import { isJsonObject, word } from '../../../shared/jsonValues';
 import type { JsonValue } from '../../../shared/settings/records';
 import { shellSingleQuote } from '../../process/quoting';
-import { isJsonObject, word } from '../../requestValues';
 import { parseJson } from '../jsonMembers';
 import { boardTurn, withBoard } from '../link/boardOperation';
 import { TARGET_BOARD_AGENT_BIN } from '../link/boardPaths';

@@ -1,10 +1,10 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { sha256Text } from '../../../node/digest';
 import type { CommandResult } from '../../../node/process/commandResult';
 import { uiText } from '../../../shared/language/authoredText';
 import { RUST_TARGET } from '../../../shared/projects/defaults';
 import { backendState } from '../../context';
-import { sha256Text } from '../../paths/digest';
 import { answerRefusals, refuse } from '../../refusal';
 import { boardTurn, withBoard } from '../link/boardOperation';
 import { TARGET_BOARD_AGENT_BIN as AGENT } from '../link/boardPaths';

@@ -1,12 +1,12 @@
 import { basename, join, posix } from 'node:path';
+import { sha256_file } from '../../../node/digest';
+import { isJsonObject, trimmed } from '../../../shared/jsonValues';
 import { type UiText, uiText } from '../../../shared/language/authoredText';
 import { RUST_TARGET } from '../../../shared/projects/defaults';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { backendState } from '../../context';
-import { sha256_file } from '../../paths/digest';
 import { isFile } from '../../paths/fileTests';
 import { readJsonRecord } from '../../paths/jsonRecords';
-import { isJsonObject, trimmed } from '../../requestValues';
 import { listIn, parseJson, recordIn } from '../jsonMembers';
 import { findBoard, notConnected, usingBoard } from '../link/boardOperation';
 import { TARGET_BOARD_AGENT_BIN } from '../link/boardPaths';

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
+import { sha256Text } from '../../../node/digest';
 import { errorText } from '../../../shared/errorText';
 import { uiText } from '../../../shared/language/authoredText';
-import { sha256Text } from '../../paths/digest';
 import { isFile } from '../../paths/fileTests';
 import { shellSingleQuote } from '../../process/quoting';
 import { refuse } from '../../refusal';

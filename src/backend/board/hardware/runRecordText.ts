@@ -1,5 +1,5 @@
+import { trimmed } from '../../../shared/jsonValues';
 import { DEFAULT_MDNS_HOST } from '../../../shared/settings/defaults';
-import { trimmed } from '../../requestValues';
 import { MACHINE_NAME } from '../boot/components';
 import { recordIn } from '../jsonMembers';
 import { TARGET_BOARD_AGENT_BIN } from '../link/boardPaths';

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
+import { isJsonObject } from '../../../shared/jsonValues';
 import { type UiText, uiText } from '../../../shared/language/authoredText';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
-import { isJsonObject } from '../../requestValues';
 import { listIn, parseJson, recordIn } from '../jsonMembers';
 import { findBoard, usingBoard } from '../link/boardOperation';
 import { TARGET_BOARD_AGENT_BIN } from '../link/boardPaths';

@@ -1,6 +1,6 @@
 import { posix } from 'node:path';
+import { sha256Large, sha256Text } from '../../../node/digest';
 import type { CommandResult } from '../../../node/process/commandResult';
-import { sha256Large, sha256Text } from '../../paths/digest';
 import { shellSingleQuote } from '../../process/quoting';
 import { runOnBoard } from './boardShell';
 

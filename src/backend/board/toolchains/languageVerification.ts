@@ -1,10 +1,10 @@
 import { readFile, stat } from 'node:fs/promises';
 import { basename, join, relative, resolve } from 'node:path';
+import { sha256_file } from '../../../node/digest';
 import { replaceFile } from '../../../node/replaceFile';
 import { uiText } from '../../../shared/language/authoredText';
 import { Turns } from '../../../shared/turns';
 import { backendState } from '../../context';
-import { sha256_file } from '../../paths/digest';
 import { isFile } from '../../paths/fileTests';
 import { recordIn } from '../jsonMembers';
 import { boardTurn, findBoard } from '../link/boardOperation';

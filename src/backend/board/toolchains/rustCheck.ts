@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { sha256_file } from '../../../node/digest';
 import { whichSync } from '../../../node/process/which';
 import { RUST_TARGET } from '../../../shared/projects/defaults';
 import { backendState } from '../../context';
-import { sha256_file } from '../../paths/digest';
 import { isFile } from '../../paths/fileTests';
 import { listFolder } from '../../paths/listFolder';
 import { run_cmd } from '../link/boardShell';

@@ -1,10 +1,10 @@
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, relative } from 'node:path';
+import { sha256_file } from '../../../node/digest';
 import { RUST_TARGET } from '../../../shared/projects/defaults';
 import { backendState } from '../../context';
 import { isInside } from '../../paths/containment';
-import { sha256_file } from '../../paths/digest';
 import { run_cmd } from '../link/boardShell';
 import { GO_FOR_BOARD } from './languages';
 import { type CheckDepth, checkRust } from './rustCheck';

@@ -1,11 +1,11 @@
 import { mkdir, readlink, rm, symlink } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { sha256_file } from '../../../node/digest';
 import { runCommand } from '../../../node/process/runCommand';
 import { whichSync } from '../../../node/process/which';
+import { word } from '../../../shared/jsonValues';
 import { safeExtractArchive } from '../../paths/archive';
-import { sha256_file } from '../../paths/digest';
 import { isFile } from '../../paths/fileTests';
-import { word } from '../../requestValues';
 import { parseJson, recordIn } from '../jsonMembers';
 import { localZigBinPath } from '../link/boardPaths';
 

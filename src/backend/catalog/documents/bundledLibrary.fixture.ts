@@ -1,11 +1,11 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { readFrontMatter } from '../../../shared/documents/frontMatter';
+import { textList, trimmed } from '../../../shared/jsonValues';
 import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
 import { rememberPerFile } from '../../paths/fileMemory';
 import { listFolder } from '../../paths/listFolder';
-import { textList, trimmed } from '../../requestValues';
 import type { DocLibraryManifest, DocumentLibrary } from '../library/library';
 import { DOC_LAYER_ORDER } from '../records';
 

@@ -1,8 +1,8 @@
 import { mkdirSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { sha256Text } from '../../../node/digest';
 import { REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
-import { sha256Text } from '../../paths/digest';
 import { projectTree } from '../../paths/projectTree.fixture';
 import { addToData, catalogWorld } from '../catalogWorld.fixture';
 import type { DocCatalogEntry, DocumentChoice } from '../records';

@@ -1,12 +1,12 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { sha256Text } from '../../../node/digest';
 import { stripYamlFrontmatter } from '../../../shared/documents/frontMatter';
 import { SERVER_PLACEHOLDER_DOC_RE } from '../../../shared/documents/placeholder';
+import { trimmed } from '../../../shared/jsonValues';
 import { backendState } from '../../context';
 import { resolveContainedPath } from '../../paths/containment';
-import { sha256Text } from '../../paths/digest';
 import { isFile } from '../../paths/fileTests';
-import { trimmed } from '../../requestValues';
 import {
   readDownloadedDocRawMarkdown,
   readDownloadedDocsMetaFromDisk,

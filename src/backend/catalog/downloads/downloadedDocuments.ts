@@ -1,13 +1,13 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isSafeCatalogId } from '../../../shared/documents/safeNames';
+import { isJsonObject, textList, trimmed } from '../../../shared/jsonValues';
 import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
 import { resolveContainedPath } from '../../paths/containment';
 import { isFile } from '../../paths/fileTests';
 import { readJsonRecord } from '../../paths/jsonRecords';
 import { listFolder } from '../../paths/listFolder';
-import { isJsonObject, textList, trimmed } from '../../requestValues';
 import { type DocLibraryManifest, type DocumentLibrary, docLibraryManifestsDir } from '../library/library';
 import { storedManifests } from '../library/storedManifests';
 

@@ -1,11 +1,11 @@
 import { join } from 'node:path';
 import { isSafeCatalogId } from '../../../shared/documents/safeNames';
+import { trimmed } from '../../../shared/jsonValues';
 import { BOARD_SKILL_DIR, backendState } from '../../context';
 import { resolveContainedPath } from '../../paths/containment';
 import { isFile } from '../../paths/fileTests';
 import { readJsonRecord } from '../../paths/jsonRecords';
 import { listFolder } from '../../paths/listFolder';
-import { trimmed } from '../../requestValues';
 import { CURRENT_SKILL_VERSION } from '../builtin/skillsAndTools';
 import { isSkillRow, type OutsideSkill, wellFormed } from '../outsideRows';
 

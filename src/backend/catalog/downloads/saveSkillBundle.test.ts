@@ -1,8 +1,8 @@
 import { existsSync, mkdirSync, readFileSync, symlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { expect, test } from 'vitest';
+import { sha256Text } from '../../../node/digest';
 import type { JsonObject } from '../../../shared/settings/records';
-import { sha256Text } from '../../paths/digest';
 import { catalogWorld, inData } from '../catalogWorld.fixture';
 import { saveDownloadedSkillBundleToDisk } from './saveSkillBundle';
 

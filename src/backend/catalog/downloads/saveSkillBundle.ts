@@ -1,13 +1,13 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { sha256Text } from '../../../node/digest';
 import { replaceFile, replaceJsonFile } from '../../../node/replaceFile';
 import { isSafeCatalogId, isSafeRelativePath } from '../../../shared/documents/safeNames';
+import { isJsonObject, trimmed } from '../../../shared/jsonValues';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { backendState } from '../../context';
 import { hasSymlinkSegment, resolveContainedPath } from '../../paths/containment';
-import { sha256Text } from '../../paths/digest';
 import { Refusal, refuse } from '../../refusal';
-import { isJsonObject, trimmed } from '../../requestValues';
 import type { ResourceBundle, StoredSkill } from '../source/records';
 import { SKILL_META_FILE } from './downloadedSkills';
 

@@ -2,9 +2,9 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { runCommand } from '../../../node/process/runCommand';
 import { findShippedTool } from '../../../node/shippedTool';
+import { isJsonObject } from '../../../shared/jsonValues';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { backendState } from '../../context';
-import { isJsonObject } from '../../requestValues';
 
 /** What a run of the tool has printed. Its `ok` decides; a failure has `status`, `error_code` and `error`. */
 export type DocToolAnswer = JsonObject;

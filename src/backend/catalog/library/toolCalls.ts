@@ -1,7 +1,7 @@
 import { resolve } from 'node:path';
+import { isJsonObject, trimmed } from '../../../shared/jsonValues';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { expandHome } from '../../paths/expandHome';
-import { isJsonObject, trimmed } from '../../requestValues';
 import { type DocToolAnswer, runKestCliDoc } from './runTool';
 
 /** The value of a field of a query, by its name. */

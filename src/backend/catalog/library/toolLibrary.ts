@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { trimmed } from '../../requestValues';
+import { trimmed } from '../../../shared/jsonValues';
 import { type DocumentLibrary, docLibraryManifestsDir } from './library';
 import { runKestCliDoc } from './runTool';
 import { storedManifests } from './storedManifests';

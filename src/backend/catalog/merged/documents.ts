@@ -1,6 +1,6 @@
 import { isSafeCatalogId, isSafeDocRelPath } from '../../../shared/documents/safeNames';
+import { isJsonObject, textList, trimmed } from '../../../shared/jsonValues';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
-import { isJsonObject, textList, trimmed } from '../../requestValues';
 import { readDownloadedDocsMetaFromDisk } from '../downloads/downloadedDocuments';
 import type { DocLibraryManifest, DocumentLibrary } from '../library/library';
 import { isDocumentRow, type OutsideDocument, wellFormed } from '../outsideRows';

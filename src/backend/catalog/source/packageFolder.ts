@@ -1,11 +1,11 @@
 import { readFile } from 'node:fs/promises';
 import { isAbsolute, resolve } from 'node:path';
 import { isSafeCatalogId } from '../../../shared/documents/safeNames';
+import { isJsonObject } from '../../../shared/jsonValues';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { readEnvironment } from '../../context';
 import { resolveContainedPath } from '../../paths/containment';
 import { isDir, isFile } from '../../paths/fileTests';
-import { isJsonObject } from '../../requestValues';
 import type { ResourceBundle, ResourceCatalog, ResourceCategory, ServerFetchResult } from './records';
 import { LOCAL_PACKAGE_SOURCE_URL, normalizeServerBaseUrl } from './serverAddress';
 

@@ -1,5 +1,5 @@
+import { isJsonObject, trimmed } from '../../../shared/jsonValues';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
-import { isJsonObject, trimmed } from '../../requestValues';
 import type { ResourceBundle, ResourceCatalog, ResourceCategory, ServerFetchResult } from './records';
 import { normalizeServerBaseUrl } from './serverAddress';
 

@@ -1,10 +1,10 @@
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { replaceJsonFile } from '../../../node/replaceFile';
+import { isJsonObject } from '../../../shared/jsonValues';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { isDir, isFile } from '../../paths/fileTests';
 import { readJsonRecord } from '../../paths/jsonRecords';
-import { isJsonObject } from '../../requestValues';
 import { _strip_ansi_and_redact } from '../cleanOutput';
 import { _read_bounded_file_tail } from '../runtime/logTail';
 import { _compute_project_source_mtime, firstText, lookupProjectMetaSafe } from '../runtime/projectFacts';

@@ -1,5 +1,5 @@
+import { isJsonObject } from '../../../shared/jsonValues';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
-import { isJsonObject } from '../../requestValues';
 import { _strip_ansi_and_redact } from '../cleanOutput';
 
 const TEXT_MEMBERS = new Set([

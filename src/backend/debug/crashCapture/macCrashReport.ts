@@ -1,10 +1,10 @@
 import { readFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, join, resolve } from 'node:path';
+import { isJsonObject, trimmed } from '../../../shared/jsonValues';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { isFile, statOf } from '../../paths/fileTests';
 import { listFolder } from '../../paths/listFolder';
-import { isJsonObject, trimmed } from '../../requestValues';
 import { type CrashReportSummary, lookUpSymbol } from './crashSummary';
 
 const REPORTS = 'Library/Logs/DiagnosticReports';

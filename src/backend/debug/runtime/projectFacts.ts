@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { runCommand } from '../../../node/process/runCommand';
+import { isJsonObject, trimmed } from '../../../shared/jsonValues';
 import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
 import { readJsonRecord } from '../../paths/jsonRecords';
@@ -15,7 +16,6 @@ import {
 import type { TargetRecord } from '../../projectModel/manifest/targetRecord';
 import { _is_desktop_target } from '../../projectModel/rules/projectTypes';
 import { _detect_project_lang } from '../../projectModel/stacks/stackGuess';
-import { isJsonObject, trimmed } from '../../requestValues';
 
 const BUILD_MANIFESTS = [
   'Cargo.toml',

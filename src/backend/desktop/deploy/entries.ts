@@ -1,11 +1,11 @@
 import type { DeployAnswer, DiagnosisAnswer } from '../../../shared/answers/desktop';
+import { trimmed } from '../../../shared/jsonValues';
 import { uiText } from '../../../shared/language/authoredText';
 import type { JsonObject } from '../../../shared/settings/records';
 import { buildTurn } from '../../board/apps/buildCommand';
 import { firstText, lookupProjectMetaSafe } from '../../debug/runtime/projectFacts';
 import { isDir } from '../../paths/fileTests';
 import type { Failure } from '../../refusal';
-import { trimmed } from '../../requestValues';
 import { _diagnose_desktop_app } from '../diagnosis/diagnose';
 import { deployToBoard, diagnoseBoardProgram, diagnoseOnBoard } from './boardWork';
 import { _deploy_desktop_project } from './hostDeploy';

@@ -1,4 +1,5 @@
 import { stat } from 'node:fs/promises';
+import { sha256_file } from '../../../node/digest';
 import type { DesktopDeployItem, DesktopDeployResult } from '../../../shared/answers/desktop';
 import { uiText } from '../../../shared/language/authoredText';
 import { _strip_ansi_and_redact } from '../../debug/cleanOutput';
@@ -6,7 +7,6 @@ import type { DebugFacts } from '../../debug/context/record';
 import { _describe_exit_signal } from '../../debug/exitCodes';
 import { firstText } from '../../debug/runtime/projectFacts';
 import { resolveContainedPath } from '../../paths/containment';
-import { sha256_file } from '../../paths/digest';
 import { isFile } from '../../paths/fileTests';
 import { isSafeTargetIdToken } from '../../process/safeValues';
 import type { TargetRecord } from '../../projectModel/manifest/targetRecord';

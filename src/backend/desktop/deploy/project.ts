@@ -1,4 +1,5 @@
 import { basename, join } from 'node:path';
+import { isJsonObject, trimmed } from '../../../shared/jsonValues';
 import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
 import { type CleanOptions, clean_debug_runtime } from '../../debug/context/cleanContext';
@@ -10,7 +11,6 @@ import { resolveRealPath } from '../../paths/realPath';
 import { _slugify } from '../../projectModel/projectIds';
 import type { ProjectModel } from '../../projectModel/projectModel';
 import type { Failure } from '../../refusal';
-import { isJsonObject, trimmed } from '../../requestValues';
 
 /** A project that is deployed or diagnosed. */
 export interface Project extends ProjectMeta {

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { isJsonObject } from '../../../shared/jsonValues';
 import { DESKTOP_PROFILE_ID } from '../../../shared/projects/defaults';
 import { _resolve_project_applications } from '../../board/apps/projectApplications';
 import { firstText } from '../../debug/runtime/projectFacts';
@@ -7,7 +8,6 @@ import { targetList } from '../../projectModel/manifest/readManifest';
 import { normalizeTargetCwd } from '../../projectModel/manifest/targetCwd';
 import type { TargetRecord } from '../../projectModel/manifest/targetRecord';
 import { _detect_project_lang } from '../../projectModel/stacks/stackGuess';
-import { isJsonObject } from '../../requestValues';
 import type { Neighbours, Project } from './project';
 
 export interface TargetChoice {

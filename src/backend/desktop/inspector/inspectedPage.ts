@@ -1,6 +1,6 @@
 import type { BridgeCommand } from '../../../shared/inspectorMessages';
+import { isJsonObject, trimmed } from '../../../shared/jsonValues';
 import type { JsonObject } from '../../../shared/settings/records';
-import { isJsonObject, trimmed } from '../../requestValues';
 import { BRIDGE_SOURCE } from '../bridge/script';
 import { CdpConnection, parseRecord } from './devtools/connection';
 import { CdpError } from './devtools/webSocketClient';

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { LaunchBlocker } from '../../../shared/answers/desktop';
+import { isJsonObject, trimmed } from '../../../shared/jsonValues';
 import type { JsonObject } from '../../../shared/settings/records';
 import { firstText } from '../../debug/runtime/projectFacts';
 import { requireHostExecution, type TargetExecutionScope } from '../../host/executionScope';
@@ -9,7 +10,6 @@ import { isInside } from '../../paths/containment';
 import { isFile } from '../../paths/fileTests';
 import { readJsonRecord } from '../../paths/jsonRecords';
 import { declaredTargets } from '../../projectModel/manifest/readManifest';
-import { isJsonObject, trimmed } from '../../requestValues';
 
 /** A command that starts a program with a DevTools port, which stands for "{port}". */
 export interface LaunchPlan {

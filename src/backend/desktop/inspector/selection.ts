@@ -1,11 +1,11 @@
 import { isAbsolute, relative } from 'node:path';
 import { DOM_SNIPPET_MAX_CHARS } from '../../../shared/inspectorMessages';
+import { isJsonObject, trimmed } from '../../../shared/jsonValues';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { isInside } from '../../paths/containment';
 import { isFile } from '../../paths/fileTests';
 import { resolveRealPath } from '../../paths/realPath';
 import { textIfReadable } from '../../projectModel/buildFiles/readText';
-import { isJsonObject, trimmed } from '../../requestValues';
 
 const TEXT_CAPS = {
   component_id: 200,

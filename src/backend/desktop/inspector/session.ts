@@ -1,12 +1,12 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { InspectorState } from '../../../shared/answers/desktop';
 import { UI_ERROR_MAX_CHARS } from '../../../shared/inspectorMessages';
+import { isJsonObject } from '../../../shared/jsonValues';
 import type { JsonObject } from '../../../shared/settings/records';
 import { DEBUG_APP_LOG_FILENAME } from '../../debug/runtime/runtimeFolder';
 import type { BoundedLogProcess } from '../../host/boundedLogProcess';
 import type { TargetExecutionScope } from '../../host/executionScope';
 import type { InspectorHostView } from '../../host/runner/liveInspector';
-import { isJsonObject } from '../../requestValues';
 import type { CdpConnection } from './devtools/connection';
 import { list_page_targets } from './devtools/pageTargets';
 import { CdpError } from './devtools/webSocketClient';

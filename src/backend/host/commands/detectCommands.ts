@@ -1,6 +1,7 @@
 import { join, resolve } from 'node:path';
 import { whichSync } from '../../../node/process/which';
 import type { HostCommands } from '../../../shared/answers/host';
+import { isJsonObject, trimmed } from '../../../shared/jsonValues';
 import { quotePosix } from '../../../shared/shellQuoting';
 import { isDir, isFile } from '../../paths/fileTests';
 import { readJsonRecord } from '../../paths/jsonRecords';
@@ -10,7 +11,6 @@ import { PLAIN_WORD } from '../../projectModel/hostSystem';
 import { readDeployManifest } from '../../projectModel/manifest/readManifest';
 import type { TargetRecord } from '../../projectModel/manifest/targetRecord';
 import { _detect_project_lang } from '../../projectModel/stacks/stackGuess';
-import { isJsonObject, trimmed } from '../../requestValues';
 import type { TargetExecutionScope } from '../executionScope';
 
 const IS_WINDOWS = process.platform === 'win32';

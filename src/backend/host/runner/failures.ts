@@ -1,10 +1,10 @@
 import { basename } from 'node:path';
 import type { HostTaskReceipt } from '../../../shared/answers/host';
+import { trimmed } from '../../../shared/jsonValues';
 import type { DebugFacts } from '../../debug/context/record';
 import { _describe_exit_signal } from '../../debug/exitCodes';
 import { DEBUG_APP_LOG_FILENAME } from '../../debug/runtime/runtimeFolder';
 import { _slugify } from '../../projectModel/projectIds';
-import { trimmed } from '../../requestValues';
 import { recordFailure } from '../debugRuntime';
 import type { TargetExecutionScope } from '../executionScope';
 import { extractHostStackFrames } from '../output/findInOutput';

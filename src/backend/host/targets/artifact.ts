@@ -1,6 +1,6 @@
+import { sha256_file } from '../../../node/digest';
 import type { TargetArtifactFacts } from '../../../shared/answers/host';
 import { resolveContainedPath } from '../../paths/containment';
-import { sha256_file } from '../../paths/digest';
 import { rememberPerFile } from '../../paths/fileMemory';
 import { isFile, statOf } from '../../paths/fileTests';
 

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { basename, resolve } from 'node:path';
 import { errorText } from '../../../shared/errorText';
+import { trimmed } from '../../../shared/jsonValues';
 import { DESKTOP_PROFILE_ID } from '../../../shared/projects/defaults';
 import type { ProjectTargetSpec, StudioProject } from '../../../shared/projects/records';
 import type { JsonObject } from '../../../shared/settings/records';
@@ -14,7 +15,6 @@ import { _slugify } from '../../projectModel/projectIds';
 import type { ProjectModel } from '../../projectModel/projectModel';
 import { _is_desktop_target } from '../../projectModel/rules/projectTypes';
 import { refuse } from '../../refusal';
-import { trimmed } from '../../requestValues';
 import { resolveTargetExecution, type TargetExecutionScope } from '../executionScope';
 
 export interface ProjectSources {

@@ -6,11 +6,11 @@ import type {
   TargetStopAnswer,
   TargetsStatus,
 } from '../../../shared/answers/host';
+import { isJsonObject, trimmed } from '../../../shared/jsonValues';
 import type { UiText } from '../../../shared/language/authoredText';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { isDir } from '../../paths/fileTests';
 import { answerRefusals, type Failure, refuse } from '../../refusal';
-import { isJsonObject, trimmed } from '../../requestValues';
 import { BUILD_LOG, MAX_TARGET_LOG_BYTES, readTargetLog } from '../output/logFiles';
 import { describeArtifact } from './artifact';
 import { chooseTarget, type ProjectSources, resolveProjectContext, type Target } from './projectContext';

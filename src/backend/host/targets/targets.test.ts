@@ -1,8 +1,8 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { sha256Text } from '../../../node/digest';
 import { type BackendProgram, buildBackendProgram } from '../../commandLine/backendProgram.fixture';
-import { sha256Text } from '../../paths/digest';
 import { HERE, serveTargets } from '../hostBackend.fixture';
 import { afterFailedDeploy, afterStop } from './boardReports';
 

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
+import { isJsonObject } from '../../../shared/jsonValues';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
-import { isJsonObject } from '../../requestValues';
 import { textIfReadable } from './readText';
 
 /** What a package.json says, as far as it can be understood. */

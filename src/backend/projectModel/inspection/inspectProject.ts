@@ -1,10 +1,10 @@
+import { textList } from '../../../shared/jsonValues';
 import { uiText } from '../../../shared/language/authoredText';
 import { DESKTOP_PROFILE_ID, REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
 import type { ProjectInspection } from '../../../shared/projects/inspection';
 import type { ProjectTargetSpec } from '../../../shared/projects/records';
 import type { JsonValue } from '../../../shared/settings/records';
 import type { Catalogs } from '../../catalog/catalogs';
-import { textList } from '../../requestValues';
 import { _is_kest_repo_root } from '../discovery/ownSourceTree';
 import { _iter_project_source_files } from '../discovery/sourceWalk';
 import { module_selection_error } from '../stacks/validate';

@@ -1,6 +1,6 @@
+import { isJsonObject } from '../../../shared/jsonValues';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
-import { isJsonObject } from '../../requestValues';
 import { type DeployManifest, hasTargets, targetList } from './readManifest';
 import { serializeTargetEntry, type WriteContext } from './targetEntry';
 import { TARGET_MEMBERS, type TargetRecord } from './targetRecord';

@@ -1,8 +1,8 @@
 import { join } from 'node:path';
+import { isJsonObject } from '../../../shared/jsonValues';
 import type { ProjectTargetSpec } from '../../../shared/projects/records';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { readJsonRecord } from '../../paths/jsonRecords';
-import { isJsonObject } from '../../requestValues';
 import { normalizeProjectTargetSpec } from './normalizeTarget';
 
 export const MANIFEST_FILE = 'ipc-deploy.json';

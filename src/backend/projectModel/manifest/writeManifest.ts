@@ -1,8 +1,8 @@
 import { basename } from 'node:path';
 import { replaceJsonFile } from '../../../node/replaceFile';
+import { isJsonObject } from '../../../shared/jsonValues';
 import type { JsonObject } from '../../../shared/settings/records';
 import { isFile } from '../../paths/fileTests';
-import { isJsonObject } from '../../requestValues';
 import { copyToInactive } from '../inactiveArchive';
 import { LINK_LEAVES_PROJECT, projectFile } from '../projectFile';
 import { entriesForTargets } from './explicitTargets';

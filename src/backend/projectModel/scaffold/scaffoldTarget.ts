@@ -1,6 +1,7 @@
 import { lstatSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { join, relative } from 'node:path';
+import { trimmed } from '../../../shared/jsonValues';
 import type { ProjectTargetSpec } from '../../../shared/projects/records';
 import type { JsonObject } from '../../../shared/settings/records';
 import type { Catalogs } from '../../catalog/catalogs';
@@ -9,7 +10,6 @@ import { isDir } from '../../paths/fileTests';
 import { resolveRealPath } from '../../paths/realPath';
 import { writeIfMissing } from '../../paths/writeIfMissing';
 import type { Failure } from '../../refusal';
-import { trimmed } from '../../requestValues';
 import { type InjectionResult, inject_into_project } from '../injection/injectIntoProject';
 import type { ScaffoldOptions } from '../injection/options';
 import { inspect_existing_project } from '../inspection/inspectProject';

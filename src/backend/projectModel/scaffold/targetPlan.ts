@@ -1,8 +1,8 @@
 import { basename } from 'node:path';
+import { trimmed } from '../../../shared/jsonValues';
 import { DESKTOP_PROFILE_ID } from '../../../shared/projects/defaults';
 import type { ProjectTargetSpec } from '../../../shared/projects/records';
 import type { JsonObject } from '../../../shared/settings/records';
-import { trimmed } from '../../requestValues';
 import { hostSystem } from '../hostSystem';
 import { LOCAL_DESKTOP, programPath, servicePath } from '../manifest/installPaths';
 import { defaultAbi, normalizeProjectTargetSpec } from '../manifest/normalizeTarget';

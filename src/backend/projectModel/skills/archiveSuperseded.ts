@@ -1,10 +1,10 @@
 import { basename, join } from 'node:path';
+import { isJsonObject, textList } from '../../../shared/jsonValues';
 import { DESKTOP_PROFILE_ID } from '../../../shared/projects/defaults';
 import type { JsonObject } from '../../../shared/settings/records';
 import type { Catalogs } from '../../catalog/catalogs';
 import { isFile } from '../../paths/fileTests';
 import { readJsonRecord } from '../../paths/jsonRecords';
-import { isJsonObject, textList } from '../../requestValues';
 import { moveToInactive } from '../inactiveArchive';
 import type { HarnessProject } from '../injection/harnessProject';
 import type { InjectionReport } from '../injection/report';

@@ -1,5 +1,6 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { trimmed } from '../../../shared/jsonValues';
 import { uiText } from '../../../shared/language/authoredText';
 import type { JsonObject } from '../../../shared/settings/records';
 import { buildTurn } from '../../board/apps/buildCommand';
@@ -7,7 +8,6 @@ import type { BoardDeploy, BoardProbes } from '../../board/boardLink';
 import type { DebugRuntime } from '../../host/debugRuntime';
 import { isFile } from '../../paths/fileTests';
 import { refuse } from '../../refusal';
-import { trimmed } from '../../requestValues';
 import { harnessOptions } from '../operations/harnessOptions';
 import { findProject, inProjectFolder } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';

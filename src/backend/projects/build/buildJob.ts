@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { trimmed, word } from '../../../shared/jsonValues';
 import { uiText } from '../../../shared/language/authoredText';
 import { DESKTOP_PROFILE_ID, REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
 import type { StudioProject } from '../../../shared/projects/records';
@@ -8,7 +9,6 @@ import { backendState } from '../../context';
 import { declaredTargets, MANIFEST_FILE, readDeployManifest } from '../../projectModel/manifest/readManifest';
 import { normalizeTargetCwd } from '../../projectModel/manifest/targetCwd';
 import { Refusal, refuse } from '../../refusal';
-import { trimmed, word } from '../../requestValues';
 import { findProject, presentFolder } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
 import { changeStudioState, load_studio_state } from '../projectStore';

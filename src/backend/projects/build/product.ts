@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
+import { sha256_file } from '../../../node/digest';
 import type { FailureRecord } from '../../host/debugRuntime';
-import { sha256_file } from '../../paths/digest';
 import { describeFileFormat } from '../../process/fileFormat';
 import type { BuildJob, ManifestTarget } from './buildJob';
 import type { BuildResult } from './buildSteps';

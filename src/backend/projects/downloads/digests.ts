@@ -1,8 +1,8 @@
+import { sha256Text } from '../../../node/digest';
+import { isJsonObject, trimmed } from '../../../shared/jsonValues';
 import type { JsonValue } from '../../../shared/settings/records';
 import type { ResourceBundle } from '../../catalog/source/records';
-import { sha256Text } from '../../paths/digest';
 import { refuse } from '../../refusal';
-import { isJsonObject, trimmed } from '../../requestValues';
 
 /** The digest of a downloaded text. Refuses one that differs from what the server said; one without is unverified. */
 export function checkDigest(what: string, text: string, expected: JsonValue | undefined) {

@@ -1,8 +1,8 @@
+import { isJsonObject, trimmed } from '../../../shared/jsonValues';
 import type { JsonObject } from '../../../shared/settings/records';
 import type { Resources } from '../../catalog/resources';
 import type { ResourceBundle } from '../../catalog/source/records';
 import { refuse } from '../../refusal';
-import { isJsonObject, trimmed } from '../../requestValues';
 import { syncAllProjects } from '../operations/syncProjects';
 import { checkDigest } from './digests';
 import type { DownloadServices } from './syncCatalog';

@@ -1,7 +1,7 @@
+import { trimmed } from '../../../shared/jsonValues';
 import type { JsonObject } from '../../../shared/settings/records';
 import type { ResourceBundle } from '../../catalog/source/records';
 import { refuse } from '../../refusal';
-import { trimmed } from '../../requestValues';
 import { syncAllProjects } from '../operations/syncProjects';
 import { load_studio_state } from '../projectStore';
 import { skillBundleFullyDigested } from './digests';

@@ -1,10 +1,10 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { sha256Text } from '../../../node/digest';
 import type { JsonObject } from '../../../shared/settings/records';
 import type { ServerFetchResult } from '../../catalog/source/records';
 import { backendState } from '../../context';
-import { sha256Text } from '../../paths/digest';
 import { addFiles } from '../../paths/projectTree.fixture';
 import { createProjectsWorld, type ProjectsWorld } from '../projectServices.fixture';
 import { changeStudioState, load_studio_state } from '../projectStore';

@@ -1,10 +1,10 @@
 import { rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { replaceFile, replaceJsonFile } from '../../../node/replaceFile';
+import { textList, trimmed } from '../../../shared/jsonValues';
 import type { JsonValue } from '../../../shared/settings/records';
 import { backendState, DOWNLOADED_BOARD_ENTRY_FILE, LEGACY_DOWNLOADED_BOARD_ENTRY_FILE } from '../../context';
 import { resolveContainedPath } from '../../paths/containment';
-import { textList, trimmed } from '../../requestValues';
 import { changeStudioState } from '../projectStore';
 
 type Fact = 'name' | 'version' | 'package_id' | 'soc' | 'display' | 'peripherals';

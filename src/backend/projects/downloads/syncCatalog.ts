@@ -1,8 +1,8 @@
+import { trimmed } from '../../../shared/jsonValues';
 import { uiText } from '../../../shared/language/authoredText';
 import type { JsonObject } from '../../../shared/settings/records';
 import type { Resources } from '../../catalog/resources';
 import { refuse } from '../../refusal';
-import { trimmed } from '../../requestValues';
 import type { ProjectServices } from '../projectServices';
 import { changeStudioState, load_studio_state } from '../projectStore';
 

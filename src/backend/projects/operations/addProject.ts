@@ -1,4 +1,5 @@
 import { relative, resolve } from 'node:path';
+import { isJsonObject, trimmed, word } from '../../../shared/jsonValues';
 import { uiText } from '../../../shared/language/authoredText';
 import type { ProjectInspection } from '../../../shared/projects/inspection';
 import type { StudioProject } from '../../../shared/projects/records';
@@ -6,7 +7,6 @@ import type { JsonObject } from '../../../shared/settings/records';
 import { expandHome } from '../../paths/expandHome';
 import { isDir } from '../../paths/fileTests';
 import { Refusal, refuse } from '../../refusal';
-import { isJsonObject, trimmed, word } from '../../requestValues';
 import { findByFolder, inProjectFolder, projectFolder } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
 import { load_studio_state } from '../projectStore';

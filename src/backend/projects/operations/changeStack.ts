@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { trimmed } from '../../../shared/jsonValues';
 import { uiText } from '../../../shared/language/authoredText';
 import { REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
 import type { StudioProject } from '../../../shared/projects/records';
@@ -6,7 +7,6 @@ import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
 import { normalizeStackId } from '../../projectModel/rules/stacks';
 import { refuse } from '../../refusal';
-import { trimmed } from '../../requestValues';
 import { findProject, inProjectFolder, projectFolder } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
 import { changeStudioState, load_studio_state } from '../projectStore';

@@ -1,6 +1,7 @@
 import { rm } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { isAbsolute, join, resolve } from 'node:path';
+import { trimmed } from '../../../shared/jsonValues';
 import { uiText } from '../../../shared/language/authoredText';
 import type { StudioProject } from '../../../shared/projects/records';
 import type { JsonObject } from '../../../shared/settings/records';
@@ -10,7 +11,6 @@ import { isInside, resolveRealAncestorPath } from '../../paths/containment';
 import { expandHome } from '../../paths/expandHome';
 import { isDir, isSymlink } from '../../paths/fileTests';
 import { refuse } from '../../refusal';
-import { trimmed } from '../../requestValues';
 import { findProject } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
 import { changeStudioState, load_studio_state } from '../projectStore';

@@ -1,3 +1,4 @@
+import { isJsonObject, textList, trimmed, word } from '../../../shared/jsonValues';
 import { uiText } from '../../../shared/language/authoredText';
 import { DESKTOP_PROFILE_ID, REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
 import type { ProjectInspection } from '../../../shared/projects/inspection';
@@ -5,7 +6,6 @@ import type { StackConfig, StudioProject } from '../../../shared/projects/record
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { normalizeStackId } from '../../projectModel/rules/stacks';
 import { refuse } from '../../refusal';
-import { isJsonObject, textList, trimmed, word } from '../../requestValues';
 import type { ProjectServices } from '../projectServices';
 import { profile_stack_catalog } from '../stackChoices';
 

@@ -1,3 +1,4 @@
+import { isJsonObject, trimmed } from '../../../shared/jsonValues';
 import { DESKTOP_PROFILE_ID, REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
 import type { StudioProject } from '../../../shared/projects/records';
 import type { JsonObject } from '../../../shared/settings/records';
@@ -6,7 +7,6 @@ import { expandHome } from '../../paths/expandHome';
 import { isDir } from '../../paths/fileTests';
 import type { ScaffoldOptions } from '../../projectModel/injection/options';
 import { Refusal, refuse } from '../../refusal';
-import { isJsonObject, trimmed } from '../../requestValues';
 import { inProjectFolder, projectFolder } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
 import { load_studio_state } from '../projectStore';

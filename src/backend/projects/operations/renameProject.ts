@@ -1,7 +1,7 @@
+import { trimmed } from '../../../shared/jsonValues';
 import { uiText } from '../../../shared/language/authoredText';
 import type { JsonObject } from '../../../shared/settings/records';
 import { refuse } from '../../refusal';
-import { trimmed } from '../../requestValues';
 import { changeStudioState } from '../projectStore';
 
 export async function rename_studio_project(body: JsonObject) {

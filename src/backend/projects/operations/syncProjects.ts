@@ -1,10 +1,10 @@
+import { textList, trimmed } from '../../../shared/jsonValues';
 import { uiText } from '../../../shared/language/authoredText';
 import { REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
 import type { JsonObject } from '../../../shared/settings/records';
 import { CURRENT_SKILL_VERSION } from '../../catalog/builtin/skillsAndTools';
 import { isDir } from '../../paths/fileTests';
 import { refuse } from '../../refusal';
-import { textList, trimmed } from '../../requestValues';
 import { findProject, inProjectFolder, projectFolder } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
 import { changeStudioState, load_studio_state } from '../projectStore';

@@ -1,5 +1,5 @@
+import { trimmed } from '../../../shared/jsonValues';
 import type { JsonObject } from '../../../shared/settings/records';
-import { trimmed } from '../../requestValues';
 import type { ProjectServices } from '../projectServices';
 import { changeStudioState } from '../projectStore';
 

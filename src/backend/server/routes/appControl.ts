@@ -1,11 +1,11 @@
 import { resolve } from 'node:path';
+import { trimmed } from '../../../shared/jsonValues';
 import type { JsonObject } from '../../../shared/settings/records';
 import { clean_debug_runtime } from '../../debug/context/cleanContext';
 import { lookupProjectMetaSafe } from '../../debug/runtime/projectFacts';
 import { expandHome } from '../../paths/expandHome';
 import { isDir } from '../../paths/fileTests';
 import { resolveRealPath } from '../../paths/realPath';
-import { trimmed } from '../../requestValues';
 import { json } from '../answers';
 import type { RouteTable } from '../router';
 

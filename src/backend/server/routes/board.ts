@@ -1,3 +1,4 @@
+import { trimmed } from '../../../shared/jsonValues';
 import { boot_backup } from '../../board/boot/backup';
 import { boot_deploy } from '../../board/boot/deploy';
 import { boot_status } from '../../board/boot/status';
@@ -10,7 +11,6 @@ import { board_twin } from '../../board/hardware/twin';
 import { full_status } from '../../board/tool/fullStatus';
 import { verify_language_build_and_deploy } from '../../board/toolchains/languageVerification';
 import { check_or_setup_toolchain } from '../../board/toolchains/toolchainCheck';
-import { trimmed } from '../../requestValues';
 import { json } from '../answers';
 import type { RouteTable } from '../router';
 

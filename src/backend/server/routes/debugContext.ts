@@ -1,10 +1,10 @@
+import { trimmed } from '../../../shared/jsonValues';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { backendState } from '../../context';
 import { clean_debug_runtime } from '../../debug/context/cleanContext';
 import { readDebugContext } from '../../host/debugRuntime';
 import { resolveTargetExecution } from '../../host/executionScope';
 import type { ProjectModel } from '../../projectModel/projectModel';
-import { trimmed } from '../../requestValues';
 import { json } from '../answers';
 import type { RouteHandler, RouteTable } from '../router';
 

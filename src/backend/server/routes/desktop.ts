@@ -1,9 +1,9 @@
+import { trimmed } from '../../../shared/jsonValues';
 import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
 import type { DesktopInspector } from '../../desktop/inspector/desktopInspector';
 import { resolveTargetExecution } from '../../host/executionScope';
 import type { ProjectModel } from '../../projectModel/projectModel';
-import { trimmed } from '../../requestValues';
 import { html, json } from '../answers';
 import type { RouteRequest, RouteTable } from '../router';
 

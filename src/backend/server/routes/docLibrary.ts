@@ -1,3 +1,4 @@
+import { isJsonObject, trimmed } from '../../../shared/jsonValues';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import type { DocToolAnswer } from '../../catalog/library/runTool';
 import {
@@ -16,7 +17,6 @@ import {
   validateAllLibraryDocuments,
   verifyLocalDocument,
 } from '../../catalog/library/toolCalls';
-import { isJsonObject, trimmed } from '../../requestValues';
 import { type Answer, failure, json, jsonWithStatus, notFound } from '../answers';
 import type { RouteRequest, RouteTable } from '../router';
 

@@ -1,10 +1,10 @@
+import { trimmed } from '../../../shared/jsonValues';
 import { REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
 import type { JsonObject } from '../../../shared/settings/records';
 import { backendState, isInstalledApplication } from '../../context';
 import type { InspectionOptions } from '../../projectModel/inspection/inspectProject';
 import type { ProjectModel } from '../../projectModel/projectModel';
 import { requestedOptOuts } from '../../projects/operations/optOuts';
-import { trimmed } from '../../requestValues';
 import { json } from '../answers';
 import type { RouteTable } from '../router';
 

@@ -1,3 +1,4 @@
+import { trimmed } from '../../../shared/jsonValues';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { backendState } from '../../context';
 import { resolveTargetExecution, type TargetExecutionScope } from '../../host/executionScope';
@@ -5,7 +6,6 @@ import { host_runner_clear_logs, host_runner_diagnose, host_runner_logs } from '
 import type { HostRunner } from '../../host/runner/hostRunner';
 import type { ProjectTargets } from '../../host/targets/projectTargets';
 import type { ProjectModel } from '../../projectModel/projectModel';
-import { trimmed } from '../../requestValues';
 import { json } from '../answers';
 import type { RouteHandler, RouteRequest, RouteTable } from '../router';
 

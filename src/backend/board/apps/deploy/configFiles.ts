@@ -1,11 +1,11 @@
 import { readFile } from 'node:fs/promises';
+import { sha256Text } from '../../../../node/digest';
+import { isJsonObject, trimmed } from '../../../../shared/jsonValues';
 import type { JsonValue } from '../../../../shared/settings/records';
 import { resolveContainedPath } from '../../../paths/containment';
-import { sha256Text } from '../../../paths/digest';
 import { isFile } from '../../../paths/fileTests';
 import { shellSingleQuote } from '../../../process/quoting';
 import { isSafeRemoteAbsPath } from '../../../process/safeValues';
-import { isJsonObject, trimmed } from '../../../requestValues';
 import type { BoardRunner } from '../../link/boardShell';
 import { checkedWrite } from '../../link/upload';
 import { copyOnBoard } from '../boardFiles';

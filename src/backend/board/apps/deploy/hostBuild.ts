@@ -1,12 +1,12 @@
 import { readFile, realpath } from 'node:fs/promises';
 import { join } from 'node:path';
 import { errorText } from '../../../../shared/errorText';
+import { isJsonObject, trimmed } from '../../../../shared/jsonValues';
 import type { JsonValue } from '../../../../shared/settings/records';
 import { isInside, resolveContainedPath } from '../../../paths/containment';
 import { isFile } from '../../../paths/fileTests';
 import { isSafeHttpUrl, isSafeRemoteAbsPath, isSafeTargetIdToken } from '../../../process/safeValues';
 import { isValidTargetCwd } from '../../../projectModel/manifest/targetCwd';
-import { isJsonObject, trimmed } from '../../../requestValues';
 import { runBuildCommand } from '../buildCommand';
 import type { ProjectApplication } from '../projectApplications';
 import { argumentsOf } from '../registry';

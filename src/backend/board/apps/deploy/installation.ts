@@ -1,8 +1,8 @@
 import { basename } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
+import { trimmed } from '../../../../shared/jsonValues';
 import { shellSingleQuote } from '../../../process/quoting';
 import { isSafeRemoteAbsPath } from '../../../process/safeValues';
-import { trimmed } from '../../../requestValues';
 import { type BoardRunner, failureText, runnerFor } from '../../link/boardShell';
 import { hasDigest, uploadStaged } from '../../link/upload';
 import { copyOnBoard, previousPath, stagingPath } from '../boardFiles';

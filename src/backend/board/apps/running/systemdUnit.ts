@@ -1,5 +1,5 @@
+import { sha256Text } from '../../../../node/digest';
 import type { CommandResult } from '../../../../node/process/commandResult';
-import { sha256Text } from '../../../paths/digest';
 import { TARGET_BOARD_AGENT_BIN } from '../../link/boardPaths';
 import type { BoardRunner } from '../../link/boardShell';
 import { checkedWrite } from '../../link/upload';

@@ -1,5 +1,5 @@
+import { isJsonObject } from '../../../../shared/jsonValues';
 import type { JsonObject } from '../../../../shared/settings/records';
-import { isJsonObject } from '../../../requestValues';
 import { CdpError, WebSocketClient } from './webSocketClient';
 
 const CDP_CALL_TIMEOUT_MS = 10_000;

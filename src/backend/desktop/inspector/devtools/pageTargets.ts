@@ -1,8 +1,8 @@
 import { once } from 'node:events';
 import { get } from 'node:http';
 import { json } from 'node:stream/consumers';
+import { isJsonObject, trimmed } from '../../../../shared/jsonValues';
 import type { JsonObject } from '../../../../shared/settings/records';
-import { isJsonObject, trimmed } from '../../../requestValues';
 
 /** The program's own pages at a DevTools port. */
 export async function list_page_targets(port: number, timeout = 1500): Promise<JsonObject[]> {

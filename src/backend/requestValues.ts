@@ -1,1 +1,0 @@
-export { isJsonObject, textList, trimmed, word } from '../shared/jsonValues';
