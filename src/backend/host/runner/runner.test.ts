@@ -116,7 +116,7 @@ describe('a program', () => {
     [{ project_type: 'arm-embedded-app', target_profile: 'board' }, "Target 'app' executes on the board"],
     [{ cwd: 'gone' }, 'Project directory not found'],
     [{}, 'No run/dev command detected'],
-    [{ lang: 'ts-react-electron' }, 'The desktop inspector is not part'],
+    [{ lang: 'ts-react-electron' }, 'this is not an Electron project'],
   ])('is refused for %j', async (target, error) => {
     const { post } = await serve(target);
     expect(await post('host/start')).toMatchObject({ ok: false, error: expect.stringContaining(error) });
