@@ -11,6 +11,8 @@ export interface DialogProps {
   icon?: ReactNode;
   /** "question" is 520 wide, "form" 760. */
   width?: 'question' | 'form' | number;
+  /** Without it the dialog is as high as what it holds. */
+  height?: number;
   /** Whatever closes it ends here: Escape, a press outside, its buttons. Mounted is open. */
   onClose: () => void;
   /** While something runs that must not be left, only its end closes the dialog. */
@@ -88,7 +90,7 @@ export function Dialog(props: DialogProps) {
       aria-labelledby={titleId}
       data-testid={props.testId}
       className={classNames('ui-dialog', width === 'question' && 'ui-dialog--question', props.className)}
-      style={{ width: typeof width === 'number' ? width : WIDTHS[width] }}
+      style={{ width: typeof width === 'number' ? width : WIDTHS[width], height: props.height }}
       onCancel={(event) => {
         if (locked) event.preventDefault();
       }}

@@ -1,4 +1,5 @@
 import { Provider } from 'jotai';
+import { LaterDecisions } from './autopilot/LaterAutopilot';
 import { LaterDashboard } from './dashboard/LaterDashboard';
 import { FrameActionsProvider } from './frame/actions';
 import { WindowFrame } from './frame/WindowFrame';
@@ -20,6 +21,7 @@ export function App({ workbench }: { workbench: Workbench }) {
           <WindowFrame
             TerminalPane={LaterTerminalPane}
             SessionPlace={SessionPlace}
+            decisions={<LaterDecisions window={workbench.window} />}
             hub={<HubFrame hub={workbench.hub} />}
             settings={<LaterSettings window={workbench.window} />}
             dashboard={<LaterDashboard window={workbench.window} />}

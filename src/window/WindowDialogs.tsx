@@ -1,4 +1,5 @@
 import { useAtom } from 'jotai';
+import { LaterAutopilot } from './autopilot/LaterAutopilot';
 import { isAboutOpenAtom } from './frame/cells';
 import { ProjectSettingsDialog } from './frame/ProjectSettingsDialog';
 import { QuestionDialog } from './frame/QuestionDialog';
@@ -34,6 +35,7 @@ export function WindowDialogs({ workbench }: { workbench: Workbench }) {
       )}
       <WorktreeDialogs core={window.core} sessions={sessions} worktrees={worktrees} />
       <LaterResultDialog window={window} sessions={sessions} />
+      <LaterAutopilot window={window} />
       {renamed && (
         <ProjectSettingsDialog
           project={renamed}

@@ -1,4 +1,5 @@
 import { isHostExecutionTarget } from '../shared/projects/projectTarget';
+import { openAutopilot } from './autopilot/state/dialog';
 import type { FrameActions } from './frame/actions';
 import { isAboutOpenAtom } from './frame/cells';
 import { dockStateAtom } from './frame/docks/dockCells';
@@ -63,6 +64,7 @@ export function frameActions(workbench: Workbench): FrameActions {
     handleExecuteQuickAction: (action) => void quickActions.handleExecuteQuickAction(action),
     editQuickActions: () => void workbench.quickActionsEditing.edit(),
     persistWorkbenchArraySetting: (key, items) => void persistWorkbenchArraySetting(window, key, items),
+    openAutopilot: (goalRunId, tab) => openAutopilot(store, goalRunId, tab),
     getShortcutLabel: keymap.labelOf,
   };
 }

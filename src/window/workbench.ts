@@ -1,6 +1,7 @@
 import { createStore } from 'jotai';
 import type { CodingArea } from '../shared/contract/codingArea';
 import { languages, localizeApiPayload } from '../shared/language';
+import { followAutopilot } from './autopilot/state/lists';
 import { windowCommands } from './commands/commands';
 import { Keymap } from './commands/keymap';
 import { menuActions } from './commands/menuActions';
@@ -13,6 +14,7 @@ import { QuickActions } from './quickActions/quickActions';
 import { StatusEvents } from './state/alerts/statusEvents';
 import { isWorkspaceLoadedAtom } from './state/cells';
 import type { WindowContext } from './state/context';
+import { followGoals } from './state/goals';
 import { fileProblemsAtom } from './state/notice';
 import { createBackendClient } from './state/projects/backendClient';
 import { Polls } from './state/projects/polls';
@@ -142,6 +144,8 @@ export class Workbench {
       projects.nextTurn();
       polls.pollHardwareAndProjects();
     });
+    followAutopilot(window);
+    followGoals(window, sessions);
     core.onActivateProject(this.requestedViews.showProject);
     core.onFocusSession(this.requestedViews.showSession);
     core.onCompanionSessionsMigrated((notice) => this.companions.receive(notice));

@@ -1,3 +1,4 @@
+import { openAutopilot } from '../autopilot/state/dialog';
 import { isSidebarCollapsedAtom, renamingSessionIdAtom } from '../frame/cells';
 import { dockPanelsAtom, dockStateAtom } from '../frame/docks/dockCells';
 import { handleToggleCodingPanel, toggleZone } from '../frame/docks/dockLayout';
@@ -86,6 +87,8 @@ export function windowCommands(window: WindowContext, hub: HubLink, sessions: Se
     'workbench.action.openKeybindings': () => openVavSettings(window, 'keybindings'),
     'workbench.view.projects': () => hub.handleOpenProjectHub(),
     'workbench.view.boardDoctor': () => hub.handleSwitchStudioSubView('board-doctor'),
+    'autopilot.toggle': () => openAutopilot(store),
+    'autopilot.openManagement': () => openAutopilot(store),
     ...terminals,
     ...(store.get(dockPanelsAtom).size > 0 && docks),
   };

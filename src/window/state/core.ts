@@ -1,4 +1,4 @@
-import type { CodingArea, RequestName } from '../../shared/contract/codingArea';
+import type { CodingArea } from '../../shared/contract/codingArea';
 import { EVENT_NAMES, MESSAGE_NAMES, REQUEST_NAMES } from '../../shared/contract/members';
 
 const missingRequests = new WeakSet<object>();
@@ -20,4 +20,5 @@ export function completeCore(offered: Partial<CodingArea>): CodingArea {
 }
 
 /** False for a request that can only fail where this page runs. */
-export const isOffered = (request: CodingArea[RequestName]): boolean => !missingRequests.has(request);
+export const isOffered = (request: (...given: never[]) => Promise<unknown>): boolean =>
+  !missingRequests.has(request);

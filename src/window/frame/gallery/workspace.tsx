@@ -1,4 +1,5 @@
-// The whole window with sample data. Page query: "?empty", "?crowded", "?lang=zh-TW", "?view=…", "?drawer", "?persona=…"
+// The whole window with sample data. Page query: "?empty", "?crowded", "?lang=zh-TW", "?view=…", "?drawer", "?persona=…",
+// "?autopilot" or "?autopilot=idle"
 import { providerStatusAtom } from '../../state/settings';
 import './language';
 import { atom, createStore, Provider, useAtom } from 'jotai';
@@ -9,6 +10,10 @@ import type { EnrichedProject } from '../../../shared/projects/records';
 import { DEFAULT_QUICK_ACTIONS_CONFIG } from '../../../shared/settings/quickActions';
 import type { PtyStatus } from '../../../shared/terminals/records';
 import { AgentPill, Chip, TerminalStatus } from '../../../ui';
+import { sampleAutopilotCore } from '../../autopilot/gallery/core';
+import { LaterAutopilot, LaterDecisions } from '../../autopilot/LaterAutopilot';
+import { openAutopilot } from '../../autopilot/state/dialog';
+import { followAutopilot } from '../../autopilot/state/lists';
 import { sampleCore } from '../../dashboard/gallery/core';
 import { providerStatus } from '../../dashboard/gallery/samples';
 import { LaterDashboard } from '../../dashboard/LaterDashboard';
@@ -84,6 +89,8 @@ if (!query.has('empty')) {
     alert('#1', 'Terminal closed unexpectedly', true),
   ]);
 }
+const autopilot = { store, core: sampleAutopilotCore(query.get('autopilot') === 'idle') };
+if (query.has('autopilot')) followAutopilot(autopilot);
 // Last, since opening a dock shows the terminals.
 store.set(workbenchViewAtom, (query.get('view') as WorkbenchView) ?? 'coding-area');
 
@@ -148,7 +155,7 @@ const actions: FrameActions = {
   handleExecuteQuickAction: ({ id }) => ask('run')(id),
   editQuickActions: ask('edit'),
   persistWorkbenchArraySetting: ask('save'),
-  openAutopilot: ask('autopilot'),
+  openAutopilot: query.has('autopilot') ? (...place) => openAutopilot(store, ...place) : ask('autopilot'),
   getShortcutLabel: () => 'Ctrl+,',
 };
 
@@ -207,10 +214,12 @@ createRoot(document.getElementById('root') as HTMLElement).render(
         TerminalPane={TerminalPane}
         SessionPlace={Place}
         Dock={() => null}
+        decisions={<LaterDecisions window={autopilot} />}
         hub={null}
         dashboard={<LaterDashboard window={{ store, core: sampleCore }} />}
       >
         <ProjectSettings />
+        <LaterAutopilot window={autopilot} />
       </WindowFrame>
     </FrameActionsProvider>
   </Provider>,

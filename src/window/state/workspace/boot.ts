@@ -98,6 +98,7 @@ export async function restoreWorkspace(
   initialProjectId: string,
 ): Promise<void> {
   const { core, store, persona } = window;
+  const globalGoal = await core.getGlobalAutopilotGoal().catch(() => null);
   let saved: WorkspaceState | null;
   try {
     saved = await core.loadWorkspace();
@@ -106,7 +107,7 @@ export async function restoreWorkspace(
     return;
   }
   store.set(workspaceErrorAtom, null);
-  store.set(globalGoalAtom, saved?.autopilotGlobalGoal?.trim() ?? '');
+  store.set(globalGoalAtom, (globalGoal ?? saved?.autopilotGlobalGoal ?? '').trim());
   const record = saved && all ? correctedRecord(window, saved, all) : saved;
   if (record) restoreLayout(window, record);
   const own = all ? filterProjectsForWindow(all, persona) : [];

@@ -1,0 +1,116 @@
+import { atom } from 'jotai';
+import { AUTOPILOT_COLOR_PALETTE } from '../../../shared/autopilot/colors';
+import type { GoalLevel, GoalMode } from '../../../shared/autopilot/goalRuns';
+import type { AdvancedPlan } from '../../../shared/autopilot/plans';
+import type { WorkspaceSession } from '../../../shared/workspace';
+import { activeAutopilotGoalRunsAtom, sessionActiveGoalMapAtom } from '../../frame/cells';
+import { activeProjectAtom, projectsAtom } from '../../state/projects/projects';
+import { registeredSessionsAtom } from '../../state/sessions/sessionLists';
+import { sectionOf, settingsAtom } from '../../state/settings';
+import { activeRunsAtom, type Store } from '../state/lists';
+
+export const GOAL_LEVELS: readonly GoalLevel[] = [1, 2, 3];
+
+export interface GoalForm {
+  goalMode: GoalMode;
+  projectId: string;
+  goalText: string;
+  colorKey: string;
+  level: GoalLevel;
+  allowAutoDeny: boolean;
+  /** By session id. */
+  selectedAgents: Record<string, boolean>;
+  /** The project whose agents were last ticked for the user. */
+  selectionScope: string | null;
+  roleHints: Record<string, string>;
+  /** The request that is under way; there is one at a time. */
+  work: { kind: 'drafting' | 'revising' | 'editing' | 'starting'; since: number } | null;
+  /** Counts the follow-ups: an answer to what was asked before the last one is about another goal. */
+  prefills: number;
+  draftPlan: AdvancedPlan | null;
+  draftNotice: string | null;
+  reviseText: string;
+  hostAcknowledged: boolean;
+}
+
+export const NO_DRAFT = { draftPlan: null, draftNotice: null, reviseText: '', hostAcknowledged: false };
+
+export const formAtom = atom<GoalForm>({
+  goalMode: 'simple',
+  projectId: '',
+  goalText: '',
+  colorKey: 'indigo',
+  level: 2,
+  allowAutoDeny: false,
+  selectedAgents: {},
+  selectionScope: null,
+  roleHints: {},
+  work: null,
+  prefills: 0,
+  ...NO_DRAFT,
+});
+
+export const changeForm = (store: Store, change: Partial<GoalForm>) =>
+  store.set(formAtom, (form) => ({ ...form, ...change }));
+
+const projectIdAtom = atom((get) => get(formAtom).projectId);
+
+export const selectedProjectAtom = atom((get) =>
+  get(projectsAtom).find(({ id }) => id === get(projectIdAtom)),
+);
+
+/** The run that keeps the chosen project from having another. */
+export const projectRunAtom = atom((get) => {
+  const run = get(activeRunsAtom).find(({ projectId }) => projectId === get(projectIdAtom));
+  return get(activeAutopilotGoalRunsAtom).find(({ id }) => id === run?.id);
+});
+
+export const projectCodingSessionsAtom = atom((get) =>
+  get(registeredSessionsAtom).filter(
+    ({ agentType, projectId }) => agentType !== 'shell' && projectId === get(selectedProjectAtom)?.id,
+  ),
+);
+
+/** Those that still run and take part in no other goal. */
+export const freeAgentsAtom = atom((get) =>
+  get(projectCodingSessionsAtom).filter(
+    (session) => !hasExited(session) && !get(sessionActiveGoalMapAtom).has(session.id),
+  ),
+);
+
+export const chosenAgentsAtom = atom((get) =>
+  get(freeAgentsAtom).filter(({ id }) => get(formAtom).selectedAgents[id]),
+);
+
+const hasExited = ({ lastStatus }: WorkspaceSession) =>
+  lastStatus === 'exited' || lastStatus === 'agent_exited';
+
+/** What every opening of the dialog sets anew. Mode, goal, role hints and a drafted plan stay. */
+export function prepareComposer(store: Store): void {
+  const runs = store.get(activeRunsAtom);
+  const projects = store.get(projectsAtom);
+  const project =
+    store.get(activeProjectAtom) ??
+    projects.find(({ id }) => runs.every((run) => run.projectId !== id)) ??
+    projects[0];
+  const color = AUTOPILOT_COLOR_PALETTE.find(({ key }) => runs.every((run) => run.colorKey !== key));
+  const experimental = sectionOf(store.get(settingsAtom), 'experimental');
+  changeForm(store, {
+    projectId: project?.id ?? '',
+    colorKey: color?.key ?? 'indigo',
+    level: GOAL_LEVELS.find((level) => level === experimental.autopilot_last_level) ?? 2,
+    allowAutoDeny: experimental.autopilot_allow_auto_deny === true,
+    selectionScope: null,
+  });
+  tickDefaultAgents(store);
+}
+
+/** Ticks the free agents once for a project; from then on the ticks are the user's. */
+export function tickDefaultAgents(store: Store): void {
+  const { projectId, selectionScope } = store.get(formAtom);
+  if (selectionScope === projectId) return;
+  changeForm(store, {
+    selectionScope: store.get(projectCodingSessionsAtom).length > 0 ? projectId : null,
+    selectedAgents: Object.fromEntries(store.get(freeAgentsAtom).map(({ id }) => [id, true])),
+  });
+}

@@ -1,0 +1,103 @@
+import { Check, Send, Shield, SquareTerminal, X } from 'lucide-react';
+import type { DecisionAction, UserDecision } from '../../../shared/autopilot/decisions';
+import { MAX_TYPED_INSTRUCTION_CHARS } from '../../../shared/autopilot/limits';
+import { t } from '../../../shared/language';
+import { AutopilotGoalBadge, Button, Excerpt, goalColorVariables, Message, TextField } from '../../../ui';
+import { useAutopilot } from '../state/context';
+import { handleResolveAutopilotDecision } from '../state/requests';
+import { type CardPlace, useDecision } from './useDecision';
+
+interface DecisionCardProps {
+  decision: UserDecision;
+  place: CardPlace;
+  onOpenTerminal: (sessionId: string) => void;
+}
+
+/** A permission or a question of an agent that the Autopilot has left to the user. */
+export function AutopilotDecisionCard({ decision, place, onOpenTerminal }: DecisionCardProps) {
+  const { id, kind, goalTag, goalColorKey, promptQuestion, promptExcerpt, autopilotReason } = decision;
+  const window = useAutopilot();
+  const { text, setText, isBusy, feedback, send } = useDecision(place, id);
+  const resolve = (action: DecisionAction, replyText?: string) =>
+    send(() =>
+      handleResolveAutopilotDecision(window, { decisionId: id, action, ...(replyText && { replyText }) }),
+    );
+  return (
+    <article
+      className="decision"
+      style={goalColorKey ? goalColorVariables(goalColorKey) : undefined}
+      data-testid={`autopilot-decision-${id}`}
+      data-decision-kind={kind}
+    >
+      <header className="autopilot-line">
+        <h4>
+          <Shield />
+          {t(kind === 'permission' ? 'autopilot.decision.kindPermission' : 'autopilot.decision.kindQuestion')}
+        </h4>
+        {goalTag && <AutopilotGoalBadge tag={goalTag} colorKey={goalColorKey ?? ''} />}
+        <b className="autopilot-grow">{decision.sessionTitle}</b>
+        <Button
+          look="plain"
+          size="small"
+          icon={<SquareTerminal />}
+          tooltip={t('autopilot.decision.openTerminal')}
+          onClick={() => onOpenTerminal(decision.sessionId)}
+        >
+          {t('autopilot.decision.openTerminal')}
+        </Button>
+      </header>
+      {promptQuestion && <p>{promptQuestion}</p>}
+      {autopilotReason && <p className="autopilot-note">{autopilotReason}</p>}
+      {promptExcerpt && promptExcerpt !== promptQuestion && <Excerpt>{promptExcerpt}</Excerpt>}
+      {kind === 'permission' ? (
+        <div className="autopilot-line">
+          <Button
+            look="answer"
+            icon={<Check />}
+            data-testid={`decision-approve-${id}`}
+            disabled={isBusy}
+            onClick={() => resolve('approve')}
+          >
+            {t('autopilot.decision.approveOnce')}
+          </Button>
+          <Button
+            icon={<X />}
+            data-testid={`decision-deny-${id}`}
+            disabled={isBusy}
+            onClick={() => resolve('deny')}
+          >
+            {t('autopilot.decision.deny')}
+          </Button>
+        </div>
+      ) : (
+        <form
+          className="autopilot-line"
+          onSubmit={(event) => {
+            event.preventDefault();
+            if (text.trim()) void resolve('reply', text.trim());
+          }}
+        >
+          <TextField
+            aria-label={t('autopilot.decision.replyPlaceholder')}
+            placeholder={t('autopilot.decision.replyPlaceholder')}
+            data-testid={`decision-reply-input-${id}`}
+            maxLength={MAX_TYPED_INSTRUCTION_CHARS}
+            value={text}
+            disabled={isBusy}
+            onChange={setText}
+          />
+          <Button
+            type="submit"
+            look="answer"
+            icon={<Send />}
+            data-testid={`decision-reply-send-${id}`}
+            disabled={isBusy || !text.trim()}
+          >
+            {t('autopilot.decision.sendReply')}
+          </Button>
+        </form>
+      )}
+      {feedback && <Message tone="err">{feedback}</Message>}
+    </article>
+  );
+}

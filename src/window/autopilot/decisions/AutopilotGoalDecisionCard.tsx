@@ -1,0 +1,157 @@
+import { Shield } from 'lucide-react';
+import { useRef } from 'react';
+import type { GoalDecision, GoalDecisionAction } from '../../../shared/autopilot/decisions';
+import { MAX_TYPED_INSTRUCTION_CHARS } from '../../../shared/autopilot/limits';
+import type { DoneWhenCriterion } from '../../../shared/autopilot/plans';
+import { t } from '../../../shared/language';
+import {
+  AutopilotGoalBadge,
+  Button,
+  type ButtonLook,
+  Excerpt,
+  goalColorVariables,
+  Message,
+  Tag,
+  TextField,
+} from '../../../ui';
+import { GateResults } from '../marks';
+import { useAutopilot } from '../state/context';
+import { handleResolveAutopilotGoalDecision } from '../state/requests';
+import { ACTIONS, KINDS } from './goalActions';
+import { type CardPlace, useDecision } from './useDecision';
+
+const FAILURE_EXCERPT_CHARS = 600;
+
+const HUMAN_CHECKS = { human_visual: 'VISUAL CHECK', hardware: 'HARDWARE', human_review: 'HUMAN REVIEW' };
+
+/** What a run with a plan cannot go on without: what happened, the evidence, and the answers that fit. */
+export function AutopilotGoalDecisionCard({ decision, place }: { decision: GoalDecision; place: CardPlace }) {
+  const { id, kind } = decision;
+  const { primary, withNote } = KINDS[kind];
+  const window = useAutopilot();
+  const { text, setText, isBusy, feedback, setFeedback, send } = useDecision(place, id);
+  const field = useRef<HTMLInputElement>(null);
+  const placeholder = t(
+    kind === 'checkpoint'
+      ? 'autopilot.advanced.decision.notePlaceholder'
+      : 'autopilot.advanced.decision.steerPlaceholder',
+  );
+
+  const resolve = (action: GoalDecisionAction) => {
+    const note = ACTIONS[action].note && text.trim();
+    if (note || ACTIONS[action].note !== 'required') {
+      void send(() =>
+        handleResolveAutopilotGoalDecision(window, { decisionId: id, action, ...(note && { note }) }),
+      );
+    } else {
+      setFeedback(t('autopilot.advanced.decision.enterInstructionHint'));
+      field.current?.focus();
+    }
+  };
+  const button = (action: GoalDecisionAction, look?: ButtonLook) => (
+    <Button
+      look={look}
+      data-testid={ACTIONS[action].testId}
+      disabled={isBusy}
+      onClick={() => resolve(action)}
+    >
+      {t(ACTIONS[action].labelKey)}
+    </Button>
+  );
+
+  return (
+    <article
+      className="decision"
+      style={goalColorVariables(decision.goalColorKey)}
+      data-testid={`autopilot-goal-decision-${id}`}
+      data-decision-kind={kind}
+    >
+      <Head decision={decision} />
+      <p className="autopilot-prose">{decision.summary}</p>
+      <Evidence decision={decision} />
+      <div className="autopilot-line">
+        {withNote && (
+          <TextField
+            ref={field}
+            aria-label={placeholder}
+            placeholder={placeholder}
+            maxLength={MAX_TYPED_INSTRUCTION_CHARS}
+            value={text}
+            disabled={isBusy}
+            onChange={(typed) => {
+              setText(typed);
+              setFeedback('');
+            }}
+            onKeyDown={(event) => {
+              if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+              event.preventDefault();
+              resolve(withNote);
+            }}
+          />
+        )}
+        {button(primary, 'answer')}
+        {withNote && button(withNote)}
+        {button('stop_goal', 'danger')}
+      </div>
+      {feedback && <Message tone="err">{feedback}</Message>}
+    </article>
+  );
+}
+
+function Head({ decision }: { decision: GoalDecision }) {
+  const { kind, goalTag, goalColorKey, planVersion, snapshotFingerprint, completionTier } = decision;
+  return (
+    <header className="autopilot-line">
+      <h4>
+        <Shield />
+        {t(KINDS[kind].titleKey)}
+      </h4>
+      <AutopilotGoalBadge tag={`${goalTag} · v${planVersion}`} colorKey={goalColorKey} />
+      {snapshotFingerprint && <Tag>{`snap:${snapshotFingerprint.slice(0, 8)}`}</Tag>}
+      {completionTier === 'sandbox_verified' && <Tag tone="ok">OS SANDBOX · VERIFIED</Tag>}
+      {completionTier === 'host_checked' && <Tag tone="ask">HOST-CHECKED · UNSANDBOXED</Tag>}
+    </header>
+  );
+}
+
+function Evidence({ decision }: { decision: GoalDecision }) {
+  const {
+    kind,
+    changedVerificationDiff,
+    sandboxFailureDetail,
+    diffStat,
+    gateResults = [],
+    doneWhen = [],
+  } = decision;
+  const failure = gateResults.find((gate) => !gate.passed && gate.outputExcerpt.trim())?.outputExcerpt.trim();
+  return (
+    <>
+      {changedVerificationDiff && <Excerpt>{changedVerificationDiff}</Excerpt>}
+      {sandboxFailureDetail && <Excerpt>{sandboxFailureDetail}</Excerpt>}
+      {diffStat && <Excerpt>{diffStat}</Excerpt>}
+      <GateResults results={gateResults} withExit />
+      {kind === 'human_acceptance' && doneWhen.length > 0 && (
+        <div className="decision-criteria" data-testid="goal-decision-signoff-criteria">
+          <b>{t('autopilot.advanced.decision.signOffCriteriaHeading')}</b>
+          {doneWhen.map((criterion) => (
+            <SignOff key={criterion.id} criterion={criterion} />
+          ))}
+        </div>
+      )}
+      {failure && !sandboxFailureDetail && <Excerpt>{failure.slice(-FAILURE_EXCERPT_CHARS)}</Excerpt>}
+    </>
+  );
+}
+
+function SignOff({ criterion: { verification, status, text } }: { criterion: DoneWhenCriterion }) {
+  const byGate = verification === 'deterministic';
+  const ofGate = status === 'verified' ? 'VERIFIED' : 'GATE';
+  return (
+    <p>
+      <Tag tone={byGate && status !== 'needs_human' ? 'ok' : 'ask'}>
+        {byGate ? ofGate : HUMAN_CHECKS[verification]}
+      </Tag>{' '}
+      {text}
+    </p>
+  );
+}

@@ -1,0 +1,45 @@
+import type { GateResultRecord } from '../../shared/autopilot/gates';
+import type { GoalLevel, GoalRun } from '../../shared/autopilot/goalRuns';
+import { t } from '../../shared/language';
+import { StatusGlyph, Tag } from '../../ui';
+import './marks.css';
+
+// What several of the Autopilot's screens show alike.
+
+export const AUTOPILOT_LEVEL_LABEL_KEY: Record<GoalLevel, string> = {
+  1: 'autopilot.level.cautious',
+  2: 'autopilot.level.balanced',
+  3: 'autopilot.level.max',
+};
+
+/** How much the Autopilot may decide in a run. */
+export function FreedomTags({ run }: { run: GoalRun }) {
+  return (
+    <>
+      <Tag>{t(AUTOPILOT_LEVEL_LABEL_KEY[run.level])}</Tag>
+      <Tag>
+        {t(run.allowAutoDeny ? 'autopilot.allowAutoDeny.onBadge' : 'autopilot.allowAutoDeny.offBadge')}
+      </Tag>
+    </>
+  );
+}
+
+export function GateResults({ results, withExit }: { results: GateResultRecord[]; withExit?: boolean }) {
+  if (results.length === 0) return null;
+  return (
+    <ul className="autopilot-gate-results">
+      {results.map(({ id, passed, gateLabel, exitCode, durationMs, isolationMode }) => (
+        <li key={id} className="autopilot-line">
+          <Tag tone={passed ? 'ok' : 'err'} icon={<StatusGlyph status={passed ? 'completed' : 'failed'} />}>
+            {passed ? 'PASS' : 'FAIL'}
+          </Tag>
+          <span>{gateLabel}</span>
+          <span className="autopilot-note">
+            {withExit && `exit=${exitCode ?? 'timeout'} · `}
+            {`${Math.round(durationMs)}ms · ${isolationMode}`}
+          </span>
+        </li>
+      ))}
+    </ul>
+  );
+}
