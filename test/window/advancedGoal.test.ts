@@ -77,8 +77,8 @@ function ask<Name extends keyof CodingAreaRequests>(
   );
 }
 
-/** Drafts a plan with this gate, locks it and starts. The agent is given the one instruction. */
-async function startGoal(gate: object, instruction: string, afterWork = async () => {}): Promise<GoalRun> {
+/** The model plans with this gate, and gives the agent the one instruction. */
+function scriptGoal(gate: object, instruction: string, afterWork = async () => {}): void {
   const instructions = [instruction];
   server.script = async ({ system, tools }) => {
     if (tools.includes('submit_plan')) {
@@ -91,6 +91,7 @@ async function startGoal(gate: object, instruction: string, afterWork = async ()
     }
     if (system.startsWith('You diagnose'))
       return JSON.stringify({ repairPrompt: REPAIR, humanSummary: 'It subtracts.' });
+    if (tools.includes('get_goal_state')) return 'The notes are written.';
     if (!tools.includes('finish_turn_decision')) return 'The sum is done.';
     const answer = instructions.shift();
     if (!answer) await afterWork();
@@ -100,6 +101,11 @@ async function startGoal(gate: object, instruction: string, afterWork = async ()
       reason: 'By the script',
     });
   };
+}
+
+/** Drafts a plan, locks it and starts. */
+async function startGoal(...script: Parameters<typeof scriptGoal>): Promise<GoalRun> {
+  scriptGoal(...script);
   await expect.poll(() => ask('getAgentDashboard'), PATIENCE).toHaveProperty('0.replyTarget.sessionId');
   const goal = { projectId: 'sums', goal: 'Add two numbers' };
   const draft = await ask('draftAutopilotPlan', { ...goal, sessionId: 'a' });
@@ -128,6 +134,27 @@ async function startEndlessGate(instruction: string): Promise<GoalRun> {
   expect(copies()).toHaveLength(1);
   return run;
 }
+
+test('a goal is drafted, locked, verified and talked about on its screens', async () => {
+  scriptGoal({ executable: 'node', argv: ['-e', 'require("./notes")'] }, 'write notes.js // Sums');
+  await expect.poll(() => ask('getAgentDashboard'), PATIENCE).toHaveProperty('0.replyTarget.sessionId');
+  await page.getByTestId('autopilot-goals-btn').click();
+  const dialog = page.getByTestId('autopilot-dialog');
+  await dialog.getByText('Advanced', { exact: true }).click();
+  await dialog.locator('form textarea').fill('Write the notes');
+  await dialog.locator('button[type=submit]').click();
+  await dialog.getByTestId('autopilot-lock-start-btn').waitFor();
+  await dialog.getByTestId('autopilot-lock-start-btn').click();
+  await expect.poll(newestRun, PATIENCE).toMatchObject({ status: 'completed', reportGenerating: false });
+
+  await dialog.getByRole('tab', { name: 'Goal Reports' }).click();
+  await dialog.getByTestId('autopilot-report-canvas').getByText('VERIFIED').first().waitFor();
+  await dialog.getByTestId('autopilot-goal-chat-input').fill('What was done?');
+  await page.keyboard.press('Enter');
+  await dialog.getByText('The notes are written.').waitFor();
+  await page.keyboard.press('Escape');
+  await dialog.waitFor({ state: 'detached' });
+});
 
 test('a bug fails its gate in the sandbox, the agent is told to mend it, and the run ends verified', async () => {
   await startGoal(NPM_TEST, BUG);

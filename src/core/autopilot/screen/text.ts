@@ -1,4 +1,4 @@
-export const ANSWER_MAX_CHARS = 500;
+import { ANSWER_MAX_CHARS } from '../../../shared/autopilot/limits';
 
 /** A text field of a model's reply. What is no text counts as empty. */
 export function str(value: unknown, maxChars: number): string {

@@ -11,8 +11,8 @@ import {
 import { dirname } from 'node:path';
 import { replaceFileSync } from '../../../node/replaceFile';
 import type { AutopilotEntry } from '../../../shared/autopilot/goalRuns';
+import { AUTOPILOT_REPORT_LIMIT } from '../../../shared/autopilot/limits';
 
-export const AUTOPILOT_REPORT_LIMIT = 500;
 const TRIM_AT = 2 * AUTOPILOT_REPORT_LIMIT;
 
 /** The Autopilot's report: one entry a line in a file, read once and then kept in memory. */

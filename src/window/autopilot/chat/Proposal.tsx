@@ -2,7 +2,7 @@ import { useAtomValue } from 'jotai';
 import { Check } from 'lucide-react';
 import type { GoalChatProposal } from '../../../shared/autopilot/chat';
 import { type GoalRun, MAX_GOAL_CHARS } from '../../../shared/autopilot/goalRuns';
-import { MAX_TYPED_INSTRUCTION_CHARS } from '../../../shared/autopilot/limits';
+import { ANSWER_MAX_CHARS } from '../../../shared/autopilot/limits';
 import { t } from '../../../shared/language';
 import { Button, classNames, Tag, TextArea, type Tone } from '../../../ui';
 import { useAutopilot } from '../state/context';
@@ -67,7 +67,7 @@ export function Proposal({ run, messageId, proposal }: ProposalProps) {
         <TextArea
           aria-label={title}
           data-testid={`autopilot-chat-proposal-input-${kind}`}
-          maxLength={kind === 'steer_agent' ? MAX_TYPED_INSTRUCTION_CHARS : MAX_GOAL_CHARS}
+          maxLength={kind === 'steer_agent' ? ANSWER_MAX_CHARS : MAX_GOAL_CHARS}
           value={text}
           disabled={isDeciding}
           onChange={(typed) => changeInput(window.store, run.id, { edits: { ...edits, [id]: typed } })}

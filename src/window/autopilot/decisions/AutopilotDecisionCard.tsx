@@ -1,6 +1,6 @@
 import { Check, Send, Shield, SquareTerminal, X } from 'lucide-react';
 import type { DecisionAction, UserDecision } from '../../../shared/autopilot/decisions';
-import { MAX_TYPED_INSTRUCTION_CHARS } from '../../../shared/autopilot/limits';
+import { ANSWER_MAX_CHARS } from '../../../shared/autopilot/limits';
 import { t } from '../../../shared/language';
 import { AutopilotGoalBadge, Button, Excerpt, goalColorVariables, Message, TextField } from '../../../ui';
 import { useAutopilot } from '../state/context';
@@ -81,7 +81,7 @@ export function AutopilotDecisionCard({ decision, place, onOpenTerminal }: Decis
             aria-label={t('autopilot.decision.replyPlaceholder')}
             placeholder={t('autopilot.decision.replyPlaceholder')}
             data-testid={`decision-reply-input-${id}`}
-            maxLength={MAX_TYPED_INSTRUCTION_CHARS}
+            maxLength={ANSWER_MAX_CHARS}
             value={text}
             disabled={isBusy}
             onChange={setText}

@@ -1,7 +1,7 @@
 import { Shield } from 'lucide-react';
 import { useRef } from 'react';
 import type { GoalDecision, GoalDecisionAction } from '../../../shared/autopilot/decisions';
-import { MAX_TYPED_INSTRUCTION_CHARS } from '../../../shared/autopilot/limits';
+import { ANSWER_MAX_CHARS } from '../../../shared/autopilot/limits';
 import type { DoneWhenCriterion } from '../../../shared/autopilot/plans';
 import { t } from '../../../shared/language';
 import {
@@ -75,7 +75,7 @@ export function AutopilotGoalDecisionCard({ decision, place }: { decision: GoalD
             ref={field}
             aria-label={placeholder}
             placeholder={placeholder}
-            maxLength={MAX_TYPED_INSTRUCTION_CHARS}
+            maxLength={ANSWER_MAX_CHARS}
             value={text}
             disabled={isBusy}
             onChange={(typed) => {

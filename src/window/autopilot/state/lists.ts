@@ -1,6 +1,7 @@
 import { atom, type PrimitiveAtom } from 'jotai';
 import type { GoalDecision, UserDecision } from '../../../shared/autopilot/decisions';
 import type { AutopilotEntry, GoalRun } from '../../../shared/autopilot/goalRuns';
+import { AUTOPILOT_REPORT_LIMIT } from '../../../shared/autopilot/limits';
 import {
   activeAutopilotGoalRunsAtom,
   autopilotEntriesAtom,
@@ -14,8 +15,6 @@ import { keepSame } from './keepSame';
 
 export type AutopilotWindow = Pick<WindowContext, 'store' | 'core'>;
 export type Store = AutopilotWindow['store'];
-
-const AUTOPILOT_REPORT_LIMIT = 500;
 
 // The core's lists, newest first. Of the decisions it sends only those that wait.
 export const goalRunsAtom = atom<GoalRun[]>([]);
