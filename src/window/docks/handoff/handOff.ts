@@ -1,0 +1,90 @@
+import { atom } from 'jotai';
+import { say } from '../../../shared/language';
+import { dockStateAtom } from '../../frame/docks/dockCells';
+import { onOneLine } from '../../quickActions/template';
+import type { WindowContext } from '../../state/context';
+import { focusedSessionAtom } from '../../state/sessions/sessionLists';
+import { typingTarget } from '../../state/sessions/typing';
+
+/** Writes a dock's status line. */
+export type Announce = (text: string, tone?: 'ok' | 'err') => void;
+
+/** The terminal that was focused at the click. */
+export interface Recipient {
+  title: string;
+  /** Also when its agent has ended: a shell would run parts of a prompt. */
+  isShell: boolean;
+}
+
+export interface Handover {
+  /** Without Enter. */
+  line: string;
+  /** For the status line, once the line has been typed and submitted. */
+  said?: string;
+}
+
+/** What buttons call the terminal that a hand-off would go to; undefined without one. */
+export const recipientTitleAtom = atom((get) => get(focusedSessionAtom)?.title);
+
+/**
+ * Types one line into the terminal that is focused now, however long `write` takes, and says what became of it.
+ * Where `write` answers nothing, nothing is typed or said. True when the line was submitted.
+ */
+export async function handOff(
+  window: WindowContext,
+  announce: Announce,
+  write: (to: Recipient) => Handover | undefined | Promise<Handover | undefined>,
+): Promise<boolean> {
+  const chosen = await chooseTerminal(window, announce);
+  if (!chosen) return false;
+  const handover = await write(chosen.to);
+  if (!handover || !(await chosen.submit(onOneLine(handover.line)))) return false;
+  if (chosen.hasLostAgent) {
+    const values = { agent: chosen.to.title };
+    announce(say('The agent in {agent} has ended, so its shell shows the file and got no prompt.', values));
+  } else if (handover.said) announce(handover.said, 'ok');
+  return true;
+}
+
+/** Types a project's own command into the focused terminal, whatever runs there. */
+export async function runInTerminal(
+  window: WindowContext,
+  announce: Announce,
+  command: string,
+): Promise<boolean> {
+  const chosen = await chooseTerminal(window, announce);
+  if (!chosen) return false;
+  const submitted = chosen.submit(
+    chosen.to.isShell ? command.split('\n').map(onOneLine).join('\n') : onOneLine(command),
+  );
+  window.widgets.focus(chosen.id);
+  return submitted;
+}
+
+async function chooseTerminal(window: WindowContext, announce: Announce) {
+  const session = window.store.get(focusedSessionAtom);
+  if (!session) return void announce(say('Nothing was typed: open a terminal first.'), 'err');
+  const values = { agent: session.title };
+  const terminal = session.lastStatus === 'exited' ? undefined : await typingTarget(window, session.id);
+  if (!terminal) return void announce(say('Nothing was typed: {agent} has exited.', values), 'err');
+  const isShell = terminal.runs === 'shell';
+  return {
+    id: session.id,
+    to: { title: session.title, isShell },
+    hasLostAgent: isShell && session.agentType !== 'shell',
+    submit: async (line: string) => {
+      window.store.set(dockStateAtom, (docks) => ({
+        ...docks,
+        isOnScreen: true,
+        terminals: true,
+        maximized: null,
+      }));
+      if (await terminal.type(line)) return true;
+      announce(
+        say('Nothing was sent: {agent} asks for a permission, has ended or was restarted.', values),
+        'err',
+      );
+      return false;
+    },
+  };
+}

@@ -1,0 +1,21 @@
+import { quotePosix } from '../../../shared/shellQuoting';
+
+// The pieces of a hand-off's line. Ids, selectors and error texts come from a project's page or program.
+
+/** A value as it stands in a prompt: no character of it is a key. */
+export const plain = (value: string) => value.replace(/[\p{Cc}\s]+/gu, ' ').trim();
+
+/** A value that the user did not write: it cannot open or close a piece of code either. */
+export const foreign = (value: string) => plain(value).replaceAll('`', "'");
+
+/** A value between backquotes. */
+export const code = (value: string) => `\`${foreign(value)}\``;
+
+/** Where the backend keeps what it knows of a target's runs, relative to the project. */
+export const runtimeFolder = (targetId?: string) =>
+  `.agents/runtime${targetId ? `/targets/${targetId}` : ''}`;
+
+export const debugContextPath = (targetId?: string) => `${runtimeFolder(targetId)}/debug-context.json`;
+
+/** What a shell gets in place of a prompt. */
+export const catLine = (path: string) => `cat ${/^[\w./-]+$/.test(path) ? path : quotePosix(path)}`;
