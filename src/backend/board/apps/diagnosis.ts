@@ -16,6 +16,8 @@ export interface DiagnosisRequest {
   target_bin_or_app_id?: string | null;
   binary_path?: string | null;
   app_id?: string | null;
+  /** Where the project puts an application that the registry may not know yet. */
+  planned_path?: string;
   /** The arguments as a shell would read them, or else word by word. */
   args_str?: string | null;
   args?: readonly string[];
@@ -34,7 +36,7 @@ const UNSAFE_ARGUMENTS = 'Diagnostic arguments must not contain newline or NUL c
 
 /** Runs a program on the board to find out whether it crashes, and where. */
 export async function diagnose_app(request: DiagnosisRequest = {}): Promise<AppDiagnosis> {
-  const { target_bin_or_app_id, binary_path, app_id, args_str, args = [] } = request;
+  const { target_bin_or_app_id, binary_path, app_id, planned_path, args_str, args = [] } = request;
   const target = (target_bin_or_app_id || binary_path || app_id || `${SANDBOX}/am64x-device-service`).trim();
   const hasText = typeof args_str === 'string';
   if (hasControlCharacters(hasText ? [args_str] : args)) {
@@ -52,14 +54,19 @@ export async function diagnose_app(request: DiagnosisRequest = {}): Promise<AppD
   }
   const { ssh_target } = board;
   const words = hasText ? splitShellWords(args_str) : args;
-  const found = await answerRefusals(() => boardTurn(() => examine(ssh_target, target, words)));
+  const found = await answerRefusals(() => boardTurn(() => examine(ssh_target, target, words, planned_path)));
   return { ssh_target, ...found };
 }
 
-async function examine(host: string, target: string, given: readonly string[]): Promise<AppDiagnosis> {
+async function examine(
+  host: string,
+  target: string,
+  given: readonly string[],
+  plannedPath?: string,
+): Promise<AppDiagnosis> {
   const entry = entriesOf(await _load_target_registry(host)).find(({ id }) => id === target);
   const registered = entry && appOf(entry);
-  const target_bin_path = registered?.binary || target;
+  const target_bin_path = registered?.binary || plannedPath || target;
   const args = given.length > 0 ? given : (registered?.args ?? []);
   const failed = (error: string) => ({ ok: false, target_bin_path, error });
   if (!isSafeRemoteAbsPath(target_bin_path)) {

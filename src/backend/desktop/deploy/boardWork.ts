@@ -40,10 +40,12 @@ export async function diagnoseOnBoard(
   asked: string,
   args: string,
 ): Promise<DiagnosisAnswer> {
-  const [first] = manifestTargets(project);
+  const targets = manifestTargets(project);
+  const [first] = targets;
   const own = firstText('target_bin_path', first) ?? firstText('id', first) ?? asked;
   const spec = asked === '' || asked === SAMPLE_SERVICE ? own : asked;
-  const answer = await diagnoseBoardProgram(spec, args);
+  const plannedPath = firstText('target_bin_path', ...targets.filter(({ id }) => id === spec));
+  const answer = await diagnoseBoardProgram(spec, args, plannedPath);
   if (answer.ok && !answer.crashed) return answer;
   await noteFailure(project, {
     source: 'diagnose',
@@ -64,6 +66,11 @@ export async function diagnoseOnBoard(
   return answer;
 }
 
-export function diagnoseBoardProgram(spec: string, args: string): Promise<DiagnosisAnswer> {
-  return diagnose_app({ target_bin_or_app_id: spec || `/tmp/brenvik/${SAMPLE_SERVICE}`, args_str: args });
+export function diagnoseBoardProgram(
+  spec: string,
+  args: string,
+  planned_path?: string,
+): Promise<DiagnosisAnswer> {
+  const target_bin_or_app_id = spec || `/tmp/brenvik/${SAMPLE_SERVICE}`;
+  return diagnose_app({ target_bin_or_app_id, planned_path, args_str: args });
 }
