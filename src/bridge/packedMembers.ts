@@ -16,6 +16,7 @@ const PACKING: Packing = {
   resetSettingPath: (path) => [{ path }],
   saveRawSettings: (rawText) => [{ rawText }],
   saveQuickActions: (rawText) => [{ rawText }],
+  recordGuidePanelVisit: (panelId) => [{ panelId }],
   markTourSeen: (tourKey) => [{ tourKey }],
   resetOnboardingState: (scope) => [{ scope }],
   getWorktreeOverview: (projectPath, force = false) => [{ projectPath, force }],

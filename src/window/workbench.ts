@@ -6,6 +6,7 @@ import { windowCommands } from './commands/commands';
 import { Keymap } from './commands/keymap';
 import { menuActions } from './commands/menuActions';
 import { aboutInfoAtom, personaAtom } from './frame/cells';
+import { closeLayersWithTheirPlace } from './guide/layers';
 import { HubLink } from './hub/hubLink';
 import { HubNotices } from './hub/hubNotices';
 import { followOnboarding } from './onboarding/startup';
@@ -106,6 +107,7 @@ export class Workbench {
     this.worktrees.start();
     followSessions(window, this.sessions);
     followOnboarding(window);
+    closeLayersWithTheirPlace(store);
     this.keymap.start();
     globalThis.addEventListener('message', this.hubNotices.receive);
     globalThis.addEventListener('focus', () => void refreshSettings(window));

@@ -5,6 +5,9 @@ import type { AutopilotGoalTexts } from '../autopilot/answers';
 import type { GoalDecision, UserDecision } from '../autopilot/decisions';
 import type { AutopilotEntry, GoalRun } from '../autopilot/goalRuns';
 import type { CompanionWorktreeSession } from '../git/worktrees';
+import type { GuideProgressEvent } from '../guide/chat';
+import type { GuideUiCommand, GuideUiCommandResult } from '../guide/commands';
+import type { GuideMemoryState } from '../guide/memory';
 import type { FileProblem } from '../settings/fileProblems';
 import type { OnboardingState, QuickActionsSnapshot, SettingsSnapshot } from '../settings/records';
 import type { PtyDataEvent, PtyExitEvent, PtyStatusEvent } from '../terminals/records';
@@ -16,6 +19,7 @@ export interface CodingAreaMessages {
   resizePty(sessionId: string, cols: number, rows: number): void;
   setKeymapRecording(recording: boolean): void;
   notifyProjectsChanged(): void;
+  ackGuideUiCommand(result: GuideUiCommandResult): void;
   recordOperationAudit(entry: Omit<OperationAuditEntry, 'id' | 'at' | 'persona'>): void;
 }
 
@@ -36,6 +40,9 @@ export interface CodingAreaEvents {
   onAgentInstallProgress: AgentInstallProgress;
   onQuickActionsUpdated: QuickActionsSnapshot;
   onOnboardingUpdated: OnboardingState;
+  onGuideChatProgress: GuideProgressEvent;
+  onGuideMemoryUpdated: GuideMemoryState;
+  onGuideUiCommand: GuideUiCommand;
   onAutopilotEntry: AutopilotEntry;
   onAutopilotCleared: undefined;
   onAutopilotGoalRunsUpdated: GoalRun[];

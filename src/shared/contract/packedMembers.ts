@@ -19,6 +19,7 @@ export interface PackedMembers {
   saveQuickActions: [{ rawText: string }];
   markTourSeen: [{ tourKey: string }];
   resetOnboardingState: [{ scope?: OnboardingResetScope }];
+  recordGuidePanelVisit: [{ panelId?: string }];
   getWorktreeOverview: [{ projectPath: string; force: boolean }];
   getWorktreeCreateOptions: [{ projectPath: string }];
   notifyProjectsChanged: [];

@@ -23,7 +23,6 @@ import type {
 import type { CodexAuthState, CodexLoginMethod, ProviderStatus } from '../agents/providerStatus';
 import type { AppAboutInfo } from '../appInfo';
 import type { OperationAuditQuery, OperationAuditQueryResult } from '../audit';
-
 import type {
   AutopilotGoalTexts,
   DecisionAnswer,
@@ -44,7 +43,6 @@ import type {
   PlanEditRequest,
   PlanReviseRequest,
 } from '../autopilot/plans';
-
 import type {
   CleanGitInspection,
   CleanGitProgressListener,
@@ -52,7 +50,6 @@ import type {
   CleanGitResult,
 } from '../git/cleanGit';
 import type { FeatureIssueResult } from '../git/featureIssues';
-
 import type { ProjectCheckReport } from '../git/projectChecks';
 import type {
   WorktreeCreateOptions,
@@ -60,6 +57,13 @@ import type {
   WorktreeCreateResult,
   WorktreeOverview,
 } from '../git/worktrees';
+import type {
+  GuideChatRequest,
+  GuideChatResult,
+  GuideSamplesRequest,
+  GuideSamplesResult,
+} from '../guide/chat';
+import type { GuideMemoryState } from '../guide/memory';
 import type { LanguagePack } from '../language/messages';
 import type { WorkbenchPersona } from '../persona';
 import type { FileProblem } from '../settings/fileProblems';
@@ -236,6 +240,16 @@ export interface CodingAreaRequests {
   getGlobalAutopilotGoal(): string;
   setGlobalAutopilotGoal(goal: string): boolean;
   saveAutopilotGoals(goals: AutopilotGoalTexts): boolean;
+
+  // The guide of the caller's persona
+  guideChatSend(request: GuideChatRequest): GuideChatResult;
+  guideChatStop(): void;
+  guideChatReset(): void;
+  guideChatSuggestSamples(request: GuideSamplesRequest): GuideSamplesResult;
+  guideChatSuggestSamplesStop(): void;
+  getGuideMemory(): GuideMemoryState;
+  clearGuideMemory(): GuideMemoryState;
+  recordGuidePanelVisit(panelId: string): GuideMemoryState;
 
   // Reports
   getAutopilotReport(): AutopilotEntry[];

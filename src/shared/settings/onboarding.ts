@@ -11,6 +11,8 @@ export const ALL_GUIDED_TOUR_IDS = [
   'product-layout',
 ] as const;
 
+export type GuidedTourId = (typeof ALL_GUIDED_TOUR_IDS)[number];
+
 export const DEFAULT_ONBOARDING_STATE: OnboardingState = {
   version: 1,
   seenTours: {},

@@ -1,6 +1,7 @@
 import { DEFAULT_APP_ABOUT_INFO } from '../../shared/appInfo';
 import type { CodingArea } from '../../shared/contract/codingArea';
 import { failedCleanup, failedInspection } from '../../shared/git/cleanGit';
+import { emptyGuideMemory } from '../../shared/guide/memory';
 import { DEFAULT_ONBOARDING_STATE as newcomer } from '../../shared/settings/onboarding';
 import type { WorkspaceState } from '../../shared/workspace';
 import { DEFAULT_BACKEND_URL } from '../state/projects/backendClient';
@@ -20,6 +21,7 @@ export function installBrowserCodingAreaFallback(): void {
     ...echoTerminal(),
     ...providerMembers,
     ...onboardingMembers,
+    ...guideMembers,
     ...refusals,
     ...offlineAnswers,
     ...silentMembers,
@@ -55,6 +57,19 @@ const onboardingMembers: Partial<CodingArea> = {
 
 const refuse = (error: string) => async () => ({ ok: false as const, error });
 const refuseAdvancedMode = refuse('Autopilot Advanced Mode requires the desktop application.');
+
+const refuseGuide = refuse('Guide assistant requires the desktop application.');
+
+const guideMembers: Partial<CodingArea> = {
+  guideChatSend: refuseGuide,
+  guideChatSuggestSamples: refuseGuide,
+  guideChatStop: async () => {},
+  guideChatReset: async () => {},
+  guideChatSuggestSamplesStop: async () => {},
+  getGuideMemory: async () => emptyGuideMemory(),
+  clearGuideMemory: async () => emptyGuideMemory(),
+  recordGuidePanelVisit: async () => emptyGuideMemory(),
+};
 
 /** What only the desktop application can do. */
 const refusals: Partial<CodingArea> = {
@@ -126,12 +141,16 @@ const subscribeToNothing = () => () => {};
 const silentMembers: Partial<CodingArea> = {
   resizePty: () => {},
   setKeymapRecording: () => {},
+  ackGuideUiCommand: () => {},
   recordOperationAudit: () => {},
   onPtyStatus: subscribeToNothing,
   onFileProblems: subscribeToNothing,
   onPtyExit: subscribeToNothing,
   onFocusSession: subscribeToNothing,
   onOnboardingUpdated: subscribeToNothing,
+  onGuideChatProgress: subscribeToNothing,
+  onGuideMemoryUpdated: subscribeToNothing,
+  onGuideUiCommand: subscribeToNothing,
   onAutopilotEnabledUpdated: subscribeToNothing,
   onAutopilotGoalDecisionsUpdated: subscribeToNothing,
   onAutopilotEntry: subscribeToNothing,

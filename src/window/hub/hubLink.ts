@@ -1,5 +1,5 @@
 import { atom } from 'jotai';
-import type { HubDialog, HubNotice, HubRequest } from '../../shared/hubMessages';
+import type { HubDialog, HubNotice, HubRequest, ProjectDialogMode } from '../../shared/hubMessages';
 import { languages } from '../../shared/language';
 import { isPlainObject } from '../../shared/settings/plainObjects';
 import { type WorkbenchView, workbenchViewAtom } from '../state/cells';
@@ -12,6 +12,15 @@ export type HubView = Extract<WorkbenchView, 'projects-hub' | 'board-doctor'>;
 
 /** The project whose settings the hub page shows. */
 export const hubSettingsAtom = atom<string | null>(null);
+
+/** The hub page's project dialog, as the page reports it. */
+export interface HubModalState {
+  open: boolean;
+  mode: ProjectDialogMode | 'closed';
+}
+
+export const HUB_MODAL_CLOSED: HubModalState = { open: false, mode: 'closed' };
+export const hubModalStateAtom = atom(HUB_MODAL_CLOSED);
 
 /** The window's end of the wire to the hub page: its frame, what it shows, and what it is told. */
 export class HubLink implements ProjectHub {
