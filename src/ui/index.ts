@@ -18,7 +18,13 @@ export { EmptyNote, EmptyStage } from './Empty';
 export { Excerpt } from './Excerpt';
 export { Choice, Field, SearchField, TextArea, TextField } from './Field';
 export { goalColorVariables } from './goalColors';
-export { focusTargetElement, isElementVisibleForInspection } from './liveControls/facts';
+export {
+  focusTargetElement,
+  getFocusableElements,
+  isControlFocusable,
+  isDisabled,
+  isElementVisibleForInspection,
+} from './liveControls/facts';
 export { LiveControls } from './liveControls/liveControls';
 export { Menu, MenuButton, MenuDivider, MenuHeading, MenuItem } from './Menu';
 export { Message, type MessageTone, Toast } from './Message';

@@ -42,12 +42,15 @@ export const isDisabled = (element: Element): boolean =>
 export const isControlFocusable = (element: Element): boolean =>
   element.matches(FOCUSABLE) && !isDisabled(element);
 
+/** What takes the keyboard inside an element and can be seen, in the order of the page. */
+export function getFocusableElements(root: Element | null): HTMLElement[] {
+  const parts = [...(root?.querySelectorAll<HTMLElement>(FOCUSABLE) ?? [])];
+  return parts.filter((part) => !isDisabled(part) && isElementVisibleForInspection(part));
+}
+
 /** Gives the focus to the element, or to the first part of it that can take it. */
 export function focusTargetElement(element: Element): boolean {
-  const canTake = (part: Element) => isControlFocusable(part) && isElementVisibleForInspection(part);
-  const target = isControlFocusable(element)
-    ? element
-    : [...element.querySelectorAll(FOCUSABLE)].find(canTake);
+  const target = isControlFocusable(element) ? element : getFocusableElements(element)[0];
   if (!(target instanceof HTMLElement)) return false;
   target.focus();
   return target.contains(document.activeElement);

@@ -8,6 +8,9 @@ import { backendUrlAtom } from '../state/projects/backendClient';
 import { activeProjectIdAtom } from '../state/projects/projects';
 import { buildStudioIframeSrc } from './buildStudioIframeSrc';
 
+/** A smaller frame shows nothing that could be pointed at. */
+const SMALLEST_FRAME = 20;
+
 export type HubView = Extract<WorkbenchView, 'projects-hub' | 'board-doctor'>;
 
 /** The project whose settings the hub page shows. */
@@ -43,6 +46,7 @@ export class HubLink implements ProjectHub {
   leavePage(): void {
     this.loadedAddress = '';
     this.hasLoaded = false;
+    this.window.store.set(hubModalStateAtom, HUB_MODAL_CLOSED);
   }
 
   /** The address that belongs to what the window shows now. */
@@ -52,6 +56,8 @@ export class HubLink implements ProjectHub {
   }
 
   readonly frameLoaded = (): void => {
+    // A page that has gone does not say that its dialog went with it. A new one can be ready before this event.
+    if (this.hasLoaded || !this.loadedAddress) this.window.store.set(hubModalStateAtom, HUB_MODAL_CLOSED);
     this.hasLoaded = true;
     this.sendLanguage();
   };
@@ -110,6 +116,21 @@ export class HubLink implements ProjectHub {
   /** Gives the keys back to the window when the page's own must rest. */
   releaseFocus(): void {
     if (this.frame && document.activeElement === this.frame) this.frame.blur();
+  }
+
+  /** The frame, while the window shows it. */
+  shownFrame(): HTMLIFrameElement | undefined {
+    const { width = 0, height = 0 } = this.frame?.getBoundingClientRect() ?? {};
+    return this.frame?.contentWindow && Math.min(width, height) >= SMALLEST_FRAME ? this.frame : undefined;
+  }
+
+  /** For whoever waits for an answer of the page. */
+  listen(listener: (notice: HubNotice) => void, signal: AbortSignal): void {
+    const receive = (event: MessageEvent<unknown>) => {
+      const notice = this.read(event);
+      if (notice) listener(notice);
+    };
+    addEventListener('message', receive, { signal });
   }
 
   /** The notice in a message of the hub page; undefined for one that comes from anywhere else. */

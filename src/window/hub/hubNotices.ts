@@ -13,7 +13,7 @@ import { newSessionPresetAtom } from '../state/sessions/newSession';
 import { doesProjectMatchPersona } from '../state/sessions/sessionProject';
 import type { Sessions } from '../state/sessions/sessions';
 import type { WorkspaceSaver } from '../state/workspace/workspaceSaver';
-import { type HubLink, hubSettingsAtom } from './hubLink';
+import { HUB_MODAL_CLOSED, type HubLink, hubModalStateAtom, hubSettingsAtom } from './hubLink';
 
 const SAVE_AFTER_DELETION_MS = 50;
 
@@ -40,6 +40,9 @@ export class HubNotices {
         break;
       case 'torvane:request-language-pack':
         this.hub.sendLanguage();
+        break;
+      case 'torvane:project-dialog-state':
+        this.followDialog(notice.open, notice.mode);
         break;
       case 'keymap-request':
         this.keymap.configureHub();
@@ -76,6 +79,11 @@ export class HubNotices {
     }
   }
 
+  private followDialog(open: boolean, reported: string): void {
+    const mode = reported === 'import' || reported === 'edit' ? reported : 'new';
+    this.window.store.set(hubModalStateAtom, open ? { open: true, mode } : HUB_MODAL_CLOSED);
+  }
+
   private followChange(notice: HubNotice): void {
     switch (notice.type) {
       case 'torvane:project-created':
@@ -100,6 +108,7 @@ export class HubNotices {
 
   private showCreated(project: EnrichedProject | undefined, projects: EnrichedProject[] | undefined): void {
     if (!project) return;
+    this.window.store.set(hubModalStateAtom, HUB_MODAL_CLOSED);
     this.changes.adopt(projects ?? [...this.allWithout(project.id), project]);
     this.sessions.handleOpenProjectCodingWorkspace(project);
   }
