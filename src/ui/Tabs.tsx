@@ -23,15 +23,17 @@ interface TabsProps<T extends string> {
   /** Id of the element that shows the chosen tab. */
   panelId?: string;
   inDialog?: boolean;
+  tourTarget?: string;
   className?: string;
 }
 
 export function Tabs<T extends string>(props: TabsProps<T>) {
-  const { label, tabs, active, onSelect, panelId, inDialog, className } = props;
+  const { label, tabs, active, onSelect, panelId, inDialog, tourTarget, className } = props;
   return (
     <div
       role="tablist"
       aria-label={label}
+      data-tour-target={tourTarget}
       className={classNames('ui-tabs', inDialog && 'ui-tabs--dialog', className)}
       onKeyDown={(event) => moveFocus(event, '[role="tab"]')?.click()}
     >

@@ -1,6 +1,7 @@
 import { Provider } from 'jotai';
 import { LaterDecisions } from './autopilot/LaterAutopilot';
 import { LaterDashboard } from './dashboard/LaterDashboard';
+import { LaterDock } from './docks/LaterDock';
 import { FrameActionsProvider } from './frame/actions';
 import { WindowFrame } from './frame/WindowFrame';
 import { frameActions } from './frameActions';
@@ -21,6 +22,10 @@ export function App({ workbench }: { workbench: Workbench }) {
           <WindowFrame
             TerminalPane={LaterTerminalPane}
             SessionPlace={SessionPlace}
+            docks={{
+              bottom: <LaterDock window={workbench.window} zone="bottom" />,
+              right: <LaterDock window={workbench.window} zone="right" />,
+            }}
             decisions={<LaterDecisions window={workbench.window} />}
             hub={<HubFrame hub={workbench.hub} />}
             settings={<LaterSettings window={workbench.window} />}

@@ -1,9 +1,10 @@
 import { useAtomValue } from 'jotai';
 import type { MouseEvent, ReactNode } from 'react';
+import type { DockZone } from '../../shared/workspace';
 import { TooltipLayer } from '../../ui';
 import { AlertsDrawer } from './alerts/AlertsDrawer';
 import { isSidebarCollapsedAtom, showNotificationDrawerAtom } from './cells';
-import { CodingWorkspace, type DockSlot } from './mainStage/CodingWorkspace';
+import { CodingWorkspace } from './mainStage/CodingWorkspace';
 import { FileProblems } from './mainStage/FileProblems';
 import { MainStage, type StageViews } from './mainStage/MainStage';
 import type { TerminalPaneSlot } from './mainStage/TerminalStage';
@@ -16,7 +17,7 @@ import './WindowFrame.css';
 interface WindowFrameProps extends Omit<StageViews, 'codingArea'> {
   TerminalPane: TerminalPaneSlot;
   SessionPlace: SessionPlace;
-  Dock?: DockSlot;
+  docks: Record<DockZone, ReactNode>;
   /** Cards of the decisions that wait for the user. */
   decisions?: ReactNode;
   /** Stands at the right edge, between top bar and status bar. */
@@ -27,7 +28,7 @@ interface WindowFrameProps extends Omit<StageViews, 'codingArea'> {
 
 /** The whole window: bar, sidebar, stage, drawer, bar, and what lies above. */
 export function WindowFrame(props: WindowFrameProps) {
-  const { TerminalPane, SessionPlace, Dock, decisions, guideChat, children, ...views } = props;
+  const { TerminalPane, SessionPlace, docks, decisions, guideChat, children, ...views } = props;
   const isSidebarCollapsed = useAtomValue(isSidebarCollapsedAtom);
   const isDrawerOpen = useAtomValue(showNotificationDrawerAtom);
   return (
@@ -37,7 +38,7 @@ export function WindowFrame(props: WindowFrameProps) {
       <FileProblems />
       <div className="workspace-body">
         {!isSidebarCollapsed && <Sidebar SessionPlace={SessionPlace} />}
-        <MainStage {...views} codingArea={<CodingWorkspace TerminalPane={TerminalPane} Dock={Dock} />} />
+        <MainStage {...views} codingArea={<CodingWorkspace TerminalPane={TerminalPane} docks={docks} />} />
         {isDrawerOpen && <AlertsDrawer decisions={decisions} />}
         {guideChat}
       </div>

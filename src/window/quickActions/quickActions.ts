@@ -1,6 +1,8 @@
 import { t } from '../../shared/language';
 import type { QuickAction, QuickActionType } from '../../shared/settings/records';
 import type { WorkspaceSession } from '../../shared/workspace';
+import { handleTriggerLiveDeploy } from '../docks/deployRequest';
+import { dockPanelsAtom } from '../frame/docks/dockCells';
 import type { HubLink } from '../hub/hubLink';
 import { activeSessionIdAtom, sessionsAtom } from '../state/cells';
 import type { WindowContext } from '../state/context';
@@ -30,6 +32,7 @@ export class QuickActions {
       'workbench_new_feature',
       'workbench_clean_git',
     ];
+    if (window.store.get(dockPanelsAtom).has('deploy')) own.push('workbench_deploy');
     this.types = new Set(window.persona === 'kest-arm' ? [...own, 'workbench_doctor'] : own);
   }
 
@@ -40,6 +43,7 @@ export class QuickActions {
       showNotice(store, t('project.unknownStack'));
       return;
     }
+    if (action.actionType === 'workbench_deploy') return handleTriggerLiveDeploy(store);
     if (action.actionType === 'workbench_doctor') {
       if (this.types.has(action.actionType)) this.hub.handleSwitchStudioSubView('board-doctor');
       return;
@@ -92,5 +96,6 @@ export class QuickActions {
 }
 
 function needsKnownStack({ actionType, shellCommand = '', agentPrompt = '' }: QuickAction): boolean {
-  return actionType === 'workbench_debug_fix' || usesVariable(shellCommand + agentPrompt, 'build_cmd');
+  if (actionType === 'workbench_debug_fix' || actionType === 'workbench_deploy') return true;
+  return usesVariable(shellCommand + agentPrompt, 'build_cmd');
 }

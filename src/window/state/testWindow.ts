@@ -30,6 +30,13 @@ export function testWindow(
     store: createStore(),
     core,
     backend: {
+      // An answer stands under its path; a function there makes it from the request's values.
+      ask: async (route, values) => {
+        calls.push([route, values]);
+        const answer = Object(options.backend)[route.replace(/^\w+ /, '')];
+        const given = typeof answer === 'function' ? await answer(values) : answer;
+        return given ?? { ok: false, error: 'No answer', unanswered: true };
+      },
       get: async (path) => options.backend?.[path],
       post: async (path) => options.backend?.[path],
     },

@@ -138,4 +138,4 @@ export function toggleZone(state: DockState, zone: DockZone): DockState {
   };
 }
 
-const otherZone = (zone: DockZone): DockZone => (zone === 'bottom' ? 'right' : 'bottom');
+export const otherZone = (zone: DockZone): DockZone => (zone === 'bottom' ? 'right' : 'bottom');

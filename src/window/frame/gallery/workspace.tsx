@@ -213,7 +213,7 @@ createRoot(document.getElementById('root') as HTMLElement).render(
       <WindowFrame
         TerminalPane={TerminalPane}
         SessionPlace={Place}
-        Dock={() => null}
+        docks={{ bottom: null, right: null }}
         decisions={<LaterDecisions window={autopilot} />}
         hub={null}
         dashboard={<LaterDashboard window={{ store, core: sampleCore }} />}

@@ -1,7 +1,7 @@
 import { Allotment } from 'allotment';
 import { useAtomValue } from 'jotai';
 import { CircleHelp } from 'lucide-react';
-import type { ComponentType } from 'react';
+import type { ReactNode } from 'react';
 import { say, t } from '../../../shared/language';
 import type { DockZone } from '../../../shared/workspace';
 import { Button, IconButton, Message } from '../../../ui';
@@ -13,16 +13,13 @@ import './CodingWorkspace.css';
 import { LayoutSwitcher } from './LayoutSwitcher';
 import { type TerminalPaneSlot, TerminalStage } from './TerminalStage';
 
-/** Draws the panels of one zone. */
-export type DockSlot = ComponentType<{ zone: DockZone }>;
-
 interface CodingWorkspaceProps {
   TerminalPane: TerminalPaneSlot;
-  Dock?: DockSlot;
+  docks: Record<DockZone, ReactNode>;
 }
 
 /** Terminals in the middle, one dock below them and one beside them. */
-export function CodingWorkspace({ TerminalPane, Dock }: CodingWorkspaceProps) {
+export function CodingWorkspace({ TerminalPane, docks }: CodingWorkspaceProps) {
   const { showTerminalsPane, showBottomDockPane, showRightDockPane, showCenterColumn } =
     useAtomValue(dockLayoutAtom);
   return (
@@ -32,22 +29,14 @@ export function CodingWorkspace({ TerminalPane, Dock }: CodingWorkspaceProps) {
           <Allotment.Pane minSize={150} visible={showTerminalsPane}>
             <TerminalsPane TerminalPane={TerminalPane} isVisible={showTerminalsPane} />
           </Allotment.Pane>
-          {Dock && (
-            <Allotment.Pane preferredSize="34%" minSize={150} visible={showBottomDockPane}>
-              <div className="dock dock--bottom">
-                <Dock zone="bottom" />
-              </div>
-            </Allotment.Pane>
-          )}
+          <Allotment.Pane preferredSize="34%" minSize={150} visible={showBottomDockPane}>
+            <div className="dock dock--bottom">{docks.bottom}</div>
+          </Allotment.Pane>
         </Allotment>
       </Allotment.Pane>
-      {Dock && (
-        <Allotment.Pane preferredSize="42%" minSize={320} visible={showRightDockPane}>
-          <div className="dock dock--right">
-            <Dock zone="right" />
-          </div>
-        </Allotment.Pane>
-      )}
+      <Allotment.Pane preferredSize="42%" minSize={320} visible={showRightDockPane}>
+        <div className="dock dock--right">{docks.right}</div>
+      </Allotment.Pane>
     </Allotment>
   );
 }

@@ -1,5 +1,10 @@
 import { atom, type createStore } from 'jotai';
-import type { JsonValue } from '../../../shared/settings/records';
+import type { DesktopAnswers } from '../../../shared/answers/desktop';
+import type { HostAnswers } from '../../../shared/answers/host';
+import type { Answers } from '../../../shared/answers/projects';
+import { type Outcome, requestOf } from '../../../shared/answers/request';
+import { say } from '../../../shared/language';
+import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 
 export const DEFAULT_BACKEND_URL = 'http://127.0.0.1:8772';
 
@@ -7,7 +12,14 @@ export const backendUrlAtom = atom(DEFAULT_BACKEND_URL);
 /** Turns on once the core has told the address; polls and the hub page wait for it. */
 export const backendReadyAtom = atom(false);
 
+type AllAnswers = Answers & HostAnswers & DesktopAnswers;
+export type Route = keyof AllAnswers;
+/** `unanswered` marks the failure that is not the backend's own: it was not reached, or sent no JSON. */
+export type BackendResult<R extends Route> = Outcome<AllAnswers[R]> & { unanswered?: true };
+
 export interface BackendClient {
+  /** The answer whatever its status, in the window's language. Never rejects. */
+  ask<R extends Route>(route: R, values?: JsonObject, signal?: AbortSignal): Promise<BackendResult<R>>;
   /**
    * The answer of a successful request, in the window's language; undefined for an error status. Rejects when the
    * backend cannot be reached.
@@ -19,13 +31,22 @@ export interface BackendClient {
 /** `localize` puts the texts of an answer into the window's language. */
 export function createBackendClient(
   store: ReturnType<typeof createStore>,
-  localize: (payload: unknown) => unknown,
+  localize: <Payload>(payload: Payload) => Payload,
 ): BackendClient {
   const request = async (path: string, init: RequestInit) => {
     const response = await fetch(store.get(backendUrlAtom) + path, { cache: 'no-store', ...init });
     return response.ok ? localize(await response.json()) : undefined;
   };
   return {
+    ask: async (route, values = {}, signal) => {
+      const [path, options] = requestOf(route, values);
+      try {
+        const response = await fetch(store.get(backendUrlAtom) + path, { ...options, signal });
+        return localize(await response.json());
+      } catch {
+        return { ok: false, error: say('The Pelm service does not answer.'), unanswered: true };
+      }
+    },
     get: (path, query, signal) => {
       const search = query ? `?${new URLSearchParams(query)}` : '';
       return request(path + search, { signal });

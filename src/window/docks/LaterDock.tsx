@@ -1,0 +1,33 @@
+import { useAtomValue } from 'jotai';
+import { type ComponentType, Suspense, useState } from 'react';
+import type { WorkbenchPersona } from '../../shared/persona';
+import type { DockTab, DockZone } from '../../shared/workspace';
+import type { WindowContext } from '../state/context';
+import { isZoneShownAtoms } from './cells';
+
+export interface DockProps {
+  window: WindowContext;
+  zone: DockZone;
+}
+
+/** The tabs whose panels each kind of window has. */
+export const DOCK_PANELS: Record<WorkbenchPersona, DockTab[]> = {
+  'kest-arm': [],
+
+  'kest-desktop': [],
+};
+
+const DOCKS: Record<WorkbenchPersona, ComponentType<DockProps>> = {
+  'kest-arm': () => null,
+
+  'kest-desktop': () => null,
+};
+
+/** Nothing until the zone is first shown; from then on its dock stays in the page and keeps what it knows. */
+export function LaterDock({ window, zone }: DockProps) {
+  const isShown = useAtomValue(isZoneShownAtoms[zone]);
+  const [wasShown, setWasShown] = useState(false);
+  if (isShown && !wasShown) setWasShown(true);
+  const Dock = DOCKS[window.persona];
+  return <Suspense>{wasShown && <Dock window={window} zone={zone} />}</Suspense>;
+}
