@@ -14,6 +14,7 @@ export interface GateRequest {
 const LOOPBACK_HOST_HEADER_RE = /^(127\.0\.0\.1|localhost|\[::1\])(?::(\d{1,5}))?$/i;
 const PREVIEW_PAGE = '/api/apps/gui-preview';
 const PREVIEW_ASSETS = '/api/apps/gui-preview-asset/';
+const PREVIEW_HOST_RE = /^([0-9a-f]+)\.(localhost(?::\d+)?)$/;
 const HUB_PAGES = ['/', '/index.html'];
 
 /**
@@ -40,6 +41,17 @@ export function isAllowedStudioHttpRequest(request: GateRequest): boolean {
   if (isPreviewAssetGetRequest(request)) return true;
   if (!isRead(request) || !page) return false;
   return isTrusted(page.origin, request) && HUB_PAGES.includes(page.pathname);
+}
+
+/**
+ * A preview's folder also has a host name of its own, "<token>.localhost", so that addresses from the root stay in
+ * it. Whatever is asked of that name becomes a request for one of the folder's files.
+ */
+export function confineToPreviewAssets(request: GateRequest): void {
+  const [, token, host] = PREVIEW_HOST_RE.exec(header(request, 'host') ?? '') ?? [];
+  if (!token) return;
+  request.url = PREVIEW_ASSETS + token + getRequestPath(request);
+  request.headers.host = host;
 }
 
 /** Whether a page of this origin may also read the answer. */

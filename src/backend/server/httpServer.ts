@@ -9,7 +9,13 @@ import {
 import { isPeerOfThisUser } from '../../node/socketUsers';
 import { withLanguageMetadata } from '../../shared/language/authoredText';
 import { type Answer, failure, isStatus, NOT_STORED, notFound } from './answers';
-import { hasValidLocalClientToken, header, isAllowedStudioHttpRequest, mayReadAnswers } from './gate';
+import {
+  confineToPreviewAssets,
+  hasValidLocalClientToken,
+  header,
+  isAllowedStudioHttpRequest,
+  mayReadAnswers,
+} from './gate';
 import { drain, RequestAborted, readBodyJson } from './requestBody';
 import { Router, type RouteTable } from './router';
 
@@ -74,6 +80,7 @@ export async function handleStudioHttpRequest(
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
+  confineToPreviewAssets(request);
   if (!isAllowedStudioHttpRequest(request) || !isFromThisUser(request)) {
     const refusal = { ok: false, error: 'Forbidden cross-origin or non-loopback request' };
     response.writeHead(403, { 'Content-Type': JSON_TYPE }).end(JSON.stringify(refusal));

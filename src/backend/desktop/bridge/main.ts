@@ -8,6 +8,7 @@ declare global {
     __KEST_DESKTOP_INSPECTOR__?: boolean;
     __KEST_INSPECTOR_READY__?: boolean;
     __KEST_DEFAULT_SOURCE_FILE__?: string;
+    __KEST_EARLY_ERRORS__?: ErrorEvent[];
     __kestInspectorEmit?(report: string): void;
     __kestInspectorCommand?(command: BridgeCommand | null): void;
     __kestApplyScenario?(scenario: string): void;

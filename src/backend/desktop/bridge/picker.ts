@@ -11,7 +11,8 @@ export class Picker {
   private isHintAllowed = true;
   private hovered: Element | undefined;
   private locked: { element: Element; selector: string } | undefined;
-  private ownCursor = '';
+  /** The page's own, while the crosshair stands in its place. */
+  private ownCursor: string | undefined;
   private readonly hoverBox = new Box('dashed');
   private readonly selectionBox = new Box('solid');
   private readonly hint = new Hint();
@@ -32,15 +33,12 @@ export class Picker {
     document.addEventListener('keydown', ({ key }) => key === 'Escape' && this.escape(), true);
     window.addEventListener('scroll', () => this.draw(), true);
     window.addEventListener('resize', () => this.draw());
+    // After a reload, picking is switched on before there is anything to draw on.
+    document.addEventListener('DOMContentLoaded', () => this.draw());
     setInterval(() => this.follow(), FOLLOW_MS);
   }
 
   setPicking(isOn: boolean): void {
-    const style = document.documentElement?.style;
-    if (style && isOn !== this.isPicking) {
-      if (isOn) this.ownCursor = style.cursor;
-      style.cursor = isOn ? 'crosshair' : this.ownCursor;
-    }
     this.isPicking = isOn;
     this.hovered = undefined;
     this.draw();
@@ -62,6 +60,15 @@ export class Picker {
     this.selectionBox.place(locked);
     this.hoverBox.place(this.hovered === locked ? undefined : this.hovered);
     this.hint.show(this.isLive && this.isPicking && this.isHintAllowed, locked !== undefined);
+    this.drawCursor();
+  }
+
+  private drawCursor(): void {
+    const style = document.documentElement?.style;
+    if (!style || this.isPicking === (this.ownCursor !== undefined)) return;
+    const before = style.cursor;
+    style.cursor = this.ownCursor ?? 'crosshair';
+    this.ownCursor = this.isPicking ? before : undefined;
   }
 
   private hover(element: Element | undefined): void {

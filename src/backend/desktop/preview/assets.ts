@@ -16,7 +16,8 @@ const _GUI_PREVIEW_ALLOWED_ROOTS = new Map<string, string>();
 export function _register_gui_preview_root(folder: string): string {
   const root = resolveRealPath(folder);
   const [known] = [..._GUI_PREVIEW_ALLOWED_ROOTS].find(([, other]) => other === root) ?? [];
-  const token = known ?? randomBytes(24).toString('base64url');
+  // It also serves as the name of a host, where the case of letters is lost.
+  const token = known ?? randomBytes(24).toString('hex');
   _GUI_PREVIEW_ALLOWED_ROOTS.set(token, root);
   return token;
 }

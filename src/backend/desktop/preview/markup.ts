@@ -38,6 +38,15 @@ export function withRelativeAddresses(page: string, isAsset: (path: string) => b
   return result + page.slice(from);
 }
 
+/** To a sandboxed page its own scripts are foreign: unless it asks for them as such, each error is "Script error." */
+export function withReadableErrors(page: string): string {
+  const tags = onlyTags(page);
+  const ownScript = /<script(?![^>]*\scrossorigin)(?=[^>]*\ssrc\s*=\s*(?!["']?(?:\/\/|[a-z]+:))\S)/gi;
+  return page.replace(ownScript, (opening, at: number) =>
+    tags.startsWith(opening, at) ? `${opening} crossorigin` : opening,
+  );
+}
+
 /** The page with blanks in place of comments and of the code of scripts; everything else keeps its place. */
 function onlyTags(page: string): string {
   return page.replace(/<!--.*?-->|(<script\b[^>]*>).*?<\/script\s*>/gis, (all, opening = '') =>

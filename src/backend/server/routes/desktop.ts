@@ -5,6 +5,7 @@ import type { DesktopInspector } from '../../desktop/inspector/desktopInspector'
 import { resolveTargetExecution } from '../../host/executionScope';
 import type { ProjectModel } from '../../projectModel/projectModel';
 import { html, json } from '../answers';
+import { parseStrictLoopbackHostHeader } from '../gate';
 import type { RouteRequest, RouteTable } from '../router';
 
 type Entries = Record<'deploy' | 'diagnose', (request: JsonObject) => Promise<object>>;
@@ -32,7 +33,8 @@ export function previewRoutes(model: ProjectModel): RouteTable {
     'GET /api/apps/gui-preview': async (request) => {
       const { render_gui_preview_html } = await import('../../desktop/preview/page');
       const { workDir } = await scopeOf(request, model);
-      const { status, page } = await render_gui_preview_html(workDir, request.query('scenario'));
+      const port = parseStrictLoopbackHostHeader(request.headers.host)?.port;
+      const { status, page } = await render_gui_preview_html(workDir, request.query('scenario'), port);
       return html(page, status, { ...SANDBOXED, ...AS_DECLARED });
     },
     'GET /api/apps/gui-preview-asset/*': async ({ rest }) => {
