@@ -3,15 +3,9 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { build } from 'esbuild';
 import { chromium } from 'playwright-core';
 
-const { outputFiles } = await build({
-  entryPoints: ['src/window/identity/appIcon/markup.ts'],
-  bundle: true,
-  format: 'esm',
-  write: false,
-});
-const { buildPelmIconSvgMarkup } = await import(
-  `data:text/javascript;base64,${Buffer.from(outputFiles[0].contents).toString('base64')}`
-);
+const { buildPelmIconSvgMarkup } = await load('appIcon/markup.ts');
+const { buildAnimatedPelmSvg } = await load('mascot/picture.ts');
+const { PELM_MASCOT_VARIANTS } = await load('mascot/variants.ts');
 
 const VARIANTS = ['base', 'arm', 'desktop', 'board-creator', 'server'];
 const ICO_SIZES = [16, 32, 48, 256];
@@ -38,6 +32,17 @@ for (const [variant, file] of [
   );
 }
 await browser.close();
+
+mkdirSync('resources/icons/pelm-animated', { recursive: true });
+for (const { id } of PELM_MASCOT_VARIANTS) {
+  writeFileSync(`resources/icons/pelm-animated/pelm-${id}.svg`, `${buildAnimatedPelmSvg(id)}\n`);
+}
+
+async function load(file) {
+  const entryPoints = [`src/window/identity/${file}`];
+  const { outputFiles } = await build({ entryPoints, bundle: true, format: 'esm', write: false });
+  return import(`data:text/javascript;base64,${Buffer.from(outputFiles[0].contents).toString('base64')}`);
+}
 
 /** One picture; each size is drawn from the drawing that is made for it. */
 async function draw(variant, size) {

@@ -13,6 +13,7 @@ import {
   TextArea,
   Working,
 } from '../../../ui';
+import { GuideMarkdownText, MarkedLines } from '../../markdown/GuideMarkdownText';
 import { handleStartFollowUpGoal } from '../composer/actions';
 import type { RunProps } from '../runs/runMarks';
 import { useAutopilot } from '../state/context';
@@ -20,7 +21,6 @@ import { chatOpenAtom, reviewerAtom } from '../state/dialog';
 import { handleStopAutopilotGoalChat } from '../state/requests';
 import { formatTime } from '../times';
 import './AutopilotGoalChatPane.css';
-import { ChatText } from './ChatText';
 import { changeInput, chatInputsAtom, clearChat, sendChat, UNTOUCHED } from './chat';
 import { Proposal } from './Proposal';
 
@@ -149,7 +149,7 @@ function ChatMessage({ run, message }: RunProps & { message: GoalChatMessage }) 
           ))}
         </div>
       )}
-      <ChatText text={text} />
+      {isOwn ? <MarkedLines text={text} /> : <GuideMarkdownText text={text} />}
       {!isOwn && run.status !== 'running' && text.trim() && (
         <Button
           look="plain"
