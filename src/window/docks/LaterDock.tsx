@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai';
-import { type ComponentType, Suspense, useState } from 'react';
+import { type ComponentType, lazy, Suspense, useState } from 'react';
 import type { WorkbenchPersona } from '../../shared/persona';
 import type { DockTab, DockZone } from '../../shared/workspace';
 import type { WindowContext } from '../state/context';
@@ -14,13 +14,15 @@ export interface DockProps {
 export const DOCK_PANELS: Record<WorkbenchPersona, DockTab[]> = {
   'kest-arm': [],
 
-  'kest-desktop': [],
+  'kest-desktop': ['deploy', 'debug'],
 };
 
 const DOCKS: Record<WorkbenchPersona, ComponentType<DockProps>> = {
   'kest-arm': () => null,
 
-  'kest-desktop': () => null,
+  'kest-desktop': lazy(async () => ({
+    default: (await import('./desktop/DesktopCodingPanels')).DesktopCodingPanels,
+  })),
 };
 
 /** Nothing until the zone is first shown; from then on its dock stays in the page and keeps what it knows. */

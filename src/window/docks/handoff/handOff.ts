@@ -5,6 +5,7 @@ import { onOneLine } from '../../quickActions/template';
 import type { WindowContext } from '../../state/context';
 import { focusedSessionAtom } from '../../state/sessions/sessionLists';
 import { typingTarget } from '../../state/sessions/typing';
+import { dockProjectAtom } from '../cells';
 
 /** Writes a dock's status line. */
 export type Announce = (text: string, tone?: 'ok' | 'err') => void;
@@ -14,6 +15,8 @@ export interface Recipient {
   title: string;
   /** Also when its agent has ended: a shell would run parts of a prompt. */
   isShell: boolean;
+  /** How a file of the project is named there: in full where it works in a worktree or another folder. */
+  pathOf(relativePath: string): string;
 }
 
 export interface Handover {
@@ -64,13 +67,15 @@ export async function runInTerminal(
 async function chooseTerminal(window: WindowContext, announce: Announce) {
   const session = window.store.get(focusedSessionAtom);
   if (!session) return void announce(say('Nothing was typed: open a terminal first.'), 'err');
+  const { projectPath } = window.store.get(dockProjectAtom);
+  const pathOf = (path: string) => (session.cwd === projectPath ? path : `${projectPath}/${path}`);
   const values = { agent: session.title };
   const terminal = session.lastStatus === 'exited' ? undefined : await typingTarget(window, session.id);
   if (!terminal) return void announce(say('Nothing was typed: {agent} has exited.', values), 'err');
   const isShell = terminal.runs === 'shell';
   return {
     id: session.id,
-    to: { title: session.title, isShell },
+    to: { title: session.title, isShell, pathOf },
     hasLostAgent: isShell && session.agentType !== 'shell',
     submit: async (line: string) => {
       window.store.set(dockStateAtom, (docks) => ({

@@ -160,21 +160,21 @@ export class Polls {
     if (!projectPath || !store.get(backendReadyAtom)) return;
     const targetId = store.get(activeTargetAtom)?.id ?? '';
     const query = { project_dir: projectPath, target_id: targetId };
-    const answer = (await backend.get('/api/host/state', query, signal).catch(() => undefined)) as
-      | { ok?: boolean; running?: unknown; pid?: unknown }
-      | undefined;
-    if (!answer?.ok || signal?.aborted) return;
-    const pid = typeof answer.pid === 'number' ? answer.pid : null;
-    this.handleHostRunningChange(projectPath, targetId, { running: !!answer.running, pid });
-  }
-
-  handleHostRunningChange(projectPath: string, targetId: string | undefined, state: HostRunnerState): void {
-    if (!projectPath) return;
+    const answer = await backend.ask('GET /api/host/state', query, signal);
+    if (!answer.ok || signal?.aborted) return;
     const key = normalizeDesktopDraftProjectKey(projectPath, targetId);
-    this.window.store.set(hostRunnerByProjectAtom, (known) => {
-      const current = known[key];
-      const same = current?.running === state.running && current.pid === state.pid;
-      return same ? known : { ...known, [key]: state };
-    });
+    handleHostRunningChange(store, key, { running: answer.running, pid: answer.pid });
   }
+}
+
+export function handleHostRunningChange(
+  store: WindowContext['store'],
+  key: string,
+  state: HostRunnerState,
+): void {
+  store.set(hostRunnerByProjectAtom, (known) => {
+    const current = known[key];
+    const same = current?.running === state.running && current.pid === state.pid;
+    return same ? known : { ...known, [key]: state };
+  });
 }

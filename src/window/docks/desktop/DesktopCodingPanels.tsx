@@ -1,0 +1,103 @@
+import { useAtomValue } from 'jotai';
+import { FileText, Play, Scan } from 'lucide-react';
+import { useMemo } from 'react';
+import type { HostRunnerState } from '../../../shared/answers/host';
+import { t } from '../../../shared/language';
+import { Tag } from '../../../ui';
+import { type DesktopInspectKind, getDesktopInspectKind } from '../../frame/docks/dockTabs';
+import { backendReadyAtom, backendUrlAtom } from '../../state/projects/backendClient';
+import { activeProjectAtom, activeTargetAtom } from '../../state/projects/projects';
+import { dockProjectAtom } from '../cells';
+import { useDeployRequest } from '../deployRequest';
+import { DockFrame } from '../frame/DockFrame';
+import { useZone } from '../frame/useZone';
+import type { DockProps } from '../LaterDock';
+import { usePoll } from '../polling';
+import './desktop.css';
+import { type CapturedFailure, failureOf } from './failure';
+import { HostPanels } from './hostPanels';
+import { LogsTab } from './LogsTab';
+import { RunTab } from './RunTab';
+
+const BUSY_POLL_MS = 1200;
+const IDLE_POLL_MS = 2500;
+
+const INSPECT_TAGS: Record<DesktopInspectKind, string> = {
+  'electron-cdp': 'CDP',
+  'web-preview': 'WEB',
+  'native-window': 'WINDOW',
+  none: '',
+};
+
+/** The dock of a desktop window: runs the active target on this computer, and shows what became of it. */
+export function DesktopCodingPanels({ window, zone }: DockProps) {
+  const project = useAtomValue(dockProjectAtom);
+  const panels = useMemo(() => new HostPanels(window, project), [window, project]);
+  const { runnerState, debugContext } = useAtomValue(panels.knownAtom);
+  const { statusMessage, check } = useAtomValue(panels.activityAtom);
+  const { activeTab, isVisible } = useZone(zone);
+  const inspectKind = useInspectKind();
+
+  useDeployRequest(zone, panels.startOrRestart);
+  usePoll(
+    () => {
+      panels.state.tick();
+      if (activeTab === 'debug') panels.logs.tick();
+    },
+    {
+      isOn: useAtomValue(backendReadyAtom) && isVisible,
+      periodMs: runnerState?.running || check ? BUSY_POLL_MS : IDLE_POLL_MS,
+      restartOn: [activeTab, check, project.key, useAtomValue(backendUrlAtom)],
+    },
+  );
+
+  const tabs = {
+    deploy: {
+      label: t('desktop.tab.run'),
+      tooltip: t('desktop.tab.runTitle'),
+      icon: <Play />,
+      tag: runTag(runnerState),
+    },
+    debug: {
+      label: t('desktop.tab.logs'),
+      tooltip: t('desktop.tab.logsTitle'),
+      icon: <FileText />,
+      tag: logsTag(failureOf(debugContext)),
+    },
+    preview: {
+      label: t('desktop.tab.inspect'),
+      tooltip: t('desktop.tab.inspectTitle'),
+      icon: <Scan />,
+      tag: <Tag>{INSPECT_TAGS[inspectKind]}</Tag>,
+    },
+  };
+  return (
+    <DockFrame
+      zone={zone}
+      tabs={tabs}
+      tabIdInfix="-desktop-tab-"
+      status={statusMessage}
+      projectLabel={project.targetId ?? project.projectName}
+    >
+      {activeTab === 'deploy' && <RunTab key={project.key} panels={panels} />}
+      {activeTab === 'debug' && <LogsTab key={project.key} panels={panels} />}
+    </DockFrame>
+  );
+}
+
+function useInspectKind(): DesktopInspectKind {
+  const target = useAtomValue(activeTargetAtom);
+  const project = useAtomValue(activeProjectAtom);
+  return getDesktopInspectKind(target ?? project);
+}
+
+function runTag(runner: HostRunnerState | null) {
+  if (runner?.running) return <Tag tone="ok">{t('desktop.status.running')}</Tag>;
+  if (runner?.status === 'error') return <Tag tone="err">{t('desktop.status.error')}</Tag>;
+  return <Tag>{t('desktop.status.idle')}</Tag>;
+}
+
+function logsTag(failure: CapturedFailure | undefined) {
+  if (!failure?.crashed && !failure?.error) return undefined;
+  return <Tag tone="err">{failure.signal || t('desktop.status.error')}</Tag>;
+}

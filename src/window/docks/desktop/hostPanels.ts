@@ -1,0 +1,163 @@
+import { type Atom, atom } from 'jotai';
+import type { HostTaskKind } from '../../../shared/answers/host';
+import { aboutInfoAtom } from '../../frame/cells';
+import type { WindowContext } from '../../state/context';
+import type { BackendResult } from '../../state/projects/backendClient';
+import { handleHostRunningChange, hostRunnerByProjectAtom } from '../../state/projects/polls';
+import type { DockProject } from '../cells';
+import { withSign } from '../frame/StatusLine';
+import { type Announce, handOff, runInTerminal } from '../handoff/handOff';
+import { Fetcher } from '../polling';
+import { failureHandover, installLine } from './lines';
+import { changeEntry, type HostPanelCacheEntry, hostProjectPanelCache, NOTHING_KNOWN } from './panelCache';
+
+export type ProcessAction = 'start' | 'stop' | 'restart';
+export type OutputView = 'app-log' | 'last-check';
+
+/** What one dock is doing, and has said. */
+export interface HostActivity {
+  /** More than one when a deploy request comes during a press. */
+  processActions: number;
+  check: HostTaskKind | null;
+  isDiagnosing: boolean;
+  outputView: OutputView;
+  statusMessage: string;
+  actionError: string;
+}
+
+/** What one desktop dock does for one project and target. Another project gets another one. */
+export class HostPanels {
+  readonly knownAtom: Atom<HostPanelCacheEntry>;
+  readonly activityAtom = atom<HostActivity>({
+    processActions: 0,
+    check: null,
+    isDiagnosing: false,
+    outputView: 'app-log',
+    statusMessage: '',
+    actionError: '',
+  });
+  readonly state = new Fetcher((signal) => this.fetchState(signal));
+  readonly logs = new Fetcher((signal) => this.fetchLogs(signal));
+  private readonly scope: { project_dir: string; target_id?: string };
+
+  constructor(
+    private readonly window: WindowContext,
+    readonly project: DockProject,
+  ) {
+    this.knownAtom = atom((get) => get(hostProjectPanelCache)[project.key] ?? NOTHING_KNOWN);
+    this.scope = {
+      project_dir: project.projectPath,
+      ...(project.targetId && { target_id: project.targetId }),
+    };
+  }
+
+  readonly announce: Announce = (text, tone) => this.change({ statusMessage: withSign(text, tone) });
+
+  readonly showOutput = (outputView: OutputView) => this.change({ outputView });
+
+  readonly editCommand = (customRunCmd: string) => this.remember({ customRunCmd, customCmdTouched: true });
+
+  /** The status bar's record is asked, because it is kept up while the dock is hidden. */
+  readonly startOrRestart = () => {
+    const runner = this.window.store.get(hostRunnerByProjectAtom)[this.project.key];
+    return this.runProcessAction(runner?.running ? 'restart' : 'start');
+  };
+
+  async runProcessAction(action: ProcessAction): Promise<void> {
+    const { customCmdTouched, customRunCmd } = this.known;
+    const command = action !== 'stop' && customCmdTouched && customRunCmd.trim();
+    this.change({ processActions: this.activity.processActions + 1, actionError: '' });
+    const answer = await this.window.backend.ask(`POST /api/host/${action}`, {
+      ...this.scope,
+      ...(command && { command }),
+    });
+    const actionError = errorOf(answer);
+    this.change(actionError ? { actionError } : { outputView: 'app-log' });
+    if (!answer.unanswered) await this.state.now();
+    this.change({ processActions: this.activity.processActions - 1 });
+  }
+
+  async runCheck(kind: HostTaskKind): Promise<void> {
+    if (this.activity.check) return;
+    this.change({ check: kind, actionError: '' });
+    const answer = await this.window.backend.ask('POST /api/host/task', { ...this.scope, kind });
+    this.change({ actionError: errorOf(answer) });
+    if (!answer.unanswered) {
+      this.showOutput('last-check');
+      await this.refresh();
+    }
+    this.change({ check: null });
+  }
+
+  async diagnose(): Promise<void> {
+    if (this.activity.isDiagnosing) return;
+    this.change({ isDiagnosing: true });
+    const answer = await this.window.backend.ask('POST /api/host/diagnose', this.scope);
+    this.takeFailure(answer);
+    if (!answer.ok) this.announce(answer.error, 'err');
+    if (!answer.unanswered) await this.state.now();
+    this.change({ isDiagnosing: false });
+  }
+
+  async clearLogs(): Promise<void> {
+    const values = { ...this.scope, reason: 'desktop_panel_clear' };
+    if ((await this.window.backend.ask('POST /api/host/clear-logs', values)).unanswered) return;
+    this.remember({ debugContext: null, hasCapturedError: false });
+    this.change({ actionError: '' });
+    await this.refresh();
+  }
+
+  /** The state first: looking at it is what makes the backend record a crash. */
+  async refresh(): Promise<void> {
+    await this.state.now();
+    await this.logs.now();
+  }
+
+  sendFailure(): Promise<boolean> {
+    return handOff(this.window, this.announce, (to) => failureHandover(this.project, to));
+  }
+
+  runInTerminal(command: string): Promise<boolean> {
+    return runInTerminal(this.window, this.announce, command);
+  }
+
+  install(hint: string): Promise<boolean> {
+    const isWindows = this.window.store.get(aboutInfoAtom)?.platformArch.startsWith('win32');
+    return this.runInTerminal(installLine(this.project.workDir, hint, isWindows ? 'powershell' : 'posix'));
+  }
+
+  private async fetchState(signal: AbortSignal): Promise<void> {
+    const state = await this.window.backend.ask('GET /api/host/state', this.scope, signal);
+    if (!state.ok) return;
+    const followsAnswers = !this.known.customCmdTouched && state.command;
+    this.remember({ runnerState: state, ...(followsAnswers && { customRunCmd: state.command }) });
+    handleHostRunningChange(this.window.store, this.project.key, { running: state.running, pid: state.pid });
+  }
+
+  private async fetchLogs(signal: AbortSignal): Promise<void> {
+    this.takeFailure(await this.window.backend.ask('GET /api/host/logs', this.scope, signal));
+  }
+
+  private takeFailure(logs: BackendResult<'GET /api/host/logs'>): void {
+    if (logs.ok)
+      this.remember({ debugContext: logs.debug_context, hasCapturedError: logs.has_captured_error });
+  }
+
+  private get known(): HostPanelCacheEntry {
+    return this.window.store.get(this.knownAtom);
+  }
+
+  private remember(change: Partial<HostPanelCacheEntry>): void {
+    changeEntry(this.window.store, this.project.key, change);
+  }
+
+  private get activity(): HostActivity {
+    return this.window.store.get(this.activityAtom);
+  }
+
+  private change(change: Partial<HostActivity>): void {
+    this.window.store.set(this.activityAtom, { ...this.activity, ...change });
+  }
+}
+
+const errorOf = (answer: { ok: boolean; error?: string }) => (answer.ok ? '' : (answer.error ?? ''));

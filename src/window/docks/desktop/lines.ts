@@ -1,0 +1,26 @@
+import { t } from '../../../shared/language';
+import { quotePosix, quotePowerShell } from '../../../shared/shellQuoting';
+import type { ShellKind } from '../../quickActions/shellTemplate';
+import type { DockProject } from '../cells';
+import type { Handover, Recipient } from '../handoff/handOff';
+import { catLine, code, debugContextPath, runtimeFolder } from '../handoff/promptText';
+
+// What the desktop dock types into a terminal.
+
+export function failureHandover({ projectName, targetId }: DockProject, to: Recipient): Handover {
+  const context = to.pathOf(debugContextPath(targetId));
+  if (to.isShell) return { line: catLine(context) };
+  const files = `${code(context)} and ${code(to.pathOf(appLogPath(targetId)))}`;
+  return {
+    line: `Local host run or check for ${code(projectName)} reported errors. Read ${files}, identify the root cause, fix it cleanly, and re-verify.`,
+    said: t('desktop.logs.sentToAgent', { agent: to.title }),
+  };
+}
+
+export const appLogPath = (targetId: string | undefined) => `${runtimeFolder(targetId)}/app-run.log`;
+
+export function installLine(folder: string, command: string, shell: ShellKind): string {
+  return shell === 'posix'
+    ? `cd ${quotePosix(folder)} && ${command}`
+    : `Set-Location -LiteralPath ${quotePowerShell(folder)}; if ($?) { ${command} }`;
+}
