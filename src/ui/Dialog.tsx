@@ -8,6 +8,8 @@ import { installDialogLightDismiss } from './dialogLightDismiss';
 
 export interface DialogProps {
   title: ReactNode;
+  /** A line under the title. */
+  subtitle?: string;
   icon?: ReactNode;
   /** "question" is 520 wide, "form" 760. */
   width?: 'question' | 'form' | number;
@@ -20,6 +22,7 @@ export interface DialogProps {
   /** A press outside does not answer the question. */
   staysOnOutsidePress?: boolean;
   closeLabel?: string;
+  closeTestId?: string;
   /** Tags and tools in the title line, before the close button. */
   tools?: ReactNode;
   /** Stands still between title and body, such as tabs. */
@@ -62,11 +65,15 @@ export function Dialog(props: DialogProps) {
     <>
       <header className="ui-dialog-title">
         {icon}
-        <h2 id={titleId}>{title}</h2>
+        <h2 id={titleId}>
+          {title}
+          {props.subtitle && <small>{props.subtitle}</small>}
+        </h2>
         {tools}
         <IconButton
           label={closeLabel}
           icon={<X />}
+          data-testid={props.closeTestId}
           disabled={locked}
           onClick={() => dialog.current?.close()}
         />

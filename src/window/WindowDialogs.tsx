@@ -3,6 +3,8 @@ import { LaterAutopilot } from './autopilot/LaterAutopilot';
 import { isAboutOpenAtom } from './frame/cells';
 import { ProjectSettingsDialog } from './frame/ProjectSettingsDialog';
 import { QuestionDialog } from './frame/QuestionDialog';
+import { LaterHints } from './guide/hints/LaterHints';
+import { LaterTours } from './guide/tours/LaterTours';
 import { AboutDialog } from './identity/AboutDialog';
 import { LaterSetup } from './onboarding/LaterSetup';
 import { QuickActionsDialog } from './quickActions/QuickActionsDialog';
@@ -46,6 +48,8 @@ export function WindowDialogs({ workbench }: { workbench: Workbench }) {
       <QuickActionsDialog editing={quickActionsEditing} />
       {isAboutOpen && <AboutDialog onClose={() => setAboutOpen(false)} />}
       <LaterSetup window={window} />
+      <LaterTours window={window} hub={hub} />
+      <LaterHints window={window} hub={hub} />
       {question && <QuestionDialog question={question} onClose={() => setQuestion(null)} />}
     </>
   );

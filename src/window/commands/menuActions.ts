@@ -1,4 +1,5 @@
 import { aboutInfoAtom, isAboutOpenAtom, openMenuAtom } from '../frame/cells';
+import { openGuideTours } from '../guide/layers';
 import type { HubLink } from '../hub/hubLink';
 import { openSetup } from '../onboarding/startup';
 import { openVavSettings } from '../settings/opening';
@@ -17,6 +18,7 @@ export function menuActions(window: WindowContext, hub: HubLink): (action: strin
   };
   const actions = new Map([
     ['initial-setup', () => openSetup(window)],
+    ['guided-tours', () => openGuideTours(store)],
     ['about', openAbout],
     ['settings', () => openVavSettings(window)],
     ['new-session', () => store.set(newSessionPresetAtom, {})],

@@ -4,6 +4,7 @@ import { isGuidePanelOpenAtom } from '../frame/cells';
 import { hubModalStateAtom } from '../hub/hubLink';
 import { workbenchViewAtom } from '../state/cells';
 import type { WindowContext } from '../state/context';
+import type { HintId } from './hints/contextualHints';
 
 // Which of the guide's layers are shown, and which one yields to which. Nothing here draws.
 
@@ -34,7 +35,7 @@ export const guideHighlightAtom = atom<GuideHighlightRequest | null>(null);
 /** The id of the panel whose overview is open. */
 export const activePanelOverviewAtom = atom<string | null>(null);
 /** The id of a hint that the user has asked to see. */
-export const forcedPanelHintAtom = atom<string | null>(null);
+export const forcedPanelHintAtom = atom<HintId | null>(null);
 
 /** A running tour hides the chat, which comes back with its conversation. */
 export const isGuideChatShownAtom = atom((get) => get(isGuidePanelOpenAtom) && !get(runningTourAtom));
@@ -78,7 +79,7 @@ export function startMicroTour(store: Store, tourId: GuidedTourId, initialStepIn
   store.set(runningTourAtom, { tourId, initialStepIndex });
 }
 
-export function handleShowPanelGuide(store: Store, hintId: string): void {
+export function handleShowPanelGuide(store: Store, hintId: HintId): void {
   store.set(runningTourAtom, null);
   store.set(isGuidePanelOpenAtom, false);
   store.set(activePanelOverviewAtom, null);

@@ -92,6 +92,15 @@ export class HubLink implements ProjectHub {
     if (isReady) this.showInPage(view, dialog);
   }
 
+  closeProjectDialog(): void {
+    this.pendingDialog = undefined;
+    this.window.store.set(hubModalStateAtom, HUB_MODAL_CLOSED);
+    // The page of a project's settings would answer by asking for the workspace; it goes with its view anyway.
+    if (this.shows('projects-hub') || this.shows('board-doctor')) {
+      this.postToStudioHub({ type: 'torvane:close-modal', modal: 'add-project' });
+    }
+  }
+
   openSettings(projectId: string): void {
     this.pendingDialog = undefined;
     this.window.store.set(hubSettingsAtom, projectId);

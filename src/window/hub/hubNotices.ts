@@ -3,6 +3,7 @@ import type { HubNotice } from '../../shared/hubMessages';
 import { say, t } from '../../shared/language';
 import type { EnrichedProject } from '../../shared/projects/records';
 import type { Keymap } from '../commands/keymap';
+import { handleDismissContextualHint } from '../guide/progress';
 import { workbenchViewAtom } from '../state/cells';
 import type { WindowContext } from '../state/context';
 import { backendUrlAtom } from '../state/projects/backendClient';
@@ -82,6 +83,7 @@ export class HubNotices {
   private followDialog(open: boolean, reported: string): void {
     const mode = reported === 'import' || reported === 'edit' ? reported : 'new';
     this.window.store.set(hubModalStateAtom, open ? { open: true, mode } : HUB_MODAL_CLOSED);
+    if (open && mode !== 'edit') handleDismissContextualHint(this.window, 'hub-empty');
   }
 
   private followChange(notice: HubNotice): void {
@@ -109,6 +111,8 @@ export class HubNotices {
   private showCreated(project: EnrichedProject | undefined, projects: EnrichedProject[] | undefined): void {
     if (!project) return;
     this.window.store.set(hubModalStateAtom, HUB_MODAL_CLOSED);
+    handleDismissContextualHint(this.window, 'hub-new-project');
+    handleDismissContextualHint(this.window, 'hub-import-project');
     this.changes.adopt(projects ?? [...this.allWithout(project.id), project]);
     this.sessions.handleOpenProjectCodingWorkspace(project);
   }

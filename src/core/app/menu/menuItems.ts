@@ -6,9 +6,6 @@ import type { AppWindow, MenuItem, MenuRole } from '../../desktop/types';
 
 const separator: MenuItem = { separator: true };
 
-/** Actions whose screens are still to be built: their items are greyed out. */
-const WITHOUT_SCREEN = new Set(['guided-tours']);
-
 /**
  * The application menu: one for all windows, in the language that holds now. `keybindings` are the user's own
  * keys; `choose` is told the action of the item that was clicked.
@@ -24,7 +21,6 @@ export function buildMenuItems(
     id,
     label,
     accelerator: keybindingToAccelerator(keys.get(command) ?? '', isMac),
-    enabled: !WITHOUT_SCREEN.has(action),
     click: (window) => choose(action, window),
   });
 

@@ -1,0 +1,22 @@
+import { useEffect, useRef } from 'react';
+
+/** Shows a layer every key before what has the focus sees it. While a dialog is open the keys are the dialog's. */
+export function useLayerKeys(onKey: (event: KeyboardEvent) => void): void {
+  const latest = useRef(onKey);
+  latest.current = onKey;
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => {
+      if (!event.isComposing && !document.querySelector('dialog[open]')) latest.current(event);
+    };
+    addEventListener('keydown', listener, true);
+    return () => removeEventListener('keydown', listener, true);
+  }, []);
+}
+
+/** A terminal would send the key on to its agent, whom an Escape interrupts. */
+export function takeKey(event: KeyboardEvent): void {
+  event.preventDefault();
+  event.stopPropagation();
+}
+
+export const isFieldFocused = (): boolean => !!document.activeElement?.matches('input, textarea, select');
