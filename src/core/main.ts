@@ -24,6 +24,7 @@ import { getWindowTitleForPersona, loadPersonaAppIcon } from './app/windows/wind
 import { autopilotFactory } from './autopilot/controller';
 import { WorktreeOverviews } from './git/worktreeOverviews';
 import { OperationAuditLog } from './guide/auditLog';
+import { createGuide } from './guide/guide';
 import { AgentEnvironmentManager } from './models/agentTools/agentEnvironmentManager';
 import { ProviderManager } from './models/providerManager';
 import { agentToolRequests } from './requests/agentTools';
@@ -32,6 +33,7 @@ import { autopilotRequests } from './requests/autopilot';
 import { autopilotSwitchRequests } from './requests/autopilotSwitches';
 import { captureRequests } from './requests/capture';
 import { dashboardRequests } from './requests/dashboard';
+import { guideMessages, guideRequests } from './requests/guide';
 import { onboardingRequests } from './requests/onboarding';
 import { providerRequests } from './requests/providers';
 import { quickActionRequests } from './requests/quickActions';
@@ -86,7 +88,10 @@ const windows = new PersonaWindows({
     bridge,
   }),
   serve: (window) => requests.serve(window),
-  onClosed: () => companions.notifyCompanionWorktreeSessions(),
+  onClosed: (persona) => {
+    guide.agent.reset(persona);
+    companions.notifyCompanionWorktreeSessions();
+  },
 });
 const requests = new GuardedRequests((from) => verifyTrustedIpcEvent(from, windows, page));
 desktop.onRequestHeaders((request) => localTokenHeader(request, windows, page, backend));
@@ -132,12 +137,22 @@ terminals.setDesktopNotifyEnabled(areDesktopNotificationsOn(store.getSettings())
 const defaultCwd = resolveDefaultWorkspaceDir(repoRoot, isPackaged);
 const companions = new CompanionSessions(windows, store, () => terminals.getWorktreeSessionSnapshots());
 
+const guide = createGuide({
+  userDataDir: userData,
+  store,
+  models,
+  windows,
+  audit,
+  getBackendUrl: () => backend.ensureSetupBackendRunning(),
+});
+
 // The way out.
 const quitting = new Quitting({
   takeLaunches: (listener) => instance?.onLaunch(listener),
   endTerminals: () => terminals.killAll(),
   closeWindows: () => desktop.quit(),
-  saveFiles: () => terminals.autopilot.written().then(() => store.written()),
+  saveFiles: () =>
+    Promise.all([terminals.autopilot.written(), guide.memory.written()]).then(() => store.written()),
   shutDownBackend: () => backend.shutdownSetupBackendGracefully(),
   releaseInstance: async () => instance?.release(),
   exit: () => {
@@ -166,7 +181,7 @@ requests.add(
     ...settingsRequests({ store, menu, terminals, models, news, audit, desktop }),
     getFileProblems: () => store.problems.all,
     ...quickActionRequests({ store, windows, desktop }),
-    ...onboardingRequests({ store, windows }),
+    ...onboardingRequests({ store, windows, guideMemory: guide.memory }),
     ...providerRequests({ models, windows, news, suppressAutoOpen: shouldSuppressStartupOnboarding(launch) }),
     ...agentToolRequests({ agentTools, models, windows, audit }),
     ...workspaceRequests({
@@ -181,10 +196,16 @@ requests.add(
     ...worktreeRequests({ overviews: new WorktreeOverviews(), companions, terminals, defaultCwd }),
     ...autopilotRequests({ goals: terminals.goals, log: autopilotLog, store, models, windows, audit }),
     ...autopilotSwitchRequests({ terminals, store, windows }),
+    ...guideRequests({ guide, windows, audit }),
     ...auditRequests(audit),
     ...captureRequests(desktop),
   },
-  { ...windowMessages({ windows }), ...terminalMessages(terminals), ...auditMessages(audit) },
+  {
+    ...windowMessages({ windows }),
+    ...terminalMessages(terminals),
+    ...guideMessages(guide),
+    ...auditMessages(audit),
+  },
 );
 
 // The first window comes last, so that every request of its page is answered.

@@ -18,3 +18,13 @@ export function textList(value: JsonValue | undefined): string[] {
 export function isJsonObject(value: JsonValue | undefined): value is JsonObject {
   return isPlainObject(value);
 }
+
+/** The record that a JSON text holds; nothing for any other text. */
+export function parseJsonObject(text: string): JsonObject | undefined {
+  try {
+    const value: JsonValue = JSON.parse(text);
+    return isJsonObject(value) ? value : undefined;
+  } catch {
+    return undefined;
+  }
+}

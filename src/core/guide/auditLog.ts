@@ -5,6 +5,7 @@ import type {
   OperationAuditQuery,
   OperationAuditQueryResult,
 } from '../../shared/audit';
+import { compactText } from './compactText';
 import { redactSecrets } from './redactSecrets';
 
 const DEFAULT_MAX_ENTRIES = 200;
@@ -90,10 +91,7 @@ export class OperationAuditLog {
 }
 
 function sanitizeText(value: unknown, limit: number): string {
-  const text = String(value ?? '')
-    .replace(/\s+/g, ' ')
-    .trim();
-  return redactSecrets(text).slice(0, limit);
+  return redactSecrets(compactText(value)).slice(0, limit);
 }
 
 function toCategory(value: unknown): AuditCategory {

@@ -1,9 +1,9 @@
 import { realpathSync } from 'node:fs';
 import { type IncomingHttpHeaders, type OutgoingHttpHeaders, request } from 'node:http';
 import { text } from 'node:stream/consumers';
+import { isJsonObject, parseJsonObject } from '../../../shared/jsonValues';
 import type { WorkbenchPersona } from '../../../shared/persona';
 import { isHostExecutionTarget } from '../../../shared/projects/projectTarget';
-import { isPlainObject } from '../../../shared/settings/plainObjects';
 
 const PROBE_LIMIT_MS = 600;
 const ROOT_FACTS = '/api/apps/gui-preview-meta';
@@ -20,7 +20,7 @@ export async function checkBackendMatchesWorkspace(port: number, expectedRoot: s
   if (!answer || !('x-kest-backend' in answer.headers || 'access-control-allow-origin' in answer.headers)) {
     return false;
   }
-  const facts = parseRecord(answer.body);
+  const facts = parseJsonObject(answer.body);
   return facts?.ok === true && samePath(facts.project_dir, expectedRoot);
 }
 
@@ -32,9 +32,11 @@ export async function admitsWindows(port: number, { token, origin }: WindowCrede
 /** The persona that suits the known projects; none without projects or without an answer. */
 export async function detectPersonaFromBackendProjects(port: number): Promise<WorkbenchPersona | undefined> {
   const answer = await askBackend(port, '/api/projects');
-  const projects = answer && parseRecord(answer.body)?.projects;
+  const projects = answer && parseJsonObject(answer.body)?.projects;
   if (!Array.isArray(projects) || projects.length === 0) return undefined;
-  return projects.every(isHostExecutionTarget) ? 'kest-desktop' : 'kest-arm';
+  return projects.every((project) => isJsonObject(project) && isHostExecutionTarget(project))
+    ? 'kest-desktop'
+    : 'kest-arm';
 }
 
 /** Answers whether the backend accepted. */
@@ -74,15 +76,6 @@ function exchange(
     call.on('error', reject);
     call.end();
   });
-}
-
-function parseRecord(json: string): Record<string, unknown> | undefined {
-  try {
-    const value: unknown = JSON.parse(json);
-    return isPlainObject(value) ? value : undefined;
-  } catch {
-    return undefined;
-  }
 }
 
 function samePath(reported: unknown, expected: string): boolean {

@@ -26,8 +26,7 @@ export interface PersonaWindowsParts {
   ): Pick<WindowOptions, 'url' | 'title' | 'icon' | 'bridge'>;
   /** Answers the page's requests from now on. */
   serve(window: PersonaWindow): void;
-  /** A window has closed, so the others can show different terminals of their companion. */
-  onClosed(): void;
+  onClosed(persona: WorkbenchPersona): void;
 }
 
 /** The workbench's windows: at most one for each persona. */
@@ -145,7 +144,7 @@ export class PersonaWindows implements WindowEventsOut {
     window.on('closed', () => {
       this.#open = this.#open.filter((open) => open !== opened);
       if (this.#mainWindow === opened) this.#mainWindow = this.#open[0];
-      this.parts.onClosed();
+      this.parts.onClosed(persona);
     });
     window.on('console', ({ level, text, source, line }) => {
       console.log(`[Window ${persona}] ${level}: ${text} (${source}:${line})`);

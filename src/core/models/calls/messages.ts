@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { AssistantMessage } from '@earendil-works/pi-ai';
+import type { AssistantMessage, ToolCall as CallPart } from '@earendil-works/pi-ai';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
 import { ABORTED, type ConversationMessage, type ToolCall, type ToolCallResult } from './records';
 
@@ -9,17 +9,24 @@ export function userMessage(text: string, timestamp = Date.now()): ConversationM
   return { role: 'user', content: [{ type: 'text', text }], timestamp };
 }
 
-/** An earlier answer of which only the text was kept, for the history of a loop. */
-export function assistantMessage(text: string, timestamp = Date.now()): ConversationMessage {
+/** An earlier answer of which only text and tool calls were kept, for the history of a loop. */
+export function assistantMessage(
+  text: string,
+  timestamp = Date.now(),
+  calls: CallPart[] = [],
+): ConversationMessage {
   const nothing = { input: 0, output: 0, cacheRead: 0, cacheWrite: 0 };
   return {
     role: 'assistant',
-    content: [{ type: 'text', text }],
+    content: [
+      ...(text ? [{ type: 'text' as const, text }] : []),
+      ...calls.map(({ type, id, name, arguments: given }) => ({ type, id, name, arguments: given })),
+    ],
     api: '',
     provider: '',
     model: '',
     usage: { ...nothing, totalTokens: 0, cost: { ...nothing, total: 0 } },
-    stopReason: 'stop',
+    stopReason: calls.length > 0 ? 'toolUse' : 'stop',
     timestamp,
   };
 }
