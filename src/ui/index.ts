@@ -25,7 +25,8 @@ export {
   isDisabled,
   isElementVisibleForInspection,
 } from './liveControls/facts';
-export { LiveControls } from './liveControls/liveControls';
+export { clampText } from './liveControls/labels';
+export { describeControl, LiveControls } from './liveControls/liveControls';
 export { Menu, MenuButton, MenuDivider, MenuHeading, MenuItem } from './Menu';
 export { Message, type MessageTone, Toast } from './Message';
 export { NumberField } from './NumberField';

@@ -3,6 +3,7 @@ import { LaterAutopilot } from './autopilot/LaterAutopilot';
 import { isAboutOpenAtom } from './frame/cells';
 import { ProjectSettingsDialog } from './frame/ProjectSettingsDialog';
 import { QuestionDialog } from './frame/QuestionDialog';
+import { LaterHighlight } from './guide/commands/LaterHighlight';
 import { LaterHints } from './guide/hints/LaterHints';
 import { LaterTours } from './guide/tours/LaterTours';
 import { AboutDialog } from './identity/AboutDialog';
@@ -50,6 +51,7 @@ export function WindowDialogs({ workbench }: { workbench: Workbench }) {
       <LaterSetup window={window} />
       <LaterTours window={window} hub={hub} />
       <LaterHints window={window} hub={hub} />
+      <LaterHighlight window={window} hub={hub} />
       {question && <QuestionDialog question={question} onClose={() => setQuestion(null)} />}
     </>
   );

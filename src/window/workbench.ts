@@ -8,6 +8,7 @@ import { menuActions } from './commands/menuActions';
 import { DOCK_PANELS } from './docks/LaterDock';
 import { aboutInfoAtom, personaAtom } from './frame/cells';
 import { dockPanelsAtom } from './frame/docks/dockCells';
+import { followGuide } from './guide/followGuide';
 import { closeLayersWithTheirPlace } from './guide/layers';
 import { HubLink } from './hub/hubLink';
 import { HubNotices } from './hub/hubNotices';
@@ -103,6 +104,7 @@ export class Workbench {
   /** Brings the window to life. It lives as long as its page, so nothing ends it but that. */
   start(): void {
     const { window, store } = this;
+    followGuide(window, this.hub);
     this.followCore();
     this.polls.start();
     this.saver.watch();

@@ -3,13 +3,10 @@ import { t } from '../../shared/language';
 import { IconButton } from '../../ui';
 import { useHub } from '../page/hubPage';
 
-/** Nothing in the window explains panels yet. A button that does nothing would only puzzle people. */
-const HAS_GUIDE: boolean = false;
-
 /** Asks the window's guide to explain a part of this page. A page of its own has no guide. */
 export function PanelGuideButton({ id, panel, testId }: { id: string; panel: string; testId: string }) {
   const { window } = useHub();
-  if (!HAS_GUIDE || !window.isFramed) return null;
+  if (!window.isFramed) return null;
   return (
     <IconButton
       id={id}

@@ -52,7 +52,7 @@ export class LiveControls {
     const controls: VisibleControl[] = [];
     for (const element of root.querySelectorAll(INTERACTIVE)) {
       if (!isElementVisibleForInspection(element) || !isListed(element)) continue;
-      const control = describe(element, root, scope);
+      const control = describeControl(element, root, scope);
       if (!control || !matches(control, words)) continue;
       if (controls.length >= limit) return { controls, truncated: true };
       controls.push({ ref: this.register(element), ...control });
@@ -76,7 +76,12 @@ export class LiveControls {
   }
 }
 
-function describe(element: Element, root: Element, scope: string): Omit<VisibleControl, 'ref'> | undefined {
+/** Undefined for an element that has no name at all. */
+export function describeControl(
+  element: Element,
+  root: Element,
+  scope: string,
+): Omit<VisibleControl, 'ref'> | undefined {
   const testId = testIdOf(element);
   const label = extractAccessibleLabel(element) || testId;
   if (!label) return undefined;

@@ -20,6 +20,8 @@ export const isGuidePanelOpenAtom = atom(false);
 /** The menus of the frame. One is open at a time, and whoever sets null closes it. */
 export type FrameMenu = 'application' | 'new-terminal' | 'status-bar' | 'terminal-card';
 export const openMenuAtom = atom<FrameMenu | null>(null);
+/** The menu of a project in the sidebar, which offers a new terminal. */
+export const isProjectMenuOpenAtom = atom(false);
 
 /** The session whose name is being typed. */
 export const renamingSessionIdAtom = atom<string | null>(null);

@@ -10,7 +10,7 @@ import { newSessionPresetAtom } from '../state/sessions/newSession';
 import { Sessions } from '../state/sessions/sessions';
 import { project, session, testWindow } from '../state/testWindow';
 import { WorkspaceSaver } from '../state/workspace/workspaceSaver';
-import { HubLink } from './hubLink';
+import { HubLink, hubModalStateAtom } from './hubLink';
 import { HubNotices } from './hubNotices';
 
 const HUB = 'http://127.0.0.1:8772';
@@ -131,4 +131,16 @@ test('an agent is asked for a project’s stack once, not at every restart', asy
   expect(asked).toMatchObject({ agentType: 'pi', autoStartAgent: true });
   expect(asked).not.toHaveProperty('customArgs');
   expect(asked?.initialPrompt).toContain(`Project ID: "a". Inspect files`);
+});
+
+test('the window knows of the dialog of the page until the page is loaded anew', () => {
+  const { hub, frame, store, says } = bench();
+  const opened: HubNotice = { type: 'torvane:project-dialog-state', open: true, mode: 'import' };
+  says({ type: 'torvane:hub-ready', href: frame.src });
+  says(opened);
+  // The page was quicker than the frame's event.
+  hub.frameLoaded();
+  expect(store.get(hubModalStateAtom)).toEqual({ open: true, mode: 'import' });
+  hub.frameLoaded();
+  expect(store.get(hubModalStateAtom)).toEqual({ open: false, mode: 'closed' });
 });

@@ -1,8 +1,10 @@
 import { SUPPORTED_CODING_AGENTS } from '../../shared/agents/profiles';
+import { resolvePanelIdFromString } from '../../shared/guide/uiCatalog';
 import type { HubNotice } from '../../shared/hubMessages';
 import { say, t } from '../../shared/language';
 import type { EnrichedProject } from '../../shared/projects/records';
 import type { Keymap } from '../commands/keymap';
+import { handleOpenPanelOverview } from '../guide/layers';
 import { handleDismissContextualHint } from '../guide/progress';
 import { workbenchViewAtom } from '../state/cells';
 import type { WindowContext } from '../state/context';
@@ -45,6 +47,11 @@ export class HubNotices {
       case 'torvane:project-dialog-state':
         this.followDialog(notice.open, notice.mode);
         break;
+      case 'torvane:open-panel-guide': {
+        const panelId = resolvePanelIdFromString(notice.panel);
+        if (panelId) handleOpenPanelOverview(this.window, panelId);
+        break;
+      }
       case 'keymap-request':
         this.keymap.configureHub();
         break;

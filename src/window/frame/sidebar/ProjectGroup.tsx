@@ -1,5 +1,6 @@
-import { useAtom, useAtomValue } from 'jotai';
+import { useAtom, useAtomValue, useSetAtom } from 'jotai';
 import { ChevronDown, ChevronRight, Plus, Settings } from 'lucide-react';
+import { useEffect } from 'react';
 import { AGENT_PROFILES } from '../../../shared/agents/profiles';
 import { say, t } from '../../../shared/language';
 import type { EnrichedProject } from '../../../shared/projects/records';
@@ -9,6 +10,7 @@ import { activeProjectAtom } from '../../state/projects/projects';
 import { collapsedProjectsAtom } from '../../state/sessions/sessions';
 import { useFrameActions } from '../actions';
 import { AGENT_MENU_ORDER, AgentDot } from '../agentMenu';
+import { isProjectMenuOpenAtom } from '../cells';
 import { SessionCard, type SessionPlace } from './SessionCard';
 
 interface ProjectGroupProps {
@@ -56,19 +58,7 @@ export function ProjectGroup({ project, sessions, SessionPlace }: ProjectGroupPr
           icon={<Plus />}
           align="end"
         >
-          <MenuHeading>
-            {say('NEW TERMINAL ·')} {project.name}
-          </MenuHeading>
-          {AGENT_MENU_ORDER.map((agent) => (
-            <MenuItem
-              key={agent}
-              icon={<AgentDot agent={agent} />}
-              hint={AGENT_PROFILES[agent].badgeText}
-              onSelect={() => actions.openNewSession(agent, project.id)}
-            >
-              {AGENT_PROFILES[agent].name}
-            </MenuItem>
-          ))}
+          <NewTerminalEntries project={project} />
         </MenuButton>
       </div>
       {!isCollapsed && sessions.length === 0 && (
@@ -84,5 +74,31 @@ export function ProjectGroup({ project, sessions, SessionPlace }: ProjectGroupPr
           <SessionCard key={session.id} session={session} project={project} SessionPlace={SessionPlace} />
         ))}
     </section>
+  );
+}
+
+function NewTerminalEntries({ project }: { project: EnrichedProject }) {
+  const actions = useFrameActions();
+  const setOpen = useSetAtom(isProjectMenuOpenAtom);
+  useEffect(() => {
+    setOpen(true);
+    return () => setOpen(false);
+  }, [setOpen]);
+  return (
+    <>
+      <MenuHeading>
+        {say('NEW TERMINAL ·')} {project.name}
+      </MenuHeading>
+      {AGENT_MENU_ORDER.map((agent) => (
+        <MenuItem
+          key={agent}
+          icon={<AgentDot agent={agent} />}
+          hint={AGENT_PROFILES[agent].badgeText}
+          onSelect={() => actions.openNewSession(agent, project.id)}
+        >
+          {AGENT_PROFILES[agent].name}
+        </MenuItem>
+      ))}
+    </>
   );
 }

@@ -1,0 +1,19 @@
+import { useAtomValue } from 'jotai';
+import { lazy, Suspense } from 'react';
+import type { HubLink } from '../../hub/hubLink';
+import type { WindowContext } from '../../state/context';
+import { guideHighlightAtom } from '../layers';
+
+const GuideHighlightOverlay = lazy(async () => ({
+  default: (await import('./GuideHighlightOverlay')).GuideHighlightOverlay,
+}));
+
+/** The guide's highlight while there is one. */
+export function LaterHighlight(props: { window: WindowContext; hub: HubLink }) {
+  const request = useAtomValue(guideHighlightAtom);
+  return (
+    <Suspense>
+      {request && <GuideHighlightOverlay key={request.requestId} request={request} {...props} />}
+    </Suspense>
+  );
+}
