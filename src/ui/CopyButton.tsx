@@ -10,7 +10,17 @@ interface CopyButtonProps extends Omit<ButtonProps, 'onClick' | 'icon'> {
 }
 
 /** Puts a text on the clipboard. A refusal changes nothing. */
-export function CopyButton({ text, copiedLabel, copiedMs = 1800, children, ...rest }: CopyButtonProps) {
+export function CopyButton({ text, copiedLabel, copiedMs, children, ...rest }: CopyButtonProps) {
+  const { isCopied, copy } = useCopy(text, copiedMs);
+  return (
+    <Button {...rest} icon={isCopied ? <Check /> : <Copy />} onClick={copy}>
+      {isCopied ? copiedLabel : children}
+    </Button>
+  );
+}
+
+/** `isCopied` holds for a moment after `copy` has succeeded. */
+export function useCopy(text: string, copiedMs = 1800) {
   const [isCopied, setCopied] = useState(false);
   useEffect(() => {
     if (!isCopied) return;
@@ -22,9 +32,5 @@ export function CopyButton({ text, copiedLabel, copiedMs = 1800, children, ...re
       () => setCopied(true),
       () => {},
     );
-  return (
-    <Button {...rest} icon={isCopied ? <Check /> : <Copy />} onClick={copy}>
-      {isCopied ? copiedLabel : children}
-    </Button>
-  );
+  return { isCopied, copy };
 }

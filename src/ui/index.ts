@@ -9,7 +9,7 @@ export {
 export { Button, type ButtonLook, type ButtonProps, IconButton, type IconButtonProps } from './Button';
 export { Card, CardPart } from './Card';
 export { Chip } from './Chip';
-export { CopyButton } from './CopyButton';
+export { CopyButton, useCopy } from './CopyButton';
 export { classNames } from './classNames';
 export { Dialog, type DialogProps } from './Dialog';
 export { Disclosure } from './Disclosure';

@@ -5,6 +5,7 @@ import { LaterDock } from './docks/LaterDock';
 import { FrameActionsProvider } from './frame/actions';
 import { WindowFrame } from './frame/WindowFrame';
 import { frameActions } from './frameActions';
+import { LaterGuideChat } from './guide/chat/LaterGuideChat';
 import { HubFrame } from './hub/HubFrame';
 import { LaterSettings } from './settings/LaterSettings';
 import { LaterTerminalPane } from './terminals/LaterTerminalPane';
@@ -27,6 +28,7 @@ export function App({ workbench }: { workbench: Workbench }) {
               right: <LaterDock window={workbench.window} zone="right" />,
             }}
             decisions={<LaterDecisions window={workbench.window} />}
+            guideChat={<LaterGuideChat window={workbench.window} />}
             hub={<HubFrame hub={workbench.hub} />}
             settings={<LaterSettings window={workbench.window} />}
             dashboard={<LaterDashboard window={workbench.window} />}

@@ -4,7 +4,7 @@ import type { FrameActions } from './frame/actions';
 import { isAboutOpenAtom } from './frame/cells';
 import { dockStateAtom } from './frame/docks/dockCells';
 import { handleToggleCodingPanel } from './frame/docks/dockLayout';
-import { handleOpenPanelOverview, openGuideTours } from './guide/layers';
+import { handleOpenPanelOverview, openGuideTours, toggleGuidePanel } from './guide/layers';
 import { hubSettingsAtom } from './hub/hubLink';
 import { openSetup } from './onboarding/startup';
 import { openAgentResult } from './results/resultAction';
@@ -33,6 +33,7 @@ export function frameActions(workbench: Workbench): FrameActions {
     onOpenSettings: (category) => openVavSettings(window, category),
     onOpenAbout: () => store.set(isAboutOpenAtom, true),
     onOpenSetup: () => openSetup(window),
+    onToggleGuidePanel: () => toggleGuidePanel(store),
     onOpenGuideTours: () => openGuideTours(store),
     handleOpenPanelOverview: (panelId) => handleOpenPanelOverview(window, panelId),
     onOpenPersonaWindow: (other) => void core.openPersonaWindow(other).catch(() => {}),
