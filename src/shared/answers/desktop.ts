@@ -1,5 +1,6 @@
 import type { Scenario } from '../inspectorMessages';
 import type { UiText } from '../language/authoredText';
+import type { BackendFailure } from '../projects/records';
 import type { JsonObject } from '../settings/records';
 
 /** What the routes for deploying, diagnosing and looking into a project's programs answer. */
@@ -13,6 +14,8 @@ export interface DesktopAnswers {
   'POST /api/apps/desktop-inspector/screenshot':
     | { ok: true; data_b64: string }
     | { ok: false; error: string };
+  'POST /api/apps/debug-context': DebugContextAnswer | BackendFailure;
+  'POST /api/host/debug-context': DebugContextAnswer | BackendFailure;
   'GET /api/apps/gui-preview-meta': GuiPreviewMetadata | { ok: false; error: string };
 }
 
@@ -89,6 +92,15 @@ export interface DesktopDiagnoseResult {
   gdb_output: string;
   strace_tail: string;
   dmesg_tail: string;
+}
+
+/** The record of a target's last failure, after a window has added what it knows. */
+export interface DebugContextAnswer {
+  ok: true;
+  has_captured_error: boolean;
+  /** The file, relative to the project. */
+  rel_path: string;
+  context: JsonObject | null;
 }
 
 /** How a target's interface can be shown. */

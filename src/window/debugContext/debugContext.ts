@@ -1,5 +1,7 @@
+import { trimmed } from '../../shared/jsonValues';
 import type { WorkbenchPersona } from '../../shared/persona';
-import { isPlainObject } from '../../shared/settings/plainObjects';
+import type { PickedElement } from '../docks/handoff/drafts';
+import { debugContextPath } from '../docks/handoff/promptText';
 import type { BackendClient } from '../state/projects/backendClient';
 
 /** What only the window knows of a failure. The backend adds it to the file that agents read. */
@@ -8,6 +10,10 @@ export type DebugContextRequest = {
   target_id?: string;
   /** Recent plain text of the shells. */
   terminal_tail?: string;
+  ui_selection?: PickedElement | null;
+  ui_error?: string;
+  /** A PNG. */
+  screenshot_b64?: string;
 };
 
 /** What is known of the failure now. */
@@ -19,6 +25,8 @@ export interface DebugContextFindings {
   isStale: boolean;
   /** The stored picture of the program's screen. */
   screenshotPath: string;
+  /** Why the window's part was not stored. The file may then hold an older failure. */
+  error?: string;
 }
 
 /** Hands the window's part over. Without a usable answer nothing is known but where the file belongs. */
@@ -27,20 +35,14 @@ export async function collectDebugContext(
   persona: WorkbenchPersona,
   request: DebugContextRequest,
 ): Promise<DebugContextFindings> {
-  const route = persona === 'kest-desktop' ? '/api/host/debug-context' : '/api/apps/debug-context';
-  const answer = await backend.post(route, request).catch(() => undefined);
-  const known = isPlainObject(answer) ? answer : {};
-  const context = isPlainObject(known.context) ? known.context : {};
+  const route = persona === 'kest-desktop' ? 'POST /api/host/debug-context' : 'POST /api/apps/debug-context';
+  const answer = await backend.ask(route, request);
+  const path = debugContextPath(request.target_id);
+  if (!answer.ok) return { path, hasCapturedError: false, isStale: false, screenshotPath: '', error: answer.error };
   return {
-    path: textOf(known.rel_path) || expectedPath(request.target_id),
-    hasCapturedError: known.has_captured_error === true,
-    isStale: context.stale_since_edit === true,
-    screenshotPath: textOf(context.screenshot_path),
+    path: answer.rel_path || path,
+    hasCapturedError: answer.has_captured_error,
+    isStale: answer.context?.stale_since_edit === true,
+    screenshotPath: trimmed(answer.context?.screenshot_path),
   };
 }
-
-function expectedPath(targetId: string | undefined): string {
-  return `.agents/runtime/${targetId ? `targets/${targetId}/` : ''}debug-context.json`;
-}
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');

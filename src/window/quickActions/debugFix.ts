@@ -2,6 +2,8 @@ import { say } from '../../shared/language';
 import type { QuickAction } from '../../shared/settings/records';
 import { quotePosix } from '../../shared/shellQuoting';
 import { collectDebugContext, type DebugContextFindings } from '../debugContext/debugContext';
+import type { InterfaceFacts } from '../docks/handoff/interfaceFacts';
+import { code, foreign, plain } from '../docks/handoff/promptText';
 import { sessionsAtom } from '../state/cells';
 import type { WindowContext } from '../state/context';
 import { activeProjectAtom } from '../state/projects/projects';
@@ -11,21 +13,23 @@ import { interpolateQuickActionTemplate, onOneLine } from './template';
 
 const TAIL_LINES = 80;
 
-/** Stores what the shells show for the agent, and answers what to type so that the failure gets mended. */
+/** Stores what the shells and the project's interface show for the agent, and answers what to type so that the failure gets mended. */
 export async function debugFixText(
   window: WindowContext,
   action: QuickAction,
   facts: BuildFacts,
+  seen: InterfaceFacts,
 ): Promise<string> {
   const findings = await collectDebugContext(window.backend, window.persona, {
     project_dir: facts.projectFolder,
     ...(facts.target && { target_id: facts.target.id }),
     terminal_tail: shellTails(window),
+    ...seen,
   });
   const { shell } = facts;
   const template = shell ? action.shellCommand : action.agentPrompt;
   if (template) return interpolateQuickActionTemplate(template, facts.values(), shell);
-  return shell ? buildAndShow(facts, findings.path) : agentPrompt(facts, findings);
+  return shell ? buildAndShow(facts, findings.path) : agentPrompt(facts, findings, seen);
 }
 
 function shellTails({ store, widgets }: WindowContext): string {
@@ -47,13 +51,27 @@ function buildAndShow(facts: BuildFacts, contextPath: string): string {
   return `${facts.values().build_cmd}; cat ${quotePosix(onOneLine(path))} 2>/dev/null || true`;
 }
 
-function agentPrompt(facts: BuildFacts, { path, hasCapturedError, isStale, ...found }: DebugContextFindings) {
+function agentPrompt(facts: BuildFacts, findings: DebugContextFindings, seen: InterfaceFacts) {
+  const { path, hasCapturedError, isStale } = findings;
   const { project_name: name, lang, project_path: folder } = facts.values();
-  const picture =
-    found.screenshotPath && say(' (including GUI screenshot `{p0}`)', { p0: found.screenshotPath });
   const stale = ' (note: source files were edited since that error was captured, so re-verify)';
   const work = hasCapturedError
-    ? `inspect ${path} first for captured build/runtime/stderr/GUI output${picture}${isStale ? stale : ''}, check or reproduce if needed, fix the root cause, and verify.`
+    ? `inspect ${path} first for captured build/runtime/stderr/GUI output${guiClause(seen, findings)}${isStale ? stale : ''}, check or reproduce if needed, fix the root cause, and verify.`
     : `run build, test, or diagnostic checks in ${folder} to reproduce any failure, identify the root cause, fix it, and verify.`;
   return onOneLine(`Debug and fix ${name} (${lang}): ${work}`);
+}
+
+function guiClause(
+  { ui_selection, screenshot_b64 }: InterfaceFacts,
+  { screenshotPath }: DebugContextFindings,
+) {
+  if (!ui_selection) {
+    return screenshotPath && say(' (including GUI screenshot `{p0}`)', { p0: foreign(screenshotPath) });
+  }
+  return say(' (including selected GUI component `{p0}`{p1}{p2})', {
+    p0: foreign(ui_selection.component_id),
+    p1: ui_selection.user_note ? ` with note: "${plain(ui_selection.user_note)}"` : '',
+    // An earlier picture does not show this component.
+    p2: screenshot_b64 && screenshotPath ? ` and screenshot ${code(screenshotPath)}` : '',
+  });
 }

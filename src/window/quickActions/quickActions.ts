@@ -2,6 +2,7 @@ import { t } from '../../shared/language';
 import type { QuickAction, QuickActionType } from '../../shared/settings/records';
 import type { WorkspaceSession } from '../../shared/workspace';
 import { handleTriggerLiveDeploy } from '../docks/deployRequest';
+import { noteInterfaceFacts } from '../docks/handoff/interfaceFacts';
 import { dockPanelsAtom } from '../frame/docks/dockCells';
 import type { HubLink } from '../hub/hubLink';
 import { activeSessionIdAtom, sessionsAtom } from '../state/cells';
@@ -49,6 +50,7 @@ export class QuickActions {
       return;
     }
     if (action.actionType === 'workbench_clean_git') return store.set(isCleanGitModalOpenAtom, true);
+    const interfaceFacts = noteInterfaceFacts(this.window);
     this.sessions.revealTerminals();
     const session = this.chooseTerminal();
     if (!session) return;
@@ -57,7 +59,9 @@ export class QuickActions {
     const terminal = await typingTarget(this.window, session.id);
     if (!terminal) return;
     facts.typeFor(terminal.runs);
-    const text = await this.textFor(action, facts);
+    const text = await (action.actionType === 'workbench_debug_fix'
+      ? debugFixText(this.window, action, facts, await interfaceFacts())
+      : this.textFor(action, facts));
     if (text?.trim()) await terminal.type(text);
   };
 
@@ -77,8 +81,6 @@ export class QuickActions {
   }
 
   private async textFor(action: QuickAction, facts: BuildFacts): Promise<string | undefined> {
-    if (action.actionType === 'workbench_debug_fix') return debugFixText(this.window, action, facts);
-
     const { shellCommand, agentPrompt } = action;
     const template = (facts.shell ? shellCommand || agentPrompt : agentPrompt || shellCommand) ?? '';
     const isBuild = action.id === 'check-build' && action.actionType === 'terminal_exec';

@@ -7,8 +7,12 @@ import { CdpError } from './devtools/webSocketClient';
 
 const DESKTOP_INSPECTOR_BINDING_NAME = '__kestInspectorEmit';
 const SOURCE = `window.__KEST_DESKTOP_INSPECTOR__ = true;\n${BRIDGE_SOURCE}`;
-const VIEWPORT =
-  '({ x: scrollX, y: scrollY, width: innerWidth, height: innerHeight, scale: 1 / (devicePixelRatio || 1) })';
+/** A page that is still loading gets a moment to draw itself. */
+const VIEWPORT = `new Promise((resolve) => {
+  if (document.readyState === 'complete') return resolve();
+  addEventListener('load', () => setTimeout(resolve, 100));
+  setTimeout(resolve, 3000);
+}).then(() => ({ x: scrollX, y: scrollY, width: innerWidth, height: innerHeight, scale: 1 / (devicePixelRatio || 1) }))`;
 
 export const ignore = () => undefined;
 
@@ -41,7 +45,7 @@ export const bringToFront = (page: CdpConnection) => page.call('Page.bringToFron
 /** What the window shows, in CSS pixels and without the picker's hint. */
 export async function screenshotPng(page: CdpConnection): Promise<Buffer> {
   const probe = await page
-    .call('Runtime.evaluate', { expression: VIEWPORT, returnByValue: true }, 4000)
+    .call('Runtime.evaluate', { expression: VIEWPORT, returnByValue: true, awaitPromise: true }, 4000)
     .catch(ignore);
   const viewport = isJsonObject(probe?.result) ? probe.result.value : undefined;
   const clip = isJsonObject(viewport) && viewport.width && viewport.height ? viewport : undefined;

@@ -1,4 +1,5 @@
 import { quotePosix } from '../../../shared/shellQuoting';
+import type { PickedElement } from './drafts';
 
 // The pieces of a hand-off's line. Ids, selectors and error texts come from a project's page or program.
 
@@ -19,3 +20,7 @@ export const debugContextPath = (targetId?: string) => `${runtimeFolder(targetId
 
 /** What a shell gets in place of a prompt. */
 export const catLine = (path: string) => `cat ${/^[\w./-]+$/.test(path) ? path : quotePosix(path)}`;
+
+/** A file, with its line where that is known; empty without a file. */
+export const sourcePlace = ({ source_file = '', source_line }: PickedElement) =>
+  source_file && source_line ? `${source_file}:${source_line}` : source_file;

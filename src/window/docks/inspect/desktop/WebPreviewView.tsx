@@ -1,0 +1,82 @@
+import { useAtom, useAtomValue } from 'jotai';
+import { say, t } from '../../../../shared/language';
+import { SegmentedSwitch } from '../../../../ui';
+import { usePoll } from '../../polling';
+import { PreviewFrame } from '../parts/PreviewFrame';
+import { Stage, StageNotice, withCommand } from '../parts/Stage';
+import { type DesktopInspect, RUNNER_POLL_MS } from './desktopInspect';
+import { InspectTools, PickingSwitch, ReloadButton, StageAppButton } from './InspectTools';
+
+export function WebTools({ tab }: { tab: DesktopInspect }) {
+  const { previewMeta } = useAtomValue(tab.viewAtom);
+  const { running } = useAtomValue(tab.runnerAtom);
+  const { liveAddress, hasBuilt, shown } = useAtomValue(tab.webPagesAtom);
+  const [preferred, prefer] = useAtom(tab.webSourcePrefAtom);
+  const subject = (shown === 'live' ? liveAddress : previewMeta?.entry_rel_path) ?? tab.project.projectLang;
+  return (
+    <InspectTools
+      tab={tab}
+      appLabel={serverLabelOf(running)}
+      badge={[t('desktop.inspect.webModeBadge'), subject]}
+    >
+      {shown === 'static' && <PickingSwitch tab={tab} />}
+      {liveAddress && hasBuilt && (
+        <SegmentedSwitch
+          small
+          label={say('Page to show')}
+          segments={[
+            { value: 'live', label: t('desktop.inspect.useLiveServer') },
+            { value: 'static', label: t('desktop.inspect.useStaticEntry') },
+          ]}
+          value={preferred}
+          onChange={prefer}
+        />
+      )}
+      <ReloadButton tab={tab} />
+    </InspectTools>
+  );
+}
+
+export function WebStage({ tab }: { tab: DesktopInspect }) {
+  const { previewMeta, reloadNonce } = useAtomValue(tab.viewAtom);
+  const { running, command, log_tail } = useAtomValue(tab.runnerAtom);
+  const { liveAddress, shown } = useAtomValue(tab.webPagesAtom);
+  const name = tab.project.projectName;
+  usePoll(() => tab.loadMetadata(), { isOn: true });
+  usePoll(() => tab.runnerPoll.tick(), { isOn: true, periodMs: RUNNER_POLL_MS });
+  return (
+    <Stage>
+      {shown === 'live' && (
+        <iframe
+          key={`${liveAddress} ${reloadNonce}`}
+          ref={tab.frame}
+          className="inspect-frame"
+          title={name}
+          src={liveAddress}
+        />
+      )}
+      {shown === 'static' && (
+        <PreviewFrame
+          tab={tab}
+          title={name}
+          onSelection={(selection) => tab.select(selection)}
+          onUiError={(uiError) => tab.edit({ uiError })}
+        />
+      )}
+      {!shown && (
+        <StageNotice
+          heading={t('desktop.inspect.unbuiltWebTitle')}
+          text={t('desktop.inspect.unbuiltWebHelp', {
+            entry: previewMeta?.unbuilt_ts_entry ?? 'src/main.tsx',
+          })}
+          log={running ? log_tail : undefined}
+        >
+          <StageAppButton tab={tab}>{withCommand(serverLabelOf(running), command)}</StageAppButton>
+        </StageNotice>
+      )}
+    </Stage>
+  );
+}
+
+const serverLabelOf = (isRunning: boolean) =>
+  isRunning ? t('desktop.inspect.stopApp') : t('desktop.inspect.startDevServer');

@@ -1,0 +1,167 @@
+import { atom } from 'jotai';
+import type { HostRunnerState } from '../../../../shared/answers/host';
+import { t } from '../../../../shared/language';
+import type { DesktopInspectKind } from '../../../frame/docks/dockTabs';
+import type { WindowContext } from '../../../state/context';
+import { type DockProject, dockProjectAtom } from '../../cells';
+import {
+  type DesktopInspectDraft,
+  desktopInspectDraft,
+  hasSomethingToSend,
+  type PickedElement,
+  selectionToSend,
+} from '../../handoff/drafts';
+import type { Announce } from '../../handoff/handOff';
+import { catLine } from '../../handoff/promptText';
+import { Fetcher } from '../../polling';
+import { InspectTab } from '../inspectTab';
+import { LiveWindow } from '../liveWindow';
+import { sendDraft } from '../sendDraft';
+import { NativeCapture } from './nativeCapture';
+import { desktopPrompt, NATIVE_WINDOW } from './prompt';
+
+export const RUNNER_POLL_MS = 2000;
+
+type RunnerView = Pick<HostRunnerState, 'running' | 'command' | 'detected_url' | 'log_tail'>;
+
+/** What the inspect tab of a desktop window does. */
+export class DesktopInspect extends InspectTab {
+  readonly runnerAtom = atom<RunnerView>({ running: false, command: '', detected_url: null, log_tail: '' });
+  readonly webSourcePrefAtom = atom<'live' | 'static'>('live');
+  /** The pages that a web project has now, and which of them is shown. */
+  readonly webPagesAtom = atom((get) => {
+    const { running, detected_url } = get(this.runnerAtom);
+    const liveAddress = (running && detected_url) || undefined;
+    const hasBuilt = get(this.viewAtom).previewMeta?.mode === 'project_html';
+    const showsLive = liveAddress && (get(this.webSourcePrefAtom) === 'live' || !hasBuilt);
+    return { liveAddress, hasBuilt, shown: showsLive ? 'live' : hasBuilt ? 'static' : undefined } as const;
+  });
+  readonly hasContentAtom = atom(
+    (get) => hasSomethingToSend(get(this.draftAtom)) || get(this.native.shotAtom) !== undefined,
+  );
+
+  readonly native = new NativeCapture(this);
+  readonly live = new LiveWindow(this, {
+    onSelection: (selection) => {
+      this.refreshSnapshot();
+      this.select(selection);
+    },
+  });
+  readonly runnerPoll = new Fetcher(async (signal) => {
+    const { backend, store } = this.window;
+    const answer = await backend.ask('GET /api/host/state', this.scope, signal);
+    if (!answer.ok) return;
+    const { running, command, detected_url, log_tail } = answer;
+    const next = { running, command, detected_url, log_tail };
+    if (JSON.stringify(next) !== JSON.stringify(store.get(this.runnerAtom))) store.set(this.runnerAtom, next);
+  });
+  /** Grows with each hand-off and with Clear, which both make an earlier hand-off void. */
+  private sendTurn = 0;
+
+  constructor(
+    window: WindowContext,
+    project: DockProject,
+    announce: Announce,
+    readonly kind: DesktopInspectKind,
+  ) {
+    const whileShown: Announce = (text, tone) => {
+      if (this.isCurrent) announce(text, tone);
+    };
+    super(window, project, whileShown, desktopInspectDraft(project.key));
+  }
+
+  async loadMetadata(): Promise<void> {
+    if (this.kind !== 'web-preview') return;
+    const answer = await this.window.backend.ask('GET /api/apps/gui-preview-meta', this.scope);
+    if (!answer.unanswered) this.show({ previewMeta: answer.ok ? answer : undefined });
+  }
+
+  async toggleApp(): Promise<void> {
+    const answer = await (this.kind === 'electron-cdp'
+      ? this.live.control(this.live.isRunning ? 'stop' : 'launch')
+      : this.toggleRunner());
+    if (!answer.ok && answer.error) this.announce(answer.error, 'err');
+  }
+
+  setPicking(isOn: boolean): void {
+    if (this.kind === 'electron-cdp') void this.live.setPicking(isOn);
+    else this.show({ inspectMode: isOn });
+  }
+
+  select(selection: PickedElement | null): void {
+    this.edit({ selection });
+    if (selection) this.focusNote();
+  }
+
+  reload(): void {
+    void this.loadMetadata();
+    this.loadAgain();
+  }
+
+  clear(): void {
+    this.sendTurn++;
+    if (this.kind === 'electron-cdp') void this.live.clearSelection();
+    this.native.clear();
+    this.clearDraft();
+    this.show({ isSending: false });
+  }
+
+  async capture(): Promise<string> {
+    if (this.kind === 'web-preview') return this.captureFrame(4);
+    if (this.kind === 'native-window')
+      return (this.native.shot ?? (await this.native.take()))?.dataBase64 ?? '';
+    return this.live.isAttached ? this.live.capture() : '';
+  }
+
+  async send(): Promise<void> {
+    if (this.view.isSending || !this.window.store.get(this.hasContentAtom)) return;
+    const { draft } = this;
+    const turn = ++this.sendTurn;
+    await sendDraft(this, {
+      announce: this.announce,
+      isWanted: () => turn === this.sendTurn && this.isCurrent,
+      needsScreenshot: this.kind === 'native-window',
+      selection: () => this.selectionOf(draft),
+      forShell: (path) => ({ line: catLine(path) }),
+      prompt: (stored) => desktopPrompt(stored, this.project.projectName),
+      sent: ({ screenshotPath }, agent) =>
+        screenshotPath ? t('desktop.inspect.sentHandoff', { agent }) : undefined,
+    });
+  }
+
+  /** False once the user has turned to another project or target. */
+  private get isCurrent(): boolean {
+    return this.window.store.get(dockProjectAtom).key === this.project.key;
+  }
+
+  private async toggleRunner() {
+    const { backend, store } = this.window;
+    this.show({ isBusy: true });
+    const action = store.get(this.runnerAtom).running ? 'stop' : 'start';
+    const answer = await backend.ask(`POST /api/host/${action}`, this.scope);
+    await this.runnerPoll.now();
+    this.show({ isBusy: false });
+    return answer;
+  }
+
+  private selectionOf(draft: DesktopInspectDraft): PickedElement | null {
+    if (this.kind === 'native-window' && !draft.selection) {
+      const title = this.native.shot?.sourceTitle ?? this.project.projectName;
+      return {
+        component_id: title,
+        label: title,
+        selector: NATIVE_WINDOW,
+        tag_name: 'window',
+        capture_mode: 'native_desktop_window',
+        user_note: draft.userNote.trim(),
+      };
+    }
+    return selectionToSend(draft, {
+      component_id: 'web-preview-viewport',
+      selector: 'body',
+      tag_name: 'body',
+      source_file: this.view.previewMeta?.mapped_source_file ?? '',
+      capture_mode: 'web_preview',
+    });
+  }
+}
