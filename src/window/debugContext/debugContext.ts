@@ -38,7 +38,8 @@ export async function collectDebugContext(
   const route = persona === 'kest-desktop' ? 'POST /api/host/debug-context' : 'POST /api/apps/debug-context';
   const answer = await backend.ask(route, request);
   const path = debugContextPath(request.target_id);
-  if (!answer.ok) return { path, hasCapturedError: false, isStale: false, screenshotPath: '', error: answer.error };
+  if (!answer.ok)
+    return { path, hasCapturedError: false, isStale: false, screenshotPath: '', error: answer.error };
   return {
     path: answer.rel_path || path,
     hasCapturedError: answer.has_captured_error,

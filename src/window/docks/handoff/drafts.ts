@@ -33,10 +33,16 @@ export const desktopInspectDraftByProjectAtom = atom<Record<string, DesktopInspe
 /** One draft of a store; it is written by naming what changes. */
 export type DraftCell<Draft> = WritableAtom<Draft, [Partial<Draft> | Partial<DesktopInspectDraft>], void>;
 
-export const guiSimulatorDraft = (key: string) => cellOf(guiSimulatorDraftByTargetAtom, key, EMPTY_GUI_SIMULATOR_DRAFT);
-export const desktopInspectDraft = (key: string) => cellOf(desktopInspectDraftByProjectAtom, key, EMPTY_DESKTOP_INSPECT_DRAFT);
+export const guiSimulatorDraft = (key: string) =>
+  cellOf(guiSimulatorDraftByTargetAtom, key, EMPTY_GUI_SIMULATOR_DRAFT);
+export const desktopInspectDraft = (key: string) =>
+  cellOf(desktopInspectDraftByProjectAtom, key, EMPTY_DESKTOP_INSPECT_DRAFT);
 
-function cellOf<Draft>(drafts: PrimitiveAtom<Record<string, Draft>>, key: string, empty: Draft): DraftCell<Draft> {
+function cellOf<Draft>(
+  drafts: PrimitiveAtom<Record<string, Draft>>,
+  key: string,
+  empty: Draft,
+): DraftCell<Draft> {
   return atom(
     (get) => get(drafts)[key] ?? empty,
     (_, set, change) => set(drafts, (all) => ({ ...all, [key]: { ...(all[key] ?? empty), ...change } })),

@@ -4,9 +4,7 @@ import { isDockPanelVisibleOnStage } from '../../frame/docks/dockLayout';
 import type { WindowContext } from '../../state/context';
 import { dockProjectAtom } from '../cells';
 import { captureActiveDesktopInspectPng, captureActiveGuiPreviewPng } from './captureSlots';
-import { desktopInspectDraft, guiSimulatorDraft, selectionToSend,
-  WHOLE_SIMULATOR_SCREEN,
-} from './drafts';
+import { desktopInspectDraft, guiSimulatorDraft, selectionToSend, WHOLE_SIMULATOR_SCREEN } from './drafts';
 
 export type InterfaceFacts = Pick<DebugContextRequest, 'ui_selection' | 'ui_error' | 'screenshot_b64'>;
 
