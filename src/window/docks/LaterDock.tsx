@@ -14,7 +14,7 @@ export interface DockProps {
 export const DOCK_PANELS: Record<WorkbenchPersona, DockTab[]> = {
   'kest-arm': [],
 
-  'kest-desktop': ['deploy', 'debug'],
+  'kest-desktop': ['deploy', 'debug', 'preview'],
 };
 
 const DOCKS: Record<WorkbenchPersona, ComponentType<DockProps>> = {

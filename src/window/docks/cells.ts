@@ -2,6 +2,7 @@ import { atom } from 'jotai';
 import { selectAtom } from 'jotai/utils';
 import { personaAtom } from '../frame/cells';
 import { dockLayoutAtom, dockStateAtom } from '../frame/docks/dockCells';
+import { getDesktopInspectKind } from '../frame/docks/dockTabs';
 import { targetFolder } from '../quickActions/folders';
 import { normalizeDesktopDraftProjectKey } from '../state/projects/polls';
 import { activeProjectAtom, activeTargetAtom } from '../state/projects/projects';
@@ -47,4 +48,8 @@ export const dockProjectAtom = selectAtom(
   currentProjectAtom,
   (project) => project,
   (a, b) => JSON.stringify(a) === JSON.stringify(b),
+);
+
+export const inspectKindAtom = atom((get) =>
+  getDesktopInspectKind(get(activeTargetAtom) ?? get(activeProjectAtom)),
 );

@@ -2,6 +2,7 @@ import type { EnrichedProject, ProjectTargetSpec } from '../../shared/projects/r
 import { quotePosix } from '../../shared/shellQuoting';
 import type { AgentType } from '../../shared/terminals/records';
 import type { WorkspaceSession } from '../../shared/workspace';
+import { pathSeenFrom } from '../docks/handoff/promptText';
 import { aboutInfoAtom } from '../frame/cells';
 import { inferProjectTypeHelper } from '../frame/sidebar/quickActionList';
 import type { WindowContext } from '../state/context';
@@ -46,6 +47,11 @@ export class BuildFacts {
     const folder = projectFolderAt(this.session.cwd, this.projectFolder, overview);
     if (folder !== undefined) this.folder = targetFolder(folder, this.target);
     return folder !== undefined;
+  }
+
+  /** How the terminal finds a file of the project. */
+  pathOf(relativePath: string): string {
+    return pathSeenFrom(this.session.cwd, this.projectFolder, relativePath);
   }
 
   /** The build command alone, without its folder. */

@@ -52,19 +52,18 @@ function buildAndShow(facts: BuildFacts, contextPath: string): string {
 }
 
 function agentPrompt(facts: BuildFacts, findings: DebugContextFindings, seen: InterfaceFacts) {
-  const { path, hasCapturedError, isStale } = findings;
+  const { hasCapturedError, isStale } = findings;
+  const path = facts.pathOf(findings.path);
+  const picture = findings.screenshotPath && facts.pathOf(findings.screenshotPath);
   const { project_name: name, lang, project_path: folder } = facts.values();
   const stale = ' (note: source files were edited since that error was captured, so re-verify)';
   const work = hasCapturedError
-    ? `inspect ${path} first for captured build/runtime/stderr/GUI output${guiClause(seen, findings)}${isStale ? stale : ''}, check or reproduce if needed, fix the root cause, and verify.`
+    ? `inspect ${path} first for captured build/runtime/stderr/GUI output${guiClause(seen, picture)}${isStale ? stale : ''}, check or reproduce if needed, fix the root cause, and verify.`
     : `run build, test, or diagnostic checks in ${folder} to reproduce any failure, identify the root cause, fix it, and verify.`;
   return onOneLine(`Debug and fix ${name} (${lang}): ${work}`);
 }
 
-function guiClause(
-  { ui_selection, screenshot_b64 }: InterfaceFacts,
-  { screenshotPath }: DebugContextFindings,
-) {
+function guiClause({ ui_selection, screenshot_b64 }: InterfaceFacts, screenshotPath: string) {
   if (!ui_selection) {
     return screenshotPath && say(' (including GUI screenshot `{p0}`)', { p0: foreign(screenshotPath) });
   }

@@ -4,13 +4,13 @@ import { useMemo } from 'react';
 import type { HostRunnerState } from '../../../shared/answers/host';
 import { t } from '../../../shared/language';
 import { Tag } from '../../../ui';
-import { type DesktopInspectKind, getDesktopInspectKind } from '../../frame/docks/dockTabs';
+import type { DesktopInspectKind } from '../../frame/docks/dockTabs';
 import { backendReadyAtom, backendUrlAtom } from '../../state/projects/backendClient';
-import { activeProjectAtom, activeTargetAtom } from '../../state/projects/projects';
-import { dockProjectAtom } from '../cells';
+import { dockProjectAtom, inspectKindAtom } from '../cells';
 import { useDeployRequest } from '../deployRequest';
 import { DockFrame } from '../frame/DockFrame';
 import { useZone } from '../frame/useZone';
+import { DesktopInspectPanel } from '../inspect/desktop/DesktopInspectPanel';
 import type { DockProps } from '../LaterDock';
 import { usePoll } from '../polling';
 import './desktop.css';
@@ -36,7 +36,7 @@ export function DesktopCodingPanels({ window, zone }: DockProps) {
   const { runnerState, debugContext } = useAtomValue(panels.knownAtom);
   const { statusMessage, check } = useAtomValue(panels.activityAtom);
   const { activeTab, isVisible } = useZone(zone);
-  const inspectKind = useInspectKind();
+  const inspectKind = useAtomValue(inspectKindAtom);
 
   useDeployRequest(zone, panels.startOrRestart);
   usePoll(
@@ -81,14 +81,11 @@ export function DesktopCodingPanels({ window, zone }: DockProps) {
     >
       {activeTab === 'deploy' && <RunTab key={project.key} panels={panels} />}
       {activeTab === 'debug' && <LogsTab key={project.key} panels={panels} />}
+      {activeTab === 'preview' && isVisible && (
+        <DesktopInspectPanel window={window} announce={panels.announce} />
+      )}
     </DockFrame>
   );
-}
-
-function useInspectKind(): DesktopInspectKind {
-  const target = useAtomValue(activeTargetAtom);
-  const project = useAtomValue(activeProjectAtom);
-  return getDesktopInspectKind(target ?? project);
 }
 
 function runTag(runner: HostRunnerState | null) {

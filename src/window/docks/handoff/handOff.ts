@@ -6,6 +6,7 @@ import type { WindowContext } from '../../state/context';
 import { focusedSessionAtom } from '../../state/sessions/sessionLists';
 import { typingTarget } from '../../state/sessions/typing';
 import { dockProjectAtom } from '../cells';
+import { pathSeenFrom } from './promptText';
 
 /** Writes a dock's status line. */
 export type Announce = (text: string, tone?: 'ok' | 'err') => void;
@@ -68,7 +69,7 @@ async function chooseTerminal(window: WindowContext, announce: Announce) {
   const session = window.store.get(focusedSessionAtom);
   if (!session) return void announce(say('Nothing was typed: open a terminal first.'), 'err');
   const { projectPath } = window.store.get(dockProjectAtom);
-  const pathOf = (path: string) => (session.cwd === projectPath ? path : `${projectPath}/${path}`);
+  const pathOf = (path: string) => pathSeenFrom(session.cwd, projectPath, path);
   const values = { agent: session.title };
   const terminal = session.lastStatus === 'exited' ? undefined : await typingTarget(window, session.id);
   if (!terminal) return void announce(say('Nothing was typed: {agent} has exited.', values), 'err');

@@ -18,6 +18,10 @@ export const runtimeFolder = (targetId?: string) =>
 
 export const debugContextPath = (targetId?: string) => `${runtimeFolder(targetId)}/debug-context.json`;
 
+/** A file of the project as a terminal in `cwd` finds it: a worktree has no runtime folder. */
+export const pathSeenFrom = (cwd: string, projectPath: string, path: string) =>
+  cwd === projectPath ? path : `${projectPath}/${path}`;
+
 /** What a shell gets in place of a prompt. */
 export const catLine = (path: string) => `cat ${/^[\w./-]+$/.test(path) ? path : quotePosix(path)}`;
 

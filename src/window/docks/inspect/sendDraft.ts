@@ -42,7 +42,12 @@ export async function sendDraft(tab: InspectTab, sending: Sending): Promise<void
     if (!isWanted()) return undefined;
     const screenshotPath = screenshot_b64 && found.screenshotPath;
     if (screenshotPath) tab.show({ lastSavedScreenshot: screenshotPath });
-    const stored = { selection, uiError, path: error === undefined ? found.path : '', screenshotPath };
+    const stored = {
+      selection,
+      uiError,
+      path: error === undefined ? to.pathOf(found.path) : '',
+      screenshotPath: screenshotPath && to.pathOf(screenshotPath),
+    };
     return error === undefined ? handoverOf(stored, to, sending) : withoutFile(stored, error, to, sending);
   };
   tab.show({ isSending: true });

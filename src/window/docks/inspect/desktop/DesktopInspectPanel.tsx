@@ -1,9 +1,8 @@
-import { atom, useAtomValue } from 'jotai';
+import { useAtomValue } from 'jotai';
 import { say, t } from '../../../../shared/language';
 import { Tag } from '../../../../ui';
-import { type DesktopInspectKind, getDesktopInspectKind } from '../../../frame/docks/dockTabs';
-import { activeProjectAtom, activeTargetAtom } from '../../../state/projects/projects';
-import { type DockProject, dockProjectAtom } from '../../cells';
+import type { DesktopInspectKind } from '../../../frame/docks/dockTabs';
+import { type DockProject, dockProjectAtom, inspectKindAtom } from '../../cells';
 import { Columns, Sheet } from '../../frame/blocks';
 import { desktopInspectSlot } from '../../handoff/captureSlots';
 import { recipientTitleAtom } from '../../handoff/handOff';
@@ -17,8 +16,6 @@ import { DesktopInspect } from './desktopInspect';
 import { LiveStage, LiveTools } from './LiveWindowView';
 import { NativeStage, NativeTools } from './NativeWindowView';
 import { WebStage, WebTools } from './WebPreviewView';
-
-const inspectKindAtom = atom((get) => getDesktopInspectKind(get(activeTargetAtom) ?? get(activeProjectAtom)));
 
 const VIEWS = {
   'electron-cdp': { Tools: LiveTools, Stage: LiveStage },
