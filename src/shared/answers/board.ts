@@ -68,6 +68,9 @@ export interface LanguageTest {
   lang: string;
   binary_name?: string;
   build_command?: string;
+  size_bytes?: number;
+  build_ms?: number;
+  deploy_and_run_ms?: number;
   target_sha256?: string;
   sha256_matched?: boolean;
   /** Why it did not go to the board. */
