@@ -40,6 +40,7 @@ export function frameActions(workbench: Workbench): FrameActions {
 
     onSelectProjectContext: (projectId, targetId) => selectProject(workbench, projectId, targetId),
     selectProjectGroup: (projectId) => sessions.openGroup(projectId),
+    handleChangeActiveProjectLang: (lang) => workbench.projectChanges.handleChangeActiveProjectLang(lang),
     openProjectSettings: (project) => {
       // The hub page edits files of the project, so it needs a folder of the user's own.
       if (project.builtin || project.exists === false) store.set(localSettingsProjectAtom, project);

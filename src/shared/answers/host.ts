@@ -1,5 +1,6 @@
 import type { BackendFailure, ProjectTargetSpec } from '../projects/records';
 import type { JsonObject } from '../settings/records';
+import type { DeployReceipt } from './desktop';
 
 /** What the routes for programs on this computer, and for the targets of a project wherever they run, answer. */
 export interface HostAnswers {
@@ -184,7 +185,8 @@ export interface TargetBuildAnswer<Text = string>
 
 export interface TargetRunAnswer<Text = string> extends TargetAnswer<Text> {
   pid?: number | null;
-  deploy_result?: object;
+  /** Of a target on the board. */
+  deploy_result?: { ok: boolean; deployed_applications?: DeployReceipt[] };
 }
 
 /** With the runner's state for a target of this computer. */

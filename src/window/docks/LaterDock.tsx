@@ -12,14 +12,12 @@ export interface DockProps {
 
 /** The tabs whose panels each kind of window has. */
 export const DOCK_PANELS: Record<WorkbenchPersona, DockTab[]> = {
-  'kest-arm': [],
-
+  'kest-arm': ['deploy', 'output', 'debug', 'preview'],
   'kest-desktop': ['deploy', 'debug', 'preview'],
 };
 
 const DOCKS: Record<WorkbenchPersona, ComponentType<DockProps>> = {
-  'kest-arm': () => null,
-
+  'kest-arm': lazy(async () => ({ default: (await import('./board/BoardDock')).BoardDock })),
   'kest-desktop': lazy(async () => ({
     default: (await import('./desktop/DesktopCodingPanels')).DesktopCodingPanels,
   })),

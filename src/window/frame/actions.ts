@@ -31,6 +31,8 @@ export interface FrameActions {
   /** A press on a project's name in the sidebar. */
   selectProjectGroup(projectId: string): void;
   openProjectSettings(project: EnrichedProject): void;
+  /** Answers why the project keeps its stack, or nothing. */
+  handleChangeActiveProjectLang(lang: string): Promise<string | undefined>;
 
   // Terminals
   openNewSession(agentType?: AgentType, projectId?: string): void;

@@ -1,8 +1,8 @@
-import { type UIEvent, useLayoutEffect, useRef } from 'react';
+import { type ReactNode, type UIEvent, useLayoutEffect, useRef } from 'react';
 import { SheetNote } from './blocks';
 
 /** As the only child of a sheet. Give it a `key` when it shows another log, so that it starts at the end again. */
-export function LogView({ text, empty }: { text: string; empty: string }) {
+export function LogView({ text, empty }: { text: string; empty: ReactNode }) {
   return text ? <FollowingLog text={text} /> : <SheetNote>{empty}</SheetNote>;
 }
 

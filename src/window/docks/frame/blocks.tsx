@@ -33,34 +33,55 @@ export function Columns({ share = 'even', className, children }: ColumnsProps) {
   return <div className={classNames('dock-columns', `dock-columns--${share}`, className)}>{children}</div>;
 }
 
-interface SheetProps {
+interface SheetHeadProps {
   title?: ReactNode;
+  /** The title is written in capitals. */
+  capitals?: boolean;
   /** Quiet words after the title. */
   note?: ReactNode;
+  /** Quiet words at the right, shown whole or not at all. */
+  aside?: ReactNode;
   /** At the right of the head. */
   tools?: ReactNode;
+}
+
+interface SheetProps extends SheetHeadProps {
   className?: string;
   children: ReactNode;
 }
 
 /** Paper on the dock's ground. Its head stands, its body scrolls. */
-export function Sheet({ title, note, tools, className, children }: SheetProps) {
+export function Sheet({ className, children, ...head }: SheetProps) {
   return (
     <div className={classNames('dock-sheet', className)}>
-      {(title || tools) && (
-        <div className="dock-sheet-head">
-          {title && <h3>{title}</h3>}
-          {note && <span className="dock-sheet-note">{note}</span>}
-          {tools && <div className="dock-sheet-tools">{tools}</div>}
-        </div>
-      )}
+      {(head.title || head.tools) && <SheetHead {...head} />}
       <div className="dock-sheet-body">{children}</div>
     </div>
   );
 }
 
+/** A sheet that holds several lists has one in each `section` of its body. */
+export function SheetHead({ title, capitals, note, aside, tools }: SheetHeadProps) {
+  return (
+    <div className="dock-sheet-head">
+      {title && <h3 className={classNames(capitals && 'dock-capitals')}>{title}</h3>}
+      {note && <span className="dock-sheet-note">{note}</span>}
+      {aside && (
+        <div className="dock-sheet-aside">
+          <span>{aside}</span>
+        </div>
+      )}
+      {tools && <div className="dock-sheet-tools">{tools}</div>}
+    </div>
+  );
+}
+
 /** A part of a sheet's body; parts are divided by lines. */
-export function SheetPart({ title, className, children }: Omit<SheetProps, 'note' | 'tools'>) {
+export function SheetPart({
+  title,
+  className,
+  children,
+}: Pick<SheetProps, 'title' | 'className' | 'children'>) {
   return (
     <div className={classNames('dock-part', className)}>
       {title && <h4>{title}</h4>}

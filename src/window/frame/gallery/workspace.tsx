@@ -135,6 +135,7 @@ const actions: FrameActions = {
   handleOpenPanelOverview: ask('overview'),
   onSelectProjectContext: ask('project'),
   selectProjectGroup: ask('group'),
+  handleChangeActiveProjectLang: async () => undefined,
   openProjectSettings: (chosen) => store.set(projectWithSettingsAtom, chosen),
   openNewSession: ask('new'),
   handleSelectSession: (id) => store.set(activeSessionIdAtom, id),

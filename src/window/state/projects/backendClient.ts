@@ -1,6 +1,7 @@
 import { atom, type createStore } from 'jotai';
 import type { DesktopAnswers } from '../../../shared/answers/desktop';
 import type { HostAnswers } from '../../../shared/answers/host';
+import type { LiveBoardAnswers } from '../../../shared/answers/liveBoard';
 import type { Answers } from '../../../shared/answers/projects';
 import { type Outcome, requestOf } from '../../../shared/answers/request';
 import { say } from '../../../shared/language';
@@ -12,7 +13,7 @@ export const backendUrlAtom = atom(DEFAULT_BACKEND_URL);
 /** Turns on once the core has told the address; polls and the hub page wait for it. */
 export const backendReadyAtom = atom(false);
 
-type AllAnswers = Answers & HostAnswers & DesktopAnswers;
+type AllAnswers = Answers & HostAnswers & DesktopAnswers & LiveBoardAnswers;
 export type Route = keyof AllAnswers;
 /** `unanswered` marks the failure that is not the backend's own: it was not reached, or sent no JSON. */
 export type BackendResult<R extends Route> = Outcome<AllAnswers[R]> & { unanswered?: true };

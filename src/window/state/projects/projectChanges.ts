@@ -42,16 +42,18 @@ export class ProjectChanges {
     }
   }
 
-  async handleChangeActiveProjectLang(lang: string): Promise<void> {
+  /** Answers why the project keeps its stack, or nothing. */
+  async handleChangeActiveProjectLang(lang: string): Promise<string | undefined> {
     const { store, backend, hub } = this.window;
     const id = store.get(activeProjectAtom)?.id;
-    if (!id) return;
-    const change = { id, lang: lang.toLowerCase() };
-    const all = projectListOf(await backend.post('/api/projects/change-lang', change).catch(() => undefined));
-    if (!all) return;
+    if (!id) return undefined;
+    const answer = await backend.ask('POST /api/projects/change-lang', { id, lang: lang.toLowerCase() });
+    const all = projectListOf(answer);
+    if (!all) return errorOf(answer);
     this.adopt(all);
     hub.reloadProjects();
     this.handOver(all.find((project) => project.id === id));
+    return undefined;
   }
 
   /** Answers why the project keeps its name, or nothing. */

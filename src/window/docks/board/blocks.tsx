@@ -1,0 +1,67 @@
+import type { ReactNode } from 'react';
+import { Button, type ButtonProps, type Tone } from '../../../ui';
+import { Columns, ToolRow } from '../frame/blocks';
+import './blocks.css';
+
+interface SwitchedPanelProps {
+  tools: ReactNode;
+  /** Chooses what `second` shows. */
+  viewSwitch: ReactNode;
+  error?: ReactNode;
+  share?: 'even' | 'wide-second';
+  first: ReactNode;
+  second: ReactNode;
+}
+
+/** A tool row and two sheets. The switch ends the row; with stacked sheets it stands above the one that it switches. */
+export function SwitchedPanel({ tools, viewSwitch, error, share, first, second }: SwitchedPanelProps) {
+  return (
+    <>
+      <ToolRow>
+        {tools}
+        <div className="board-switch board-switch--wide">{viewSwitch}</div>
+      </ToolRow>
+      {error}
+      <Columns share={share} className="board-columns">
+        {first}
+        <div className="board-switch board-switch--stacked">{viewSwitch}</div>
+        {second}
+      </Columns>
+    </>
+  );
+}
+
+/** A small button without a frame. The blank at the head of some texts was meant to follow the icon. */
+export function Action({ children, ...rest }: ButtonProps & { children: string }) {
+  return (
+    <Button look="plain" size="small" {...rest}>
+      {children.trim()}
+    </Button>
+  );
+}
+
+/** One line of a list: what it is at the left, how it stands at the right. */
+export function Line({ end, children }: { end?: ReactNode; children: ReactNode }) {
+  return (
+    <div className="board-line">
+      <span>{children}</span>
+      {end && <span className="board-line-end">{end}</span>}
+    </div>
+  );
+}
+
+/** Words in a tone's colour; without a tone they are muted. */
+export function Words({ tone, icon, children }: { tone?: Tone; icon?: ReactNode; children: ReactNode }) {
+  return (
+    <span className="board-words" style={tone && { color: `var(--${tone})` }}>
+      {icon}
+      {children}
+    </span>
+  );
+}
+
+/** A text that begins with a pictograph, for a place that draws the line icon instead. */
+export const withoutSign = (text: string) => text.replace(/^[✓✗💥]\s*/u, '');
+
+export const wholeKib = (bytes = 0) => Math.round(bytes / 1024);
+export const exactKib = (bytes = 0) => (bytes / 1024).toFixed(1);

@@ -1,0 +1,155 @@
+import { useAtomValue } from 'jotai';
+import { Bug, Play, RotateCw, Square, Undo2 } from 'lucide-react';
+import type { ManagedApplication, UnmanagedProgram } from '../../../../shared/answers/liveBoard';
+import { say } from '../../../../shared/language';
+import { Tag } from '../../../../ui';
+import { boardConnectionAtom } from '../../../state/projects/polls';
+import { dockProjectAtom } from '../../cells';
+import { SheetHead, SheetNote } from '../../frame/blocks';
+import { Action, Words, wholeKib } from '../blocks';
+import { type ControlAction, controlApplication } from '../state/applications';
+import type { Board } from '../state/board';
+import { inventoryDataAtom, managedAppsAtom } from '../state/cells';
+import { jumpToDiagnosis } from '../state/diagnosis';
+import { ProgramRow } from './ProgramRow';
+
+/** What is installed on the board: the applications of its registry, and the programs outside it. */
+export function Applications({ board }: { board: Board }) {
+  const managed = useAtomValue(managedAppsAtom);
+  const unmanaged = useAtomValue(inventoryDataAtom)?.categories?.unmanaged_external ?? [];
+  const { sshTarget, connected } = useAtomValue(boardConnectionAtom);
+  const { projectName } = useAtomValue(dockProjectAtom);
+  const more = unmanaged.length > 0 ? say(' · {p0} Unmanaged', { p0: unmanaged.length }) : '';
+  return (
+    <>
+      <section>
+        <SheetHead
+          capitals
+          title={say('ON-BOARD APPLICATIONS ({count} Managed{more})', { count: managed.length, more })}
+          aside={`root@${sshTarget} (${connected ? say('ONLINE') : say('OFFLINE')})`}
+        />
+        <ul>
+          {managed.map((app) => (
+            <Managed key={app.id} board={board} app={app} />
+          ))}
+        </ul>
+        {managed.length === 0 && (
+          <SheetNote>
+            {say('No registered apps on board. Click')}{' '}
+            <b>{say('Deploy & Verify ({p0})', { p0: projectName })}</b>
+            {say(' above to build and run.')}
+          </SheetNote>
+        )}
+      </section>
+      {unmanaged.length > 0 && (
+        <section>
+          <SheetHead
+            capitals
+            title={
+              <Words tone="ask">
+                {say('UNMANAGED EXTERNAL BINARIES ({count})', { count: unmanaged.length })}
+              </Words>
+            }
+            aside={say('Detected outside registry')}
+          />
+          <ul>
+            {unmanaged.map((program) => (
+              <Unmanaged key={program.path} board={board} program={program} />
+            ))}
+          </ul>
+        </section>
+      )}
+    </>
+  );
+}
+
+function Managed({ board, app }: { board: Board; app: ManagedApplication }) {
+  const { id, lang, systemd_unit, running, target_bin_path, live_sha256, size_bytes } = app;
+  const control = (action: ControlAction) => () => void controlApplication(board, action, { app_id: id });
+  const facts = [
+    target_bin_path,
+    live_sha256 && `SHA: ${live_sha256.slice(0, 12)}`,
+    size_bytes && `${wholeKib(size_bytes)} KiB`,
+  ];
+  return (
+    <ProgramRow
+      data-board-application={id}
+      name={id}
+      marks={
+        <>
+          {lang && <Tag>{lang.toUpperCase()}</Tag>}
+          {systemd_unit && <Tag>{systemd_unit}</Tag>}
+        </>
+      }
+      state={<ApplicationState {...app} />}
+      facts={facts.filter(Boolean).join(' · ')}
+    >
+      <Action icon={running ? <Square /> : <Play />} onClick={control(running ? 'stop' : 'start')}>
+        {running ? say(' Stop') : say(' Start')}
+      </Action>
+      <Action icon={<RotateCw />} tooltip={say('Restart application on target')} onClick={control('restart')}>
+        {say(' Restart')}
+      </Action>
+      <Action
+        icon={<Bug />}
+        tooltip={say('Run on-target GDB backtrace, strace, and dmesg diagnosis on this app')}
+        onClick={() => void jumpToDiagnosis(board, id)}
+      >
+        {say(' Diagnose')}
+      </Action>
+      {app.rollback_available && (
+        <Action
+          icon={<Undo2 />}
+          tooltip={say('Atomically rollback to previous verified binary (.prev)')}
+          onClick={control('rollback')}
+        >
+          {say(' Rollback (.prev)')}
+        </Action>
+      )}
+      {!systemd_unit && (
+        <Action
+          tooltip={say(
+            'Promote from /tmp sandbox to persistent /usr/local/bin + /etc/systemd/system service',
+          )}
+          onClick={control('promote-systemd')}
+        >
+          {say('Promote systemd')}
+        </Action>
+      )}
+    </ProgramRow>
+  );
+}
+
+function ApplicationState({ running, pid, sync_state }: ManagedApplication) {
+  return (
+    <>
+      <Words tone={running ? 'ok' : 'idle'}>
+        {running ? say('● RUNNING (PID {p0})', { p0: pid ?? '-' }) : say('○ STOPPED')}
+      </Words>
+      {sync_state && ' · '}
+      {sync_state === 'in_sync' ? (
+        <Words tone="ok">{say('SHA-256 IN SYNC')}</Words>
+      ) : (
+        <Words tone="ask">{sync_state?.toUpperCase()}</Words>
+      )}
+    </>
+  );
+}
+
+function Unmanaged({ board, program }: { board: Board; program: UnmanagedProgram }) {
+  const { name, path, size_bytes, running, pid } = program;
+  const control = (action: ControlAction) => () =>
+    void controlApplication(board, action, { app_id: name, target_path: path });
+  return (
+    <ProgramRow
+      name={name}
+      state={<Words>{`(${wholeKib(size_bytes)} KiB${running ? ` · PID ${pid}` : ''})`}</Words>}
+      facts={path}
+    >
+      <Action onClick={control('adopt')}>{say('Adopt')}</Action>
+      <Action look="danger" onClick={control('remove-unmanaged')}>
+        {say('Remove')}
+      </Action>
+    </ProgramRow>
+  );
+}
