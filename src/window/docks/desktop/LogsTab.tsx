@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { Bug, RefreshCw, Send } from 'lucide-react';
 import { t } from '../../../shared/language';
-import { Button, Tag } from '../../../ui';
+import { Button, Tag, tooltip } from '../../../ui';
 import { Columns, Sheet, SheetNote, SheetPart, StackFrames, ToolRow } from '../frame/blocks';
 import { LogView } from '../frame/LogView';
 import { type CapturedFailure, failureOf } from './failure';
@@ -42,12 +42,21 @@ export function LogsTab({ panels }: { panels: HostPanels }) {
         </Sheet>
         <Sheet
           title={t('desktop.logs.streamTitle')}
-          note={<code>{appLogPath(panels.project.targetId)}</code>}
+          note={<LogPath path={appLogPath(panels.project.targetId)} />}
         >
           <LogView text={log || (failure?.output ?? '')} empty={t('desktop.logs.noStream')} />
         </Sheet>
       </Columns>
     </>
+  );
+}
+
+/** Where the room is short it keeps its end. */
+function LogPath({ path }: { path: string }) {
+  return (
+    <code className="host-path" {...tooltip(path)}>
+      <bdi>{path}</bdi>
+    </code>
   );
 }
 

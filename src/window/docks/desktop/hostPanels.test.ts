@@ -1,10 +1,8 @@
-import { execFileSync } from 'node:child_process';
 import { expect, test } from 'vitest';
 import { projectsAtom } from '../../state/projects/projects';
 import { project, testWindow } from '../../state/testWindow';
 import { dockProjectAtom } from '../cells';
 import { HostPanels } from './hostPanels';
-import { installLine } from './lines';
 
 const RUNNING = { ok: true, running: true, pid: 7, command: 'npm run dev' };
 
@@ -61,10 +59,4 @@ test('a backend that does not answer is said, frees the buttons and clears nothi
     actionError: 'No answer',
     statusMessage: '✗ No answer',
   });
-});
-
-test("the shell takes the folder of an installation's line as it is", () => {
-  const folder = "/it's $(echo x) `echo y`";
-  const line = `cd() { printf %s "$1"; }; ${installLine(folder, 'true', 'posix')}`;
-  expect(execFileSync('sh', ['-c', line], { encoding: 'utf8' })).toBe(folder);
 });

@@ -1,7 +1,7 @@
-import { Allotment } from 'allotment';
+import { Allotment, type AllotmentHandle } from 'allotment';
 import { useAtomValue } from 'jotai';
 import { CircleHelp } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { say, t } from '../../../shared/language';
 import type { DockZone } from '../../../shared/workspace';
 import { Button, IconButton, Message } from '../../../ui';
@@ -22,10 +22,12 @@ interface CodingWorkspaceProps {
 export function CodingWorkspace({ TerminalPane, docks }: CodingWorkspaceProps) {
   const { showTerminalsPane, showBottomDockPane, showRightDockPane, showCenterColumn } =
     useAtomValue(dockLayoutAtom);
+  const columns = useSizedAtFirstShowing(showRightDockPane);
+  const rows = useSizedAtFirstShowing(showBottomDockPane);
   return (
-    <Allotment proportionalLayout separator={false}>
+    <Allotment ref={columns} proportionalLayout separator={false}>
       <Allotment.Pane minSize={280} visible={showCenterColumn}>
-        <Allotment vertical proportionalLayout separator={false}>
+        <Allotment ref={rows} vertical proportionalLayout separator={false}>
           <Allotment.Pane minSize={150} visible={showTerminalsPane}>
             <TerminalsPane TerminalPane={TerminalPane} isVisible={showTerminalsPane} />
           </Allotment.Pane>
@@ -39,6 +41,18 @@ export function CodingWorkspace({ TerminalPane, docks }: CodingWorkspaceProps) {
       </Allotment.Pane>
     </Allotment>
   );
+}
+
+/** A hidden pane keeps the pixels that its share came to when the window opened, however that has grown since. */
+function useSizedAtFirstShowing(isShown: boolean) {
+  const panes = useRef<AllotmentHandle>(null);
+  const wasShown = useRef(isShown);
+  useEffect(() => {
+    if (!isShown || wasShown.current) return;
+    wasShown.current = true;
+    panes.current?.reset();
+  }, [isShown]);
+  return panes;
 }
 
 function TerminalsPane({ TerminalPane, isVisible }: { TerminalPane: TerminalPaneSlot; isVisible: boolean }) {

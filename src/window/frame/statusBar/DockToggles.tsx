@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai';
-import { Activity, Bug, Play, Rocket, Scan, SquareTerminal } from 'lucide-react';
+import { Activity, Bug, FileText, Play, Rocket, Scan, SquareTerminal } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { say, t } from '../../../shared/language';
 import type { WorkbenchPersona } from '../../../shared/persona';
@@ -114,7 +114,7 @@ const TOGGLES: Record<WorkbenchPersona, DockToggle[]> = {
     },
     {
       panel: 'debug',
-      icon: <Bug />,
+      icon: <FileText />,
       label: 'logs',
       title: () => t('desktop.tab.logsTitle'),
     },
