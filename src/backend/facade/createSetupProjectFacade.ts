@@ -30,6 +30,7 @@ import { backendRoutes, createServices } from '../services';
 import * as boardTool from './boardTool';
 import * as plainOperations from './plainOperations';
 import { injectOptions, inspectionArguments } from './scriptArguments';
+import { scriptDesktop } from './scriptDesktop';
 import { scriptHost } from './scriptHost';
 
 /** Everything that scripts can do with the backend without starting it, in one object. */
@@ -47,6 +48,7 @@ export function createSetupProjectFacade() {
 
   return {
     ...plainOperations,
+    ...scriptDesktop(services),
     ...scriptHost(services),
 
     get_merged_documentation_catalog: catalogs.documents,

@@ -36,6 +36,15 @@ test('a script adds to the record of a failure and clears it with plain values',
   });
 });
 
+test('a script looks into a program that it has started itself, and lets go of it', async () => {
+  const attached = await facade.desktop_inspector_attach_existing(folder, 1);
+  expect(attached).toMatchObject({ status: 'starting', pid: null, command: 'attached to 127.0.0.1:1' });
+  expect(await facade.desktop_inspector_screenshot(folder)).toMatchObject({ png: null });
+  expect(await facade.desktop_inspector_stop(folder)).toMatchObject({ status: 'stopped', error: '' });
+  await facade.desktop_inspector_clear_stopped_session(folder);
+  expect(await facade.desktop_inspector_host_view(folder)).toBeNull();
+});
+
 test('a script serves the routes; the end of the backend is its own business', async () => {
   process.env.KEST_SHUTDOWN_TOKEN = 'end';
   const { server, url } = await facade.startStudioBackendServer(0);

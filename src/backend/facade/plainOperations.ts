@@ -56,6 +56,18 @@ export {
   DEBUG_APP_LOG_FILENAME,
   debug_runtime_rel,
 } from '../debug/runtime/runtimeFolder';
+export { INSPECTOR_BRIDGE_SCRIPT } from '../desktop/bridge/script';
+export { resolveProjectDirFromBody } from '../desktop/deploy/project';
+export { CdpConnection } from '../desktop/inspector/devtools/connection';
+export { list_page_targets } from '../desktop/inspector/devtools/pageTargets';
+export { CdpError } from '../desktop/inspector/devtools/webSocketClient';
+export { normalize_selection } from '../desktop/inspector/selection';
+export { _register_gui_preview_root, serve_gui_preview_asset } from '../desktop/preview/assets';
+export { escapeHtml } from '../desktop/preview/markup';
+export { resolve_gui_preview_metadata } from '../desktop/preview/metadata';
+export { render_gui_preview_html } from '../desktop/preview/page';
+export { INHERITED_ENV_BLOCKLIST } from '../host/commands/environment';
+export { _inspector_shell_argv, isOnPath } from '../host/commands/shell';
 export { _reap_detached_procs, pruneFinishedDetachedProcs } from '../host/detachedProcesses';
 export { requireHostExecution } from '../host/executionScope';
 export { formatIsoWithLocalOffset, formatNowHms, formatNowYmd, formatNowYmdHms } from '../localTime';
@@ -110,7 +122,11 @@ export {
   STACK_EXEC_MODES,
 } from '../projectModel/rules/stacks';
 export { buildGoApiStarterMain } from '../projectModel/scaffold/goApiStarter';
-export { _detect_project_lang, hasDtsFiles } from '../projectModel/stacks/stackGuess';
+export {
+  _detect_project_lang,
+  _detect_project_lang as detectPreviewProjectLang,
+  hasDtsFiles,
+} from '../projectModel/stacks/stackGuess';
 export * from '../projectModel/starters/sources';
 export { _inspect_project_artifact } from '../projects/artifact';
 export { load_studio_state } from '../projects/projectStore';

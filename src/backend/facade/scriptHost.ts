@@ -6,17 +6,9 @@ import type { StartOptions } from '../host/runner/hostRunner';
 import type { TaskOptions } from '../host/runner/hostTasks';
 import type { BackendServices } from '../services';
 
-/** The runner and the targets for scripts, which name a target by its project's folder and its id. */
+/** The runner and the targets for scripts. */
 export function scriptHost({ host: { runner, targets }, model }: BackendServices) {
-  const byId =
-    <T>(work: (scope: TargetExecutionScope) => Promise<T>) =>
-    async (folder: string, targetId = '') =>
-      work(await resolveTargetExecution(folder, targetId, model.inspect));
-  const byOptions =
-    <Options, T>(work: (scope: TargetExecutionScope, options?: Options) => Promise<T>) =>
-    (folder: string, options?: Options & { target_id?: string }) =>
-      byId((scope) => work(scope, options))(folder, options?.target_id);
-
+  const { byId, byOptions } = namingTargets(model);
   return {
     resolve_host_commands: byId(resolve_host_commands),
     host_runner_state: byId((scope) => runner.state(scope)),
@@ -39,4 +31,18 @@ export function scriptHost({ host: { runner, targets }, model }: BackendServices
     runProjectTarget: (request: JsonObject = {}) => targets.run(request),
     stopProjectTarget: (request: JsonObject = {}) => targets.stop(request),
   };
+}
+
+/** Scripts name a target by its project's folder and its id, alone or among options. */
+export function namingTargets(model: BackendServices['model']) {
+  const byId =
+    <T>(work: (scope: TargetExecutionScope) => Promise<T>) =>
+    async (folder: string, targetId = '') =>
+      work(await resolveTargetExecution(folder, targetId, model.inspect));
+  const byOptions =
+    <Options, T>(work: (scope: TargetExecutionScope, options?: Options) => Promise<T>) =>
+    (folder: string, options?: Options & { target_id?: string }) =>
+      byId((scope) => work(scope, options))(folder, options?.target_id);
+
+  return { byId, byOptions };
 }

@@ -43,6 +43,16 @@ export class DesktopInspector implements LiveInspector {
     return launch;
   }
 
+  /** Follows a program that already runs with DevTools on this port. */
+  async attach(scope: Scope, port: number, bridgeSource?: string): Promise<InspectorState> {
+    const { attachSession } = await import('./startSession');
+    await Promise.allSettled([this.launches.get(scope.key)]);
+    const before = this.sessions.get(scope.key);
+    const session = before?.running ? before : attachSession(scope, port, bridgeSource);
+    this.sessions.set(scope.key, session);
+    return session.snapshot();
+  }
+
   async command(scope: Scope, command: JsonObject): Promise<InspectorState> {
     try {
       return await this.requireSession(scope).command(command);

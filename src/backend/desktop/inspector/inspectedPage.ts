@@ -27,12 +27,12 @@ export function connectToPage(
 }
 
 /** Puts the element picker into the page's document, and into all its later ones. */
-export async function installBridge(page: CdpConnection): Promise<void> {
+export async function installBridge(page: CdpConnection, source = SOURCE): Promise<void> {
   await page.call('Runtime.enable');
   await page.call('Page.enable');
   await page.call('Runtime.addBinding', { name: DESKTOP_INSPECTOR_BINDING_NAME });
-  await page.call('Page.addScriptToEvaluateOnNewDocument', { source: SOURCE });
-  await page.call('Runtime.evaluate', { expression: SOURCE });
+  await page.call('Page.addScriptToEvaluateOnNewDocument', { source });
+  await page.call('Runtime.evaluate', { expression: source });
 }
 
 export function tell(page: CdpConnection, command: BridgeCommand, timeoutMs?: number): Promise<unknown> {

@@ -27,6 +27,8 @@ const POLL_MS = 400;
 const TITLE_MS = 3000;
 const SEE_LOG = 'Check .agents/runtime/app-run.log.';
 
+type InspectedProcess = Pick<BoundedLogProcess, 'poll' | 'end'> & { readonly pid: number | null };
+
 /** One run of a desktop program under the inspector. It follows the program's window until the program ends. */
 export class InspectorSession {
   stopRequested = false;
@@ -48,7 +50,8 @@ export class InspectorSession {
     readonly scope: TargetExecutionScope,
     private readonly plan: LaunchPlan & { isCustom: boolean },
     private readonly port: number,
-    private readonly proc: BoundedLogProcess,
+    private readonly proc: InspectedProcess,
+    private readonly bridgeSource?: string,
   ) {
     this.done = this.run()
       .catch(ignore)
@@ -148,7 +151,7 @@ export class InspectorSession {
   private async attachAndFollow(listed: JsonObject, count: number): Promise<void> {
     const page = await connectToPage(listed, (report) => this.hear(report));
     try {
-      await installBridge(page);
+      await installBridge(page, this.bridgeSource);
       this.conn = page;
       this.target = describePage(listed);
       this.targetCount = count;

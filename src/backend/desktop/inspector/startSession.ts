@@ -34,6 +34,18 @@ export async function startSession(
   }
 }
 
+/** A program that someone else has started: its end is not seen, and a stop only lets go of it. */
+const NOT_OURS = { pid: null, poll: () => null, end: async () => {} };
+
+export function attachSession(
+  scope: TargetExecutionScope,
+  port: number,
+  bridgeSource?: string,
+): InspectorSession {
+  const plan = planOf(`attached to 127.0.0.1:${port}`, 'external process');
+  return new InspectorSession(scope, { ...plan, isCustom: false }, port, NOT_OURS, bridgeSource);
+}
+
 async function pickFreePort(): Promise<number> {
   const server = createServer().listen(0, '127.0.0.1');
   await once(server, 'listening');
