@@ -19,44 +19,34 @@ export interface DesktopAnswers {
   'GET /api/apps/gui-preview-meta': GuiPreviewMetadata | { ok: false; error: string };
 }
 
-/** What a deploy on this computer and one on the board have in common, so that one view shows both. */
-export interface DeployAnswer {
+/** A deploy from either side, also one that was refused before any work. One view shows both. */
+export interface DeployAnswer extends Partial<DeployResult<DeployReceipt>> {
   ok: boolean;
   error?: UiText;
   /** The project's stack has not been named yet. */
   configuration_required?: boolean;
-  ssh_target?: string;
   is_desktop?: true;
-  application_count?: number;
-  results?: DeployReceipt[];
 }
 
-export type DeployReceipt = Pick<DesktopDeployItem, 'id' | 'ok'> &
-  Partial<Omit<DesktopDeployItem, 'stage'>> & { stage?: string; pid?: number | null; run_state?: string };
-
-export interface DesktopDeployResult {
+export interface DeployResult<Receipt> {
+  /** Every application has passed. */
   ok: boolean;
   ssh_target: string;
-  is_desktop: true;
   application_count: number;
-  results: DesktopDeployItem[];
-  error: string;
+  results: Receipt[];
 }
 
-/** One target's receipt. Without an artifact it says nothing of one. */
-export interface DesktopDeployItem extends Partial<ArtifactReceipt> {
+/** What became of one application. It holds as much of a verdict as the deploy has come to. */
+export interface DeployReceipt<Stage extends string = string> extends Partial<DeployVerdict> {
   id: string;
+  ok: boolean;
+  stage?: Stage;
+  error?: string;
+}
+
+export interface DeployVerdict {
   lang: string;
   mode: string;
-  ok: boolean;
-  stage: 'build' | 'artifact_check' | 'runtime' | 'verified';
-  exit_code: number;
-  stdout: string;
-  stderr: string;
-  error: string;
-}
-
-interface ArtifactReceipt {
   rolled_back: boolean;
   target_bin_path: string;
   host_sha256: string;
@@ -65,26 +55,27 @@ interface ArtifactReceipt {
   size_bytes: number;
   build_ms: number;
   deploy_ms: number;
-  signal: string | null;
+  exit_code: number;
   oracle_detail: string;
+  stdout: string;
+  stderr: string;
 }
 
 /** A diagnosis from either side, also one that did not get to run the program. */
-export interface DiagnosisAnswer extends Partial<DesktopDiagnoseResult> {
+export interface DiagnosisAnswer extends Partial<CrashReport> {
+  /** A crash is a successful diagnosis. */
   ok: boolean;
   error?: UiText;
   configuration_required?: boolean;
+  ssh_target?: string;
+  target_bin_path?: string;
+  is_desktop?: true;
+  exit_code?: number;
   stage?: 'build';
   debug_context?: JsonObject | null;
 }
 
-export interface DesktopDiagnoseResult {
-  /** A crash is a successful diagnosis. */
-  ok: boolean;
-  ssh_target: string;
-  is_desktop: true;
-  target_bin_path: string;
-  exit_code: number;
+export interface CrashReport {
   crashed: boolean;
   signal: string | null;
   signal_reason: string | null;

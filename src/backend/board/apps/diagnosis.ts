@@ -1,4 +1,4 @@
-import type { UiText } from '../../../shared/language/authoredText';
+import type { DiagnosisAnswer } from '../../../shared/answers/desktop';
 import type { UsbProbeResult } from '../../../shared/projects/board';
 import { splitShellWords } from '../../process/quoting';
 import { isSafeRemoteAbsPath, isSafeTargetIdToken } from '../../process/safeValues';
@@ -6,7 +6,7 @@ import { answerRefusals } from '../../refusal';
 import { boardTurn, findBoard } from '../link/boardOperation';
 import { runnerFor } from '../link/boardShell';
 import { probe_usb_connections } from '../link/usbProbe';
-import { type CrashReport, diagnosisScript, readDiagnosis } from './diagnosisReport';
+import { diagnosisScript, readDiagnosis } from './diagnosisReport';
 import { _load_target_registry, appOf, entriesOf } from './registry';
 import { SAFE_STATE, SANDBOX } from './running/processScripts';
 import { hasControlCharacters } from './running/systemdUnit';
@@ -23,11 +23,7 @@ export interface DiagnosisRequest {
   args?: readonly string[];
 }
 
-export interface AppDiagnosis extends Partial<CrashReport> {
-  ok: boolean;
-  error?: UiText;
-  ssh_target?: string;
-  target_bin_path?: string;
+export interface AppDiagnosis extends DiagnosisAnswer {
   ssh_reachable?: false;
   usb_fallback?: UsbProbeResult;
 }

@@ -1,3 +1,4 @@
+import type { CrashReport } from '../../../shared/answers/desktop';
 import { shellSingleQuote } from '../../process/quoting';
 import { commandLine } from './running/processScripts';
 
@@ -23,16 +24,6 @@ echo '${TRACER}'
 timeout 5 strace -f -s 96 -e ${traced} -- ${commandLine([path, ...args])} 2>&1 | tail -n 25
 echo '${KERNEL_LOG}'
 dmesg 2>/dev/null | tail -n 15`;
-}
-
-export interface CrashReport {
-  crashed: boolean;
-  signal: string | null;
-  signal_reason: string | null;
-  stack_frames: string[];
-  gdb_output: string;
-  strace_tail: string;
-  dmesg_tail: string;
 }
 
 /** How far the script has come, and what it has found. */

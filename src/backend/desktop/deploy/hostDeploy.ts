@@ -1,6 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { sha256_file } from '../../../node/digest';
-import type { DesktopDeployItem, DesktopDeployResult } from '../../../shared/answers/desktop';
+import type { DeployReceipt, DeployResult } from '../../../shared/answers/desktop';
 import { uiText } from '../../../shared/language/authoredText';
 import { _strip_ansi_and_redact } from '../../debug/cleanOutput';
 import type { DebugFacts } from '../../debug/context/record';
@@ -23,6 +23,17 @@ import {
 import { type BuiltProgram, proveArtifact } from './hostRun';
 import { forgetFailure, type Neighbours, noteFailure, type Project } from './project';
 import { argumentsOf, desktopTypeOf, type TargetChoice, targetsToDeploy, workFolderOf } from './targets';
+
+export interface DesktopDeployResult extends DeployResult<DesktopDeployItem> {
+  is_desktop: true;
+  /** That of the first target that has failed. */
+  error: string;
+}
+
+export interface DesktopDeployItem
+  extends DeployReceipt<'build' | 'artifact_check' | 'runtime' | 'verified'> {
+  signal?: string | null;
+}
 
 interface Deployed {
   receipt: DesktopDeployItem;

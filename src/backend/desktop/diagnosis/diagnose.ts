@@ -1,4 +1,4 @@
-import type { DesktopDiagnoseResult, DiagnosisAnswer } from '../../../shared/answers/desktop';
+import type { CrashReport, DiagnosisAnswer } from '../../../shared/answers/desktop';
 import { _strip_ansi_and_redact } from '../../debug/cleanOutput';
 import type { DebugFacts } from '../../debug/context/record';
 import { firstText } from '../../debug/runtime/projectFacts';
@@ -17,6 +17,9 @@ import { type Neighbours, noteFailure, type Project } from '../deploy/project';
 import { argumentsOf, desktopTypeOf, discoveredTargets, manifestTargets, stackOf } from '../deploy/targets';
 import { findCrash, type Probe } from './crashChain';
 import { about, findProgram, isNamedBy, type Subject } from './findProgram';
+
+/** The answer when the program has run. */
+export type DesktopDiagnoseResult = DiagnosisAnswer & CrashReport;
 
 const HANGS = 'Process timed out after 8s (possible hang or infinite loop; or normal GUI loop).';
 

@@ -1,18 +1,14 @@
+import type { DeployReceipt, DeployResult, DeployVerdict } from '../../../../shared/answers/desktop';
 import type { BoardAppObservation, TransportState } from '../running/observation';
 
-export interface AppDeployResult {
-  /** Every application has passed. */
-  ok: boolean;
-  ssh_target: string;
+export interface AppDeployResult extends DeployResult<DeployItem> {
   project_dir: string;
-  application_count: number;
-  results: DeployItem[];
   deployed_applications: DeployItem[];
   error?: undefined;
 }
 
-/** What became of one application. One that stopped before it was judged names the `stage`. */
-export type DeployItem = Partial<Verdict> & { id: string; ok: boolean; stage?: DeployStage; error?: string };
+/** One that stopped before it was judged names the `stage`. */
+export type DeployItem = DeployReceipt<DeployStage> & Partial<Verdict>;
 
 export type DeployStage =
   | 'validate'
@@ -27,25 +23,11 @@ export type DeployStage =
   | 'rollback_stop'
   | 'registry_save';
 
-interface Verdict {
-  lang: string;
-  mode: string;
-  rolled_back: boolean;
-  target_bin_path: string;
-  host_sha256: string;
-  target_sha256: string;
-  sha256_matched: boolean;
-  size_bytes: number;
-  build_ms: number;
-  deploy_ms: number;
-  exit_code: number;
-  oracle_detail: string;
+interface Verdict extends DeployVerdict {
   pid: number | null;
   run_state: BoardAppObservation['run_state'] | 'exited' | 'failed';
   transport_state: TransportState;
   configs: InstalledConfig[];
-  stdout: string;
-  stderr: string;
 }
 
 export interface InstalledConfig {
