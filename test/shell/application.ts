@@ -6,6 +6,7 @@ import { fileURLToPath } from 'node:url';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { expect, vi } from 'vitest';
 import { pickFreeTcpPort } from '../../src/core/app/backend/loopbackPorts';
+import { signalProcess } from '../../src/node/process/processes';
 
 export const repoRoot = fileURLToPath(new URL('../..', import.meta.url));
 export const PATIENCE = { timeout: 60_000, interval: 50 };
@@ -94,7 +95,7 @@ export class Application {
   }
 
   async dispose(): Promise<void> {
-    for (const pid of this.processes()) process.kill(pid, 'SIGKILL');
+    for (const pid of this.processes()) signalProcess(pid, 'SIGKILL');
     await this.ended();
     rmSync(this.home, { recursive: true, force: true, maxRetries: 10 });
   }

@@ -1,7 +1,7 @@
 import type { ChildProcess, SpawnOptions } from 'node:child_process';
 import { constants } from 'node:os';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { endWindowsTree } from './processes';
+import { endWindowsTree, readProcesses, signalProcess } from './processes';
 import { spawnChild } from './spawnChild';
 
 const LOOK_AGAIN_MS = 25;
@@ -35,6 +35,14 @@ export function killGroup(child: ChildProcess): void {
     return;
   }
   signalGroup(child.pid, 'SIGKILL');
+}
+
+/** The same, with those that it gave a group of their own, as a debugger does with its program. */
+export async function killSession(child: ChildProcess): Promise<void> {
+  killGroup(child);
+  for (const { pid, session } of await readProcesses()) {
+    if (session === child.pid) signalProcess(pid, 'SIGKILL');
+  }
 }
 
 /** Asks a program and everything that it started to end, and ends what is left after that time. */

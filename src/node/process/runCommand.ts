@@ -4,7 +4,7 @@ import { basename } from 'node:path';
 import { errorText } from '../../shared/errorText';
 import { isMissing } from '../readIfThere';
 import { childEnvironment, childEnvironmentWithSafePath } from './childEnvironment';
-import { endGroup, killGroup, spawnGroup } from './childGroup';
+import { endGroup, killGroup, killSession, spawnGroup } from './childGroup';
 import { COMMAND_CODES, type CommandResult } from './commandResult';
 
 const MIB = 1024 * 1024;
@@ -146,7 +146,7 @@ async function run({ program, args, cwd, env, most = MAX_TEXT, ...options }: Run
     });
     await once(child, 'close').finally(() => clearTimeout(timer));
     await ending;
-    if (options.leavesNothing) killGroup(child);
+    if (options.leavesNothing) await killSession(child);
 
     const endCode = child.signalCode ? options.signalledCode : COMMAND_CODES.failed;
     return {

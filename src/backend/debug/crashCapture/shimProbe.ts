@@ -70,6 +70,7 @@ async function outputOf(argv: string[], cwd: string, env: NodeJS.ProcessEnv): Pr
     cwd,
     env,
     timeout: RUN_SECONDS,
+    leavesNothing: true,
     onOutput: (chunk, stream) => stream === 'stderr' && errors.push(chunk),
   });
   return `${Buffer.concat(errors)}\n${stdout}`.trim();

@@ -1,9 +1,10 @@
 import { once } from 'node:events';
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { afterAll, expect, test, vi } from 'vitest';
 import { isPidAlive } from '../../../node/process/processes';
+import { whichSync } from '../../../node/process/which';
 import { buildBackendProgram } from '../../commandLine/backendProgram.fixture';
 import { HERE, serveTargets } from '../../host/hostBackend.fixture';
 import { projectTree } from '../../paths/projectTree.fixture';
@@ -84,6 +85,61 @@ test('a diagnosed program gets its arguments, not our variables, and leaves noth
   const [pid, ...seen] = answer.strace_tail.split('|');
   expect([answer.signal, seen]).toEqual(['EXIT_3', ['two words', '']]);
   await expect.poll(() => isPidAlive(Number(pid)), { timeout: 30_000 }).toBe(false);
+});
+
+const FALLS_IN_THREAD = `#include <pthread.h>
+#include <stdio.h>
+#include <unistd.h>
+void *fall(void *nothing) { return *(void **)nothing; }
+int main(void) {
+  pid_t helper = fork();
+  if (!helper) { close(1); close(2); pause(); }
+  FILE *helpers = fopen("helpers", "a");
+  fprintf(helpers, "%d\\n", helper);
+  fclose(helpers);
+  pthread_t thread;
+  pthread_create(&thread, 0, fall, 0);
+  pthread_join(thread, 0);
+}`;
+const COMPILER = ['cc', 'as', 'ld', 'addr2line'];
+
+test.each([
+  ['the debugger', [...COMPILER, 'gdb'], '', /^Segmentation fault\.$/, /fall .*main\.c:4/],
+  ['the preloaded library', COMPILER, '', /^SIGSEGV at address/, /fall .*main\.c:4/],
+  ['the sanitizers, for a program that loads no library', COMPILER, '-static', /SEGV/, /main\.c:4/],
+])(
+  "a second thread's crash is found by %s, and nothing is left",
+  async (_, tools, linking, reason, frame) => {
+    const PATH = projectTree({});
+    for (const tool of tools) symlinkSync(whichSync(tool) ?? tool, join(PATH, tool));
+    const targets = [{ ...target('app'), build_cmd: `cc -g -pthread ${linking} src/main.c -o app` }];
+    const { folder, post } = await serveTargets(
+      program,
+      targets,
+      { 'src/main.c': FALLS_IN_THREAD },
+      { PATH },
+    );
+
+    const answer = await post('apps/diagnose');
+    expect(answer).toMatchObject({ signal: 'SIGSEGV', signal_reason: expect.stringMatching(reason) });
+    expect(contextOf(folder).stack_frames[0]).toMatch(frame);
+    const helpers = readFileSync(join(folder, 'helpers'), 'utf8').trim().split('\n').map(Number);
+    await expect.poll(() => helpers.filter(isPidAlive)).toEqual([]);
+  },
+);
+
+test('a record that cannot be written costs no answer, but a linked runtime folder is refused', async () => {
+  const { folder, post } = await serveTargets(program, [target('app')], { 'app.c': 'no C' });
+  mkdirSync(join(folder, CONTEXT, 'in the way'), { recursive: true });
+  expect(await post('apps/deploy')).toMatchObject({ results: [{ stage: 'build' }] });
+  expect(await post('apps/diagnose')).toMatchObject({ stage: 'build' });
+
+  const linked = projectTree({ 'ipc-deploy.json': JSON.stringify({ targets: [target('app')] }) });
+  symlinkSync(folder, join(linked, '.agents'));
+  expect(await post('apps/deploy', { project_dir: linked })).toEqual({
+    ok: false,
+    error: expect.stringMatching(/link/),
+  });
 });
 
 test.each([

@@ -67,7 +67,8 @@ async function build(
   command: string,
   artifact: string,
 ): Promise<void> {
-  const result = await runShellCapture(command, { cwd: workFolderOf(project, target), env, timeout: 60 });
+  const cwd = workFolderOf(project, target);
+  const result = await runShellCapture(command, { cwd, env, timeout: 60, leavesNothing: true });
   if (result.rc === 0) return;
   const error = buildError(result);
   await noteFailure(project, {

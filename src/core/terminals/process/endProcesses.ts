@@ -1,11 +1,9 @@
-import { readdir, readFile } from 'node:fs/promises';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { type RunningProcess, readProcesses, signalProcess } from '../../../node/process/processes';
 import { runCommand } from '../../../node/process/runCommand';
-import { mapLimited } from '../../../shared/mapLimited';
 
 const GRACE_MS = 2000;
 const CHECK_MS = 40;
-const FILES_AT_ONCE = 16;
 
 /**
  * Ends everything that runs in terminals, given their shells' process ids: first a hang-up, which lets programs
@@ -18,31 +16,16 @@ export async function endTerminalProcesses(shells: ReadonlySet<number>): Promise
   const told = new Set<number>();
   for (let left = await membersOf(family); left.length > 0; left = await membersOf(family)) {
     if (Date.now() > deadline) {
-      for (const pid of left) signal(pid, 'SIGKILL');
+      for (const pid of left) signalProcess(pid, 'SIGKILL');
       return;
     }
     for (const pid of left.filter((pid) => !told.has(pid))) {
       told.add(pid);
-      signal(pid, 'SIGHUP');
-      signal(pid, 'SIGCONT');
+      signalProcess(pid, 'SIGHUP');
+      signalProcess(pid, 'SIGCONT');
     }
     await sleep(CHECK_MS);
   }
-}
-
-function signal(pid: number, name: NodeJS.Signals): void {
-  try {
-    process.kill(pid, name);
-  } catch {
-    // It has ended by itself.
-  }
-}
-
-interface RunningProcess {
-  pid: number;
-  parent: number;
-  /** The process that leads the session; in a terminal that is the shell. */
-  session?: number;
 }
 
 /**
@@ -70,17 +53,6 @@ async function listProcesses(): Promise<RunningProcess[]> {
     listing = undefined;
   });
   return listing;
-}
-
-async function readProcesses(): Promise<RunningProcess[]> {
-  const pids = (await readdir('/proc').catch(() => [])).filter((name) => /^\d+$/.test(name));
-  const read = async (pid: string) => {
-    const stat = await readFile(`/proc/${pid}/stat`, 'latin1').catch(() => '');
-    const [state, parent, , session] = stat.slice(stat.lastIndexOf(')') + 2).split(' ');
-    const hasEnded = !state || state === 'Z';
-    return hasEnded ? [] : [{ pid: Number(pid), parent: Number(parent), session: Number(session) }];
-  };
-  return (await mapLimited(pids, FILES_AT_ONCE, read)).flat();
 }
 
 async function askPs(): Promise<RunningProcess[]> {
