@@ -81,7 +81,8 @@ async function executeTool(
   call: ToolCall,
 ): Promise<ToolCallResult> {
   if (signal.aborted) return { content: STOPPED_BY_USER, isError: true };
-  const { content, isError, activity } = await parts.tools(persona, call);
+  // No tool leaves anything half done, so Stop does not wait for a slow one.
+  const { content, isError, activity } = await unlessAborted(parts.tools(persona, call), signal);
   if (!signal.aborted && activity) parts.onProgress({ persona, activity });
   return { content, isError };
 }

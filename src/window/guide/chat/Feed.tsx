@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai';
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { t } from '../../../shared/language';
 import { Button } from '../../../ui';
 import { PelmIcon } from '../../identity';
@@ -19,6 +19,7 @@ export function Feed({ onStepDone, onEdit, children }: FeedProps) {
   const turn = useAtomValue(turnAtom);
   const awaitedStep = useAtomValue(awaitedStepAtom);
   const feed = useRef<HTMLDivElement>(null);
+  useKeptAtEnd(feed);
   // biome-ignore lint/correctness/useExhaustiveDependencies: these are what makes the feed longer
   useLayoutEffect(() => {
     feed.current?.scrollTo({ top: messages.length > 0 ? feed.current.scrollHeight : 0 });
@@ -43,6 +44,22 @@ export function Feed({ onStepDone, onEdit, children }: FeedProps) {
       )}
     </div>
   );
+}
+
+/** The feed gets lower when a dialog closes or the composer grows; whoever was at its end stays there. */
+function useKeptAtEnd(feed: RefObject<HTMLElement | null>): void {
+  useEffect(() => {
+    const list = feed.current;
+    if (!list) return;
+    let height = list.clientHeight;
+    const observer = new ResizeObserver(() => {
+      if (list.scrollTop > 0 && list.scrollTop + height >= list.scrollHeight - 2)
+        list.scrollTop = list.scrollHeight;
+      height = list.clientHeight;
+    });
+    observer.observe(list);
+    return () => observer.disconnect();
+  }, [feed]);
 }
 
 function Running({ turn }: { turn: RunningTurn }) {

@@ -100,10 +100,13 @@ function promotePopoverToTop(layer: Element | null, force: boolean): void {
   if (!(layer instanceof HTMLElement)) return;
   const isShown = matchesIfKnown(layer, ':popover-open');
   if (isShown && !force) return;
+  // A dialog element takes the focus whenever it is shown, unless nothing in it can have it.
+  layer.inert = true;
   try {
     if (isShown) layer.hidePopover();
     layer.showPopover();
   } catch {
     // Without popovers the layer relies on its stacking order.
   }
+  layer.inert = false;
 }
