@@ -27,6 +27,7 @@ export {
 } from './liveControls/facts';
 export { clampText } from './liveControls/labels';
 export { describeControl, LiveControls } from './liveControls/liveControls';
+export { visibleBoxOf } from './liveControls/visibleBox';
 export { Menu, MenuButton, MenuDivider, MenuHeading, MenuItem } from './Menu';
 export { Message, type MessageTone, Toast } from './Message';
 export { NumberField } from './NumberField';

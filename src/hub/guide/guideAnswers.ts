@@ -1,5 +1,5 @@
 import type { HubNotice, HubRequest, MeasuredRect } from '../../shared/hubMessages';
-import { focusTargetElement, isElementVisibleForInspection, LiveControls } from '../../ui';
+import { focusTargetElement, isElementVisibleForInspection, LiveControls, visibleBoxOf } from '../../ui';
 
 type Request<T extends HubRequest['type']> = Extract<HubRequest, { type: T }>;
 
@@ -38,7 +38,6 @@ function findElement({ ref, selector }: Request<'kest:tour-measure-request'>): E
 }
 
 function rectOf(element: Element): MeasuredRect {
-  const { left, top, width, height } = element.getBoundingClientRect();
   const radius = Number.parseFloat(getComputedStyle(element).borderTopLeftRadius);
-  return { left, top, width, height, ...(radius > 0 && { radius }) };
+  return { ...visibleBoxOf(element), ...(radius > 0 && { radius }) };
 }

@@ -163,7 +163,7 @@ export function NewSessionModal(props: NewSessionModalProps) {
         </>
       }
     >
-      <fieldset ref={fields} className="new-session-fields" disabled={submitting}>
+      <fieldset ref={fields} className="new-session-fields" aria-label={frame.title} disabled={submitting}>
         <div className="new-session-project">
           <Choice
             required

@@ -1,3 +1,5 @@
+import { visibleBoxOf } from '../../../ui';
+
 // Where a control is, as the rectangle that a ring is drawn on.
 
 /** In pixels of the window's viewport. */
@@ -54,36 +56,20 @@ export function measureElementWithPadding(el: Element | null): MeasuredTarget | 
   if (!el) return null;
   const corner = Number.parseFloat(getComputedStyle(el).borderTopLeftRadius || '4');
   const borderRadius = Number.isFinite(corner) ? Math.max(4, Math.min(8, Math.round(corner + 2))) : 4;
-  return clampRectToViewport(el.getBoundingClientRect(), { borderRadius, el, fromIframe: false });
+  return clampRectToViewport(visibleBoxOf(el), { borderRadius, el, fromIframe: false });
 }
 
-/**
- * Pads what can be seen of a box and keeps it within the window; null when too little can be seen. What lies
- * outside `clip` is out of sight.
- */
+/** Pads what can be seen of a control and keeps that within the window; null when too little can be seen. */
 export function clampRectToViewport(
   box: Box,
   facts: Omit<MeasuredTarget, 'x' | 'y' | 'width' | 'height'>,
-  clip?: Box,
 ): MeasuredTarget | null {
-  const viewport = { left: 0, top: 0, width: innerWidth, height: innerHeight };
-  const seen = overlap(overlap(box, clip ?? viewport), viewport);
-  if (!isLargeEnough(seen)) return null;
-  const { left, top, width, height } = overlap(grown(seen, SPOTLIGHT_PAD), viewport);
-  const [x, y] = [Math.round(left), Math.round(top)];
-  return { x, y, width: Math.round(left + width) - x, height: Math.round(top + height) - y, ...facts };
-}
-
-function overlap(one: Box, other: Box): Box {
-  const left = Math.max(one.left, other.left);
-  const top = Math.max(one.top, other.top);
-  const right = Math.min(one.left + one.width, other.left + other.width);
-  const bottom = Math.min(one.top + one.height, other.top + other.height);
-  return { left, top, width: right - left, height: bottom - top };
-}
-
-function grown({ left, top, width, height }: Box, by: number): Box {
-  return { left: left - by, top: top - by, width: width + 2 * by, height: height + 2 * by };
+  if (!isLargeEnough(box)) return null;
+  const x = Math.max(0, Math.round(box.left - SPOTLIGHT_PAD));
+  const y = Math.max(0, Math.round(box.top - SPOTLIGHT_PAD));
+  const right = Math.min(innerWidth, Math.round(box.left + box.width + SPOTLIGHT_PAD));
+  const bottom = Math.min(innerHeight, Math.round(box.top + box.height + SPOTLIGHT_PAD));
+  return { x, y, width: right - x, height: bottom - y, ...facts };
 }
 
 /** Scrolls no further than needed, so an element that can be seen stays where it is. */

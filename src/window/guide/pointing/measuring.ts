@@ -109,7 +109,6 @@ export class Measuring {
     return clampRectToViewport(
       { left: frame.left + left, top: frame.top + top, width, height },
       { borderRadius: radius || 6, el: null, fromIframe: true, iframeSelector },
-      frame,
     );
   }
 }
