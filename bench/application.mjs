@@ -18,13 +18,14 @@ export function ensureDisplay() {
 
 /**
  * One terminal for each of these ids; the first four are shown, and the first has the keyboard. They are shells,
- * unless an agent is named, whose program `prepare` puts into the folder that it is given.
+ * unless an agent is named, whose program `prepare` puts into the folder that it is given. With `desktopStack`
+ * the project is a desktop program of that stack.
  */
-export async function startApplication(ids, { agentType = 'shell', prepare } = {}) {
+export async function startApplication(ids, { agentType = 'shell', prepare, desktopStack } = {}) {
   await build();
   const home = mkdtempSync(join(tmpdir(), 'workbench-'));
   const folder = join(home, 'project');
-  writeWorkspace(home, folder, ids, agentType);
+  writeWorkspace(home, folder, ids, agentType, desktopStack);
   const tools = join(home, 'data', 'tools', 'bin');
   mkdirSync(tools, { recursive: true });
   prepare?.(tools);
@@ -46,7 +47,7 @@ export async function startApplication(ids, { agentType = 'shell', prepare } = {
   return { core, page, folder, stop };
 }
 
-function writeWorkspace(home, path, ids, agentType) {
+function writeWorkspace(home, path, ids, agentType, lang) {
   for (const folder of [path, join(home, 'data', 'backend')]) mkdirSync(folder, { recursive: true });
   writeFileSync(join(home, '.bashrc'), "PS1='$ '\n");
   const workspace = {
@@ -60,9 +61,16 @@ function writeWorkspace(home, path, ids, agentType) {
       createdAt: 0,
     })),
   };
-  const workspaces = { lastActivePersona: 'kest-arm', workspaceByPersona: { 'kest-arm': workspace } };
+  const persona = lang ? 'kest-desktop' : 'kest-arm';
+  const workspaces = { lastActivePersona: persona, workspaceByPersona: { [persona]: workspace } };
   writeFileSync(join(home, 'data', 'coding-area-workspace.json'), JSON.stringify(workspaces));
-  const project = { id: 'project', name: 'project', path, project_type: 'arm-embedded-app' };
+  const project = {
+    id: 'project',
+    name: 'project',
+    path,
+    lang,
+    project_type: lang ? 'desktop-app' : 'arm-embedded-app',
+  };
   writeFileSync(join(home, 'data', 'backend', 'studio-state.json'), JSON.stringify({ projects: [project] }));
 }
 

@@ -1,5 +1,6 @@
 import { chmodSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { Route } from 'playwright-core';
 import { afterAll, expect, test } from 'vitest';
 import { findBrowser } from '../../src/core/desktop/browser/machine';
 import { openTestDisplay } from '../support/testDisplay';
@@ -58,9 +59,16 @@ test('the tab follows a window through picking, scrolling, a reload, its closing
       )
       .toContain(name);
 
-  // The quick action asks for the same launch while the tab's is under way.
+  // Somebody else asks for the same launch in the same moment.
+  const twice = (route: Route) => {
+    const [request, headers] = [route.request(), { 'Content-Type': 'application/json' }];
+    return Promise.all([
+      fetch(request.url(), { method: 'POST', headers, body: request.postData() }),
+      route.continue(),
+    ]);
+  };
+  await page.route('**/launch', twice, { times: 1 });
   await press('Launch App');
-  await page.getByRole('button', { name: 'Deploy / Run' }).click();
   await badge('Recipes');
   await press('Select Component');
   await pick('undo');

@@ -59,7 +59,7 @@ export async function openInspectTab({ persona, target, files, agents = ['claude
   const runtimeFile = (file: string) => join(folder, '.agents/runtime/targets/app', file);
   return {
     ...{ application, core, page, dock, folder, pane, runtimeFile },
-    press: (name: string | RegExp) => dock.getByRole('button', { name, exact: true }).click(),
+    press: (name: string) => dock.getByRole('button', { name, exact: true }).first().click(),
     card: dock.locator('.inspect-selection'),
     says: (text: string) => dock.locator('.dock-status').getByText(text).waitFor(),
     stored: () => JSON.parse(readFileSync(runtimeFile('debug-context.json'), 'utf8')),
