@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { KeyboardEvent, ReactNode } from 'react';
 import { classNames } from './classNames';
 import { moveFocus } from './rovingFocus';
 import './Tabs.css';
@@ -35,7 +35,7 @@ export function Tabs<T extends string>(props: TabsProps<T>) {
       aria-label={label}
       data-tour-target={tourTarget}
       className={classNames('ui-tabs', inDialog && 'ui-tabs--dialog', className)}
-      onKeyDown={(event) => moveFocus(event, '[role="tab"]')?.click()}
+      onKeyDown={selectByKey}
     >
       {tabs.map((tab) => (
         <button
@@ -57,4 +57,9 @@ export function Tabs<T extends string>(props: TabsProps<T>) {
       ))}
     </div>
   );
+}
+
+/** The tabs stand side by side: up and down are left to what scrolls. */
+function selectByKey(event: KeyboardEvent<HTMLElement>): void {
+  if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') moveFocus(event, '[role="tab"]')?.click();
 }

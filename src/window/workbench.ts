@@ -5,9 +5,7 @@ import { followAutopilot } from './autopilot/state/lists';
 import { windowCommands } from './commands/commands';
 import { Keymap } from './commands/keymap';
 import { menuActions } from './commands/menuActions';
-import { DOCK_PANELS } from './docks/LaterDock';
 import { aboutInfoAtom, personaAtom } from './frame/cells';
-import { dockPanelsAtom } from './frame/docks/dockCells';
 import { followGuide } from './guide/followGuide';
 import { closeLayersWithTheirPlace } from './guide/layers';
 import { HubLink } from './hub/hubLink';
@@ -67,7 +65,6 @@ export class Workbench {
     const { store } = this;
     const { persona } = parameters;
     store.set(personaAtom, persona);
-    store.set(dockPanelsAtom, new Set(DOCK_PANELS[persona]));
     store.set(activeProjectIdAtom, parameters.initialProjectId);
     this.hub = new HubLink({ persona, store, core });
     const backend = createBackendClient(store, localizeApiPayload);

@@ -92,6 +92,10 @@ test('a server starts, tells its address, and restarts with an edited command', 
   await press('Restart');
   await expect.poll(served()).toBe('<h1>Sourdough</h1>');
   expect(servers()).toHaveLength(1);
+
+  await page.getByRole('button', { name: 'inspect', exact: true }).click();
+  await dock('right').frameLocator('iframe').getByRole('heading', { name: 'Sourdough' }).waitFor();
+  await press('Collapse Right Dock', 'right');
 });
 
 test('its crash leads each agent to a file that holds it, wherever the agent works', async () => {

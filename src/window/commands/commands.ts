@@ -1,6 +1,6 @@
 import { openAutopilot } from '../autopilot/state/dialog';
 import { isSidebarCollapsedAtom, renamingSessionIdAtom } from '../frame/cells';
-import { dockPanelsAtom, dockStateAtom } from '../frame/docks/dockCells';
+import { dockStateAtom } from '../frame/docks/dockCells';
 import { handleToggleCodingPanel, toggleZone } from '../frame/docks/dockLayout';
 import type { HubLink } from '../hub/hubLink';
 import { openAgentResult } from '../results/resultAction';
@@ -90,6 +90,6 @@ export function windowCommands(window: WindowContext, hub: HubLink, sessions: Se
     'autopilot.toggle': () => openAutopilot(store),
     'autopilot.openManagement': () => openAutopilot(store),
     ...terminals,
-    ...(store.get(dockPanelsAtom).size > 0 && docks),
+    ...docks,
   };
 }

@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { type ComponentType, lazy, Suspense, useState } from 'react';
 import type { WorkbenchPersona } from '../../shared/persona';
-import type { DockTab, DockZone } from '../../shared/workspace';
+import type { DockZone } from '../../shared/workspace';
 import type { WindowContext } from '../state/context';
 import { isZoneShownAtoms } from './cells';
 
@@ -9,12 +9,6 @@ export interface DockProps {
   window: WindowContext;
   zone: DockZone;
 }
-
-/** The tabs whose panels each kind of window has. */
-export const DOCK_PANELS: Record<WorkbenchPersona, DockTab[]> = {
-  'kest-arm': ['deploy', 'output', 'debug', 'preview'],
-  'kest-desktop': ['deploy', 'debug', 'preview'],
-};
 
 const DOCKS: Record<WorkbenchPersona, ComponentType<DockProps>> = {
   'kest-arm': lazy(async () => ({ default: (await import('./board/BoardDock')).BoardDock })),

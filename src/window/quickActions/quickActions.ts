@@ -3,7 +3,6 @@ import type { QuickAction, QuickActionType } from '../../shared/settings/records
 import type { WorkspaceSession } from '../../shared/workspace';
 import { handleTriggerLiveDeploy } from '../docks/deployRequest';
 import { noteInterfaceFacts } from '../docks/handoff/interfaceFacts';
-import { dockPanelsAtom } from '../frame/docks/dockCells';
 import type { HubLink } from '../hub/hubLink';
 import { activeSessionIdAtom, sessionsAtom } from '../state/cells';
 import type { WindowContext } from '../state/context';
@@ -29,11 +28,11 @@ export class QuickActions {
   ) {
     const own: QuickActionType[] = [
       'terminal_exec',
+      'workbench_deploy',
       'workbench_debug_fix',
       'workbench_new_feature',
       'workbench_clean_git',
     ];
-    if (window.store.get(dockPanelsAtom).has('deploy')) own.push('workbench_deploy');
     this.types = new Set(window.persona === 'kest-arm' ? [...own, 'workbench_doctor'] : own);
   }
 

@@ -6,14 +6,9 @@ import { personaAtom } from '../cells';
 import { type DockState, layOutDocks } from './dockLayout';
 import { getAllowedDockTabs } from './dockTabs';
 
-/** The tabs whose panels this window can show. */
-export const dockPanelsAtom = atom<ReadonlySet<DockTab>>(new Set<DockTab>());
-
-export const allowedDockTabsAtom = atom((get) => {
-  const panels = get(dockPanelsAtom);
-  const subject = get(activeTargetAtom) ?? get(activeProjectAtom);
-  return getAllowedDockTabs(subject, get(personaAtom)).filter((tab) => panels.has(tab));
-});
+export const allowedDockTabsAtom = atom((get) =>
+  getAllowedDockTabs(get(activeTargetAtom) ?? get(activeProjectAtom), get(personaAtom)),
+);
 
 /** The dock cells of this kind of window as one record, so that each change is one step. */
 export const dockStateAtom = atom(

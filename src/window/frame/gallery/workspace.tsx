@@ -39,7 +39,7 @@ import {
   showNotificationDrawerAtom,
   totalPendingAutopilotDecisionsAtom,
 } from '../cells';
-import { dockPanelsAtom, dockStateAtom } from '../docks/dockCells';
+import { dockStateAtom } from '../docks/dockCells';
 import { openCodingPanel } from '../docks/dockLayout';
 import type { TerminalPaneSlot } from '../mainStage/TerminalStage';
 import { ProjectSettingsDialog } from '../ProjectSettingsDialog';
@@ -55,7 +55,6 @@ store.set(personaAtom, persona);
 store.set(isWorkspaceLoadedAtom, true);
 store.set(hasProjectListAtom, true);
 store.set(showNotificationDrawerAtom, query.has('drawer'));
-store.set(dockPanelsAtom, new Set(['deploy', 'output', 'debug', 'preview'] as const));
 store.set(quickActionsAtom, {
   path: '~/.config/quick-actions.json',
   config: DEFAULT_QUICK_ACTIONS_CONFIG,

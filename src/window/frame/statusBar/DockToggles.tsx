@@ -28,8 +28,7 @@ export function DockToggles() {
   const state = useAtomValue(dockStateAtom);
   const { showTerminalsPane } = useAtomValue(dockLayoutAtom);
   const isWanted = useAtomValue(visibleStatusBarItemsAtom).has('panel_toggles');
-  // Without a dock the terminals are all there is, and nothing can be switched.
-  if (allowed.length === 0 || !isWanted) return null;
+  if (!isWanted) return null;
 
   const button = (
     panel: 'terminals' | DockTab,
