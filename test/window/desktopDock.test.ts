@@ -129,6 +129,8 @@ test('a failed check shows its output, and nothing of it stands under another pr
   await open('plants');
   await expect.poll(() => dock().getByRole('textbox').inputValue()).toBe('npm run dev');
   expect(await dock().innerText()).not.toMatch(/FAIL|Failure|Sourdough|Sent/);
+  await dock().getByRole('button', { name: 'Run in Terminal' }).first().click();
+  await dock().getByText('Nothing was typed: open a terminal first.').waitFor();
   await open('recipes');
   expect(await dock().getByRole('textbox').inputValue()).toBe('node server.js Sourdough');
 });

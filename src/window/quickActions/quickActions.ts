@@ -1,14 +1,12 @@
 import { t } from '../../shared/language';
 import type { QuickAction, QuickActionType } from '../../shared/settings/records';
-import type { WorkspaceSession } from '../../shared/workspace';
 import { handleTriggerLiveDeploy } from '../docks/deployRequest';
 import { noteInterfaceFacts } from '../docks/handoff/interfaceFacts';
 import type { HubLink } from '../hub/hubLink';
-import { activeSessionIdAtom, sessionsAtom } from '../state/cells';
 import type { WindowContext } from '../state/context';
 import { showNotice } from '../state/notice';
 import { activeProjectAtom } from '../state/projects/projects';
-import { activeProjectSessionsAtom, effectiveVisibleIdsAtom } from '../state/sessions/sessionLists';
+import { projectTerminalAtom } from '../state/sessions/sessionLists';
 import type { Sessions } from '../state/sessions/sessions';
 import { typingTarget } from '../state/sessions/typing';
 import { isCleanGitModalOpenAtom, newFeatureProjectAtom } from '../worktrees/dialogs';
@@ -51,7 +49,7 @@ export class QuickActions {
     if (action.actionType === 'workbench_clean_git') return store.set(isCleanGitModalOpenAtom, true);
     const interfaceFacts = noteInterfaceFacts(this.window);
     this.sessions.revealTerminals();
-    const session = this.chooseTerminal();
+    const session = store.get(projectTerminalAtom);
     if (!session) return;
     this.window.widgets.focus(session.id);
     const facts = new BuildFacts(this.window, session);
@@ -68,15 +66,6 @@ export class QuickActions {
     const project = this.window.store.get(activeProjectAtom);
     if (project?.path) this.window.store.set(newFeatureProjectAtom, project);
     else this.hub.handleOpenProjectHub('add-project');
-  }
-
-  /** The active session, else the first that shows, else the first, of the active project. */
-  private chooseTerminal(): WorkspaceSession | undefined {
-    const { store } = this.window;
-    const sessions = store.get(store.get(activeProjectAtom) ? activeProjectSessionsAtom : sessionsAtom);
-    const preferred = [store.get(activeSessionIdAtom), ...store.get(effectiveVisibleIdsAtom)];
-    const byPreference = preferred.map((id) => sessions.find((session) => session.id === id));
-    return byPreference.find((session) => session !== undefined) ?? sessions[0];
   }
 
   private async textFor(action: QuickAction, facts: BuildFacts): Promise<string | undefined> {

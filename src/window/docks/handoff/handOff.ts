@@ -3,7 +3,7 @@ import { say } from '../../../shared/language';
 import { dockStateAtom } from '../../frame/docks/dockCells';
 import { onOneLine } from '../../quickActions/template';
 import type { WindowContext } from '../../state/context';
-import { focusedSessionAtom } from '../../state/sessions/sessionLists';
+import { projectTerminalAtom } from '../../state/sessions/sessionLists';
 import { typingTarget } from '../../state/sessions/typing';
 import { dockProjectAtom } from '../cells';
 import { pathSeenFrom } from './promptText';
@@ -28,7 +28,7 @@ export interface Handover {
 }
 
 /** What buttons call the terminal that a hand-off would go to; undefined without one. */
-export const recipientTitleAtom = atom((get) => get(focusedSessionAtom)?.title);
+export const recipientTitleAtom = atom((get) => get(projectTerminalAtom)?.title);
 
 /**
  * Types one line into the terminal that is focused now, however long `write` takes, and says what became of it.
@@ -66,7 +66,7 @@ export async function runInTerminal(
 }
 
 async function chooseTerminal(window: WindowContext, announce: Announce) {
-  const session = window.store.get(focusedSessionAtom);
+  const session = window.store.get(projectTerminalAtom);
   if (!session) return void announce(say('Nothing was typed: open a terminal first.'), 'err');
   const { projectPath } = window.store.get(dockProjectAtom);
   const pathOf = (path: string) => pathSeenFrom(session.cwd, projectPath, path);

@@ -50,6 +50,17 @@ export const effectiveVisibleIdsAtom = selectAtom(
   sameItems,
 );
 
+/**
+ * Where what concerns the active project is typed: its active session, else the first that shows, else its first.
+ * Never another project's, which may still be the focused one, out of sight.
+ */
+export const projectTerminalAtom = atom((get): WorkspaceSession | undefined => {
+  const sessions = get(get(activeProjectAtom) ? activeProjectSessionsAtom : sessionsAtom);
+  const preferred = [get(activeSessionIdAtom), ...get(effectiveVisibleIdsAtom)];
+  const byPreference = preferred.map((id) => sessions.find((session) => session.id === id));
+  return byPreference.find((session) => session !== undefined) ?? sessions[0];
+});
+
 export interface ProjectTerminals {
   project: EnrichedProject;
   sessions: WorkspaceSession[];
