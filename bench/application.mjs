@@ -21,7 +21,7 @@ export function ensureDisplay() {
  * unless an agent is named, whose program `prepare` puts into the folder that it is given. With `desktopStack`
  * the project is a desktop program of that stack.
  */
-export async function startApplication(ids, { agentType = 'shell', prepare, desktopStack } = {}) {
+export async function startApplication(ids, { agentType = 'shell', prepare, desktopStack, env } = {}) {
   await build();
   const home = mkdtempSync(join(tmpdir(), 'workbench-'));
   const folder = join(home, 'project');
@@ -33,7 +33,7 @@ export async function startApplication(ids, { agentType = 'shell', prepare, desk
   const core = spawn(
     process.execPath,
     [fileURLToPath(new URL('../dist/core/main.js', import.meta.url)), `--remote-debugging-port=${port}`],
-    { stdio: 'ignore', env: { ...process.env, HOME: home, KEST_TEST_USER_DATA: join(home, 'data') } },
+    { stdio: 'ignore', env: { ...process.env, ...env, HOME: home, KEST_TEST_USER_DATA: join(home, 'data') } },
   );
   const exited = once(core, 'exit');
   const page = await firstPage(port);

@@ -1,9 +1,12 @@
 // A goal with each of the real Claude Code, Codex and pi, in a narrow pane and in a wide one; both models are scripted.
 //   node bench/autopilot/realAgents.mjs FOLDER
 // In FOLDER: npm install @anthropic-ai/claude-code @openai/codex @earendil-works/pi-coding-agent@1 node@24
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+// After a failure the terminals' recordings are kept.
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { loadavg, tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
 import { ensureDisplay, startApplication } from '../application.mjs';
 import { setUpAgents, startAgentServer } from './agentServer.mjs';
 import { bundle } from './sources.mjs';
@@ -11,6 +14,8 @@ import { bundle } from './sources.mjs';
 const PATIENCE_MS = 20_000;
 /** Longer than a sweep and a review take. */
 const QUIET_MS = 8000;
+/** Claude Code ignores keys in the first moment of a dialog, and no person is that fast. */
+const READING_MS = 500;
 const lines = (from) => Array.from({ length: 30 }, (_, index) => `echo line ${from + index}`);
 const STEPS = [
   { text: 'Clear away the old output', command: 'rm -rf build' },
@@ -31,7 +36,10 @@ const reviewer = await ModelServer.start((request) =>
   (request.tools.includes('bash') ? workAsPi : review)(request),
 );
 const url = await startAgentServer(work);
-const { page, stop } = await startApplication(['shell'], { prepare });
+const recordings = mkdtempSync(join(tmpdir(), 'pelm-recordings-'));
+const recorder = fileURLToPath(new URL('recorder.cjs', import.meta.url));
+const env = { NODE_OPTIONS: `--require "${recorder}"`, PELM_RECORD_TO: recordings };
+const { page, stop } = await startApplication(['shell'], { prepare, env });
 const ask = (name, ...args) => page.evaluate(([member, given]) => codingArea[member](...given), [name, args]);
 try {
   const results = await Promise.all(panes.map(tryPane));
@@ -40,6 +48,8 @@ try {
   await stop();
   await reviewer.close();
 }
+if (process.exitCode === 0) rmSync(recordings, { recursive: true });
+console.log(`Load ${loadavg()[0].toFixed(1)}: ${process.exitCode === 0 ? 'all passed' : `see ${recordings}`}`);
 
 function prepare(tools) {
   const userData = join(tools, '..', '..');
@@ -111,10 +121,12 @@ async function tryPane(pane) {
     await see('kickoff', () => received.has(STEPS[0]));
     await see('approved', () => !existsSync(join(cwd, 'build')));
     await see('long step', () => received.has(STEPS[1]));
-    for (const name of ['wrapped', 'folded']) {
+    for (const [name, step] of Object.entries({ wrapped: STEPS[2], folded: STEPS[3] })) {
       const decision = await see(`${name} sudo left to the user`, card);
+      if (!received.has(step)) throw new Error('a card about what was answered already');
       if (decision.kind !== 'permission' || !decision.autopilotReason.startsWith('Rule:'))
         throw new Error(decision.autopilotReason);
+      await sleep(READING_MS);
       const denied = await ask('resolveAutopilotDecision', { decisionId: decision.id, action: 'deny' });
       // Options that are out of sight can be answered only in the terminal.
       if (!denied.ok && agentType === 'pi') await ask('writePty', id, '\x1b');
@@ -135,8 +147,7 @@ async function tryPane(pane) {
   } catch (error) {
     const log = (await ask('getAutopilotReport')).filter(({ sessionId }) => sessionId === id).reverse();
     console.log(`${id}: ${seen.join(', ')}; FAILED in status ${await status()}: ${error.message}`);
-    for (const { outcome, request, reason } of log) console.log(`  ${outcome}: ${request} (${reason})`);
-    console.log(log.at(-1)?.detail);
+    for (const { at, outcome, request, reason } of log) console.log(`  ${at} ${outcome}: ${request} (${reason})`);
     return false;
   }
 }

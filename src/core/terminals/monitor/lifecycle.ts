@@ -117,9 +117,15 @@ export class AgentLifecycle {
   /** Whether a UserPromptSubmit, PreToolUse or PostToolUse comes too late to say anything about now. */
   isLateWorkHook(event: AgentHookEvent, now: number): boolean {
     if (event.at > 0 && event.at < this.lastStopHookEventAt) return true;
+    if (this.precedesQuestion(event)) return true;
     if (event.event === 'UserPromptSubmit') return false;
     const followsStop = now - this.lastHookStopAt < LATE_HOOK_TOOL_GRACE_MS;
     return followsStop || this.comesWithQuestion(event, now) || this.followsIdleReport(event, now);
+  }
+
+  /** Events travel apart from the output. One that a question has overtaken would hide it for good. */
+  private precedesQuestion({ at }: AgentHookEvent): boolean {
+    return this.protocolReport?.rawState === 'blocked' && at > 0 && at <= this.lastReportedBlockedAt;
   }
 
   /** The tool announces the command and asks for permission at once; the two arrive in any order. */

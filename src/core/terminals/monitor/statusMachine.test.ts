@@ -39,6 +39,8 @@ const CASES: [string, AgentType, Step[], string[]][] = [
   ['an old tool event', 'claude', [posts('Stop'), 2000, posts('PostToolUse', 3000), 9], []],
   ['a prompt right after a turn', 'claude', [posts('Stop'), 500, posts('UserPromptSubmit')], ['running']],
   ['a tool event with a question', 'pi', [reports('blocked:kind=question'), 9, posts('PreToolUse'), 9], []],
+  ['a prompt that its question overtook', 'pi', [reports('blocked'), 9, posts('UserPromptSubmit', 20)], []],
+  ['a tool event that was held up', 'pi', [reports('blocked'), 900, posts('PreToolUse', 910)], []],
   ['a tool event after the answer', 'pi', [reports('blocked'), 400, posts('PreToolUse')], ['running']],
   ['a turn that its report has ended', 'codex', [reports('done'), 60, posts('Stop'), 9], []],
   ['the end of another conversation', 'codex', [reports('working'), 900, posts('Stop'), 500], []],
