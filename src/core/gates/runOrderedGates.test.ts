@@ -150,14 +150,33 @@ test('dependencies, tools in the home folder and package caches are there', asyn
   expect(records[1]?.outputExcerpt).toBe('libraryotherownothercrate');
 });
 
+test.each([
+  ['node_modules', '../main/node_modules', 'a', true],
+  ['node_modules', '../cache/shop', '.package-lock.json', true],
+  ['.venv', '../home/.virtualenvs/shop', 'pyvenv.cfg', true],
+  ['node_modules', '../home/.ssh', 'id_rsa', false],
+  ['.venv', '../home/.ssh', 'id_rsa', false],
+  ['.venv/bin/python', '../home/work/other/bin/run', '../../secret', false],
+])('with %s as a link to %s, %s can be read: %s', async (link, target, file, isOpen) => {
+  if (link.endsWith('python')) install(target, '#!/bin/sh');
+  project.write(join(target, file), 'content');
+  project.write('.gitignore', 'node_modules\n.venv');
+  mkdirSync(dirname(at(link)), { recursive: true });
+  symlinkSync(at(target), at(link));
+  const gate = shellGate(`cat ${link}/${file}; cat ${at(join(target, file))}`);
+  const { records } = await run('linux_bwrap', [gate]);
+  expect(records[0]?.outputExcerpt.match(/content/g) ?? []).toHaveLength(isOpen ? 2 : 0);
+});
+
 test('cloned dependencies are frozen, and stand in for the live ones at their path too', async () => {
   // Few disks can clone; to everything else a plain copy looks the same.
   install('../bin/cp', `#!/bin/sh\n/bin/cp -a "$3" "$4" && echo later > "$3/a"`);
   vi.stubEnv('PATH', `${at('../bin')}:${process.env.PATH}`);
-  project.write('../packages/a', 'first');
-  symlinkSync('../packages', at('node_modules'));
+  project.write('../main/node_modules/a', 'first');
+  symlinkSync('../main/node_modules', at('node_modules'));
   const live = await computeWorktreeSnapshot(project.root, { includeFrozenDependencyDigest: true });
-  const { records } = await run('linux_bwrap', [shellGate(`cat node_modules/a ${at('../packages/a')}`)]);
+  const gate = shellGate(`cat node_modules/a ${at('../main/node_modules/a')}`);
+  const { records } = await run('linux_bwrap', [gate]);
   expect(records[0]).toMatchObject({
     outputExcerpt: 'firstfirst',
     completionTier: 'sandbox_verified',

@@ -1,6 +1,6 @@
 import { existsSync, readlinkSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
-import { dirname, isAbsolute, join, resolve } from 'node:path';
+import { basename, dirname, isAbsolute, join, resolve } from 'node:path';
 import { searchFolders } from '../../../node/process/childEnvironment';
 import { whichSync } from '../../../node/process/which';
 import { isPathInsideOrEqual, safeRealpath } from '../../git/paths';
@@ -30,7 +30,7 @@ export function toolFolders({ executable, env, copy }: GateStart, morePrograms: 
   return [...new Set([...prefixes, ...named])];
 }
 
-/** The Python that a virtual environment was made from. */
+/** The Python that a virtual environment was made from. A link to any other program opens nothing. */
 function interpreterOf(venv: string): string | undefined {
   let file = join(venv, 'bin/python');
   if (!whichSync(file)) return undefined;
@@ -38,7 +38,7 @@ function interpreterOf(venv: string): string | undefined {
     for (let links = 0; links < MOST_LINKS && dirname(file) === join(venv, 'bin'); links++) {
       file = resolve(dirname(file), readlinkSync(file));
     }
-    return file;
+    return /^(?:python|pypy|graalpy)/i.test(basename(safeRealpath(file))) ? file : undefined;
   } catch {
     return undefined;
   }

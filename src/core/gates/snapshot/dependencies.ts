@@ -1,5 +1,6 @@
+import { existsSync } from 'node:fs';
 import { lstat } from 'node:fs/promises';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { sha256Text } from '../../../node/digest';
 import { runCommand } from '../../../node/process/runCommand';
 import { isDirectory, safeRealpath } from '../../git/paths';
@@ -7,7 +8,11 @@ import { collectEntries, digestOfEntries, hashFileRawBytes } from './fileDigest'
 import { walkFiles } from './inputPaths';
 import { removeTree } from './removeTree';
 
-const DEPENDENCY_DIRS = ['node_modules', '.venv'];
+/** With what the tools that fill such a folder leave in it. */
+const DEPENDENCY_DIRS = {
+  node_modules: ['.package-lock.json', '.modules.yaml', '.yarn-integrity', '.yarn-state.yml'],
+  '.venv': ['pyvenv.cfg', 'conda-meta'],
+};
 const DEFAULT_DEP_FREEZE_MAX_BYTES = 2 * 1024 ** 3;
 const DEFAULT_DEP_FREEZE_MAX_FILES = 150_000;
 const CLONE_COMMANDS: Partial<Record<NodeJS.Platform, string[]>> = {
@@ -32,10 +37,17 @@ export interface Freezing {
   dependencyDigest?: string;
 }
 
+/**
+ * Gates may read these, and a repository can bring a link to anywhere, such as `~/.ssh`. So a link counts only when
+ * its target is such a folder by its name or by its content.
+ */
 export async function detectDependencyDirs(root: string): Promise<DependencyDir[]> {
   const found: DependencyDir[] = [];
-  for (const name of DEPENDENCY_DIRS) {
-    if (await isDirectory(join(root, name))) found.push({ name, live: safeRealpath(join(root, name)) });
+  for (const [name, marks] of Object.entries(DEPENDENCY_DIRS)) {
+    if (!(await isDirectory(join(root, name)))) continue;
+    const live = safeRealpath(join(root, name));
+    if (basename(live) === name || marks.some((mark) => existsSync(join(live, mark))))
+      found.push({ name, live });
   }
   return found;
 }

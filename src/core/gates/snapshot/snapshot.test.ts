@@ -98,6 +98,7 @@ test('nothing is read, written or removed through a link', async () => {
   await project.commit('folder');
   renameSync(at('tests'), at('../elsewhere'));
   symlinkSync(at('../elsewhere'), at('tests'));
+  project.write('../elsewhere/.package-lock.json', '{}');
   symlinkSync('../elsewhere', at('node_modules'));
   const gates = [shellGate('', { watchedIgnoredPaths: ['tests/b'] })];
 
