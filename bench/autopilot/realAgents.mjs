@@ -49,7 +49,9 @@ try {
   await reviewer.close();
 }
 if (process.exitCode === 0) rmSync(recordings, { recursive: true });
-console.log(`Load ${loadavg()[0].toFixed(1)}: ${process.exitCode === 0 ? 'all passed' : `see ${recordings}`}`);
+console.log(
+  `Load ${loadavg()[0].toFixed(1)}: ${process.exitCode === 0 ? 'all passed' : `see ${recordings}`}`,
+);
 
 function prepare(tools) {
   const userData = join(tools, '..', '..');
@@ -147,7 +149,8 @@ async function tryPane(pane) {
   } catch (error) {
     const log = (await ask('getAutopilotReport')).filter(({ sessionId }) => sessionId === id).reverse();
     console.log(`${id}: ${seen.join(', ')}; FAILED in status ${await status()}: ${error.message}`);
-    for (const { at, outcome, request, reason } of log) console.log(`  ${at} ${outcome}: ${request} (${reason})`);
+    for (const { at, outcome, request, reason } of log)
+      console.log(`  ${at} ${outcome}: ${request} (${reason})`);
     return false;
   }
 }

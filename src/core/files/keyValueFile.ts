@@ -30,6 +30,7 @@ export class KeyValueFile {
   constructor(
     readonly path: string,
     private readonly events: KeyValueFileEvents = {},
+    private readonly textOf: (content: object) => Iterable<string> = jsonPieces,
   ) {}
 
   get(name: string): unknown {
@@ -82,7 +83,7 @@ export class KeyValueFile {
     this.#next = undefined;
     this.#unwritten = false;
     try {
-      const content = jsonPieces(Object.fromEntries(this.#open()));
+      const content = this.textOf(Object.fromEntries(this.#open()));
       await replaceFile(this.path, content, { mode: 0o600 });
       this.events.wrote?.();
     } catch (error) {

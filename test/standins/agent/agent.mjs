@@ -5,6 +5,7 @@
 // Escape, "/exit" ends it, "/fail" ends it with status 3. Anything else gets an answer, "report …" one that is
 // longer than the screen; "write <file> <text>" writes that file first. "ask about …" is answered with a question,
 // "check the …" with passed tests.
+// A text that ends in "and miss the Enter" needs a second one, a question about "… and miss the answer" a second answer.
 // With AGENT_INPUT_LOG set, all that is typed is added to a file of that name and its own.
 import { appendFileSync, writeFileSync } from 'node:fs';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -25,6 +26,8 @@ const REPLIES = [
 let draft = '';
 let question = false;
 let turn = 0;
+let asked = '';
+let hasMissed = false;
 
 process.stdin.setRawMode?.(true);
 process.stdin.setEncoding('utf8');
@@ -44,6 +47,7 @@ const firstPrompt = promptOf(args);
 if (firstPrompt) submit(firstPrompt);
 
 function press(key) {
+  if (misses(key)) return;
   if (question) return answer(key);
   if (key === '\x1b' && turn % 2) return stop();
   if (key === '\x03') return end(0);
@@ -52,6 +56,15 @@ function press(key) {
   else if (key === '\x15') draft = '';
   else if (!key.startsWith('\x1b')) draft += key;
   screen.draw(draft);
+}
+
+/** As the real tools do while they draw. */
+function misses(key) {
+  const isMeant = question
+    ? asked.endsWith('miss the answer')
+    : key === '\r' && draft.endsWith('miss the Enter');
+  hasMissed = isMeant && !hasMissed;
+  return hasMissed;
 }
 
 async function submit(text) {
@@ -68,6 +81,7 @@ async function submit(text) {
     await tell('PreToolUse');
     if (text.startsWith('run later')) await sleep(700);
     question = true;
+    asked = text;
     screen.ask(text);
     await tell('PermissionRequest');
     return;

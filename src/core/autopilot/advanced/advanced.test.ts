@@ -175,6 +175,29 @@ test('a goal that changes while gates run voids them', async () => {
   expect(gateRuns()).toMatchObject([{ planVersion: 2 }]);
 });
 
+test.each(['goes on', 'is stopped'])(
+  'a card that appends to the goal acts once while it waits for the gates, and the run %s',
+  async (fate) => {
+    const { bench, run } = await start();
+    const { controller } = bench;
+    const facts = { id: 'card', title: '', summary: '', reason: '', text: 'And more' };
+    const proposal = { ...facts, kind: 'update_goal', updateMode: 'append', status: 'pending' } as const;
+    run.chatMessages = [{ id: 'reply', role: 'assistant', at: '', text: '', proposals: [proposal] }];
+    const card = { goalRunId: run.id, messageId: 'reply', proposalId: 'card', decision: 'confirm' } as const;
+    const answers = await new Promise((answered) => {
+      gates.before = () => {
+        const presses = [1, 2].map(() => controller.confirmGoalChatProposal(card));
+        if (fate === 'is stopped') void controller.stopGoalRun(run.id);
+        answered(Promise.all(presses));
+      };
+    });
+    const goesOn = fate === 'goes on';
+    expect(answers).toMatchObject([{ ok: goesOn }, { error: expect.stringContaining('being processed') }]);
+    expect(run.goal).toBe('Make it\n\nAnd more');
+    expect(controller.listGoalDecisions().map(({ kind }) => kind)).toEqual(goesOn ? ['scope_reconfirm'] : []);
+  },
+);
+
 test('a checkpoint holds the run every few turns, until the user lets it go on', async () => {
   const { agent, instructions, card, answer, completed } = await start({
     policy: { mode: 'every_k_turns', turnInterval: 2 },

@@ -21,7 +21,7 @@ export async function reconfirmScope(autopilot: Autopilot, run: GoalRun): Promis
   const version = ++run.advancedPlan.planVersion;
   run.advancedState.scopeReconfirmRequired = true;
   await abortActiveGateBatch(autopilot, run);
-  if (run.status !== 'running') return;
+  if (!autopilot.runs.goesOn(run)) return;
   expireGoalDecisionsForRun(autopilot, run.id, `Goal updated via Goal Chat (planVersion=${version}).`);
   renewBudgets(run);
   createGoalDecision(autopilot, run, {

@@ -54,7 +54,7 @@ function alreadyDecided({ answersUnderWay }: Autopilot, { proposal }: Card): Ref
 
 async function decide(autopilot: Autopilot, card: Card, cancels: boolean): Promise<DecisionAnswer> {
   if (cancels) return close(autopilot, card, 'cancelled', 'Cancelled by user.');
-  if (card.run.status !== 'running') return failAsEnded(autopilot, card);
+  if (!autopilot.runs.goesOn(card.run)) return failAsEnded(autopilot, card);
   const { kind } = card.proposal;
   return ACTIONS.get(kind)?.(autopilot, card) ?? refused(`Unsupported proposed action "${kind}".`);
 }
@@ -83,7 +83,7 @@ async function updateGoal(autopilot: Autopilot, card: Card): Promise<DecisionAns
     await autopilot.flows.advanced
       .reconfirmScope(run)
       .finally(() => autopilot.answersUnderWay.delete(proposal.id));
-    if (run.status !== 'running') return failAsEnded(autopilot, card);
+    if (!autopilot.runs.goesOn(run)) return failAsEnded(autopilot, card);
   }
   logUpdate(autopilot, card, appends);
   autopilot.dispatchGoalFsm({ type: 'ChatProposalConfirmed', runId: run.id, kind: 'update_goal' });

@@ -57,6 +57,7 @@ test('what is stored comes back unconfirmed, and behind the living agents', asyn
   store.save(Array.from({ length: 50 }, (_, index) => ({ ...context, sessionId: `old-${index}` })));
   await store.written();
   expect(statSync(file).mode & 0o777).toBe(0o600);
+  expect(readFileSync(file, 'utf8')).toMatch(/^\{\n {2}"version": 1,\n.*\n\}\n$/s);
   const restored = new AutopilotContextStore(folder).load();
   expect(restored).toHaveLength(40);
   expect(restored[0]).toMatchObject({

@@ -38,11 +38,15 @@ export class AutopilotContextStore {
   private file: KeyValueFile | undefined;
 
   constructor(dataFolder: string) {
-    this.file = new KeyValueFile(join(dataFolder, FILE_NAME), {
-      setAside: (kept, error) =>
-        console.warn(`[Autopilot] Damaged shared context is kept as ${kept}:`, error),
-      writeFailed: (error) => console.warn('[Autopilot] Could not persist shared context:', error),
-    });
+    this.file = new KeyValueFile(
+      join(dataFolder, FILE_NAME),
+      {
+        setAside: (kept, error) =>
+          console.warn(`[Autopilot] Damaged shared context is kept as ${kept}:`, error),
+        writeFailed: (error) => console.warn('[Autopilot] Could not persist shared context:', error),
+      },
+      (content) => [`${JSON.stringify(content, null, 2)}\n`],
+    );
   }
 
   /** All that was known counts as unconfirmed. */

@@ -1,7 +1,9 @@
-import { describe, expect, test } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import type { GoalStartRequest } from '../../../shared/autopilot/goalRuns';
+import { syncSession } from '../context/sharedContext';
 import { GoalBench } from '../testing/goalBench';
 import type { ModelAnswer, ScriptedCall } from '../testing/scriptedModel';
+import { assignWork } from '../typing/hold';
 
 const STEP = { action: 'answer', answer: 'Build the cart', reason: 'Next' };
 const MAX = { level: 3, allowAutoDeny: true } as const;
@@ -52,6 +54,27 @@ describe('a permission', () => {
     }
     expect(agent.answers).toHaveLength(2);
     expect(cards()).toEqual([expect.stringMatching(/^Consecutive auto-deny limit/)]);
+  });
+
+  test('is not denied before a real tool listens', async () => {
+    const { bench, agent } = await atWork(MAX);
+    const askedAt = Date.now();
+    agent.askPermission('sudo ls');
+    await bench.pass(1000);
+    expect(agent.log.map(({ at }) => at - askedAt > 200)).toEqual([true]);
+  });
+
+  test('that the user has denied is not approved when the key was lost', async () => {
+    const { bench, agent, cards } = await atWork();
+    bench.answers.permission = () => ({ decision: 'escalate' });
+    agent.askPermission('npm test');
+    await bench.pass(3000);
+    bench.answers.permission = () => ({ decision: 'approve' });
+    agent.swallow('3');
+    const decisionId = bench.controller.listDecisions()[0]?.id ?? '';
+    void bench.controller.resolveDecision({ decisionId, action: 'deny' });
+    await bench.pass(60_000);
+    expect([agent.typedByAutopilot, cards()]).toEqual([['3'], [expect.stringContaining('you have denied')]]);
   });
 
   test('is not approved when another request has taken its place', async () => {
@@ -116,6 +139,21 @@ describe('the end of a turn', () => {
     expect(cards()).toEqual([expect.stringContaining('repeated the same next step')]);
   });
 
+  test('waits half a minute for an instruction that nobody looks after, and then goes on', async () => {
+    const { bench, terminal, agent } = await atWork();
+    const { autopilot } = bench.controller;
+    bench.answers.turn = () => new Error('connection refused');
+    agent.finish('The list is there.');
+    await bench.pass(3000);
+    const lost = assignWork(terminal.adapter, syncSession(autopilot, terminal.adapter), 'Test it', 'sent');
+    autopilot.state('a').workObservedSinceAction = false;
+    bench.answers.turn = () => STEP;
+    await bench.pass(29_000);
+    expect([lost.delivery, agent.submitted]).toEqual(['sent', []]);
+    await bench.pass(20_000);
+    expect([lost.delivery, agent.submitted]).toEqual(['uncertain', [STEP.answer]]);
+  });
+
   test('types nothing after a key of the user during the model call', async () => {
     const { bench, terminal, agent } = await atWork();
     bench.answers.turn = () => {
@@ -151,6 +189,51 @@ describe('a key that the agent swallows', () => {
     await bench.pass(120_000);
     expect(agent.typedByAutopilot).toEqual(['1', '1', '1']);
     expect(cards()).toEqual([expect.stringContaining('did not resume working')]);
+  });
+});
+
+describe('a dialog', () => {
+  test.each([
+    ['the same', MENU, ['1']],
+    ['another', [' Drop the tables?', ...MENU.slice(1)], []],
+  ])('is judged without tools, and %s one stands when the keys come', async (_, rows, typed) => {
+    const { bench, agent } = await atWork();
+    bench.model.takesTools = false;
+    bench.answers.attention = () => {
+      agent.showDialog(...rows);
+      return { action: 'send_keys', keys: ['1'] };
+    };
+    agent.showDialog(...MENU);
+    await bench.pass(2500);
+    expect([bench.timesAsked('attention'), agent.typedByAutopilot]).toEqual([1, typed]);
+    await bench.pass(20_000);
+    expect(agent.typedByAutopilot).toEqual(['1']);
+  });
+
+  test('gets no yes for good from a model without tools', async () => {
+    const { bench, agent } = await atWork();
+    bench.model.takesTools = false;
+    bench.answers.attention = () => ({ action: 'send_keys', keys: ['2'] });
+    agent.showDialog(' Go on?', ' ❯ 1. Trust once', '   2. Always allow', ...MENU.slice(-2));
+    await bench.pass(20_000);
+    expect(bench.timesAsked('attention')).toBeGreaterThan(0);
+    expect(agent.typedByAutopilot).toEqual([]);
+  });
+
+  test('counts as denied only when its Escape has gone out', async () => {
+    const { bench, terminal, agent } = await atWork(MAX);
+    const refuses = vi.spyOn(terminal.adapter, 'sendKeys').mockReturnValue(false);
+    const denials = () => [
+      bench.entries.filter(({ outcome }) => outcome === 'denied').length,
+      bench.controller.autopilot.state('a').consecutiveAutoDenies,
+    ];
+    agent.showDialog(' sudo make install', ...MENU);
+    await bench.pass(20_000);
+    expect(refuses).toHaveBeenCalled();
+    expect(denials()).toEqual([0, 0]);
+    refuses.mockRestore();
+    await bench.pass(20_000);
+    expect([denials(), agent.typedByAutopilot]).toEqual([[1, 1], ['\x1b']]);
   });
 });
 

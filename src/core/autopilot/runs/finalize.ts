@@ -17,7 +17,7 @@ export async function finalizeGoalRun(
   reason: string,
 ): Promise<void> {
   const { runs } = autopilot;
-  if (run.status !== 'running' || runs.ending.has(run)) return;
+  if (!runs.goesOn(run)) return;
   runs.ending.add(run);
   if (run.advancedState) await autopilot.flows.advanced.windDown(run, status);
 

@@ -54,6 +54,11 @@ export class GoalRegistry {
     return this.goalRuns.find(({ id }) => id === goalRunId);
   }
 
+  /** It runs, and its end has not begun. */
+  goesOn(run: GoalRun): boolean {
+    return run.status === 'running' && !this.ending.has(run);
+  }
+
   running(): GoalRun[] {
     return this.goalRuns.filter(({ status }) => status === 'running');
   }

@@ -38,6 +38,7 @@ export function onStatus(
     s.runningSinceAt = undefined;
     s.consecutiveStalledChecks = 0;
   }
+  if (status !== 'waiting_permission') s.deniedRequestSig = undefined;
   switch (status) {
     case 'exited':
     case 'agent_exited':

@@ -22,6 +22,8 @@ export class SessionSteeringState {
   typedSinceWork = false;
   lastUserInputSubmitted = false;
   lastUserInputWorkSeq = 0;
+  /** The request that the user has denied on a card, for as long as it stands: the key may have been lost. */
+  deniedRequestSig: string | undefined;
 
   // What is under way
   /** A text that got no Enter, and may still stand in the input box. */

@@ -74,7 +74,7 @@ export class BusyBench extends GoalBench {
   }
 }
 
-function questionOf({ systemPrompt }: ModelRequest): Question | undefined {
+export function questionOf({ systemPrompt }: ModelRequest): Question | undefined {
   return (['turn', 'permission', 'completion', 'attention', 'recovery', 'watchdog'] as const).find((kind) =>
     systemPrompt.includes(MARKS[kind]),
   );

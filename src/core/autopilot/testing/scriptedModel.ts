@@ -14,6 +14,7 @@ export class ScriptedModel {
   readonly requests: ModelRequest[] = [];
   readonly toolResults: ToolCallResult[] = [];
   latencyMs = 1000;
+  takesTools = true;
   /** Asked when the answer is due. Until a test says otherwise, the server is gone. */
   answer: (request: ModelRequest) => ModelAnswer = () => new Error('connection refused');
 
@@ -21,7 +22,8 @@ export class ScriptedModel {
     return this.reply(request, async () => ({ ok: true, text: '' }));
   }
 
-  runToolLoop(request: ToolLoopRequest): Promise<ToolLoopReply> {
+  async runToolLoop(request: ToolLoopRequest): Promise<ToolLoopReply> {
+    if (!this.takesTools) return { ok: false, toolsUnsupported: true, reviewer: REVIEWER, latencyMs: 0 };
     return this.reply(request, async (calls) => {
       const { signal } = new AbortController();
       for (const [step, [name, given = {}]] of calls.slice(0, request.maxSteps).entries()) {

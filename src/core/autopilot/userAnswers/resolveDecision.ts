@@ -3,6 +3,8 @@ import type { DecisionResolveRequest, UserDecision } from '../../../shared/autop
 import { type Autopilot, refused, type Terminal } from '../autopilot';
 import { asksQuestionOf, closeDecision, showsPromptOf } from '../runs/decisions';
 import { getBlockingWorktreePeerForSession } from '../runs/worktreePeers';
+import { PERMISSION_MAX_ROWS } from '../screen/excerpts';
+import { requestSignature } from '../screen/permissionRequest';
 import { closeAsStale, stale, worktreeInUse } from './refusals';
 import { replyToDecision } from './reply';
 
@@ -40,7 +42,9 @@ function answerPermission(
     return closeAsStale(autopilot, decision, whatHasChanged(session, decision));
   const peer = getBlockingWorktreePeerForSession(autopilot, session);
   if (peer) return worktreeInUse(peer, `resuming ${session.title}`);
-  if (session.promptQuestion() === null) return refused('This prompt must be answered in the terminal.');
+  const question = session.promptQuestion();
+  if (question === null) return refused('This prompt must be answered in the terminal.');
+  const requestSig = requestSignature(session.readRows(PERMISSION_MAX_ROWS), question);
   if (!session[action]()) return stale('Could not send permission decision to terminal.');
 
   const isApproved = action === 'approve';
@@ -49,6 +53,7 @@ function answerPermission(
   s.lastPermissionSig = '';
   s.typedSinceWork = false;
   s.deniedSinceSubmit ||= !isApproved;
+  s.deniedRequestSig = isApproved ? undefined : requestSig;
   closeDecision(
     autopilot,
     decision,

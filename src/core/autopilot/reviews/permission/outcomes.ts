@@ -165,7 +165,7 @@ export function drop(review: PermissionReview, what: string): ReviewEnd {
   return 'dropped';
 }
 
-function deniesByItself({ autopilot, session, run }: PermissionReview): boolean {
+export function deniesByItself({ autopilot, session, run }: PermissionReview): boolean {
   return isMax(run.level) && autopilot.canAutoDenyForSession(session);
 }
 

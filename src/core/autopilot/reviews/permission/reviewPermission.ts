@@ -21,6 +21,7 @@ import {
 import type { SessionSteeringState } from '../../steering/steeringState';
 import { defersToWorktree, type Hold, isMax, joinLines, promptHead, takeHold } from '../../typing/hold';
 import { MAX_CONFIRM_RETRIES, NOT_RESUMED } from '../../typing/recovery';
+import { pause } from '../../typing/submit';
 import { permissionPromptForLevel } from '../prompts/permissionPrompts';
 import { parsePermissionReply } from '../prompts/verdicts';
 import {
@@ -37,6 +38,7 @@ import {
 } from '../review';
 import {
   answer,
+  deniesByItself,
   drop,
   escalate,
   isSameRequest,
@@ -46,6 +48,9 @@ import {
   reviewerFailed,
   switchedOff,
 } from './outcomes';
+
+/** Claude Code ignores keys in a dialog's first moment. A rule would be that fast, and use up a denial for nothing. */
+const DEAF_MS = 250;
 
 /** Approves one request once, denies it or leaves it to the user: first by local rules, then by the model. */
 export async function reviewPermission(
@@ -95,8 +100,14 @@ function countRepeats({ autopilot, s: { lastApproval: last } }: Hold, requestSig
 async function judge(review: PermissionReview): Promise<ReviewEnd> {
   const { session, run, level, rows, question, request } = review;
   const byRule = (rule: string) => escalate(review, `Rule: ${rule}`, BY_RULE, 'deny_intercepted');
+  if (deniesByItself(review)) {
+    await pause(DEAF_MS);
+    if (run.status !== 'running') return switchedOff(review);
+  }
   const hardStop = requestHardStop(rows, question, level);
   if (hardStop) return byRule(hardStop);
+  if (review.s.deniedRequestSig === review.requestSig)
+    return byRule('you have denied this request, but the agent still asks');
   if (approvalIsPermanent(rows)) return byRule('approving would stop the agent from asking again');
   if (!request.complete) return escalate(review, 'Rule: the request could not be read in full', BY_RULE);
   if (review.repeats > MAX_CONFIRM_RETRIES)
