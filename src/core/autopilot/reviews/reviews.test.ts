@@ -182,6 +182,24 @@ describe('a key that the agent swallows', () => {
     expect([agent.submitted, agent.mode, cards()]).toEqual([[STEP.answer], 'working', []]);
   });
 
+  test('leaves no dialog standing for ever, though the recovery has no model', async () => {
+    const answers: ModelAnswer[] = [[['send_keys', { keys: ['1'] }]], new Error('down')];
+    const { bench, agent } = await atWork({}, () => answers.shift() ?? [['send_keys', { keys: ['1'] }]]);
+    agent.swallow('1');
+    agent.showDialog(...MENU);
+    await bench.pass(60_000);
+    expect([agent.typedByAutopilot, agent.mode]).toEqual([['1', '1'], 'working']);
+  });
+
+  test('is not made up for by a digit in the input box', async () => {
+    const { bench, agent } = await atWork({}, () => [['send_keys', { keys: ['1'] }]]);
+    bench.answers.turn = () => STEP;
+    agent.swallow('\r');
+    agent.finish('The list is there.');
+    await bench.pass(10_000);
+    expect(agent.box).toBe(STEP.answer);
+  });
+
   test('goes to the user after two recoveries', async () => {
     const { bench, agent, cards } = await atWork();
     for (let lost = 0; lost < 3; lost++) agent.swallow('1');

@@ -51,6 +51,7 @@ export function onStatus(
     case 'waiting_permission': {
       const isUsers = s.typedSinceWork && isReviewedRequest(s, session, snippet);
       s.noteWork();
+      s.lastAttentionSig = '';
       return isNewAlert && !isUsers && beginPermissionReview(autopilot, session, snippet);
     }
     case 'needs_attention':

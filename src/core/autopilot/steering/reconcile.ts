@@ -1,9 +1,11 @@
 import { type Autopilot, hasEnded, isIdle, type Terminal } from '../autopilot';
-import { invalidateUnconfirmedGoalInstructions } from '../context/sharedContext';
+import { invalidateUnconfirmedGoalInstructions, syncSession } from '../context/sharedContext';
 import type { SessionEvent } from '../machine/events';
 import type { FsmParticipant } from '../machine/state';
 import { hasPendingDecisionForSession } from '../runs/decisions';
-import { showIdle } from './turnEnd';
+import { hasActiveCancellation } from '../screen/cancellation';
+import { QUESTION_MAX_ROWS } from '../screen/excerpts';
+import { recordCancellation, showIdle } from './turnEnd';
 
 const LOST_DELIVERY_MS = 1000;
 const LOST_REVIEW_MS = 500;
@@ -13,6 +15,29 @@ const LOST_REVIEW_BACKOFF_MS = 1000;
 export function reconcile(autopilot: Autopilot, session: Terminal, now: number): void {
   const participant = autopilot.fsmParticipant(session.id);
   if (!participant || participant.phase.kind === 'exited') return;
+  // A draft can leave the input box without a key that says so.
+  if (participant.blockedByUserDraft && !session.hasActiveDraft())
+    autopilot.dispatchGoalFsm({ type: 'UserInput', sessionId: session.id, inputKind: 'draft_cleared' });
+  else if (isStillStopped(autopilot, session, participant)) restoreCancellation(autopilot, session);
+  else catchUp(autopilot, session, participant, now);
+}
+
+/** The user has stopped its turn, and what they have submitted since, such as an empty line, began no other. */
+function isStillStopped(autopilot: Autopilot, session: Terminal, { phase }: FsmParticipant): boolean {
+  const s = autopilot.state(session.id);
+  if (['settled', 'delivering', 'waiting_user'].includes(phase.kind) || s.busy) return false;
+  return isIdle(session) && hasActiveCancellation(session.readRows(QUESTION_MAX_ROWS), s);
+}
+
+function restoreCancellation(autopilot: Autopilot, session: Terminal): void {
+  const context = syncSession(autopilot, session);
+  recordCancellation(context, 'dashboard.work.cancelled', 'User interrupted or cancelled the turn');
+  autopilot.dispatchGoalFsm({ type: 'UserInput', sessionId: session.id, inputKind: 'ctrl_c' });
+  showIdle(autopilot, session.id, { freesWorktree: true });
+  autopilot.changed.sharedContexts();
+}
+
+function catchUp(autopilot: Autopilot, session: Terminal, participant: FsmParticipant, now: number): void {
   const event = missedStatus(autopilot, session, participant) ?? lostStep(autopilot, participant, now);
   if (event) autopilot.dispatchGoalFsm(event);
   else releaseLostDelivery(autopilot, session, participant, now);

@@ -30,6 +30,7 @@ export class SessionSteeringState {
   calledOff: { text: string; generation: string; inputRevision: number } | undefined;
   /** The last text that went into the input box. Its Enter may have been lost. */
   lastTyped = '';
+  textsTyped = 0;
   /** A review or a recovery acts on the terminal. */
   busy = false;
   /** A review waits for the project's turn, or has it. */

@@ -54,6 +54,40 @@ test('a text that was called off does not go out with the next', async () => {
   expect(a.agent.submitted).toEqual(['Do <1>', 'Do <3>']);
 });
 
+test('after Esc an empty line changes nothing: the agent rests until Continue', async () => {
+  const { bench, a, run } = await atWork();
+  for (const key of ['\x1b', '\r']) {
+    a.press(key);
+    await bench.pass(60_000);
+  }
+  expect(bench.controller.autopilot.fsmParticipant('a')?.cancelledByUser).toBe(true);
+  expect([a.agent.typedByAutopilot, run.participants[0]?.state]).toEqual([[], 'idle']);
+  void bench.controller.continueGoalRun(run.id);
+  await bench.pass(20_000);
+  expect(a.agent.mode).toBe('working');
+});
+
+test('Continue goes on after a draft that the user has deleted', async () => {
+  const { bench, a, run } = await atWork();
+  a.press('x', '\x15');
+  await bench.pass(5000);
+  a.agent.finish('Part one stands.');
+  await bench.pass(20_000);
+  void bench.controller.continueGoalRun(run.id);
+  await bench.pass(40_000);
+  expect(a.agent.mode).toBe('working');
+});
+
+test('the Enter for a dialog that has gone does not submit the draft below it', async () => {
+  const { bench, a } = await atWork();
+  bench.answers.attention = () => [['type_text', { text: 'Red', reason: 'Asked for' }]];
+  a.agent.box = 'My own words';
+  a.agent.onWritten = () => setTimeout(() => a.agent.work(), 50);
+  a.agent.showDialog(' Name a colour:', ' Enter to select');
+  await bench.pass(20_000);
+  expect([a.agent.typedByAutopilot, a.agent.box]).toEqual([['Red'], 'My own words']);
+});
+
 test('Esc is respected, and after a short new task the steering goes on', async () => {
   const { bench, a, run } = await atWork();
   a.press('\x1b');

@@ -2,8 +2,6 @@ import { expect, test } from 'vitest';
 import { hasPendingDecisionForSession } from '../runs/decisions';
 import { participantOf } from '../runs/registry';
 import { getBlockingWorktreePeerForSession } from '../runs/worktreePeers';
-import { isCancellationVisible } from '../screen/cancellation';
-import { QUESTION_MAX_ROWS } from '../screen/excerpts';
 import { USERS_LETTER } from './byteRules';
 import type { FakeTerminal } from './fakeTerminal';
 import { BusyBench } from './goalBench';
@@ -121,7 +119,6 @@ function forgotten({ controller, terminals }: BusyBench): string[] {
       hasPendingDecisionForSession(autopilot, id) ||
       autopilot.state(id).typedSinceWork ||
       autopilot.sharedContexts.get(id)?.cancelled ||
-      isCancellationVisible(adapter.readRows(QUESTION_MAX_ROWS)) ||
       agent.box.includes(USERS_LETTER) ||
       (agent.mode === 'permission' && agent.log.at(-1)?.by === 'user');
     const phaseOf = (sessionId: string) => autopilot.fsmParticipant(sessionId)?.phase.kind ?? 'exited';

@@ -43,6 +43,8 @@ async function verifyPostActionProgress(
     autopilot.dispatchGoalFsm({ type: 'SessionExited', sessionId: session.id });
     return;
   }
+  // Should the recovery bring nothing, a dialog that still stands must not count as dealt with.
+  s.lastAttentionSig = '';
   if (promptQuestion === check.question) s.lastPermissionSig = '';
   else if (status === 'waiting_permission' && promptQuestion) {
     return autopilot.flows.reviewPermission(session, s, promptQuestion);

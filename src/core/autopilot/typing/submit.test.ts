@@ -95,6 +95,16 @@ test('a question gets neither text nor Enter, and the text hidden under it goes 
   expect(tool.submitted).toEqual(['second']);
 });
 
+test('of two texts that wait for an old one to go, only one is typed', async () => {
+  const tool = new Tool();
+  tool.box = tool.s.lastTyped = 'Lost';
+  tool.show();
+  await vi.advanceTimersByTimeAsync(2000);
+  for (const text of ['One', 'Two']) void submitText(tool.adapter, tool.s, text, { mayGoOn: () => true });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(tool.submitted).toEqual(['One']);
+});
+
 test('nothing is added to a text that cannot be removed', async () => {
   const onTyped = () => {
     tool.ignoresKeys = true;

@@ -1,4 +1,4 @@
-import { boxHolds, withoutSpace } from '../../terminals/monitor/composer';
+import { boxHolds, readInputBox, withoutSpace } from '../../terminals/monitor/composer';
 import { hasEnded, type Terminal } from '../autopilot';
 import { QUESTION_MAX_ROWS } from '../screen/excerpts';
 import { readComposer } from '../screen/inputBox';
@@ -48,9 +48,12 @@ export async function submitText(
   await pause(ENTER_DELAY_MS);
   await session.flush();
   if (options.mustShow) await until(session, SHOW_MS, () => showsWhole(session, text));
-  // A dialog that has come up meanwhile would take the Enter for its answer.
-  const isCovered = isInDialog(session) && !wasInDialog;
-  const submission: Submission = isCovered ? { outcome: 'calledOff' } : pressEnter(session, typed, options);
+  // A dialog that has come up meanwhile would take the Enter for its answer. One that has gone leaves it to whatever
+  // stood in the box below.
+  const wouldGoAstray = isInDialog(session) ? !wasInDialog : wasInDialog && !showsWhole(session, text);
+  const submission: Submission = wouldGoAstray
+    ? { outcome: 'calledOff' }
+    : pressEnter(session, typed, options);
   if (submission.outcome === 'sent') {
     s.deniedSinceSubmit = false;
     return submission;
@@ -71,13 +74,16 @@ export async function typeText(
     return { outcome: 'notTyped', error: 'The agent is asking a question.' };
   if (wasEdited(session, s)) return { outcome: 'notCleared', error: NOT_CLEARED };
   if (hasLeftover(session, s)) {
+    const { textsTyped } = s;
     if (!(await clearCalledOffText(session, s))) {
       return { outcome: 'notCleared', error: NOT_CLEARED };
     }
-    if (!mayGoOn()) return { outcome: 'calledOff' };
+    // The terminal has looked free meanwhile, also to whoever else had a text for it.
+    if (s.textsTyped !== textsTyped || !mayGoOn()) return { outcome: 'calledOff' };
   }
   const error = hasEnded(session) ? 'The agent has exited.' : write(session, text);
   if (error !== undefined) return { outcome: 'notTyped', error };
+  s.textsTyped += 1;
   // A dialog takes this text, and may hide an older one in the box below it.
   if (boxOf(session) && !(isInDialog(session) && s.lastTyped)) s.lastTyped = text;
   onTyped?.();
@@ -86,7 +92,10 @@ export async function typeText(
 
 /** Whether an earlier text has to go before the next is typed. One that stands there whole counts as called off. */
 export function hasLeftover(session: Terminal, s: SessionSteeringState): boolean {
-  if (composerHolds(session, s.lastTyped)) {
+  // Above a dialog the submitted text looks like an input box.
+  const isHidden =
+    isInDialog(session) && !readInputBox(session.agentType, session.readRows(QUESTION_MAX_ROWS));
+  if (!isHidden && composerHolds(session, s.lastTyped)) {
     s.calledOff = {
       text: s.lastTyped,
       generation: session.generation(),

@@ -1,5 +1,7 @@
 import type { ToolCallResult } from '../../../models/calls/records';
+import type { Terminal } from '../../autopilot';
 import { PERMISSION_MAX_ROWS } from '../../screen/excerpts';
+import { readComposer } from '../../screen/inputBox';
 import {
   hasAffirmativeKey,
   isEnter,
@@ -106,7 +108,7 @@ export async function sendKeys(
     };
     return abort('Blocked by local safety rule: auto-deny is disabled. Escalated this prompt to the user.');
   }
-  const blocked = whyNotPress(hold, keys.tokens);
+  const blocked = whyNotPress(hold, keys.tokens) ?? whyNotWrite(session, keys.seqs);
   if (blocked) return refusal(blocked);
   const notNow = whyNotNow(hold, state);
   if (notNow) return notNow;
@@ -126,6 +128,16 @@ export function whyNotPress({ session, level }: Hold, tokens: string[]): string 
   if (question === null ? isDialogCutOff(session) : !permissionRequest(rows, question).complete)
     return NOT_IN_FULL;
   return wouldSelectPermanentAllow(rows, tokens) ? NOT_FOR_GOOD : undefined;
+}
+
+/** A letter that no dialog takes would stay in the input box, and go out with the next text. */
+function whyNotWrite(session: Terminal, seqs: string[]): string | undefined {
+  if (!seqs.some((bytes) => /^[ \w]$/.test(bytes))) return undefined;
+  const isAsking = session.rawStatus() === 'needs_attention' || dialogOnScreen(session) !== '';
+  const showsBox = readComposer(session.agentType, session.readRows(PERMISSION_MAX_ROWS)) !== undefined;
+  return showsBox && !isAsking
+    ? 'No dialog is showing; use type_text to write into the composer.'
+    : undefined;
 }
 
 function whyNotNow(hold: Hold, state: TerminalToolState): ToolCallResult | undefined {
