@@ -70,8 +70,10 @@ test('no goal starts without a model, and what changes a run is audited as it ha
 test('switches and goals reach the terminal, the store and the other window, or nothing does', async () => {
   const { workbench, manager, page } = await setUp();
   const other = await workbench.open('kest-arm');
+  const layout = { layoutMode: 'grid-4', activeSessionId: 'a' } as const;
+  const alerts = { soundEnabled: false, desktopNotifyEnabled: false };
   const sessions = [{ id: 'a', title: 'a', agentType: 'agy', cwd: '/work', createdAt: 0 } as const];
-  await workbench.store.save({ version: 1, sessions }, 'kest-arm');
+  await workbench.store.save({ ...layout, ...alerts, version: 1, sessions, visiblePaneIds: [] }, 'kest-arm');
   const refusals = [
     await page.request('setAutopilotEnabled', 'a', 'true'),
     await page.request('setAutopilotGoal', '', 'Test'),
