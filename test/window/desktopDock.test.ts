@@ -18,7 +18,12 @@ const server = require('node:http').createServer(function answer(request, respon
 });
 server.listen(0, '127.0.0.1', () => console.log('Local: http://127.0.0.1:' + server.address().port + '/'));
 `;
-const SCRIPTS = { dev: 'node server.js', test: 'echo 1 of 3 failed; exit 1', build: 'echo built' };
+const SCRIPTS = {
+  dev: 'node server.js',
+  test: 'echo 1 of 3 failed; exit 1',
+  build: 'echo built',
+  typecheck: 'echo error TS2304; exit 2',
+};
 
 const logs = mkdtempSync(join(tmpdir(), 'pelm-typed-'));
 let application: Application;
@@ -117,13 +122,15 @@ test('its crash leads each agent to a file that holds it, wherever the agent wor
   await dock().getByRole('listitem').filter({ hasText: 'at Server.answer' }).waitFor();
   await press('Clear Runtime Logs');
   await dock().getByText('No crash or failure recorded.').waitFor();
+  await press('Run Crash / Runtime Diagnose');
+  await dock().locator('pre', { hasText: 'error TS2304' }).waitFor();
 });
 
 test('a failed check shows its output, and nothing of it stands under another project', async () => {
   await tab('run').click();
   await press('Run Tests');
+  await dock().locator('pre', { hasText: '1 of 3 failed' }).waitFor();
   await dock().getByText('FAIL', { exact: true }).waitFor();
-  expect(await dock().locator('pre').innerText()).toContain('1 of 3 failed');
 
   const open = (project: string) => page.locator('.sidebar').getByText(project, { exact: true }).click();
   await open('plants');
@@ -143,6 +150,11 @@ test('a moved tab repeats no old request, and the quit leaves no process', async
   expect(servers()).toEqual([]);
 
   await press('Start', 'right');
+  await press('Stop', 'right');
+  await tab('run IDLE', 'right').waitFor();
+  expect(servers()).toEqual([]);
+  await dock('right').getByRole('button', { name: 'Start', disabled: false }).waitFor();
+  await dock('right').getByRole('textbox').press('Enter');
   await expect.poll(served('right')).toBe('<h1>Sourdough</h1>');
   expect(servers()).toHaveLength(1);
   core.kill('SIGTERM');

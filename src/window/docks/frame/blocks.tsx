@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { classNames, Message, type Tone } from '../../../ui';
+import { classNames, Message, type Tone, tooltip } from '../../../ui';
 import './blocks.css';
 
 /** The first row of a panel. It wraps in its order; `end` keeps to the right. Its buttons are small ones. */
@@ -64,7 +64,14 @@ export function Sheet({ className, children, ...head }: SheetProps) {
 export function SheetHead({ title, capitals, note, aside, tools }: SheetHeadProps) {
   return (
     <div className="dock-sheet-head">
-      {title && <h3 className={classNames(capitals && 'dock-capitals')}>{title}</h3>}
+      {title && (
+        <h3
+          className={classNames(capitals && 'dock-capitals')}
+          {...tooltip(typeof title === 'string' ? title : undefined)}
+        >
+          {title}
+        </h3>
+      )}
       {note && <span className="dock-sheet-note">{note}</span>}
       {aside && (
         <div className="dock-sheet-aside">
