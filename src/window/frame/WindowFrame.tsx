@@ -2,6 +2,7 @@ import { useAtomValue } from 'jotai';
 import type { MouseEvent, ReactNode } from 'react';
 import type { DockZone } from '../../shared/workspace';
 import { TooltipLayer } from '../../ui';
+import { hasTerminalFocus } from '../terminals/terminalFocus';
 import { AlertsDrawer } from './alerts/AlertsDrawer';
 import { isSidebarCollapsedAtom, showNotificationDrawerAtom } from './cells';
 import { CodingWorkspace } from './mainStage/CodingWorkspace';
@@ -53,7 +54,6 @@ const PRESSED_IN_PASSING = 'button, .session-card, .pane-header, .sash, .status-
 
 /** A button pressed with the pointer leaves the keyboard with the terminal that has it. */
 function keepTerminalFocus(event: MouseEvent): void {
-  const isTerminal = document.activeElement?.classList.contains('xterm-helper-textarea');
   const pressed = event.target instanceof Element && event.target.closest(PRESSED_IN_PASSING);
-  if (isTerminal && pressed) event.preventDefault();
+  if (hasTerminalFocus() && pressed) event.preventDefault();
 }

@@ -4,6 +4,7 @@ import { t } from '../../../shared/language';
 import { Button, KeyLabel } from '../../../ui';
 import type { HubLink } from '../../hub/hubLink';
 import type { WindowContext } from '../../state/context';
+import { hasTerminalFocus } from '../../terminals/terminalFocus';
 import { takeKey, useLayerKeys } from '../keys';
 import { type GuideHighlightRequest, guideHighlightAtom, handleGuideStepDone } from '../layers';
 import { sameMeasuredTarget } from '../pointing/geometry';
@@ -36,7 +37,7 @@ export function GuideHighlightOverlay({ window, hub, request }: OverlayProps) {
 
   useLayerKeys((event) => {
     if (event.key !== 'Escape') return;
-    if (shown && document.activeElement?.closest('.xterm')) takeKey(event);
+    if (shown && hasTerminalFocus()) takeKey(event);
     window.store.set(guideHighlightAtom, null);
   });
 

@@ -1,5 +1,6 @@
 import { type HTMLAttributes, useId, useLayoutEffect, useMemo, useState } from 'react';
 import { tooltip } from '../../../ui';
+import { useTerminalFocus } from '../../terminals/terminalFocus';
 import { buildAnimatedPelmSvg, SCOPE_PREFIX } from './picture';
 import { getPelmVariantMeta, type MascotState, type MascotVariantId, resolvePelmVariant } from './variants';
 
@@ -33,6 +34,8 @@ export function PelmMascotAnimated(props: PelmMascotProps) {
     () => ({ __html: buildAnimatedPelmSvg(id, { size, showTile, scopeId: `${SCOPE_PREFIX}${key}-${id}` }) }),
     [id, size, showTile, key],
   );
+  // Its motion has the window drawn in every frame, which delays the echo of keys.
+  const holdsStill = useTerminalFocus();
   const press = interactive ? toggle : undefined;
   return (
     <span
@@ -44,6 +47,7 @@ export function PelmMascotAnimated(props: PelmMascotProps) {
         height: size,
         userSelect: 'none',
         cursor: press && 'pointer',
+        '--mascot-play': holdsStill ? 'paused' : 'running',
       }}
       data-pelm-state={state}
       data-pelm-variant={id}

@@ -35,7 +35,7 @@ function buildRule(name: string, motion: Motion): string {
   const frames = Object.entries({ 0: {}, 100: {}, ...at }).map(
     ([percent, pose]) => `${percent}%{${poseCss({ ...rest, ...pose })}}`,
   );
-  const animation = `${name} ${seconds}s ${easing} ${delay}s infinite backwards`;
+  const animation = `${name} ${seconds}s ${easing} ${delay}s infinite backwards var(--mascot-play,running)`;
   return `.${name}{${still};animation:${animation}}@keyframes ${name}{${frames.join('')}}`;
 }
 
