@@ -11,7 +11,8 @@ let page: Page;
 beforeAll(async () => {
   const gallery = await buildGalleryPage('src/window/identity/gallery/mascots.tsx');
   browser = await chromium.launch({ executablePath: findBrowser() });
-  page = await browser.newPage();
+  // Few of the pictures are in sight, so few are drawn.
+  page = await browser.newPage({ viewport: { width: 200, height: 100 } });
   await page.clock.install();
   await page.clock.pauseAt(Date.now() + 60_000);
   await page.goto(gallery.url);

@@ -6,8 +6,10 @@ import { getPelmVariantMeta } from './variants';
 
 export const SCOPE_PREFIX = 'pm-';
 
-/** Below this size outline and eyes are heavier. */
 const SMALL_BELOW = 40;
+/** A small mascot needs heavier lines. It also stays for hours, and smooth motion would keep the window drawing. */
+const SMALL = { outline: 5.2, framesPerSecond: 10 };
+const LARGE = { outline: 3.4, framesPerSecond: undefined };
 
 /** From top to bottom. */
 const GRADIENTS = {
@@ -29,15 +31,16 @@ export function buildAnimatedPelmSvg(variantId: string, options: PictureOptions 
   const { size = 128, scopeId, showTile = false } = options;
   const variant = getPelmVariantMeta(variantId);
   const { id, labelEn, durationSec } = variant;
+  const { outline, framesPerSecond } = size < SMALL_BELOW ? SMALL : LARGE;
   const scope = (scopeId || SCOPE_PREFIX + id).replace(/[^\w-]/g, '');
   return [
     `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${size}" viewBox="0 0 128 128" overflow="visible"`,
     ` role="img" aria-label="Pelm mascot: ${labelEn.replaceAll('&', '&amp;')}" data-own-motion="true">`,
     `<defs>${buildGradients(scope)}</defs>`,
-    `<style>${buildAnimationCss(id, scope, durationSec)}</style>`,
+    `<style>${buildAnimationCss(id, scope, durationSec, framesPerSecond)}</style>`,
     showTile ? buildTile(scope) : '',
     `<ellipse class="${scope}-shadow" cx="62" cy="119" rx="36" ry="5" fill="${COLORS.ink}" fill-opacity=".13"/>`,
-    `<g fill="none" stroke="${COLORS.ink}" stroke-width="${size < SMALL_BELOW ? 5.4 : 3.4}" stroke-linecap="round" stroke-linejoin="round">`,
+    `<g fill="none" stroke="${COLORS.ink}" stroke-width="${outline}" stroke-linecap="round" stroke-linejoin="round">`,
     buildBodyMarkup(id, scope, variant),
     buildExtrasMarkup(id, scope),
     '</g></svg>',
