@@ -19,7 +19,7 @@ export function Feed({ onStepDone, onEdit, children }: FeedProps) {
   const turn = useAtomValue(turnAtom);
   const awaitedStep = useAtomValue(awaitedStepAtom);
   const feed = useRef<HTMLDivElement>(null);
-  useKeptAtEnd(feed);
+  useKeptAtEnd(feed, messages.length > 0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: these are what makes the feed longer
   useLayoutEffect(() => {
     feed.current?.scrollTo({ top: messages.length > 0 ? feed.current.scrollHeight : 0 });
@@ -47,19 +47,18 @@ export function Feed({ onStepDone, onEdit, children }: FeedProps) {
 }
 
 /** The feed gets lower when a dialog closes or the composer grows; whoever was at its end stays there. */
-function useKeptAtEnd(feed: RefObject<HTMLElement | null>): void {
+function useKeptAtEnd(feed: RefObject<HTMLElement | null>, hasMessages: boolean): void {
   useEffect(() => {
     const list = feed.current;
-    if (!list) return;
+    if (!list || !hasMessages) return;
     let height = list.clientHeight;
     const observer = new ResizeObserver(() => {
-      if (list.scrollTop > 0 && list.scrollTop + height >= list.scrollHeight - 2)
-        list.scrollTop = list.scrollHeight;
+      if (list.scrollTop + height >= list.scrollHeight - 2) list.scrollTop = list.scrollHeight;
       height = list.clientHeight;
     });
     observer.observe(list);
     return () => observer.disconnect();
-  }, [feed]);
+  }, [feed, hasMessages]);
 }
 
 function Running({ turn }: { turn: RunningTurn }) {
