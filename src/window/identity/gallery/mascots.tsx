@@ -42,7 +42,11 @@ createRoot(document.getElementById('root') as HTMLElement).render(
     style={{ display: 'flex', flexWrap: 'wrap', gap: '12px 14px', padding: 16, background: 'var(--paper)' }}
   >
     {PELM_MASCOT_VARIANTS.map((variant) => (
-      <figure key={variant.id} data-testid={variant.id} style={{ font: 'var(--type-note)' }}>
+      <figure
+        key={variant.id}
+        data-testid={variant.id}
+        style={{ width: isFilm ? undefined : 286, font: 'var(--type-note)' }}
+      >
         {isFilm ? <Film variant={variant} /> : <Sizes variant={variant} />}
         <figcaption>
           {variant.labelEn} · {variant.labelZh}

@@ -13,7 +13,7 @@ const LARGE = { outline: 3.4, framesPerSecond: undefined };
 
 /** From top to bottom. */
 const GRADIENTS = {
-  tile: ['#3aa0e0', '#1b66a0'],
+  tile: ['#d3ebfb', '#8fc6ee'],
   front: ['#fffffc', '#faf7ee'],
   hot: ['#ffd0cc', '#fff0e8'],
   side: ['#e1e5e9', '#c9cfd6'],
