@@ -56,6 +56,16 @@ describe('a permission', () => {
     expect(cards()).toEqual([expect.stringMatching(/^Consecutive auto-deny limit/)]);
   });
 
+  test('that is reported long before it is drawn gets one card', async () => {
+    const { bench, terminal, agent } = await atWork();
+    agent.show('working', '▸ Running sudo ls');
+    terminal.session.monitor.onData('\x1b]7501;state=blocked:kind=permission:app=claude-code\x07');
+    await bench.pass(1500);
+    agent.askPermission('sudo ls');
+    await bench.pass(20_000);
+    expect(bench.entries.map(({ request }) => request)).toEqual(['Do you want to proceed?']);
+  });
+
   test('is not denied before a real tool listens', async () => {
     const { bench, agent } = await atWork(MAX);
     const askedAt = Date.now();
@@ -189,6 +199,17 @@ describe('a key that the agent swallows', () => {
     agent.showDialog(...MENU);
     await bench.pass(60_000);
     expect([agent.typedByAutopilot, agent.mode]).toEqual([['1', '1'], 'working']);
+  });
+
+  test('goes to the user when the text stands among words of theirs', async () => {
+    const { bench, agent, cards } = await atWork();
+    const steps = ['Build the cart', 'Write the guide'];
+    bench.answers.turn = () => ({ ...STEP, answer: steps.shift() });
+    agent.box = 'Mine ';
+    agent.swallow('\r');
+    agent.finish('The list is there.');
+    await bench.pass(60_000);
+    expect([agent.box, cards()]).toEqual(['Mine Build the cart', [expect.stringContaining('still stands')]]);
   });
 
   test('is not made up for by a digit in the input box', async () => {

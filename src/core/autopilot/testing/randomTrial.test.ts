@@ -117,9 +117,13 @@ function forgotten({ controller, terminals }: BusyBench): string[] {
     if (!state || state === 'settled' || state === 'exited' || agent.mode === 'working') return [];
     const isUsers =
       hasPendingDecisionForSession(autopilot, id) ||
+      // They have typed since the agent last worked, or have stopped it.
       autopilot.state(id).typedSinceWork ||
       autopilot.sharedContexts.get(id)?.cancelled ||
+      // Their draft stands in the box, perhaps with its letter deleted.
       agent.box.includes(USERS_LETTER) ||
+      (agent.box !== '' && adapter.hasActiveDraft()) ||
+      // They have pressed a key in the prompt.
       (agent.mode === 'permission' && agent.log.at(-1)?.by === 'user');
     const phaseOf = (sessionId: string) => autopilot.fsmParticipant(sessionId)?.phase.kind ?? 'exited';
     const isAwaited = (sessionId: string) =>

@@ -188,11 +188,11 @@ function boxOf(session: Terminal) {
   return readComposer(session.agentType, session.readRows(QUESTION_MAX_ROWS));
 }
 
-/** The last text stands in the box, and the user has gone on writing it or has deleted its end. */
+/** The last text stands in the box, with words of the user before or behind it, or without its end. */
 function wasEdited(session: Terminal, { lastTyped, calledOff }: SessionSteeringState): boolean {
   const [shown = '', whole] = [boxOf(session)?.text, withoutSpace(lastTyped)];
   if (whole === '' || shown === '' || shown === whole) return false;
-  return shown.startsWith(whole) || (!calledOff && whole.startsWith(shown));
+  return shown.startsWith(whole) || shown.endsWith(whole) || (!calledOff && whole.startsWith(shown));
 }
 
 function showsWhole(session: Terminal, text: string): boolean {

@@ -44,6 +44,7 @@ import { recordOutcome } from './recordOutcome';
 
 const TRUST_RE = /\bdo you trust the (?:contents|files)\b|\bquick safety check\b/i;
 const TRUST_ROWS = 25;
+const DRAWING_MS = 3000;
 const ESCAPE = '\x1b';
 
 /** A menu is operated at once. Any other screen may lead to new work, and waits for the project's turn. */
@@ -68,7 +69,15 @@ export async function reviewAttention(
 }
 
 function isDue(hold: Hold): boolean {
-  return mayAnswer(hold) && hold.session.status() === 'needs_attention' && !defersToWorktree(hold);
+  const needsAttention = hold.session.status() === 'needs_attention' && !isPermissionComing(hold);
+  return mayAnswer(hold) && needsAttention && !defersToWorktree(hold);
+}
+
+/** A busy tool reports a permission well before it draws it, and the monitor reads it later still. It has its own review. */
+function isPermissionComing({ autopilot, session }: Hold): boolean {
+  if (session.promptQuestion() !== null) return true;
+  if (session.protocolBlockedKind() !== 'permission' || showsMenu(session)) return false;
+  return Date.now() - Date.parse(syncSession(autopilot, session).statusAt) < DRAWING_MS;
 }
 
 function showsMenu(session: Terminal): boolean {

@@ -62,6 +62,8 @@ export function answer(
     sayDropped(review, `the terminal refused the ${noun}; next sweep will retry`);
     return 'failed';
   }
+  // A key that the user pressed before the review does not make a lost answer theirs to repeat.
+  s.typedSinceWork = false;
   if (decision === 'approve') {
     s.consecutiveAutoDenies = 0;
     s.lastApproval = { requestSig, at: Date.now(), repeats: review.repeats };

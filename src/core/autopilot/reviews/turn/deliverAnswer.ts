@@ -1,5 +1,6 @@
 import type { GoalCommand } from '../../../../shared/autopilot/goalRuns';
 import { markDelivery } from '../../context/sharedContext';
+import { createUserDecision } from '../../runs/decisions';
 import { participantOf } from '../../runs/registry';
 import { getBlockingWorktreePeer } from '../../runs/worktreePeers';
 import { looksLikeQuestion } from '../../screen/questions';
@@ -49,6 +50,7 @@ export function deliverAnswer(review: TurnReview, verdict: QuestionVerdict): voi
     if (submission.outcome === 'notTyped' || submission.outcome === 'notCleared') {
       logTurn(review, 'reviewed', question, `Delivery error: ${submission.error}`);
     }
+    if (submission.outcome === 'notCleared' && isUndisturbed(review)) askToClear(review, submission.error);
     if (failed) return noteNotSent(review, answer);
     autopilot.flows.schedulePostActionConfirm(session, s, {
       seq,
@@ -78,6 +80,18 @@ function appendCommand(
     delivery: 'prepared',
     reason,
     ...by,
+  });
+}
+
+/** Nothing can be typed before somebody has emptied the input box. */
+function askToClear({ autopilot, session, detail, screenSig }: TurnReview, autopilotReason: string): void {
+  createUserDecision(autopilot, session, {
+    kind: 'question',
+    triggerSource: 'circuit_breaker',
+    promptQuestion: 'Clear the terminal input, then continue the Goal',
+    promptExcerpt: detail,
+    screenSignature: screenSig,
+    autopilotReason,
   });
 }
 
