@@ -65,6 +65,7 @@ export function QuickActions() {
             <IconButton
               label={t('guides.panelBtn.title')}
               icon={<CircleHelp />}
+              data-testid="panel-guide-quick-actions"
               onClick={() => handleOpenPanelOverview('sidebar')}
             />
           )}

@@ -24,6 +24,7 @@ export function TreeHeader() {
           <IconButton
             label={t('guides.panelBtn.title')}
             icon={<CircleHelp />}
+            data-testid="panel-guide-sidebar"
             onClick={() => handleOpenPanelOverview('sidebar')}
           />
         )}

@@ -11,7 +11,10 @@ afterEach(() => void vi.useRealTimers());
 
 /** A tour that was started in the settings, beside a core that answers when it is told to. */
 function play(tourId: GuidedTourId, startStep = 0) {
-  const { promise, resolve, reject } = Promise.withResolvers();
+  let settle = (_works: boolean) => {};
+  const promise = new Promise((resolve, reject) => {
+    settle = (works) => (works ? resolve(DEFAULT_ONBOARDING_STATE) : reject(new Error('The disk is full')));
+  });
   const { window, called } = testWindow({
     core: { markTourSeen: () => promise, updateOnboardingState: () => promise },
   });
@@ -21,8 +24,7 @@ function play(tourId: GuidedTourId, startStep = 0) {
   const run = new TourRun(window, new HubLink(window), tourId, startStep);
   run.start();
   const answer = (works = true) => {
-    if (works) resolve(DEFAULT_ONBOARDING_STATE);
-    else reject(new Error('The disk is full'));
+    settle(works);
     return vi.runAllTimersAsync();
   };
   return { run, store, called, answer, step: () => store.get(run.stepAtom).id };
