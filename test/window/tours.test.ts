@@ -31,19 +31,26 @@ const control = (name: string) =>
   name.startsWith('hub:') ? hub().locator(marker(name.slice(4))) : page.locator(marker(name));
 const onboarding = () => page.evaluate('codingArea.getOnboardingState()');
 
-/** The ring hugs the control; only the ends of a form that scrolls may lie outside it. */
 async function expectRing(ring: string, name: string): Promise<void> {
   const gaps = async () => {
-    const [around, box] = [await byId(ring).boundingBox(), await control(name).boundingBox()];
+    const [around, box] = [await byId(ring).boundingBox(), await seenBox(name)];
     if (!around || !box) return 'not drawn';
     const across = [box.x - around.x, around.x + around.width - box.x - box.width];
     const down = [box.y - around.y, around.y + around.height - box.y - box.height];
     const hugs = (gap: number) => gap > -1 && gap < 7;
-    const scrolls = name.startsWith('hub:') && box.height > 150;
-    const fits = across.every(hugs) && down.every((gap) => hugs(gap) || (scrolls && gap < 0));
-    return fits ? 'hugs' : `${across} across, ${down} down`;
+    return [...across, ...down].every(hugs) ? 'hugs' : `${across} across, ${down} down`;
   };
   await expect.poll(gaps, { message: name }).toBe('hugs');
+}
+
+/** A form of the hub's dialog is seen only as far as the dialog's body reaches. */
+async function seenBox(name: string) {
+  const box = await control(name).boundingBox();
+  const body = hub().locator('.ui-dialog-body', { has: hub().locator(marker(name.slice(4))) });
+  const clip = name.startsWith('hub:') && (await body.count()) > 0 && (await body.boundingBox());
+  if (!box || !clip) return box;
+  const y = Math.max(box.y, clip.y);
+  return { ...box, y, height: Math.min(box.y + box.height, clip.y + clip.height) - y };
 }
 
 /** A press where the thing is drawn, whatever lies over it. */
@@ -121,7 +128,12 @@ test('each hint comes at its place, goes in its own way and stays away after a r
   expect(await byId('guides-contextual-hint').count()).toBe(0);
 });
 
-const CREATING = ['projects-hub-btn', 'hub:hub-new-project-btn', 'hub:new-project-config', 'hub:new-project-submit-btn'];
+const CREATING = [
+  'projects-hub-btn',
+  'hub:hub-new-project-btn',
+  'hub:new-project-config',
+  'hub:new-project-submit-btn',
+];
 const TOURS = {
   'import-project': [
     'hub:hub-import-project-btn',
@@ -158,6 +170,9 @@ describe.each([
     await expectStep(3, 'hub:new-project-config');
     await control('hub:inpProjName').click();
     await page.keyboard.type(`toured-${persona}`);
+    // Another type has other fields, and the hole in the veil must follow.
+    await hub().getByLabel('Project Type').selectOption({ index: 1 });
+    await expectStep(3, 'hub:new-project-config');
     for (const way of ['next', 'prev', 'next']) await byId(`guides-${way}-slide-btn`).click();
     await expectStep(4, 'hub:new-project-submit-btn');
     await control('hub:new-project-submit-btn').click();
@@ -169,7 +184,10 @@ describe.each([
 
   test('every step of every tour rings its control', async () => {
     await openTours();
-    for (const [tour, controls] of Object.entries({ 'first-project': [...CREATING, lastOfFirst], ...TOURS })) {
+    for (const [tour, controls] of Object.entries({
+      'first-project': [...CREATING, lastOfFirst],
+      ...TOURS,
+    })) {
       await byId(`guide-nav-${tour}`).click();
       for (const [index, name] of controls.entries()) {
         await expectStep(index + 1, name);
@@ -245,8 +263,20 @@ describe.each([
     ['topbar-settings-btn', 'panel-guide-settings', 'settings', 'settings.sidebar', 'settings-sidebar'],
     ['doctor-tab', 'hub:panel-guide-doctor', 'board-doctor', 'doctor.run-all', 'hub:btnRunAll'],
     ['projects-hub-btn', 'hub:panel-guide-hub', 'projects-hub', 'hub.new-project', 'hub:hub-new-project-btn'],
-    ['hub:hub-new-project-btn', 'hub:panel-guide-add-project', 'hub-new-project', 'new-project.submit', 'hub:new-project-submit-btn'],
-    ['hub:btnModeImportProj', 'hub:panel-guide-add-project', 'hub-import-project', 'import-project.path-scan', 'hub:import-project-path-scan'],
+    [
+      'hub:hub-new-project-btn',
+      'hub:panel-guide-add-project',
+      'hub-new-project',
+      'new-project.submit',
+      'hub:new-project-submit-btn',
+    ],
+    [
+      'hub:btnModeImportProj',
+      'hub:panel-guide-add-project',
+      'hub-import-project',
+      'import-project.path-scan',
+      'hub:import-project-path-scan',
+    ],
   ] as const;
 
   test('every help button opens the overview of its panel, whose items ring their controls', async () => {

@@ -4,6 +4,8 @@ import { focusTargetElement, isElementVisibleForInspection, LiveControls, visibl
 type Request<T extends HubRequest['type']> = Extract<HubRequest, { type: T }>;
 
 const liveControls = new LiveControls('iframe');
+/** The element that was measured last. */
+let watched: { element: Element; sizes: ResizeObserver } | undefined;
 
 /** Lists what a person can use here now: the controls of the open dialog, or else those of the page. */
 export function answerScanRequest({
@@ -17,10 +19,15 @@ export function answerScanRequest({
   return { type: 'kest:guide-scan-controls-result', requestId, scope, ...found };
 }
 
-export function answerMeasureRequest(request: Request<'kest:tour-measure-request'>): HubNotice {
+/** `onMoved` is called when the answer may have ceased to be true, as when a form gains a field. */
+export function answerMeasureRequest(
+  request: Request<'kest:tour-measure-request'>,
+  onMoved: () => void,
+): HubNotice {
   const { requestId, focus, scrollIntoView } = request;
   const element = findElement(request);
   if (!element) return { type: 'kest:tour-measure-rect', requestId, ...(focus && { focused: false }) };
+  watch(element, onMoved);
   if (scrollIntoView) element.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   const focused = focus && focusTargetElement(element);
   return { type: 'kest:tour-measure-rect', requestId, rect: rectOf(element), ...(focus && { focused }) };
@@ -35,6 +42,13 @@ function findElement({ ref, selector }: Request<'kest:tour-measure-request'>): E
     // Not a selector.
     return undefined;
   }
+}
+
+function watch(element: Element, onMoved: () => void): void {
+  if (watched?.element === element) return;
+  watched?.sizes.disconnect();
+  watched = { element, sizes: new ResizeObserver(onMoved) };
+  for (let part: Element | null = element; part; part = part.parentElement) watched.sizes.observe(part);
 }
 
 function rectOf(element: Element): MeasuredRect {

@@ -20,7 +20,7 @@ export class HubPage extends Page {
 
   async start(): Promise<void> {
     this.window.listen((request) => this.answerWindow(request));
-    window.addEventListener('scroll', () => this.window.tell({ type: 'torvane:hub-scroll' }), true);
+    window.addEventListener('scroll', this.tellOfMovement, true);
     this.tellOfProjectDialog();
     await this.loadProjects();
     while (!this.store.get(payloadAtom)) {
@@ -69,9 +69,12 @@ export class HubPage extends Page {
         this.window.tell(answerScanRequest(request));
         break;
       case 'kest:tour-measure-request':
-        this.window.tell(answerMeasureRequest(request));
+        this.window.tell(answerMeasureRequest(request, this.tellOfMovement));
     }
   }
+
+  /** The window's guide measures again what it points at. */
+  private readonly tellOfMovement = (): void => this.window.tell({ type: 'torvane:hub-scroll' });
 
   /** Settings that the window asked for lead back to it, once the last dialog has closed. */
   private openRequestedSettings(): void {

@@ -57,7 +57,7 @@ function Overview({ window, hub, panel }: OverviewProps & { panel: UiPanelDoc })
       )}
       <GuideCard
         ref={card}
-        className="overview-card"
+        className={classNames('overview-card', components.some((one) => one.iframeSelector) && 'of-hub')}
         role="dialog"
         aria-label={t(title)}
         tabIndex={-1}

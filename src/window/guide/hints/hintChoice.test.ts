@@ -44,17 +44,32 @@ test.each<[Situation, shown: HintId | null, ofThePanel: HintId | null]>([
   [{ view: 'projects-hub' }, null, 'hub-empty'],
   [{ view: 'projects-hub', editing: true }, null, null],
 ])('with one project and %j', (situation, shown, ofThePanel) => {
-  const { view = 'coding-area', terminals = 0, dock, collapsed, editing, about, forced, ...state } = situation;
+  const {
+    view = 'coding-area',
+    terminals = 0,
+    dock,
+    collapsed,
+    editing,
+    about,
+    forced,
+    ...state
+  } = situation;
   const store = createStore();
   store.set(isWorkspaceLoadedAtom, true);
   store.set(onboardingStateAtom, { ...DEFAULT_ONBOARDING_STATE, environmentCompletedAt: 1, ...state });
   store.set(projectsAtom, [project('one')]);
-  store.set(sessionsAtom, Array.from({ length: terminals }, (_, index) => session(`s${index}`, 'one')));
+  store.set(
+    sessionsAtom,
+    Array.from({ length: terminals }, (_, index) => session(`s${index}`, 'one')),
+  );
   store.set(workbenchViewAtom, view);
   store.set(bottomDockOpenAtom, !!dock);
   store.set(isSidebarCollapsedAtom, !!collapsed);
   store.set(isAboutOpenAtom, !!about);
   store.set(forcedPanelHintAtom, forced ?? null);
   if (editing) store.set(hubModalStateAtom, { open: true, mode: 'edit' });
-  expect([store.get(activeContextualHintIdAtom), store.get(currentPanelHintIdAtom)]).toEqual([shown, ofThePanel]);
+  expect([store.get(activeContextualHintIdAtom), store.get(currentPanelHintIdAtom)]).toEqual([
+    shown,
+    ofThePanel,
+  ]);
 });
