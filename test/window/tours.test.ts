@@ -170,9 +170,11 @@ describe.each([
     await expectStep(3, 'hub:new-project-config');
     await control('hub:inpProjName').click();
     await page.keyboard.type(`toured-${persona}`);
-    // Another type has other fields, and the hole in the veil must follow.
-    await hub().getByLabel('Project Type').selectOption({ index: 1 });
-    await expectStep(3, 'hub:new-project-config');
+    // A stack of one's own brings another field, and the hole in the veil must follow.
+    for (const stack of ['custom', 'rust']) {
+      await hub().getByLabel('Tech Stack').selectOption(stack);
+      await expectRing('guides-spotlight-ring', 'hub:new-project-config');
+    }
     for (const way of ['next', 'prev', 'next']) await byId(`guides-${way}-slide-btn`).click();
     await expectStep(4, 'hub:new-project-submit-btn');
     await control('hub:new-project-submit-btn').click();

@@ -4,7 +4,7 @@ import { type RefObject, useEffect, useId, useLayoutEffect, useState } from 'rea
 import { t } from '../../../shared/language';
 import type { GuidedTourId } from '../../../shared/settings/onboarding';
 import { Button, classNames, isDisabled } from '../../../ui';
-import { type HubLink, hubModalStateAtom } from '../../hub/hubLink';
+import type { HubLink } from '../../hub/hubLink';
 import type { WindowContext } from '../../state/context';
 import { useLayerKeys } from '../keys';
 import type { MeasuredTarget } from '../pointing/geometry';
@@ -48,7 +48,7 @@ export function GuidedToursModal({ window, hub, tourId, initialStepIndex }: Guid
   }, [control, run]);
 
   const place = useCardPlace(target, CARD_WIDTH);
-  useFocusOnCard(place.ref, step);
+  useFocusOnCard(place.ref, step, target?.iframeSelector);
   useLayerKeys((event) => answerTourKey(event, run, control ?? form, place.ref.current));
 
   return (
@@ -65,17 +65,16 @@ function goesOnByClick(step: GuidedTourStep, target: MeasuredTarget | null): boo
   return target.el ? !isDisabled(target.el) : step.advanceOnHubModal !== undefined;
 }
 
-/** At each step, and when the hub's dialog has gone and left the keyboard in a page that knows no tour. */
-function useFocusOnCard(card: RefObject<HTMLElement | null>, step: GuidedTourStep): void {
-  const isHubDialogOpen = useAtomValue(hubModalStateAtom).open;
-  const focusSoon = () => {
+/**
+ * At each step, and again when the step's part of the hub page has come or gone: a dialog there takes the keyboard
+ * as it opens, and leaves it in a page that knows no tour.
+ */
+function useFocusOnCard(card: RefObject<HTMLElement | null>, step: GuidedTourStep, hubPart?: string): void {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: step and part say when, not what
+  useEffect(() => {
     const frame = requestAnimationFrame(() => card.current?.focus({ preventScroll: true }));
     return () => cancelAnimationFrame(frame);
-  };
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it is the step that asks for the focus
-  useEffect(focusSoon, [step]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: as above
-  useEffect(() => (isHubDialogOpen ? undefined : focusSoon()), [isHubDialogOpen]);
+  }, [card, step, hubPart]);
 }
 
 interface StepCardProps {
