@@ -172,7 +172,7 @@ describe.each([
     await page.keyboard.type(`toured-${persona}`);
     // A stack of one's own brings another field, and the hole in the veil must follow.
     for (const stack of ['custom', 'rust']) {
-      await hub().getByLabel('Tech Stack').selectOption(stack);
+      await control('hub:selProjLang').selectOption(stack);
       await expectRing('guides-spotlight-ring', 'hub:new-project-config');
     }
     for (const way of ['next', 'prev', 'next']) await byId(`guides-${way}-slide-btn`).click();

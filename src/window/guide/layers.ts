@@ -71,6 +71,8 @@ export function handleGuideStepDone(store: Store, componentId: string): void {
 
 export function openGuideTours(store: Store): void {
   store.set(runningTourAtom, null);
+  // It would lie over the tour that is chosen there.
+  store.set(activePanelOverviewAtom, null);
   store.set(isToursDialogOpenAtom, true);
 }
 
