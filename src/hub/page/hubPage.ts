@@ -21,6 +21,8 @@ export class HubPage extends Page {
   async start(): Promise<void> {
     this.window.listen((request) => this.answerWindow(request));
     window.addEventListener('scroll', this.tellOfMovement, true);
+    // A dialog rises into its place.
+    window.addEventListener('animationend', this.tellOfMovement);
     this.tellOfProjectDialog();
     await this.loadProjects();
     while (!this.store.get(payloadAtom)) {
