@@ -289,7 +289,7 @@ describe.each([
       await control(button).click();
       await page.locator(`[data-panel-id="${panel}"]`).waitFor();
       await byId(`panel-overview-component-${component}`).click();
-      await page.mouse.move(400, 300);
+      await page.mouse.move(330, 20);
       await expectRing('panel-overview-highlight-ring', ringed);
       await page.keyboard.press('Escape');
       await byId('panel-overview-popover').waitFor({ state: 'detached' });
