@@ -1,0 +1,33 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { getUiComponentsForPersona, getUiPanelsForPersona } from '../../src/shared/guide/uiCatalog';
+import { PATIENCE } from '../shell/application';
+import { PointedWindow } from './pointedWindow';
+
+test.each([
+  ['kest-arm', 47],
+  ['kest-desktop', 44],
+] as const)(
+  'in a %s window the ring lies on the very marker of each of its %i components',
+  async (persona, count) => {
+    const window = await PointedWindow.open(persona);
+    onTestFinished(() => window.close());
+    const { page } = window;
+    await page.emulateMedia({ reducedMotion: 'reduce' });
+    // The dashboard has a queue only while an agent waits.
+    await expect
+      .poll(() => page.evaluate('codingArea.getAgentDashboard()'), PATIENCE)
+      .toHaveProperty('0.replyTarget.sessionId');
+    await page.evaluate("codingArea.writePty('claude', 'run the tests\\r')");
+
+    const panels = getUiPanelsForPersona(persona);
+    const components = panels.flatMap((panel) => getUiComponentsForPersona(panel, persona));
+    expect(components).toHaveLength(count);
+    for (const { id, panelId, targetSelector, iframeSelector } of components) {
+      const answer = await window.call('highlight_component', { component_id: id });
+      expect(answer).toMatchObject({ ok: true, componentId: id, panelId });
+      const marked = iframeSelector ? window.inHub(iframeSelector) : page.locator(targetSelector);
+      await window.ringLiesOn(marked.filter({ visible: true }).first(), id);
+    }
+  },
+  300_000,
+);
