@@ -47,6 +47,13 @@ export async function startApplication(ids, { agentType = 'shell', prepare, desk
   return { core, page, folder, stop };
 }
 
+/** A stand-in under the name of Claude Code. */
+export function installStandIn(tools) {
+  const agent = fileURLToPath(new URL('../test/standins/agent/agent.mjs', import.meta.url));
+  const script = `#!/bin/sh\nexec '${process.execPath}' '${agent}' claude "$@"\n`;
+  writeFileSync(join(tools, 'claude'), script, { mode: 0o755 });
+}
+
 function writeWorkspace(home, path, ids, agentType, lang) {
   for (const folder of [path, join(home, 'data', 'backend')]) mkdirSync(folder, { recursive: true });
   writeFileSync(join(home, '.bashrc'), "PS1='$ '\n");

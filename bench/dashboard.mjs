@@ -1,14 +1,10 @@
 // How soon does a permission request stand in the dashboard's queue, among many agents? node bench/dashboard.mjs [agents]
-import { writeFileSync } from 'node:fs';
 import { loadavg } from 'node:os';
-import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { fileURLToPath } from 'node:url';
-import { ensureDisplay, startApplication } from './application.mjs';
+import { ensureDisplay, installStandIn, startApplication } from './application.mjs';
 
 const LIMIT_MS = 1500;
 const TRIALS = 12;
-const STAND_IN = fileURLToPath(new URL('../test/standins/agent/agent.mjs', import.meta.url));
 
 ensureDisplay();
 const ids = Array.from({ length: Number(process.argv[2] ?? 24) }, (_, at) => `agent-${at + 1}`);
@@ -38,11 +34,6 @@ try {
   process.exitCode = longest > LIMIT_MS ? 1 : 0;
 } finally {
   await stop();
-}
-
-function installStandIn(tools) {
-  const script = `#!/bin/sh\nexec '${process.execPath}' '${STAND_IN}' claude "$@"\n`;
-  writeFileSync(join(tools, 'claude'), script, { mode: 0o755 });
 }
 
 function type(id, keys) {

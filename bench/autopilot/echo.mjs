@@ -1,9 +1,9 @@
 // From a key to its echo in a pane, while one of 40 stored runs of 250 commands changes ten times a second.
 //   node bench/autopilot/echo.mjs
-import { writeFileSync } from 'node:fs';
 import { loadavg } from 'node:os';
 import { join } from 'node:path';
 import { ensureDisplay, startApplication } from '../application.mjs';
+import { storeRuns } from './storedRuns.mjs';
 
 const WANTED_MS = { median: 16, longest: 100 };
 const KEYS = 300;
@@ -27,36 +27,6 @@ try {
   process.exitCode = busy.median > WANTED_MS.median || busy.longest > WANTED_MS.longest ? 1 : 0;
 } finally {
   await stop();
-}
-
-/** Every text is as long as it may be. */
-function storeRuns(userData) {
-  const at = new Date().toISOString();
-  const command = (_, index) => ({
-    ...{
-      id: `command-${index}`,
-      at,
-      offsetMs: index,
-      kind: 'follow_up',
-      sessionId: 'a',
-      sessionTitle: 'Claude',
-    },
-    ...{ agentType: 'claude', questionFromAgent: 'q'.repeat(600), promptSent: 'p'.repeat(1000) },
-    ...{ reason: 'r'.repeat(300), reviewer: 'rule' },
-  });
-  const runs = Array.from({ length: 40 }, (_, index) => ({
-    ...{
-      id: `run-${index}`,
-      tag: `G${40 - index}`,
-      projectId: 'project',
-      projectName: 'project',
-      goal: 'Ship',
-    },
-    ...{ mode: 'simple', colorKey: 'teal', level: 2, status: 'completed', startedAt: at, totalDurationMs: 1 },
-    participants: [],
-    commands: Array.from({ length: 250 }, command),
-  }));
-  writeFileSync(join(userData, 'autopilot-goals.json'), JSON.stringify({ version: 1, runs }));
 }
 
 /** Runs in the page. Clearing a chat is the cheapest way to change a run. */

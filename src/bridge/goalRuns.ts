@@ -1,12 +1,13 @@
 import type { GoalRun } from '../shared/autopilot/goalRuns';
+import { keepSame } from '../shared/autopilot/keepSame';
 import type { PackedEvents } from '../shared/contract/packedMembers';
 import type { CorePort } from './corePort';
 
 type Listener = (runs: GoalRun[]) => void;
 
 /**
- * The core sends only the runs that have changed; the page is given the whole list. A run that has not changed stays
- * the same object.
+ * The core sends only the runs that have changed; the page is given the whole list. What has not changed, a run or a
+ * part of one, stays the same object.
  */
 export function goalRunMembers(port: CorePort) {
   const listeners = new Set<Listener>();
@@ -14,7 +15,7 @@ export function goalRunMembers(port: CorePort) {
 
   port.subscribe('onAutopilotGoalRunsUpdated', (update) => {
     if (!isUpdate(update)) return;
-    for (const run of update.changed) known.set(run.id, run);
+    for (const run of update.changed) known.set(run.id, merged(run));
     const runs = update.order.flatMap((id) => known.get(id) ?? []);
     remember(runs);
     if (runs.length === update.order.length) tell(runs);
@@ -23,9 +24,13 @@ export function goalRunMembers(port: CorePort) {
 
   async function listAutopilotGoals(): Promise<GoalRun[]> {
     const answer = await port.request('listAutopilotGoals', []);
-    const runs: GoalRun[] = Array.isArray(answer) ? answer : [];
+    const runs: GoalRun[] = Array.isArray(answer) ? answer.map(merged) : [];
     remember(runs);
     return runs;
+  }
+
+  function merged(run: GoalRun): GoalRun {
+    return keepSame(known.get(run.id), run);
   }
 
   function remember(runs: GoalRun[]): void {

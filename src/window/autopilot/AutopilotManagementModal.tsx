@@ -6,18 +6,20 @@ import { useFrameActions } from '../frame/actions';
 import { activeAutopilotGoalRunsAtom, totalPendingAutopilotDecisionsAtom } from '../frame/cells';
 import './AutopilotManagementModal.css';
 import { Composer } from './composer/Composer';
+import { LostAnswer } from './decisions/Decisions';
 import { DEFAULT_SIZE, dialogSizeAtom } from './dialogSize';
 import { ResizeHandles, ResizeMenu } from './Resizing';
 import { ActiveRuns } from './runs/ActiveRuns';
 import { Reports } from './runs/Reports';
 import { activeTabAtom, isAutopilotOpenAtom, localErrorAtom, reviewerAtom } from './state/dialog';
-import { goalRunsAtom } from './state/lists';
+import { goalRunsAtom, hasFinishedRunsAtom } from './state/lists';
 
 /** Where goals are started and followed, and their reports are read. */
 export function AutopilotManagementModal() {
   const setOpen = useSetAtom(isAutopilotOpenAtom);
   const tab = useAtomValue(activeTabAtom);
   const size = useAtomValue(dialogSizeAtom);
+  const hasFinishedRuns = useAtomValue(hasFinishedRunsAtom);
   const close = () => setOpen(false);
   return (
     <Dialog
@@ -32,6 +34,7 @@ export function AutopilotManagementModal() {
         <>
           <TabList />
           <ErrorBanner />
+          <LostAnswer place="dialog" className="autopilot-banner" />
         </>
       }
       footerStart={<SettingsLink category="experimental" label={say('Open Settings')} />}
@@ -43,6 +46,7 @@ export function AutopilotManagementModal() {
         id="autopilot-panel"
         aria-labelledby={`autopilot-tab-${tab}`}
         className={`autopilot-${tab}-panel`}
+        tabIndex={tab === 'report' && !hasFinishedRuns ? 0 : undefined}
       >
         {tab === 'goals' ? (
           <>
@@ -124,13 +128,12 @@ function ErrorBanner() {
 function Reviewer() {
   const { provider, model, tier, isReady } = useAtomValue(reviewerAtom);
   return (
-    <div className="autopilot-line">
+    <div className="autopilot-line autopilot-reviewer">
       <span className="autopilot-note">{t('autopilot.reviewer.label')}</span>
       <code>{`${provider || '—'} / ${model || '—'} (${tier})`}</code>
       <Tag tone={isReady ? 'ok' : 'ask'}>
         {t(isReady ? 'autopilot.reviewer.ready' : 'autopilot.reviewer.unconfigured')}
       </Tag>
-      <span className="autopilot-grow" />
       <SettingsLink category="models" label={t('autopilot.reviewer.configure')} />
     </div>
   );

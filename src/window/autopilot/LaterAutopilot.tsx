@@ -7,7 +7,7 @@ import type { AutopilotWindow } from './state/lists';
 const AutopilotManagementModal = lazy(async () => ({
   default: (await import('./AutopilotManagementModal')).AutopilotManagementModal,
 }));
-const Decisions = lazy(async () => ({ default: (await import('./decisions/Decisions')).Decisions }));
+const AllDecisions = lazy(async () => ({ default: (await import('./decisions/Decisions')).AllDecisions }));
 
 /** The Autopilot's dialog while it is open. */
 export function LaterAutopilot({ window }: { window: AutopilotWindow }) {
@@ -24,7 +24,7 @@ export function LaterDecisions({ window }: { window: AutopilotWindow }) {
   return (
     <AutopilotProvider value={window}>
       <Suspense>
-        <Decisions />
+        <AllDecisions />
       </Suspense>
     </AutopilotProvider>
   );

@@ -26,6 +26,12 @@ export function ResizeMenu() {
         icon={<Maximize2 />}
         aria-expanded={isOpen}
         onClick={() => setOpen(!isOpen)}
+        onKeyDown={(event) => {
+          if (!isOpen || event.key !== 'Escape') return;
+          // Else it would close the dialog.
+          event.preventDefault();
+          setOpen(false);
+        }}
       >
         {t('autopilot.resize.title')}
       </Button>

@@ -24,6 +24,15 @@ export function FreedomTags({ run }: { run: GoalRun }) {
   );
 }
 
+export function AgentTag({ title }: { title: string | undefined }) {
+  if (!title) return null;
+  return (
+    <Tag tone="outline" className="autopilot-agent" tooltip={title}>
+      <span className="autopilot-name">{title}</span>
+    </Tag>
+  );
+}
+
 export function GateResults({ results, withExit }: { results: GateResultRecord[]; withExit?: boolean }) {
   if (results.length === 0) return null;
   return (

@@ -15,6 +15,7 @@ import {
 } from '../../../ui';
 import { GuideMarkdownText, MarkedLines } from '../../markdown/GuideMarkdownText';
 import { handleStartFollowUpGoal } from '../composer/actions';
+import { useFocusBack } from '../focus';
 import type { RunProps } from '../runs/runMarks';
 import { useAutopilot } from '../state/context';
 import { chatOpenAtom, reviewerAtom } from '../state/dialog';
@@ -175,14 +176,11 @@ function Draft({ run }: RunProps) {
   const placeholder = t(
     run.status === 'running' ? 'autopilot.chat.placeholderRunning' : 'autopilot.chat.placeholderFinished',
   );
-  const send = async (event: { preventDefault(): void }) => {
+  const send = (event: { preventDefault(): void }) => {
     event.preventDefault();
-    await sendChat(window, run.id);
-    // The field has lost the focus while it was disabled.
-    requestAnimationFrame(() => {
-      if (document.activeElement?.matches('body, dialog')) field.current?.focus();
-    });
+    void sendChat(window, run.id);
   };
+  useFocusBack(isSending, field);
   return (
     <form className="chat-draft" onSubmit={send}>
       <TextArea
@@ -197,7 +195,7 @@ function Draft({ run }: RunProps) {
         disabled={!isReady || isSending}
         onChange={(typed) => changeInput(window.store, run.id, { draft: typed })}
         onKeyDown={(event) => {
-          if (event.key === 'Enter' && !event.shiftKey && !event.nativeEvent.isComposing) void send(event);
+          if (event.key === 'Enter' && !event.shiftKey && !event.nativeEvent.isComposing) send(event);
         }}
       />
       {isSending ? (

@@ -1,10 +1,13 @@
 import { useAtomValue } from 'jotai';
-import { Check } from 'lucide-react';
+import { Check, CircleCheck, OctagonX } from 'lucide-react';
+import type { ReactNode } from 'react';
 import type { GoalChatProposal } from '../../../shared/autopilot/chat';
 import { type GoalRun, MAX_GOAL_CHARS } from '../../../shared/autopilot/goalRuns';
 import { ANSWER_MAX_CHARS } from '../../../shared/autopilot/limits';
 import { t } from '../../../shared/language';
 import { Button, classNames, Tag, TextArea, type Tone } from '../../../ui';
+import { useFocusBack } from '../focus';
+import { AgentTag } from '../marks';
 import { useAutopilot } from '../state/context';
 import { changeInput, chatInputsAtom, decideProposal, UNTOUCHED } from './chat';
 
@@ -15,11 +18,11 @@ const ACTION_KIND_LABEL_KEY: Record<GoalChatProposal['kind'], string> = {
   stop_goal: 'autopilot.chat.kindStop',
 };
 
-const STATUSES: Record<GoalChatProposal['status'], { labelKey: string; tone: Tone }> = {
+const STATUSES: Record<GoalChatProposal['status'], { labelKey: string; tone: Tone; icon?: ReactNode }> = {
   pending: { labelKey: 'autopilot.chat.statusPending', tone: 'ask' },
-  executed: { labelKey: 'autopilot.chat.statusExecuted', tone: 'ok' },
+  executed: { labelKey: 'autopilot.chat.statusExecuted', tone: 'ok', icon: <CircleCheck /> },
   cancelled: { labelKey: 'autopilot.chat.statusCancelled', tone: 'idle' },
-  failed: { labelKey: 'autopilot.chat.statusFailed', tone: 'err' },
+  failed: { labelKey: 'autopilot.chat.statusFailed', tone: 'err', icon: <OctagonX /> },
 };
 
 interface ProposalProps {
@@ -35,6 +38,7 @@ export function Proposal({ run, messageId, proposal }: ProposalProps) {
   const { edits, decidingId } = useAtomValue(chatInputsAtom)[run.id] ?? UNTOUCHED;
   const isPending = status === 'pending' && run.status === 'running';
   const isDeciding = decidingId === id;
+  useFocusBack(isDeciding);
   const hasText = kind !== 'stop_goal';
   const text = (isPending ? edits[id] : undefined) ?? proposal.text ?? '';
   const decide = (decision: 'confirm' | 'cancel') =>
@@ -54,13 +58,14 @@ export function Proposal({ run, messageId, proposal }: ProposalProps) {
         <h5>{t(ACTION_KIND_LABEL_KEY[kind])}</h5>
         <Tag
           tone={STATUSES[status].tone}
+          icon={STATUSES[status].icon}
           className="autopilot-end"
           data-testid={`autopilot-chat-proposal-status-${id}`}
         >
           {t(STATUSES[status].labelKey)}
         </Tag>
       </header>
-      {sessionTitle && <Tag tone="outline">{sessionTitle}</Tag>}
+      <AgentTag title={sessionTitle} />
       <b>{title}</b>
       <p className="autopilot-note">{reason}</p>
       {hasText && isPending && (

@@ -72,7 +72,7 @@ export async function sendChat(
   });
 }
 
-export function clearChat(window: AutopilotWindow, goalRunId: string): Promise<void> {
+export function clearChat(window: AutopilotWindow, goalRunId: string): void {
   const { store } = window;
   changeInput(store, goalRunId, {
     sequence: inputOf(store, goalRunId).sequence + 1,
@@ -80,7 +80,7 @@ export function clearChat(window: AutopilotWindow, goalRunId: string): Promise<v
     isSending: false,
     edits: {},
   });
-  return handleClearAutopilotGoalChat(window, goalRunId);
+  handleClearAutopilotGoalChat(window, goalRunId);
 }
 
 export async function decideProposal(

@@ -70,7 +70,7 @@ function Head({ plan }: PlanProps) {
     <CardPart className="plan-head">
       <div className="autopilot-line">
         <h4>{t('autopilot.advanced.previewTitle')}</h4>
-        <Tag>{`rev ${plan.draftRevision} · ${plan.planHash.slice(0, 8)}`}</Tag>
+        <Tag className="autopilot-hash">{`rev ${plan.draftRevision} · ${plan.planHash.slice(0, 8)}`}</Tag>
         <span className="autopilot-grow" />
         <Tag
           tone={warning ? 'ask' : 'ok'}
@@ -139,10 +139,7 @@ function Gate({ gate, gates }: { gate: GateSpec; gates: GateSpec[] }) {
   const remove = () => editPlan(window, { gates: gates.filter((one) => one !== gate) });
   return (
     <li>
-      <div className="autopilot-grow">
-        <b>{gate.label}</b>
-        <code>{[gate.executable, ...gate.argv].join(' ')}</code>
-      </div>
+      <b className="autopilot-grow">{gate.label}</b>
       {gate.allowNetwork && <Tag tone="ask">NET</Tag>}
       <Tag tone={gate.required ? 'idle' : 'outline'}>{gate.required ? 'REQUIRED' : 'ADVISORY'}</Tag>
       <Button look="plain" size="small" onClick={toggle}>
@@ -151,6 +148,7 @@ function Gate({ gate, gates }: { gate: GateSpec; gates: GateSpec[] }) {
       {gates.length > 1 && (
         <IconButton label={t('autopilot.advanced.removeGate')} icon={<Trash2 />} onClick={remove} />
       )}
+      <code>{[gate.executable, ...gate.argv].join(' ')}</code>
     </li>
   );
 }
@@ -201,6 +199,7 @@ function Revise() {
         aria-label={t('autopilot.advanced.revisePlaceholder')}
         placeholder={t('autopilot.advanced.revisePlaceholder')}
         maxLength={MAX_REVISE_CHARS}
+        data-autofocus
         value={reviseText}
         onChange={(text) => changeForm(window.store, { reviseText: text })}
       />

@@ -1,5 +1,6 @@
 import { useAtomValue } from 'jotai';
 import { Play, Sparkles, Target } from 'lucide-react';
+import { useEffect, useRef } from 'react';
 import { AUTOPILOT_COLOR_PALETTE } from '../../../shared/autopilot/colors';
 import { type GoalLevel, type GoalMode, MAX_GOAL_CHARS } from '../../../shared/autopilot/goalRuns';
 import { t } from '../../../shared/language';
@@ -15,7 +16,7 @@ import {
   tooltip,
   Working,
 } from '../../../ui';
-import { projectsAtom } from '../../state/projects/projects';
+import { isFocusLost, useFocusBack } from '../focus';
 import { AUTOPILOT_LEVEL_LABEL_KEY } from '../marks';
 import { useAutopilot } from '../state/context';
 import { localErrorAtom } from '../state/dialog';
@@ -24,7 +25,14 @@ import { AgentPicker } from './AgentPicker';
 import { AutopilotAdvancedPlanCard } from './AutopilotAdvancedPlanCard';
 import { discardDraft, submitForm } from './actions';
 import './Composer.css';
-import { changeForm, chosenAgentsAtom, formAtom, GOAL_LEVELS, projectRunAtom } from './form';
+import {
+  changeForm,
+  chosenAgentsAtom,
+  formAtom,
+  GOAL_LEVELS,
+  projectOptionsAtom,
+  projectRunAtom,
+} from './form';
 import { useSeconds } from './useSeconds';
 
 const LEVEL_HINT: Record<GoalLevel, string> = {
@@ -40,6 +48,12 @@ export function Composer() {
   const window = useAutopilot();
   const { goalMode, goalText, work, draftPlan } = useAtomValue(formAtom);
   const running = useAtomValue(projectRunAtom);
+  const goalField = useRef<HTMLTextAreaElement>(null);
+  useFocusBack(Boolean(work));
+  useEffect(() => {
+    // The button that has asked for a follow-up is gone with its tab.
+    if (isFocusLost()) goalField.current?.focus();
+  }, []);
   return (
     <>
       <form
@@ -61,6 +75,7 @@ export function Composer() {
           </Message>
         )}
         <TextArea
+          ref={goalField}
           label={t('autopilot.composer.goalLabel')}
           placeholder={t('autopilot.composer.goalPlaceholder')}
           maxLength={MAX_GOAL_CHARS}
@@ -123,7 +138,7 @@ function AdvancedHelp() {
 function ProjectChoice() {
   const window = useAutopilot();
   const { projectId, work } = useAtomValue(formAtom);
-  const projects = useAtomValue(projectsAtom);
+  const projects = useAtomValue(projectOptionsAtom);
   const runs = useAtomValue(activeRunsAtom);
   return (
     <Choice

@@ -1,7 +1,6 @@
 import { type GoalRun, type GoalStartRequest, MAX_GOAL_CHARS } from '../../../shared/autopilot/goalRuns';
 import type { AdvancedPlan, AdvancedPlanLock, PlanDraftResult } from '../../../shared/autopilot/plans';
 import { languages, say, t } from '../../../shared/language';
-import { projectsAtom } from '../../state/projects/projects';
 import { activeTabAtom, localErrorAtom, selectedReportIdAtom } from '../state/dialog';
 import type { AutopilotWindow, Store } from '../state/lists';
 import {
@@ -17,8 +16,10 @@ import {
   formAtom,
   type GoalForm,
   NO_DRAFT,
+  projectOptionsAtom,
   selectedProjectAtom,
   tickDefaultAgents,
+  type Work,
 } from './form';
 
 export type PlanPatch = Pick<AdvancedPlan, 'gates'> | Pick<AdvancedPlan, 'policy'>;
@@ -47,11 +48,11 @@ export async function startGoal(window: AutopilotWindow): Promise<void> {
   };
   changeForm(store, { work: { kind: 'starting', since: Date.now() } });
   const answer = await handleStartAutopilotGoal(window, { ...request, ...advanced });
+  const isOvertaken = store.get(formAtom).work?.isOvertaken;
   changeForm(store, { work: null });
   if (!answer.ok) return store.set(localErrorAtom, answer.error || t('autopilot.error.startFailed'));
   store.set(selectedReportIdAtom, answer.goalRun.id);
-  if (store.get(formAtom).prefills === form.prefills)
-    changeForm(store, { ...NO_DRAFT, goalText: '', roleHints: {} });
+  if (!isOvertaken) changeForm(store, { ...NO_DRAFT, goalText: '', roleHints: {} });
 }
 
 function lockOf(plan: AdvancedPlan, { hostAcknowledged }: GoalForm): AdvancedPlanLock {
@@ -149,35 +150,35 @@ export async function editPlan(window: AutopilotWindow, patch: PlanPatch): Promi
 /** Keeps the form busy until the planner has answered, and shows its plan or why there is none. */
 async function awaitPlan(
   store: Store,
-  kind: NonNullable<GoalForm['work']>['kind'],
+  kind: Work['kind'],
   asked: Promise<PlanDraftResult>,
   failure: string,
   besidePlan: (plan: AdvancedPlan, seconds: string) => Partial<GoalForm>,
 ): Promise<void> {
-  const { prefills } = store.get(formAtom);
-  const since = Date.now();
+  const work = { kind, since: Date.now() };
   store.set(localErrorAtom, null);
-  changeForm(store, { work: { kind, since } });
+  changeForm(store, { work });
   const answer = await asked;
+  if (store.get(formAtom).work !== work) return;
   changeForm(store, { work: null });
-  if (store.get(formAtom).prefills !== prefills) return;
   if (!answer.ok) return store.set(localErrorAtom, answer.error || failure);
-  const seconds = Math.max(0.1, (Date.now() - since) / 1000).toFixed(1);
+  const seconds = Math.max(0.1, (Date.now() - work.since) / 1000).toFixed(1);
   changeForm(store, { ...besidePlan(answer.plan, seconds), draftPlan: answer.plan });
 }
 
 const planLocale = () => (languages.active.locale === 'zh-TW' ? 'zh-TW' : 'en');
 
-/** Fills the form from an earlier run. Nothing is sent. */
+/** Fills the form from an earlier run. Nothing is sent, and a plan that is still being made is waited for no more. */
 export function handleStartFollowUpGoal(window: AutopilotWindow, run: GoalRun, suggested = ''): void {
   const { store } = window;
-  const isKnown = store.get(projectsAtom).some(({ id }) => id === run.projectId);
+  const { work } = store.get(formAtom);
+  const isKnown = store.get(projectOptionsAtom).some(({ id }) => id === run.projectId);
   discardDraft(window, {
     ...(isKnown && { projectId: run.projectId }),
     goalText: (suggested.trim() || followUpText(run)).slice(0, MAX_GOAL_CHARS),
     level: run.level,
     allowAutoDeny: run.allowAutoDeny,
-    prefills: store.get(formAtom).prefills + 1,
+    work: work?.kind === 'starting' ? { ...work, isOvertaken: true } : null,
   });
   tickDefaultAgents(store);
   store.set(activeTabAtom, 'goals');

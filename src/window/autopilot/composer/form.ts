@@ -4,12 +4,19 @@ import type { GoalLevel, GoalMode } from '../../../shared/autopilot/goalRuns';
 import type { AdvancedPlan } from '../../../shared/autopilot/plans';
 import type { WorkspaceSession } from '../../../shared/workspace';
 import { activeAutopilotGoalRunsAtom, sessionActiveGoalMapAtom } from '../../frame/cells';
-import { activeProjectAtom, projectsAtom } from '../../state/projects/projects';
+import { activeProjectIdAtom, projectsAtom } from '../../state/projects/projects';
 import { registeredSessionsAtom } from '../../state/sessions/sessionLists';
 import { sectionOf, settingsAtom } from '../../state/settings';
 import { activeRunsAtom, type Store } from '../state/lists';
 
 export const GOAL_LEVELS: readonly GoalLevel[] = [1, 2, 3];
+
+export interface Work {
+  kind: 'drafting' | 'revising' | 'editing' | 'starting';
+  since: number;
+  /** A follow-up has filled the form since. */
+  isOvertaken?: boolean;
+}
 
 export interface GoalForm {
   goalMode: GoalMode;
@@ -23,10 +30,8 @@ export interface GoalForm {
   /** The project whose agents were last ticked for the user. */
   selectionScope: string | null;
   roleHints: Record<string, string>;
-  /** The request that is under way; there is one at a time. */
-  work: { kind: 'drafting' | 'revising' | 'editing' | 'starting'; since: number } | null;
-  /** Counts the follow-ups: an answer to what was asked before the last one is about another goal. */
-  prefills: number;
+  /** The request that the form waits for; there is one at a time. */
+  work: Work | null;
   draftPlan: AdvancedPlan | null;
   draftNotice: string | null;
   reviseText: string;
@@ -46,7 +51,6 @@ export const formAtom = atom<GoalForm>({
   selectionScope: null,
   roleHints: {},
   work: null,
-  prefills: 0,
   ...NO_DRAFT,
 });
 
@@ -55,8 +59,18 @@ export const changeForm = (store: Store, change: Partial<GoalForm>) =>
 
 const projectIdAtom = atom((get) => get(formAtom).projectId);
 
+/** The window's projects; while the backend has not listed them, those that the agents name. */
+export const projectOptionsAtom = atom((get) => {
+  const options = new Map(get(projectsAtom).map(({ id, name, path }) => [id, { id, name, path }]));
+  for (const { agentType, projectId: id, projectFolder, cwd } of get(registeredSessionsAtom)) {
+    if (id && agentType !== 'shell' && !options.has(id))
+      options.set(id, { id, name: id, path: projectFolder || cwd });
+  }
+  return [...options.values()];
+});
+
 export const selectedProjectAtom = atom((get) =>
-  get(projectsAtom).find(({ id }) => id === get(projectIdAtom)),
+  get(projectOptionsAtom).find(({ id }) => id === get(projectIdAtom)),
 );
 
 /** The run that keeps the chosen project from having another. */
@@ -88,9 +102,9 @@ const hasExited = ({ lastStatus }: WorkspaceSession) =>
 /** What every opening of the dialog sets anew. Mode, goal, role hints and a drafted plan stay. */
 export function prepareComposer(store: Store): void {
   const runs = store.get(activeRunsAtom);
-  const projects = store.get(projectsAtom);
+  const projects = store.get(projectOptionsAtom);
   const project =
-    store.get(activeProjectAtom) ??
+    projects.find(({ id }) => id === store.get(activeProjectIdAtom)) ??
     projects.find(({ id }) => runs.every((run) => run.projectId !== id)) ??
     projects[0];
   const color = AUTOPILOT_COLOR_PALETTE.find(({ key }) => runs.every((run) => run.colorKey !== key));

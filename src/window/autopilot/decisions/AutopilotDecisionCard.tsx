@@ -1,11 +1,20 @@
+import { useAtomValue } from 'jotai';
 import { Check, Send, Shield, SquareTerminal, X } from 'lucide-react';
 import type { DecisionAction, UserDecision } from '../../../shared/autopilot/decisions';
 import { ANSWER_MAX_CHARS } from '../../../shared/autopilot/limits';
 import { t } from '../../../shared/language';
-import { AutopilotGoalBadge, Button, Excerpt, goalColorVariables, Message, TextField } from '../../../ui';
+import {
+  AutopilotGoalBadge,
+  Button,
+  Excerpt,
+  goalColorVariables,
+  Message,
+  TextField,
+  tooltip,
+} from '../../../ui';
+import { useFocusBack } from '../focus';
 import { useAutopilot } from '../state/context';
-import { handleResolveAutopilotDecision } from '../state/requests';
-import { type CardPlace, useDecision } from './useDecision';
+import { answerEscalation, type CardPlace, cardInputsAtom, changeCard, inputOf } from './answers';
 
 interface DecisionCardProps {
   decision: UserDecision;
@@ -17,11 +26,10 @@ interface DecisionCardProps {
 export function AutopilotDecisionCard({ decision, place, onOpenTerminal }: DecisionCardProps) {
   const { id, kind, goalTag, goalColorKey, promptQuestion, promptExcerpt, autopilotReason } = decision;
   const window = useAutopilot();
-  const { text, setText, isBusy, feedback, send } = useDecision(place, id);
-  const resolve = (action: DecisionAction, replyText?: string) =>
-    send(() =>
-      handleResolveAutopilotDecision(window, { decisionId: id, action, ...(replyText && { replyText }) }),
-    );
+  const card = { place, decisionId: id };
+  const { text, isBusy, feedback } = inputOf(useAtomValue(cardInputsAtom), card);
+  const resolve = (action: DecisionAction) => answerEscalation(window, card, action);
+  useFocusBack(isBusy);
   return (
     <article
       className="decision"
@@ -35,16 +43,20 @@ export function AutopilotDecisionCard({ decision, place, onOpenTerminal }: Decis
           {t(kind === 'permission' ? 'autopilot.decision.kindPermission' : 'autopilot.decision.kindQuestion')}
         </h4>
         {goalTag && <AutopilotGoalBadge tag={goalTag} colorKey={goalColorKey ?? ''} />}
-        <b className="autopilot-grow">{decision.sessionTitle}</b>
-        <Button
-          look="plain"
-          size="small"
-          icon={<SquareTerminal />}
-          tooltip={t('autopilot.decision.openTerminal')}
-          onClick={() => onOpenTerminal(decision.sessionId)}
-        >
-          {t('autopilot.decision.openTerminal')}
-        </Button>
+        <div className="autopilot-line autopilot-line--single decision-agent">
+          <b className="autopilot-name" {...tooltip(decision.sessionTitle)}>
+            {decision.sessionTitle}
+          </b>
+          <Button
+            look="plain"
+            size="small"
+            icon={<SquareTerminal />}
+            tooltip={t('autopilot.decision.openTerminal')}
+            onClick={() => onOpenTerminal(decision.sessionId)}
+          >
+            {t('autopilot.decision.openTerminal')}
+          </Button>
+        </div>
       </header>
       {promptQuestion && <p>{promptQuestion}</p>}
       {autopilotReason && <p className="autopilot-note">{autopilotReason}</p>}
@@ -74,7 +86,7 @@ export function AutopilotDecisionCard({ decision, place, onOpenTerminal }: Decis
           className="autopilot-line"
           onSubmit={(event) => {
             event.preventDefault();
-            if (text.trim()) void resolve('reply', text.trim());
+            void resolve('reply');
           }}
         >
           <TextField
@@ -84,7 +96,7 @@ export function AutopilotDecisionCard({ decision, place, onOpenTerminal }: Decis
             maxLength={ANSWER_MAX_CHARS}
             value={text}
             disabled={isBusy}
-            onChange={setText}
+            onChange={(typed) => changeCard(window.store, card, { text: typed })}
           />
           <Button
             type="submit"

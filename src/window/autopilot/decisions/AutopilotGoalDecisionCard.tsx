@@ -1,3 +1,4 @@
+import { useAtomValue } from 'jotai';
 import { Shield } from 'lucide-react';
 import { useRef } from 'react';
 import type { GoalDecision, GoalDecisionAction } from '../../../shared/autopilot/decisions';
@@ -14,11 +15,18 @@ import {
   Tag,
   TextField,
 } from '../../../ui';
+import { useFocusBack } from '../focus';
 import { GateResults } from '../marks';
 import { useAutopilot } from '../state/context';
-import { handleResolveAutopilotGoalDecision } from '../state/requests';
+import {
+  answerGoalDecision,
+  type CardPlace,
+  cardInputsAtom,
+  changeCard,
+  inputOf,
+  lacksNote,
+} from './answers';
 import { ACTIONS, KINDS } from './goalActions';
-import { type CardPlace, useDecision } from './useDecision';
 
 const FAILURE_EXCERPT_CHARS = 600;
 
@@ -29,7 +37,9 @@ export function AutopilotGoalDecisionCard({ decision, place }: { decision: GoalD
   const { id, kind } = decision;
   const { primary, withNote } = KINDS[kind];
   const window = useAutopilot();
-  const { text, setText, isBusy, feedback, setFeedback, send } = useDecision(place, id);
+  const card = { place, decisionId: id };
+  const { text, isBusy, feedback } = inputOf(useAtomValue(cardInputsAtom), card);
+  useFocusBack(isBusy);
   const field = useRef<HTMLInputElement>(null);
   const placeholder = t(
     kind === 'checkpoint'
@@ -38,26 +48,23 @@ export function AutopilotGoalDecisionCard({ decision, place }: { decision: GoalD
   );
 
   const resolve = (action: GoalDecisionAction) => {
-    const note = ACTIONS[action].note && text.trim();
-    if (note || ACTIONS[action].note !== 'required') {
-      void send(() =>
-        handleResolveAutopilotGoalDecision(window, { decisionId: id, action, ...(note && { note }) }),
-      );
-    } else {
-      setFeedback(t('autopilot.advanced.decision.enterInstructionHint'));
-      field.current?.focus();
-    }
+    if (lacksNote(window.store, card, action)) field.current?.focus();
+    void answerGoalDecision(window, card, action);
   };
-  const button = (action: GoalDecisionAction, look?: ButtonLook) => (
-    <Button
-      look={look}
-      data-testid={ACTIONS[action].testId}
-      disabled={isBusy}
-      onClick={() => resolve(action)}
-    >
-      {t(ACTIONS[action].labelKey)}
-    </Button>
-  );
+  const button = (action: GoalDecisionAction, look?: ButtonLook) => {
+    const { labelKey, testId, Icon } = ACTIONS[action];
+    return (
+      <Button
+        look={look}
+        icon={Icon && <Icon />}
+        data-testid={testId}
+        disabled={isBusy}
+        onClick={() => resolve(action)}
+      >
+        {t(labelKey)}
+      </Button>
+    );
+  };
 
   return (
     <article
@@ -78,10 +85,7 @@ export function AutopilotGoalDecisionCard({ decision, place }: { decision: GoalD
             maxLength={ANSWER_MAX_CHARS}
             value={text}
             disabled={isBusy}
-            onChange={(typed) => {
-              setText(typed);
-              setFeedback('');
-            }}
+            onChange={(typed) => changeCard(window.store, card, { text: typed, feedback: '' })}
             onKeyDown={(event) => {
               if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
               event.preventDefault();
@@ -107,7 +111,9 @@ function Head({ decision }: { decision: GoalDecision }) {
         {t(KINDS[kind].titleKey)}
       </h4>
       <AutopilotGoalBadge tag={`${goalTag} · v${planVersion}`} colorKey={goalColorKey} />
-      {snapshotFingerprint && <Tag>{`snap:${snapshotFingerprint.slice(0, 8)}`}</Tag>}
+      {snapshotFingerprint && (
+        <Tag className="autopilot-hash">{`snap:${snapshotFingerprint.slice(0, 8)}`}</Tag>
+      )}
       {completionTier === 'sandbox_verified' && <Tag tone="ok">OS SANDBOX · VERIFIED</Tag>}
       {completionTier === 'host_checked' && <Tag tone="ask">HOST-CHECKED · UNSANDBOXED</Tag>}
     </header>

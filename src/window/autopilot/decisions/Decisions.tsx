@@ -1,17 +1,59 @@
-import { useAtomValue, useSetAtom } from 'jotai';
+import { useAtom, useAtomValue, useSetAtom } from 'jotai';
+import { useEffect, useRef } from 'react';
+import { t } from '../../../shared/language';
+import { Excerpt, Message, useWhenGone } from '../../../ui';
 import { useFrameActions } from '../../frame/actions';
-import { showNotificationDrawerAtom } from '../../frame/cells';
+import { showNotificationDrawerAtom, totalPendingAutopilotDecisionsAtom } from '../../frame/cells';
+import { activeSessionIdAtom } from '../../state/cells';
+import { isFocusLost } from '../focus';
+import { useAutopilot } from '../state/context';
 import { isAutopilotOpenAtom } from '../state/dialog';
 import { decisionsAtom, goalDecisionsAtom } from '../state/lists';
 import { AutopilotDecisionCard } from './AutopilotDecisionCard';
 import { AutopilotGoalDecisionCard } from './AutopilotGoalDecisionCard';
+import { type CardPlace, lostAnswerAtom } from './answers';
 import './Decisions.css';
 
-/** What waits for the user: in the dialog that of one run, in the alerts drawer all of it. */
-export function Decisions({ goalRunId }: { goalRunId?: string }) {
+/** What one run waits for, under its card in the dialog. */
+export function RunDecisions({ goalRunId }: { goalRunId: string }) {
+  return (
+    <div className="decisions-in-dialog">
+      <Cards place="dialog" goalRunId={goalRunId} />
+    </div>
+  );
+}
+
+/** All that waits for the user, in the alerts drawer. */
+export function AllDecisions() {
+  const count = useAtomValue(totalPendingAutopilotDecisionsAtom);
+  useTerminalAfterLast(count);
+  return (
+    <>
+      <LostAnswer place="drawer" />
+      {count > 0 && (
+        <section className="decisions-in-drawer" data-testid="drawer-autopilot-decisions">
+          <h3>{t('autopilot.decision.drawerTitle', { count })}</h3>
+          <Cards place="drawer" />
+        </section>
+      )}
+    </>
+  );
+}
+
+/** When the last card has taken the focus with it, the keyboard returns to the terminal. */
+function useTerminalAfterLast(count: number): void {
+  const { store, widgets } = useAutopilot();
+  const before = useRef(count);
+  useEffect(() => {
+    const sessionId = store.get(activeSessionIdAtom);
+    if (before.current > 0 && count === 0 && sessionId && isFocusLost()) widgets.focus(sessionId);
+    before.current = count;
+  }, [count, store, widgets]);
+}
+
+function Cards({ place, goalRunId }: { place: CardPlace; goalRunId?: string }) {
   const { openSession } = useFrameActions();
-  const place = goalRunId ? 'dialog' : 'drawer';
-  const setPlaceOpen = useSetAtom(goalRunId ? isAutopilotOpenAtom : showNotificationDrawerAtom);
+  const setPlaceOpen = useSetAtom(place === 'dialog' ? isAutopilotOpenAtom : showNotificationDrawerAtom);
   const isShown = (decision: { goalRunId?: string }) => !goalRunId || decision.goalRunId === goalRunId;
   const ofGoals = useAtomValue(goalDecisionsAtom).filter(isShown);
   const ofAgents = useAtomValue(decisionsAtom).filter(isShown);
@@ -20,7 +62,7 @@ export function Decisions({ goalRunId }: { goalRunId?: string }) {
     openSession(sessionId);
   };
   return (
-    <div className={`decisions-in-${place}`}>
+    <>
       {ofGoals.map((decision) => (
         <AutopilotGoalDecisionCard key={decision.id} decision={decision} place={place} />
       ))}
@@ -32,6 +74,20 @@ export function Decisions({ goalRunId }: { goalRunId?: string }) {
           onOpenTerminal={openTerminal}
         />
       ))}
-    </div>
+    </>
+  );
+}
+
+/** Says that an answer came too late, and keeps what was typed for it, until its place is closed. */
+export function LostAnswer({ place, className }: { place: CardPlace; className?: string }) {
+  const [lost, setLost] = useAtom(lostAnswerAtom);
+  const dismiss = () => setLost((known) => (known?.place === place ? null : known));
+  useWhenGone(dismiss);
+  if (lost?.place !== place) return null;
+  return (
+    <Message tone="err" className={className} onDismiss={dismiss}>
+      {lost.error}
+      {lost.text && <Excerpt className="decision-lost-text">{lost.text}</Excerpt>}
+    </Message>
   );
 }

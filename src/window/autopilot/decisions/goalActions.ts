@@ -1,35 +1,51 @@
+import { Check, type LucideIcon, Play, RotateCw, Send, ShieldAlert } from 'lucide-react';
 import type { GoalDecisionAction, GoalDecisionKind } from '../../../shared/autopilot/decisions';
 
 interface ActionFacts {
   labelKey: string;
+  Icon?: LucideIcon;
   testId?: string;
   /** Without this the typed note is not sent. */
   note?: 'optional' | 'required';
 }
 
 export const ACTIONS: Record<GoalDecisionAction, ActionFacts> = {
-  continue: { labelKey: 'autopilot.advanced.action.continue', note: 'optional' },
-  steer: { labelKey: 'autopilot.advanced.action.steer', testId: 'goal-decision-steer-btn', note: 'required' },
-  retry_gates: { labelKey: 'autopilot.advanced.action.retryGates', testId: 'goal-decision-retry-gates-btn' },
+  continue: { labelKey: 'autopilot.advanced.action.continue', Icon: Play, note: 'optional' },
+  steer: {
+    labelKey: 'autopilot.advanced.action.steer',
+    Icon: Send,
+    testId: 'goal-decision-steer-btn',
+    note: 'required',
+  },
+  retry_gates: {
+    labelKey: 'autopilot.advanced.action.retryGates',
+    Icon: RotateCw,
+    testId: 'goal-decision-retry-gates-btn',
+  },
   accept_complete: {
     labelKey: 'autopilot.advanced.action.acceptComplete',
+    Icon: Check,
     testId: 'goal-decision-accept-btn',
   },
   request_changes: {
     labelKey: 'autopilot.advanced.action.requestChanges',
+    Icon: Send,
     testId: 'goal-decision-request-changes-btn',
     note: 'required',
   },
   reapprove_verification: {
     labelKey: 'autopilot.advanced.action.reapproveVerification',
+    Icon: RotateCw,
     testId: 'goal-decision-reapprove-btn',
   },
   authorize_host_isolation: {
     labelKey: 'autopilot.advanced.action.authorizeHost',
+    Icon: ShieldAlert,
     testId: 'goal-decision-authorize-host-btn',
   },
   confirm_scope: {
     labelKey: 'autopilot.advanced.action.confirmScope',
+    Icon: Check,
     testId: 'goal-decision-confirm-scope-btn',
   },
   stop_goal: { labelKey: 'autopilot.stopGoal', testId: 'goal-decision-stop-btn' },

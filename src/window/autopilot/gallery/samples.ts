@@ -89,7 +89,7 @@ const RESULTS = PLAN.gates.map(
   }),
 );
 
-const participant = (title: string, facts: Partial<GoalParticipant>): GoalParticipant => ({
+export const participant = (title: string, facts: Partial<GoalParticipant>): GoalParticipant => ({
   sessionId: title,
   title,
   agentType: 'claude',

@@ -1,6 +1,6 @@
 import { useAtomValue, useSetAtom } from 'jotai';
 import { Clock, FileText, GitBranch, Play } from 'lucide-react';
-import { memo } from 'react';
+import { memo, useEffect, useRef } from 'react';
 import type { GoalParticipant, GoalParticipantState } from '../../../shared/autopilot/goalRuns';
 import { t } from '../../../shared/language';
 import {
@@ -17,10 +17,10 @@ import {
   tooltip,
 } from '../../../ui';
 import { useFrameActions } from '../../frame/actions';
-import { Decisions } from '../decisions/Decisions';
+import { RunDecisions } from '../decisions/Decisions';
 import { FreedomTags, GateResults } from '../marks';
 import { useAutopilot } from '../state/context';
-import { isAutopilotOpenAtom, showReport } from '../state/dialog';
+import { isAutopilotOpenAtom, selectedReportIdAtom, showReport } from '../state/dialog';
 import { activeRunsAtom } from '../state/lists';
 import './ActiveRuns.css';
 import { continuingIdAtom, handleContinueGoal, stoppingIdAtom } from './actions';
@@ -41,7 +41,9 @@ const GLYPHS: Record<GoalParticipantState, GlyphStatus> = {
 /** A card for each goal that is being worked on. */
 export function ActiveRuns() {
   const runs = useAtomValue(activeRunsAtom);
+  const selectedId = useAtomValue(selectedReportIdAtom);
   if (runs.length === 0) return null;
+  const meant = runs.find(({ id }) => id === selectedId) ?? runs[0];
   return (
     <section className="active-runs" data-testid="autopilot-active-goals-section">
       <h3 className="autopilot-heading">
@@ -49,31 +51,44 @@ export function ActiveRuns() {
         <Count>{runs.length}</Count>
       </h3>
       {runs.map((run) => (
-        <RunCard key={run.id} run={run} />
+        <RunCard key={run.id} run={run} isSelected={run.id === selectedId} hasFirstFocus={run === meant} />
       ))}
     </section>
   );
 }
 
-const RunCard = memo(function RunCard({ run }: RunProps) {
+interface CardProps extends RunProps {
+  /** The dialog was opened for this run, or has just started it. */
+  isSelected: boolean;
+  hasFirstFocus: boolean;
+}
+
+const RunCard = memo(function RunCard({ run, isSelected, hasFirstFocus }: CardProps) {
+  const card = useRef<HTMLElement>(null);
+  useEffect(() => {
+    if (isSelected) card.current?.scrollIntoView({ block: 'nearest' });
+  }, [isSelected]);
   const { advancedPlan: plan, advancedState: state } = run;
   const gateRows = plan?.gates.length || GATE_ROWS_WITHOUT_PLAN;
   return (
     <article
+      ref={card}
       className="active-run"
       style={goalColorVariables(run.colorKey)}
       data-testid={`active-goal-card-${run.tag}`}
     >
       <div className="active-run-body">
         <header className="autopilot-line">
-          <AutopilotGoalBadge tag={run.tag} colorKey={run.colorKey} />
-          <h4>{run.projectName}</h4>
-          {run.mode === 'advanced' && (
-            <Tag tone="accent">{plan ? `ADVANCED · v${plan.planVersion}` : 'ADVANCED'}</Tag>
-          )}
-          {state && state.phase !== 'idle' && <Tag tone="ask">{state.phase.toUpperCase()}</Tag>}
-          <FreedomTags run={run} />
-          <Controls run={run} />
+          <div className="autopilot-line active-run-marks">
+            <AutopilotGoalBadge tag={run.tag} colorKey={run.colorKey} />
+            <h4>{run.projectName}</h4>
+            {run.mode === 'advanced' && (
+              <Tag tone="accent">{plan ? `ADVANCED · v${plan.planVersion}` : 'ADVANCED'}</Tag>
+            )}
+            {state && state.phase !== 'idle' && <Tag tone="ask">{state.phase.toUpperCase()}</Tag>}
+            <FreedomTags run={run} />
+          </div>
+          <Controls run={run} hasFirstFocus={hasFirstFocus} />
         </header>
         <p className="autopilot-goal">{run.goal}</p>
         <div className="autopilot-line">
@@ -83,12 +98,12 @@ const RunCard = memo(function RunCard({ run }: RunProps) {
         </div>
         <GateResults results={state?.gateHistory.slice(-gateRows) ?? []} />
       </div>
-      <Decisions goalRunId={run.id} />
+      <RunDecisions goalRunId={run.id} />
     </article>
   );
 });
 
-function Controls({ run }: RunProps) {
+function Controls({ run, hasFirstFocus }: Omit<CardProps, 'isSelected'>) {
   const window = useAutopilot();
   const busyIds = [useAtomValue(continuingIdAtom), useAtomValue(stoppingIdAtom)];
   return (
@@ -96,7 +111,12 @@ function Controls({ run }: RunProps) {
       <Chip icon={<Clock />}>
         <RunDuration run={run} />
       </Chip>
-      <Button size="small" icon={<FileText />} onClick={() => showReport(window.store, run.id)}>
+      <Button
+        size="small"
+        icon={<FileText />}
+        data-autofocus={hasFirstFocus || undefined}
+        onClick={() => showReport(window.store, run.id)}
+      >
         {t('autopilot.viewLiveReport')}
       </Button>
       <Button
@@ -130,7 +150,7 @@ function Participant({ participant }: { participant: GoalParticipant }) {
       onClick={openTerminal}
     >
       <AgentMark agent={agentType} size={13} />
-      <b>{title}</b>
+      <b className="autopilot-name">{title}</b>
       {worktreeLabel && <Chip icon={<GitBranch />}>{worktreeLabel}</Chip>}
       <StatusGlyph status={GLYPHS[state]} size={13} />
       {t(PARTICIPANT_STATE_KEY[state])}

@@ -3,9 +3,9 @@ import { Check, Copy, MessageSquare, Target, TriangleAlert } from 'lucide-react'
 import { useEffect, useState } from 'react';
 import type { GoalReportBlock, GoalReportNextStep } from '../../../shared/autopilot/goalRuns';
 import { t } from '../../../shared/language';
-import { AutopilotGoalBadge, Button, Tag, Working } from '../../../ui';
+import { AutopilotGoalBadge, Button, Tag, tooltip, Working } from '../../../ui';
 import { handleStartFollowUpGoal } from '../composer/actions';
-import { FreedomTags } from '../marks';
+import { AgentTag, FreedomTags } from '../marks';
 import { useAutopilot } from '../state/context';
 import { chatOpenAtom } from '../state/dialog';
 import { formatDateTime } from '../times';
@@ -47,7 +47,9 @@ function Head({ run }: RunProps) {
     <header className="report-head">
       <div className="autopilot-line">
         <AutopilotGoalBadge tag={run.tag} colorKey={run.colorKey} />
-        <h3>{run.projectName}</h3>
+        <h3 className="autopilot-name" {...tooltip(run.projectName)}>
+          {run.projectName}
+        </h3>
         <div className="autopilot-line autopilot-end">
           <Button
             size="small"
@@ -81,7 +83,7 @@ function Head({ run }: RunProps) {
         <FreedomTags run={run} />
       </div>
       <p className="autopilot-goal">{run.goal}</p>
-      <p className="autopilot-line autopilot-note">
+      <p className="autopilot-line autopilot-note report-dates">
         <span>{`${t('autopilot.reports.started')}: ${formatDateTime(run.startedAt)}`}</span>
         {run.endedAt && <span>{`${t('autopilot.reports.ended')}: ${formatDateTime(run.endedAt)}`}</span>}
       </p>
@@ -107,7 +109,7 @@ function Completed({ run: { status, reportGenerating, report } }: RunProps) {
             <Tag tone={verified ? 'ok' : 'idle'}>
               {t(verified ? 'autopilot.reports.verified' : 'autopilot.reports.claimed')}
             </Tag>
-            {agentTitle && <Tag tone="outline">{agentTitle}</Tag>}
+            <AgentTag title={agentTitle} />
           </div>
           <p className="report-detail">{detail}</p>
           {evidence && <pre className="autopilot-quote">{evidence}</pre>}
@@ -126,7 +128,7 @@ function Blocks({ blocks }: { blocks: GoalReportBlock[] }) {
         <div className="autopilot-line">
           <b>{title}</b>
           <Tag tone={tone}>{severity.toUpperCase()}</Tag>
-          {agentTitle && <Tag tone="outline">{agentTitle}</Tag>}
+          <AgentTag title={agentTitle} />
         </div>
         <p className="report-detail">{detail}</p>
       </div>
@@ -153,7 +155,7 @@ function NextSteps({ steps }: { steps: GoalReportNextStep[] }) {
         <li key={place} className="report-entry">
           <div className="autopilot-line">
             <b>{action}</b>
-            {targetAgentTitle && <Tag tone="outline">{targetAgentTitle}</Tag>}
+            <AgentTag title={targetAgentTitle} />
             {suggestedPrompt && (
               <Button
                 look="plain"

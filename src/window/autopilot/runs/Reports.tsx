@@ -2,11 +2,18 @@ import { useAtomValue, useSetAtom } from 'jotai';
 import { Trash2 } from 'lucide-react';
 import { memo } from 'react';
 import { t } from '../../../shared/language';
-import { AutopilotGoalBadge, classNames, EmptyNote, goalColorVariables, IconButton } from '../../../ui';
+import {
+  AutopilotGoalBadge,
+  classNames,
+  EmptyNote,
+  goalColorVariables,
+  IconButton,
+  tooltip,
+} from '../../../ui';
 import { AutopilotGoalChatPane } from '../chat/AutopilotGoalChatPane';
 import { useAutopilot } from '../state/context';
 import { chatOpenAtom, selectedReportIdAtom, selectedRunAtom } from '../state/dialog';
-import { goalRunsAtom } from '../state/lists';
+import { goalRunsAtom, hasFinishedRunsAtom } from '../state/lists';
 import { handleClearAutopilotGoalHistory } from '../state/requests';
 import { Report } from './Report';
 import './Reports.css';
@@ -35,11 +42,12 @@ export function Reports() {
 function History({ selectedId }: { selectedId?: string }) {
   const window = useAutopilot();
   const runs = useAtomValue(goalRunsAtom);
+  const hasFinishedRuns = useAtomValue(hasFinishedRunsAtom);
   return (
     <nav className="history" aria-label={t('autopilot.reports.history')}>
       <header className="autopilot-bar">
         <h3 className="autopilot-heading autopilot-grow">{t('autopilot.reports.history')}</h3>
-        {runs.some(({ status }) => status !== 'running') && (
+        {hasFinishedRuns && (
           <IconButton
             label={t('autopilot.reports.clearHistory')}
             icon={<Trash2 />}
@@ -73,7 +81,9 @@ const HistoryEntry = memo(function HistoryEntry({ run, isSelected }: RunProps & 
         <AutopilotGoalBadge tag={run.tag} colorKey={run.colorKey} />
         <RunStatus run={run} />
       </span>
-      <b>{run.projectName}</b>
+      <b className="autopilot-name" {...tooltip(run.projectName)}>
+        {run.projectName}
+      </b>
       <span className="history-goal">{run.goal}</span>
       <span className="autopilot-note">
         <RunDuration run={run} /> · {t('autopilot.reports.cmdCount', { count: run.commands.length })}

@@ -1,6 +1,7 @@
 import { atom, type PrimitiveAtom } from 'jotai';
 import type { GoalDecision, UserDecision } from '../../../shared/autopilot/decisions';
 import type { AutopilotEntry, GoalRun } from '../../../shared/autopilot/goalRuns';
+import { keepSame } from '../../../shared/autopilot/keepSame';
 import { AUTOPILOT_REPORT_LIMIT } from '../../../shared/autopilot/limits';
 import {
   activeAutopilotGoalRunsAtom,
@@ -11,9 +12,10 @@ import {
   totalPendingAutopilotDecisionsAtom,
 } from '../../frame/cells';
 import type { WindowContext } from '../../state/context';
-import { keepSame } from './keepSame';
 
-export type AutopilotWindow = Pick<WindowContext, 'store' | 'core'>;
+export type AutopilotWindow = Pick<WindowContext, 'store' | 'core'> & {
+  widgets: Pick<WindowContext['widgets'], 'focus'>;
+};
 export type Store = AutopilotWindow['store'];
 
 // The core's lists, newest first. Of the decisions it sends only those that wait.
@@ -22,6 +24,7 @@ export const decisionsAtom = atom<UserDecision[]>([]);
 export const goalDecisionsAtom = atom<GoalDecision[]>([]);
 
 export const activeRunsAtom = atom((get) => get(goalRunsAtom).filter(({ status }) => status === 'running'));
+export const hasFinishedRunsAtom = atom((get) => get(activeRunsAtom).length < get(goalRunsAtom).length);
 
 /** Loads the Autopilot's lists and keeps them current for as long as the page lives. */
 export function followAutopilot(window: AutopilotWindow): void {
@@ -29,11 +32,11 @@ export function followAutopilot(window: AutopilotWindow): void {
   core.onAutopilotGoalRunsUpdated((runs) => replace(store, goalRunsAtom, runs));
   core.onAutopilotDecisionsUpdated((all) => replace(store, decisionsAtom, all));
   core.onAutopilotGoalDecisionsUpdated((all) => replace(store, goalDecisionsAtom, all));
-  for (const reload of [reloadGoalRuns, reloadDecisions, reloadGoalDecisions]) void reload(window);
+  for (const load of [loadGoalRuns, reloadDecisions, reloadGoalDecisions]) void load(window);
   followReport(window);
 }
 
-export const reloadGoalRuns = async ({ store, core }: AutopilotWindow) =>
+const loadGoalRuns = async ({ store, core }: AutopilotWindow) =>
   replace(store, goalRunsAtom, await core.listAutopilotGoals().catch(() => null));
 export const reloadDecisions = async ({ store, core }: AutopilotWindow) =>
   replace(store, decisionsAtom, await core.listAutopilotDecisions().catch(() => null));

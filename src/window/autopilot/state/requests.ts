@@ -5,33 +5,26 @@ import type { PlanDraftRequest, PlanEditRequest, PlanReviseRequest } from '../..
 import { errorText } from '../../../shared/errorText';
 import { say, t } from '../../../shared/language';
 import { isOffered } from '../../state/core';
-import { type AutopilotWindow, reloadDecisions, reloadGoalDecisions, reloadGoalRuns } from './lists';
+import { type AutopilotWindow, reloadDecisions, reloadGoalDecisions } from './lists';
 
-// What the screens ask of the core, each followed by the lists that it may have changed. None of these throws.
+// What the screens ask of the core. None of these throws. Decisions are listed anew after an answer; the runs are not,
+// since the core sends those that have changed, and all of them together are megabytes.
 
-export async function handleStartAutopilotGoal(window: AutopilotWindow, request: GoalStartRequest) {
-  const answer = await ask(window.core.startAutopilotGoal, request, t('autopilot.error.modelRequired'));
-  if (answer.ok) await reloadGoalRuns(window);
-  return answer;
-}
+export const handleStartAutopilotGoal = ({ core }: AutopilotWindow, request: GoalStartRequest) =>
+  ask(core.startAutopilotGoal, request, t('autopilot.error.modelRequired'));
 
 /** False when the core has not answered. Its answer comes only with the run's report. */
-export async function handleStopAutopilotGoal(window: AutopilotWindow, id: string): Promise<boolean> {
-  const answer = await window.core.stopAutopilotGoal(id).catch(() => null);
-  await reloadGoalRuns(window);
-  return answer !== null;
-}
+export const handleStopAutopilotGoal = ({ core }: AutopilotWindow, id: string) =>
+  core.stopAutopilotGoal(id).then(
+    () => true,
+    () => false,
+  );
 
-export async function handleContinueAutopilotGoal(window: AutopilotWindow, id: string) {
-  const answer = await ask(window.core.continueAutopilotGoal, id, say('Autopilot Goal API is unavailable.'));
-  await reloadGoalRuns(window);
-  return answer;
-}
+export const handleContinueAutopilotGoal = ({ core }: AutopilotWindow, id: string) =>
+  ask(core.continueAutopilotGoal, id, say('Autopilot Goal API is unavailable.'));
 
-export async function handleClearAutopilotGoalHistory(window: AutopilotWindow): Promise<void> {
-  await window.core.clearAutopilotGoalHistory().catch(() => {});
-  await reloadGoalRuns(window);
-}
+export const handleClearAutopilotGoalHistory = ({ core }: AutopilotWindow) =>
+  void core.clearAutopilotGoalHistory().catch(() => {});
 
 export async function handleResolveAutopilotDecision(
   window: AutopilotWindow,
@@ -48,7 +41,6 @@ export async function handleResolveAutopilotGoalDecision(
 ) {
   const answer = await ask(window.core.resolveAutopilotGoalDecision, request, t('autopilot.decision.stale'));
   await reloadGoalDecisions(window);
-  await reloadGoalRuns(window);
   return answer;
 }
 
@@ -61,26 +53,20 @@ export const handleEditAutopilotPlan = ({ core }: AutopilotWindow, request: Plan
 export const handleCancelAutopilotPlanDraft = ({ core }: AutopilotWindow, id: string) =>
   void core.cancelAutopilotPlanDraft(id).catch(() => {});
 
-export async function handleSendAutopilotGoalChat(window: AutopilotWindow, request: GoalChatSendRequest) {
-  const answer = await ask(window.core.sendAutopilotGoalChat, request, withoutChat());
-  await reloadGoalRuns(window);
-  return answer;
-}
+export const handleSendAutopilotGoalChat = ({ core }: AutopilotWindow, request: GoalChatSendRequest) =>
+  ask(core.sendAutopilotGoalChat, request, withoutChat());
 
 export const handleStopAutopilotGoalChat = ({ core }: AutopilotWindow, id: string) =>
   void core.stopAutopilotGoalChat(id).catch(() => {});
 
-export async function handleClearAutopilotGoalChat(window: AutopilotWindow, id: string): Promise<void> {
-  await window.core.clearAutopilotGoalChat(id).catch(() => {});
-  await reloadGoalRuns(window);
-}
+export const handleClearAutopilotGoalChat = ({ core }: AutopilotWindow, id: string) =>
+  void core.clearAutopilotGoalChat(id).catch(() => {});
 
 export async function handleConfirmAutopilotGoalChatProposal(
   window: AutopilotWindow,
   request: GoalChatConfirmRequest,
 ) {
   const answer = await ask(window.core.confirmAutopilotGoalChatProposal, request, withoutChat());
-  await reloadGoalRuns(window);
   await reloadDecisions(window);
   return answer;
 }

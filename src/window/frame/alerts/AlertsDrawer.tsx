@@ -44,12 +44,7 @@ export function AlertsDrawer({ decisions }: { decisions?: ReactNode }) {
         </Button>
       </header>
       <div className="alerts-list">
-        {pendingCount > 0 && (
-          <section data-testid="drawer-autopilot-decisions">
-            <h3>{t('autopilot.decision.drawerTitle', { count: pendingCount })}</h3>
-            {decisions}
-          </section>
-        )}
+        {decisions}
         {alerts.length === 0 && pendingCount === 0 && (
           <EmptyNote>
             {say(

@@ -1,5 +1,5 @@
 // The whole window with sample data. Page query: "?empty", "?crowded", "?lang=zh-TW", "?view=…", "?drawer", "?persona=…",
-// "?autopilot" or "?autopilot=idle"
+// "?autopilot" or "?autopilot=idle" (also with "&empty" or "&crowded")
 import { providerStatusAtom } from '../../state/settings';
 import './language';
 import { atom, createStore, Provider, useAtom } from 'jotai';
@@ -88,7 +88,7 @@ if (!query.has('empty')) {
     alert('#1', 'Terminal closed unexpectedly', true),
   ]);
 }
-const autopilot = { store, core: sampleAutopilotCore(query.get('autopilot') === 'idle') };
+const autopilot = { store, core: sampleAutopilotCore(query), widgets: { focus() {} } };
 if (query.has('autopilot')) followAutopilot(autopilot);
 // Last, since opening a dock shows the terminals.
 store.set(workbenchViewAtom, (query.get('view') as WorkbenchView) ?? 'coding-area');

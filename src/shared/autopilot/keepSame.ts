@@ -1,9 +1,9 @@
 /**
- * `next`, made of the parts of `previous` that have not changed. The core sends every list whole, and only what
- * is new in it should be drawn again.
+ * `next`, made of the parts of `previous` that have not changed. The core sends runs and lists whole, and only
+ * what is new in them should be drawn again.
  */
 export function keepSame<T>(previous: unknown, next: T): T {
-  if (!isObject(previous) || !isObject(next)) return next;
+  if (previous === next || !isObject(previous) || !isObject(next)) return next;
   if (Array.isArray(previous) !== Array.isArray(next)) return next;
   const kept =
     Array.isArray(previous) && Array.isArray(next) ? keepItems(previous, next) : keepMembers(previous, next);

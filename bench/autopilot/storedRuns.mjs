@@ -1,0 +1,32 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+/** 40 runs of 250 commands, in which every text is as long as it may be. */
+export function storeRuns(userData) {
+  const at = new Date().toISOString();
+  const command = (_, index) => ({
+    ...{
+      id: `command-${index}`,
+      at,
+      offsetMs: index,
+      kind: 'follow_up',
+      sessionId: 'a',
+      sessionTitle: 'Claude',
+    },
+    ...{ agentType: 'claude', questionFromAgent: 'q'.repeat(600), promptSent: 'p'.repeat(1000) },
+    ...{ reason: 'r'.repeat(300), reviewer: 'rule' },
+  });
+  const runs = Array.from({ length: 40 }, (_, index) => ({
+    ...{
+      id: `run-${index}`,
+      tag: `G${40 - index}`,
+      projectId: 'project',
+      projectName: 'project',
+      goal: 'Ship',
+    },
+    ...{ mode: 'simple', colorKey: 'teal', level: 2, status: 'completed', startedAt: at, totalDurationMs: 1 },
+    participants: [],
+    commands: Array.from({ length: 250 }, command),
+  }));
+  writeFileSync(join(userData, 'autopilot-goals.json'), JSON.stringify({ version: 1, runs }));
+}
