@@ -34,15 +34,22 @@ try {
   await page.evaluate(keepChanging);
   await page.evaluate(watchPage);
   const inspector = await page.context().newCDPSession(page);
+  const browser = page.context().browser();
   const minutes = [];
   for (let minute = 1; minute <= MINUTES; minute++) {
+    await browser.startTracing(page, { categories: ['devtools.timeline'] });
     await page.evaluate(() => void measured.take());
     const end = Date.now() + 60_000;
     while (Date.now() < end) await work();
-    const figures = { ...(await page.evaluate(() => measured.take())), ...(await memory(inspector)) };
-    const { echoes, longestFrame, pushes, heapMb, nodes, processMb } = figures;
+    const figures = {
+      ...(await page.evaluate(() => measured.take())),
+      longestWork: longestWorkIn(await browser.stopTracing()),
+      ...(await memory(inspector)),
+    };
+    const { echoes, longestFrame, longestWork, pushes, heapMb, nodes, processMb } = figures;
     console.log(
-      `minute ${minute}: echo ${median(echoes).toFixed(1)} ms, longest frame ${longestFrame.toFixed(0)} ms,`,
+      `minute ${minute}: echo ${median(echoes).toFixed(1)} ms, longest frame ${longestFrame.toFixed(0)} ms`,
+      `(${longestWork.toFixed(0)} ms of work),`,
       `${pushes} pushes, heap ${heapMb.toFixed(1)} MB, ${nodes} nodes, process ${processMb.toFixed(0)} MB,`,
       `load ${loadavg()[0].toFixed(1)}`,
     );
@@ -110,6 +117,18 @@ function watchPage() {
       return taken;
     },
   };
+}
+
+/** The most processor time that the page has used from one frame to the next: what is left of it on a quiet machine. */
+function longestWorkIn(trace) {
+  const frames = JSON.parse(trace)
+    .traceEvents.filter(({ name, tts }) => name === 'FireAnimationFrame' && tts)
+    .sort((a, b) => a.tid - b.tid || a.tts - b.tts);
+  return (
+    Math.max(
+      ...frames.map(({ tid, tts }, at) => (frames[at - 1]?.tid === tid ? tts - frames[at - 1].tts : 0)),
+    ) / 1000
+  );
 }
 
 async function memory(inspector) {

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 /** 40 runs of 250 commands, in which every text is as long as it may be. */
 export function storeRuns(userData) {
   const at = new Date().toISOString();
+  const words = (length) => ''.padEnd(length, 'Keep the queue on disk and run the tests again. ');
   const command = (_, index) => ({
     ...{
       id: `command-${index}`,
@@ -13,8 +14,8 @@ export function storeRuns(userData) {
       sessionId: 'a',
       sessionTitle: 'Claude',
     },
-    ...{ agentType: 'claude', questionFromAgent: 'q'.repeat(600), promptSent: 'p'.repeat(1000) },
-    ...{ reason: 'r'.repeat(300), reviewer: 'rule' },
+    ...{ agentType: 'claude', questionFromAgent: words(600), promptSent: words(1000) },
+    ...{ reason: words(300), reviewer: 'rule' },
   });
   const runs = Array.from({ length: 40 }, (_, index) => ({
     ...{

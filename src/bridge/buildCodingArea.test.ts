@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest';
+import type { GoalRun } from '../shared/autopilot/goalRuns';
 import { MENU_READY } from '../shared/contract/members';
 import { buildCodingArea } from './buildCodingArea';
 
@@ -73,7 +74,9 @@ it('hands a clean-up the reports of its own request, for as long as that runs', 
 });
 
 it('puts the goal runs together from those that changed, and asks when one is unknown', async () => {
-  const [old, fresh, changed] = [{ id: 'old' }, { id: 'new' }, { id: 'new', status: 'stopped' }];
+  const [old, fresh, changed] = [{ id: 'old' }, { id: 'new' }, { id: 'new', status: 'stopped' }].map(
+    (run) => ({ ...run, commands: [] }),
+  );
   const { sent, call, emit } = openTestPort([fresh, old]);
   const heard: unknown[] = [];
   call('onAutopilotGoalRunsUpdated', (runs: unknown) => heard.push(runs));
@@ -82,5 +85,17 @@ it('puts the goal runs together from those that changed, and asks when one is un
   emit({ order: ['new', 'old'], changed: [changed] });
   emit({ order: [], changed: [] });
   expect(heard).toEqual([[fresh, old], [changed, old], []]);
+  expect(sent).toEqual([['listAutopilotGoals']]);
+});
+
+it('keeps the commands of which only the id travels, and asks when it has missed one', async () => {
+  const [first, second] = [{ id: 'first' }, { id: 'second' }];
+  const { sent, call, emit } = openTestPort([]);
+  const heard: GoalRun[][] = [];
+  call('onAutopilotGoalRunsUpdated', (runs: GoalRun[]) => heard.push(runs));
+  for (const commands of [[first], ['first', second], ['first', 'missed']])
+    emit({ order: ['run'], changed: [{ id: 'run', commands }] });
+  expect(heard.map(([run]) => run?.commands)).toEqual([[first], [first, second]]);
+  expect(heard[1]?.[0]?.commands[0]).toBe(first);
   expect(sent).toEqual([['listAutopilotGoals']]);
 });

@@ -1,6 +1,6 @@
 import type { GoalRun } from '../shared/autopilot/goalRuns';
 import { keepSame } from '../shared/autopilot/keepSame';
-import type { PackedEvents } from '../shared/contract/packedMembers';
+import type { PackedEvents, PackedRun } from '../shared/contract/packedMembers';
 import type { CorePort } from './corePort';
 
 type Listener = (runs: GoalRun[]) => void;
@@ -15,7 +15,11 @@ export function goalRunMembers(port: CorePort) {
 
   port.subscribe('onAutopilotGoalRunsUpdated', (update) => {
     if (!isUpdate(update)) return;
-    for (const run of update.changed) known.set(run.id, merged(run));
+    for (const packed of update.changed) {
+      const run = unpack(packed, known.get(packed.id));
+      if (run) known.set(run.id, merged(run));
+      else known.delete(packed.id);
+    }
     const runs = update.order.flatMap((id) => known.get(id) ?? []);
     remember(runs);
     if (runs.length === update.order.length) tell(runs);
@@ -49,6 +53,13 @@ export function goalRunMembers(port: CorePort) {
       return () => void listeners.delete(listener);
     },
   };
+}
+
+/** Nothing when it names a command that this page has not heard of. */
+function unpack(packed: PackedRun, before: GoalRun | undefined): GoalRun | undefined {
+  const heard = new Map(before?.commands.map((command) => [command.id, command]));
+  const commands = packed.commands.flatMap((one) => (typeof one === 'string' ? (heard.get(one) ?? []) : one));
+  return commands.length === packed.commands.length ? { ...packed, commands } : undefined;
 }
 
 const isUpdate = (event: unknown): event is PackedEvents['onAutopilotGoalRunsUpdated'] =>

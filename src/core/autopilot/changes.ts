@@ -1,4 +1,6 @@
-import type { GoalRun } from '../../shared/autopilot/goalRuns';
+import { isDeepStrictEqual } from 'node:util';
+import type { GoalCommand, GoalRun } from '../../shared/autopilot/goalRuns';
+import type { PackedRun } from '../../shared/contract/packedMembers';
 import type { WindowEventsOut } from '../app/requests';
 import type { Autopilot, Changes } from './autopilot';
 import { AutopilotContextStore } from './context/contextStore';
@@ -14,6 +16,8 @@ export class AutopilotChanges implements Changes {
   private readonly contextStore: AutopilotContextStore | undefined;
   private readonly due = new Set<keyof Changes>();
   private readonly changedRuns = new Set<GoalRun>();
+  /** Each command as the windows know it. */
+  private readonly told = new WeakMap<GoalCommand, GoalCommand>();
   private timer: NodeJS.Immediate | undefined;
 
   constructor(
@@ -84,7 +88,17 @@ export class AutopilotChanges implements Changes {
     this.goalStore?.save(goalRuns, changed);
     this.windows?.broadcastToAllWindows('onAutopilotGoalRunsUpdated', {
       order: goalRuns.map(({ id }) => id),
-      changed: changed.map((run) => copyOfRun(run)),
+      changed: changed.map((run) => this.pack(run)),
     });
+  }
+
+  private pack(run: GoalRun): PackedRun {
+    const commands = run.commands.map((command) => {
+      if (isDeepStrictEqual(this.told.get(command), command)) return command.id;
+      const copy = { ...command };
+      this.told.set(command, copy);
+      return copy;
+    });
+    return { ...copyOfRun({ ...run, commands: [] }), commands };
   }
 }

@@ -1,4 +1,4 @@
-import type { GoalRun } from '../autopilot/goalRuns';
+import type { GoalCommand, GoalRun } from '../autopilot/goalRuns';
 import type { CleanGitRequest } from '../git/cleanGit';
 import type { JsonValue, OnboardingResetScope } from '../settings/records';
 import type { AgentType, PermissionDecision } from '../terminals/records';
@@ -34,5 +34,8 @@ export interface ReportingMembers {
 /** What the core sends for those events whose payload the bridge puts together. */
 export interface PackedEvents {
   /** The ids of all runs in their order, and the runs that have changed. The whole list may be megabytes. */
-  onAutopilotGoalRunsUpdated: { order: string[]; changed: GoalRun[] };
+  onAutopilotGoalRunsUpdated: { order: string[]; changed: PackedRun[] };
 }
+
+/** Of a command that is as it was sent before, only the id travels. */
+export type PackedRun = Omit<GoalRun, 'commands'> & { commands: (GoalCommand | string)[] };

@@ -7,10 +7,10 @@ import { activeAutopilotGoalRunsAtom, totalPendingAutopilotDecisionsAtom } from 
 import './AutopilotManagementModal.css';
 import { Composer } from './composer/Composer';
 import { LostAnswer } from './decisions/Decisions';
-import { DEFAULT_SIZE, dialogSizeAtom } from './dialogSize';
-import { ResizeHandles, ResizeMenu } from './Resizing';
 import { ActiveRuns } from './runs/ActiveRuns';
 import { Reports } from './runs/Reports';
+import { DEFAULT_SIZE, dialogSizeAtom } from './size/dialogSize';
+import { ResizeHandles, ResizeMenu } from './size/Resizing';
 import { activeTabAtom, isAutopilotOpenAtom, localErrorAtom, reviewerAtom } from './state/dialog';
 import { goalRunsAtom, hasFinishedRunsAtom } from './state/lists';
 

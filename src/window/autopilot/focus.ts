@@ -8,6 +8,9 @@ export function useFocusBack(isBusy: boolean, heir?: RefObject<HTMLElement | nul
   useLayoutEffect(() => {
     if (!isBusy && owner.current instanceof HTMLElement && isFocusLost())
       owner.current.focus({ preventScroll: true });
-    owner.current = isBusy ? (heir?.current ?? document.activeElement) : null;
+    owner.current = isBusy ? (heir?.current ?? focusedControl()) : null;
   }, [isBusy, heir]);
 }
+
+/** In an open drop-down list the focus is on one of its options. */
+const focusedControl = () => document.activeElement?.closest('select') ?? document.activeElement;

@@ -1,6 +1,6 @@
 import { atom, useAtom } from 'jotai';
 import { Bot } from 'lucide-react';
-import { memo } from 'react';
+import { memo, useEffect, useState } from 'react';
 import type { GoalCommand, GoalCommandKind } from '../../../shared/autopilot/goalRuns';
 import { say, t } from '../../../shared/language';
 import { SegmentedSwitch, Tag } from '../../../ui';
@@ -8,6 +8,8 @@ import { formatDuration, formatSeconds } from '../times';
 import { Section } from './Section';
 
 type CommandFilter = 'all' | 'prompts' | 'permissions';
+
+const PORTION = 20;
 
 const commandFilterAtom = atom<CommandFilter>('all');
 
@@ -58,12 +60,22 @@ export const CommandList = memo(function CommandList({ commands }: { commands: G
   return (
     <Section name="commands" icon={<Bot />} title={title} tools={filters}>
       {shown.length === 0 && <p className="report-detail">{t('autopilot.reports.noCommands')}</p>}
-      {shown.map((command) => (
-        <Command key={command.id} command={command} />
-      ))}
+      <Commands key={filter} commands={shown} />
     </Section>
   );
 });
+
+/** A portion in each frame: a whole log at once would hold the window up. */
+function Commands({ commands }: { commands: GoalCommand[] }) {
+  const [count, setCount] = useState(PORTION);
+  const hasMore = count < commands.length;
+  useEffect(() => {
+    if (!hasMore) return;
+    const frame = requestAnimationFrame(() => setCount(count + PORTION));
+    return () => cancelAnimationFrame(frame);
+  }, [count, hasMore]);
+  return commands.slice(0, count).map((command) => <Command key={command.id} command={command} />);
+}
 
 const Command = memo(function Command({ command }: { command: GoalCommand }) {
   const { kind, offsetMs, delivery, latencyMs, sessionTitle, agentType, worktreeLabel, reason } = command;

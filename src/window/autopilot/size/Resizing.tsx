@@ -1,8 +1,8 @@
 import { useSetAtom } from 'jotai';
 import { Maximize2, Minus, Plus } from 'lucide-react';
 import { type PointerEvent, useEffect, useRef, useState } from 'react';
-import { t } from '../../shared/language';
-import { Button, IconButton, Popover } from '../../ui';
+import { t } from '../../../shared/language';
+import { Button, IconButton, Popover } from '../../../ui';
 import { clampDialogSize, dialogSizeAtom, draggedSize, type Size, saveDialogSize } from './dialogSize';
 
 const DIALOG_RESIZE_STEP = 40;

@@ -1,5 +1,5 @@
 import { atom } from 'jotai';
-import { isPlainObject } from '../../shared/settings/plainObjects';
+import { isPlainObject } from '../../../shared/settings/plainObjects';
 
 export interface Size {
   width: number;
