@@ -161,6 +161,7 @@ test(
     const run = dialog().getByTestId('active-goal-card-G1');
     await shows(run.locator('[data-decision-kind=permission]'), 'sudo make install');
     await shows(page.getByTestId('statusbar-autopilot-decisions'), '1');
+    await button('Deny', run).dispatchEvent('click', { detail: 2 });
     await button('Approve once', run).dblclick();
     const reply = run.locator('[data-decision-kind=question] input');
     await compose(reply, '資料庫');
@@ -267,6 +268,9 @@ test(
     // The other window shows the card in its dialog, and presses it in the very moment in which it is taken away.
     await page.evaluate("codingArea.openPersonaWindow('kest-desktop')");
     const other = await application.page('kest-desktop');
+    await other.getByTestId('autopilot-goals-btn').click();
+    await page.locator('.terminal-sheet [data-session-id=codex]').click();
+    await other.locator('.active-run-agent').click();
     await other.getByTestId('autopilot-goals-btn').click();
     await other.getByTestId('goal-decision-stop-btn').waitFor();
     await other.evaluate(`void codingArea.onAutopilotGoalDecisionsUpdated(() =>

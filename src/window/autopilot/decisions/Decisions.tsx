@@ -1,14 +1,14 @@
-import { useAtom, useAtomValue, useSetAtom } from 'jotai';
-import { useEffect, useRef } from 'react';
+import { useAtom, useAtomValue } from 'jotai';
+import { type MouseEvent, useEffect, useRef } from 'react';
 import { t } from '../../../shared/language';
 import { Excerpt, Message, useWhenGone } from '../../../ui';
-import { useFrameActions } from '../../frame/actions';
 import { showNotificationDrawerAtom, totalPendingAutopilotDecisionsAtom } from '../../frame/cells';
 import { activeSessionIdAtom } from '../../state/cells';
 import { isFocusLost } from '../focus';
 import { useAutopilot } from '../state/context';
 import { isAutopilotOpenAtom } from '../state/dialog';
 import { decisionsAtom, goalDecisionsAtom } from '../state/lists';
+import { useOpenTerminal } from '../state/useOpenTerminal';
 import { AutopilotDecisionCard } from './AutopilotDecisionCard';
 import { AutopilotGoalDecisionCard } from './AutopilotGoalDecisionCard';
 import { type CardPlace, lostAnswerAtom } from './answers';
@@ -17,7 +17,7 @@ import './Decisions.css';
 /** What one run waits for, under its card in the dialog. */
 export function RunDecisions({ goalRunId }: { goalRunId: string }) {
   return (
-    <div className="decisions-in-dialog">
+    <div className="decisions-in-dialog" onClickCapture={dropSecondClick}>
       <Cards place="dialog" goalRunId={goalRunId} />
     </div>
   );
@@ -31,13 +31,24 @@ export function AllDecisions() {
     <>
       <LostAnswer place="drawer" />
       {count > 0 && (
-        <section className="decisions-in-drawer" data-testid="drawer-autopilot-decisions">
+        <section
+          className="decisions-in-drawer"
+          data-testid="drawer-autopilot-decisions"
+          onClickCapture={dropSecondClick}
+        >
           <h3>{t('autopilot.decision.drawerTitle', { count })}</h3>
           <Cards place="drawer" />
         </section>
       )}
     </>
   );
+}
+
+/** After the first half of a double click, the next card may stand under the pointer. */
+function dropSecondClick(event: MouseEvent): void {
+  if (event.detail < 2) return;
+  event.preventDefault();
+  event.stopPropagation();
 }
 
 /** When the last card has taken the focus with it, the keyboard returns to the terminal. */
@@ -52,15 +63,10 @@ function useTerminalAfterLast(count: number): void {
 }
 
 function Cards({ place, goalRunId }: { place: CardPlace; goalRunId?: string }) {
-  const { openSession } = useFrameActions();
-  const setPlaceOpen = useSetAtom(place === 'dialog' ? isAutopilotOpenAtom : showNotificationDrawerAtom);
+  const openTerminal = useOpenTerminal(place === 'dialog' ? isAutopilotOpenAtom : showNotificationDrawerAtom);
   const isShown = (decision: { goalRunId?: string }) => !goalRunId || decision.goalRunId === goalRunId;
   const ofGoals = useAtomValue(goalDecisionsAtom).filter(isShown);
   const ofAgents = useAtomValue(decisionsAtom).filter(isShown);
-  const openTerminal = (sessionId: string) => {
-    setPlaceOpen(false);
-    openSession(sessionId);
-  };
   return (
     <>
       {ofGoals.map((decision) => (

@@ -1,4 +1,4 @@
-import { useAtomValue, useSetAtom } from 'jotai';
+import { useAtomValue } from 'jotai';
 import { Clock, FileText, GitBranch, Play } from 'lucide-react';
 import { memo, useEffect, useRef } from 'react';
 import type { GoalParticipant, GoalParticipantState } from '../../../shared/autopilot/goalRuns';
@@ -16,12 +16,12 @@ import {
   Tag,
   tooltip,
 } from '../../../ui';
-import { useFrameActions } from '../../frame/actions';
 import { RunDecisions } from '../decisions/Decisions';
 import { FreedomTags, GateResults } from '../marks';
 import { useAutopilot } from '../state/context';
 import { isAutopilotOpenAtom, selectedReportIdAtom, showReport } from '../state/dialog';
 import { activeRunsAtom } from '../state/lists';
+import { useOpenTerminal } from '../state/useOpenTerminal';
 import './ActiveRuns.css';
 import { continuingIdAtom, handleContinueGoal, stoppingIdAtom } from './actions';
 import { RunDuration, type RunProps, StopButton } from './runMarks';
@@ -135,19 +135,14 @@ function Controls({ run, hasFirstFocus }: Omit<CardProps, 'isSelected'>) {
 
 function Participant({ participant }: { participant: GoalParticipant }) {
   const { sessionId, agentType, title, worktreeLabel, state, cwd } = participant;
-  const { openSession } = useFrameActions();
-  const setOpen = useSetAtom(isAutopilotOpenAtom);
-  const openTerminal = () => {
-    setOpen(false);
-    openSession(sessionId);
-  };
+  const openTerminal = useOpenTerminal(isAutopilotOpenAtom);
   return (
     <button
       type="button"
       className="active-run-agent"
       data-state={state}
       {...tooltip(cwd)}
-      onClick={openTerminal}
+      onClick={() => openTerminal(sessionId)}
     >
       <AgentMark agent={agentType} size={13} />
       <b className="autopilot-name">{title}</b>
