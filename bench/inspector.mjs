@@ -167,15 +167,20 @@ async function receiveLargeMessage(browser, CdpConnection, listPages) {
         .then(() => listPages(port))
         .catch(() => []);
     const page = await CdpConnection.open(pages[0].webSocketDebuggerUrl, () => {});
+    const { socket, handlers } = page.socket;
+    const { onText } = handlers;
+    let arrived = 0;
+    handlers.onText = (text) => {
+      arrived = performance.now();
+      onText(text);
+    };
     for (let round = 0; round < 3; round++) {
       // Up to the first byte the time is the browser's, which has to write the message.
-      const begun = once(page.socket.socket, 'data').then(() => performance.now());
-      const asked = performance.now();
-      const { result } = await page.call('Runtime.evaluate', { expression: "'x'.repeat(50e6)" }, 60_000);
-      const [arrival, whole] = [await begun, asked].map((start) => Math.round(performance.now() - start));
-      console.log(
-        `${result.value.length / 1e6} MB: ${arrival} ms from the first byte, ${whole} ms from the request`,
-      );
+      const begun = once(socket, 'data').then(() => performance.now());
+      await page.call('Runtime.evaluate', { expression: "'x'.repeat(50e6)" }, 60_000);
+      const start = await begun;
+      const [arrival, parsed] = [arrived, performance.now()].map((end) => Math.round(end - start));
+      console.log(`50 MB after their first byte: arrived in ${arrival} ms, parsed in ${parsed} ms`);
     }
     page.close();
   } finally {

@@ -1,8 +1,9 @@
 import { chmodSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Route } from 'playwright-core';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { findBrowser } from '../../src/core/desktop/browser/machine';
+import { PATIENCE } from '../shell/application';
 import { openTestDisplay } from '../support/testDisplay';
 import { colourAt, openInspectTab } from './workbench';
 
@@ -45,7 +46,9 @@ test('the tab follows a window through picking, scrolling, a reload, its closing
   const started = () => readFileSync(join(folder, 'started'), 'utf8').trim().split('\n').map(Number);
   const badge = (text: string) => dock.getByText(`Electron CDP · ${text}`).waitFor();
   const inWindow = async (...input: string[]) => {
-    const id = await display.input('search', '--sync', '--onlyvisible', '--name', '^Recipes$');
+    // The search fails while windows come and go.
+    const search = () => display.input('search', '--onlyvisible', '--name', '^Recipes$');
+    const id = await vi.waitFor(search, PATIENCE);
     await display.input('windowactivate', '--sync', id, 'mousemove', '--window', id, '300', '200', ...input);
   };
   const pick = (name: string) =>

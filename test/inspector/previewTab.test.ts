@@ -140,9 +140,20 @@ test('one line reaches the terminal of the click, and a hostile id is never run'
   expect(existsSync(join(folder, 'x'))).toBe(false);
 });
 
-test('without a terminal the dock says that nothing was typed', async () => {
-  const { dock, press, says } = await openWebProject([]);
-  await dock.getByRole('textbox').fill('Larger');
-  await press('Capture & Send to Agent');
+test('the simulator picks in a scenario of its panel, and says that there is no terminal to send it to', async () => {
+  const setting = { persona: 'kest-arm', target: { lang: 'c' }, files: { 'src/main.c': '' } } as const;
+  const { page, dock, card, press, says } = await openInspectTab({ ...setting, agents: [] });
+  await press('Scenario: Normal');
+  await page.getByText('High-Temp Alarm').click();
+  const reading = dock.frameLocator('iframe').getByText('89.6 °C', { exact: true });
+  await expect
+    .poll(() =>
+      reading
+        .click()
+        .then(() => card.allTextContents())
+        .then(String),
+    )
+    .toContain('src/main.c:28');
+  await press('Send Component & Note to Active Agent');
   await says('Nothing was typed');
 });

@@ -5,6 +5,7 @@ import { DEFAULT_QUICK_ACTIONS_CONFIG } from '../../shared/settings/quickActions
 import type { QuickAction } from '../../shared/settings/records';
 import type { AgentType } from '../../shared/terminals/records';
 import type { WorkspaceSession } from '../../shared/workspace';
+import { type GuiSimulatorDraft, guiSimulatorDraft } from '../docks/handoff/drafts';
 import { HubLink } from '../hub/hubLink';
 import { activeSessionIdAtom, sessionsAtom } from '../state/cells';
 import { noticeAtom } from '../state/notice';
@@ -31,6 +32,7 @@ async function press(
     lang?: string;
     runs?: AgentType;
     backend?: Record<string, unknown>;
+    draft?: Partial<GuiSimulatorDraft>;
     meanwhile?: (projects: Projects) => void;
   } = {},
 ) {
@@ -53,6 +55,7 @@ async function press(
   const sessions = new Sessions(window, projects);
   window.store.set(sessionsAtom, [session('other', 'gateway'), session('used', 'gateway', facts)]);
   window.store.set(activeSessionIdAtom, 'used');
+  window.store.set(guiSimulatorDraft('/work/gateway'), options.draft ?? {});
   const action = DEFAULT_QUICK_ACTIONS_CONFIG.actions.find((known) => known.id === id) as QuickAction;
   const done = new QuickActions(window, new HubLink(window), sessions).handleExecuteQuickAction(action);
   await vi.runAllTimersAsync();
@@ -116,5 +119,16 @@ test('an agent that mends a failure is pointed to what was captured of it', asyn
   );
   expect((await press('debug-or-fix', { agentType: 'pi' })).typed[0]?.[1]).toContain(
     'to reproduce any failure',
+  );
+});
+
+test('a note on the interface goes with the failure, which an agent in a worktree finds too', async () => {
+  const store = vi.fn(() => ({ ok: true, has_captured_error: true, rel_path: 'context.json' }));
+  const draft = { userNote: 'Too\nsmall ', uiError: 'Boom', scenario: 'alarm' } as const;
+  const backend = { '/api/apps/debug-context': store };
+  const { typed } = await press('debug-or-fix', { agentType: 'pi', cwd: '/trees/fix' }, { backend, draft });
+  expect(store.mock.calls).toMatchObject([[{ ui_error: 'Boom', ui_selection: { scenario: 'alarm' } }]]);
+  expect(typed[0]?.[1]).toMatch(
+    /inspect \/work\/gateway\/context.json .* `gui-preview-screen` with note: "Too small"\)/,
   );
 });

@@ -1,8 +1,8 @@
 import type { BridgeCommand } from '../../../shared/inspectorMessages';
-import { isJsonObject, trimmed } from '../../../shared/jsonValues';
+import { isJsonObject, parseJsonObject, trimmed } from '../../../shared/jsonValues';
 import type { JsonObject } from '../../../shared/settings/records';
 import { BRIDGE_SOURCE } from '../bridge/script';
-import { CdpConnection, parseRecord } from './devtools/connection';
+import { CdpConnection } from './devtools/connection';
 import { CdpError } from './devtools/webSocketClient';
 
 const DESKTOP_INSPECTOR_BINDING_NAME = '__kestInspectorEmit';
@@ -22,7 +22,7 @@ export function connectToPage(
 ): Promise<CdpConnection> {
   return CdpConnection.open(trimmed(page.webSocketDebuggerUrl), (method, { name, payload }) => {
     if (method === 'Runtime.bindingCalled' && name === DESKTOP_INSPECTOR_BINDING_NAME)
-      onReport(parseRecord(trimmed(payload)));
+      onReport(parseJsonObject(trimmed(payload)) ?? {});
   });
 }
 

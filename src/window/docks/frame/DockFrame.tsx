@@ -54,7 +54,12 @@ export function DockFrame({
   const id = useId();
   const activeTabId = id + tabIdInfix + activeTab;
   useEffect(() => {
-    if (isVisible) document.getElementById(activeTabId)?.scrollIntoView(NEAREST);
+    const tab = document.getElementById(activeTabId);
+    if (!isVisible || !tab?.parentElement) return;
+    // Also when the dock is made narrower.
+    const size = new ResizeObserver(() => tab.scrollIntoView(NEAREST));
+    size.observe(tab.parentElement);
+    return () => size.disconnect();
   }, [activeTabId, isVisible]);
 
   const shownTabs = visibleTabs.flatMap((tab) => {

@@ -1,4 +1,4 @@
-import { isJsonObject } from '../../../../shared/jsonValues';
+import { isJsonObject, parseJsonObject } from '../../../../shared/jsonValues';
 import type { JsonObject } from '../../../../shared/settings/records';
 import { CdpError, WebSocketClient } from './webSocketClient';
 
@@ -33,7 +33,7 @@ export class CdpConnection {
         clearTimeout(timer);
         onOpened();
       },
-      onText: (text) => this.receive(parseRecord(text)),
+      onText: (text) => this.receive(parseJsonObject(text) ?? {}),
       onClose: (reason) => {
         this.closed = true;
         clearTimeout(timer);
@@ -75,15 +75,5 @@ export class CdpConnection {
     } catch {
       // Whatever a page sends, it must not end the backend.
     }
-  }
-}
-
-/** Empty for a text that holds no record. */
-export function parseRecord(text: string): JsonObject {
-  try {
-    const value = JSON.parse(text);
-    return isJsonObject(value) ? value : {};
-  } catch {
-    return {};
   }
 }

@@ -24,7 +24,7 @@ export function readFrameHead(bytes: Buffer): FrameHead | undefined {
   return { isLast: first >= 0x80, opcode: first & 0x0f, mask, start, length };
 }
 
-export function writeFrame(opcode: number, payload: Uint8Array): Buffer {
+export function writeFrame(opcode: number, payload: Buffer): Buffer {
   const { length } = payload;
   const head = Buffer.alloc(length < 126 ? 2 : length < 65_536 ? 4 : 10);
   head[0] = 0x80 | opcode;
@@ -35,6 +35,6 @@ export function writeFrame(opcode: number, payload: Uint8Array): Buffer {
   return Buffer.concat([head, mask, masked(payload, mask)]);
 }
 
-export function masked(payload: Uint8Array, mask: Buffer | undefined): Uint8Array {
-  return mask ? payload.map((byte, index) => byte ^ mask.readUInt8(index % 4)) : payload;
+export function masked(payload: Buffer, mask: Buffer | undefined): Buffer {
+  return mask ? Buffer.from(payload.map((byte, index) => byte ^ mask.readUInt8(index % 4))) : payload;
 }

@@ -18,10 +18,10 @@ interface Handlers {
 export class WebSocketClient {
   private readonly socket: Socket;
   private readonly key = randomBytes(16).toString('base64');
-  private chunks: Buffer[] = [];
-  /** Until these have come the chunks are not joined: a screenshot arrives in a thousand of them. */
+  /** What has come and is not used yet. It ends in room for the rest of a frame that has begun. */
+  private unused = Buffer.alloc(0);
   private missingBytes = 0;
-  private fragments: Uint8Array[] = [];
+  private fragments: Buffer[] = [];
   private fragmentBytes = 0;
   private handshakeDone = false;
   private closed = false;
@@ -61,16 +61,18 @@ export class WebSocketClient {
   }
 
   private receive(chunk: Buffer): void {
-    this.chunks.push(chunk);
-    this.missingBytes -= chunk.length;
+    // A screenshot arrives in a thousand chunks: each is copied once, to its place.
+    const taken = chunk.copy(this.unused, this.unused.length - this.missingBytes);
+    this.missingBytes -= taken;
     if (this.missingBytes > 0) return;
-    let bytes = Buffer.concat(this.chunks);
+    let bytes = joined([this.unused, chunk.subarray(taken)]);
     while (!this.closed) {
       const used = this.handshakeDone ? this.takeFrame(bytes) : this.takeHandshake(bytes);
       if (used === 0) break;
       bytes = bytes.subarray(used);
     }
-    this.chunks = [bytes];
+    this.unused = Buffer.allocUnsafe(bytes.length + this.missingBytes);
+    bytes.copy(this.unused);
   }
 
   /** These two answer how many bytes they have used. */
@@ -92,9 +94,12 @@ export class WebSocketClient {
   private takeFrame(bytes: Buffer): number {
     const head = readFrameHead(bytes);
     if (!head) return 0;
-    if (head.length > MAX_WS_MESSAGE_BYTES) this.close('WebSocket message too large');
+    if (head.length > MAX_WS_MESSAGE_BYTES) {
+      this.close('WebSocket message too large');
+      return 0;
+    }
     const end = head.start + head.length;
-    this.missingBytes = end - bytes.length;
+    this.missingBytes = Math.max(0, end - bytes.length);
     if (this.missingBytes > 0) return 0;
     const payload = masked(bytes.subarray(head.start, end), head.mask);
     if (head.opcode === OPCODES.close) this.close('peer closed');
@@ -103,12 +108,18 @@ export class WebSocketClient {
     return end;
   }
 
-  private addFragment(payload: Uint8Array, isLast: boolean): void {
+  private addFragment(payload: Buffer, isLast: boolean): void {
     this.fragments.push(payload);
     this.fragmentBytes += payload.length;
     if (this.fragmentBytes > MAX_WS_MESSAGE_BYTES) this.close('WebSocket message too large');
     if (!isLast || this.closed) return;
     this.fragmentBytes = 0;
-    this.handlers.onText(Buffer.concat(this.fragments.splice(0)).toString('utf8'));
+    this.handlers.onText(joined(this.fragments.splice(0)).toString('utf8'));
   }
+}
+
+/** Without a copy where one part holds it all. */
+function joined(parts: Buffer[]): Buffer {
+  const [only, ...others] = parts.filter(({ length }) => length > 0);
+  return only && others.length === 0 ? only : Buffer.concat(parts);
 }
