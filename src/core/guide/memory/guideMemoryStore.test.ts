@@ -78,6 +78,14 @@ it('keeps a copy of a damaged file before it writes over it', async () => {
   ]);
 });
 
+it('writes again when somebody has removed the damaged file', async () => {
+  writeFileSync(path, '{');
+  memory.getState();
+  rmSync(path);
+  memory.saveNote({ persona, text: 'New' });
+  expect((await afterRestart()).notes).toMatchObject([{ text: 'New' }]);
+});
+
 it('loses neither old nor new notes to a file that could not be read for a while', async () => {
   mkdirSync(path);
   memory.saveNote({ persona, text: 'New' });

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { readIfThere } from '../../../node/readIfThere';
 import { replaceFile } from '../../../node/replaceFile';
 import { emptyGuideMemory, type GuideMemoryState } from '../../../shared/guide/memory';
@@ -59,7 +60,7 @@ export class MemoryFile {
   }
 
   async #replace(): Promise<void> {
-    if (this.#isDamaged) copyAside(this.path);
+    if (this.#isDamaged && existsSync(this.path)) copyAside(this.path);
     this.#isDamaged = false;
     await replaceFile(this.path, `${JSON.stringify(this.#state, null, 2)}\n`, { mode: 0o600 });
   }
