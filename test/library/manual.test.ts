@@ -16,6 +16,14 @@ const chapters = readdirSync(join(repoRoot, MANUAL)).map((name) => `${MANUAL}/${
 const textOf = (path: string) => readFileSync(join(repoRoot, path), 'utf8');
 const screenTexts = textOf('src/shared/language/locales/en.json');
 
+const QUESTIONS = [
+  ['first-project', 'How do I create a project?'],
+  ['first-project', '如何建立專案？'],
+  ['dock', 'How do I deploy to the board?'],
+  ['board-doctor', '開發板連不上怎麼辦？'],
+  ['models', 'Where do I enter my API key?'],
+] as const;
+
 test('the guide finds a chapter for each panel and tour, by English and Chinese words, and can read it', async () => {
   setRepoRoot(
     projectTree(Object.fromEntries([...chapters, 'out/cli/kestcli'].map((path) => [path, textOf(path)]))),
@@ -30,9 +38,9 @@ test('the guide finds a chapter for each panel and tour, by English and Chinese 
     expect(listed).toEqual(expect.arrayContaining(topics));
     expect(listed.includes('board-doctor')).toBe(persona === 'kest-arm');
   }
-  for (const question of ['How do I create a project?', '如何建立專案？']) {
-    const hits = await docs.search('kest-desktop', question);
-    expect(hits.slice(0, 3).map(({ docId }) => docId)).toContain('kest.manual.first-project');
+  for (const [chapter, question] of QUESTIONS) {
+    const hits = (await docs.search('kest-arm', question)).slice(0, 3).map(({ docId }) => docId);
+    expect(hits, question).toContain(`kest.manual.${chapter}`);
   }
   const { sections } = JSON.parse(await docs.read('kest.manual.first-project'));
   expect(await docs.read('kest.manual.first-project', sections[1].section_id)).toContain(
