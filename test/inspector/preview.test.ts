@@ -30,12 +30,13 @@ test('a built page comes up, keeps its links, gives no password away and reaches
   const { page, tell, next } = await openPreview({
     'dist/index.html': `<!-- <head> --><!doctype html><html><head><base href="/">
       <script type="module" src="/assets/app.js"></script></head>
-      <body><script>const end = '</body>';</script><a href="#end">End</a>
+      <body><script>const end = '</body>'; early();</script><a href="#end">End</a>
       <form><input type="password" value="hunter2"></form></body></html>`,
     'dist/assets/app.js': "document.title = 'loaded';",
     'dist/.env': 'secret',
     'outside.txt': 'secret',
   });
+  expect(await next()).toMatchObject({ message: expect.stringContaining('early is not defined') });
   await page.click('a');
   const seen = await page.evaluate(() => [
     document.title,

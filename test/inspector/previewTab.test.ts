@@ -11,7 +11,7 @@ const HOSTILE_ID = 'a`touch x`$(touch x)\r"; touch x; "';
 const SOURCES = {
   'src/main.js': `import './look.css';
 import logo from './logo.svg';
-document.body.innerHTML = '<img><a href="#end">End</a><button>Fail</button><h1>Recipes</h1><p id="end"></p>';
+document.body.innerHTML = '<img><a href="#end">End</a><button>Fail</button><h1>Recipes</h1><nav><a href="about.html">About</a></nav><p id="end"></p>';
 document.querySelector('img').src = logo;
 document.querySelector('h1').id = ${JSON.stringify(HOSTILE_ID)};
 document.querySelector('button').onclick = () => null.recipe;
@@ -20,6 +20,7 @@ import('./later.js').then(({ text }) => { end.textContent = text; });`,
   'src/look.css': 'html { background: url(./logo.svg) }',
   'src/logo.svg':
     '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><path d="M0 0h9v9H0" fill="#0f0"/></svg>',
+  'dist/about.html': '<h2 id="about">About</h2>',
   'dist/.env': 'secret',
   'dist/.git/config': 'secret',
   'outside.txt': 'secret',
@@ -57,11 +58,11 @@ test('builds of each kind come up with their pictures, links and errors, and rea
       .poll(() => frame.locator('img').evaluate((image: HTMLImageElement) => image.naturalWidth))
       .toBe(9);
     await press('Interact');
-    await frame.getByRole('link').click();
+    await frame.getByRole('link', { name: 'End' }).click();
     await frame.locator('#end:target').waitFor();
     await frame.getByRole('button').click();
     await press('Select Component');
-    await frame.getByRole('link').click();
+    await frame.getByRole('link', { name: 'End' }).click();
     await card.getByText('body > a').waitFor();
 
     forgetTyped('claude');
@@ -95,6 +96,12 @@ test('builds of each kind come up with their pictures, links and errors, and rea
       );
     });
     expect(served.filter(Boolean)).toEqual(['main.js']);
+
+    await press('Interact');
+    await frame.getByRole('link', { name: 'About' }).click();
+    await press('Select Component');
+    await frame.locator('#about').click();
+    await card.getByText('#about').waitFor();
   }
 });
 

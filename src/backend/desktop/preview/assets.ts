@@ -9,6 +9,8 @@ import {
 } from '../../paths/containment';
 import { isDir, isFile } from '../../paths/fileTests';
 import { resolveRealPath } from '../../paths/realPath';
+import { INSPECTOR_BRIDGE_SCRIPT } from '../bridge/script';
+import { withInserts, withReadableErrors } from './markup';
 
 /** A preview has no token of the backend; that of its folder opens this folder and nothing else. */
 const _GUI_PREVIEW_ALLOWED_ROOTS = new Map<string, string>();
@@ -28,14 +30,24 @@ export interface Asset {
   body: string | Uint8Array;
 }
 
-/** A file that a preview page asks for, by its path as it stands in the address. */
-export async function serve_gui_preview_asset(token: string, encodedPath: string): Promise<Asset> {
+/**
+ * A file that a preview page asks for, by its path as it stands in the address. A page that `isOpened` by a link
+ * takes the entry page's place, and gets the element picker like it.
+ */
+export async function serve_gui_preview_asset(
+  token: string,
+  encodedPath: string,
+  isOpened = false,
+): Promise<Asset> {
   const root = _GUI_PREVIEW_ALLOWED_ROOTS.get(token.replace(/=+$/, ''));
   if (!root || !isDir(root)) return refusal(403, 'Forbidden: unregistered preview root');
   const file = findAsset(root, encodedPath);
   if (typeof file !== 'string') return file;
   const type = MIME_BY_EXT[extname(file).toLowerCase()] ?? 'application/octet-stream';
-  return { status: 200, type, body: await readFile(file) };
+  const bytes = await readFile(file);
+  const isPage = isOpened && type.startsWith('text/html');
+  const body = isPage ? withInserts(withReadableErrors(String(bytes)), '', INSPECTOR_BRIDGE_SCRIPT) : bytes;
+  return { status: 200, type, body };
 }
 
 /** The real path of the file, or why it is not served. */

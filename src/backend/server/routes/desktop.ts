@@ -37,10 +37,11 @@ export function previewRoutes(model: ProjectModel): RouteTable {
       const { status, page } = await render_gui_preview_html(workDir, request.query('scenario'), port);
       return html(page, status, { ...SANDBOXED, ...AS_DECLARED });
     },
-    'GET /api/apps/gui-preview-asset/*': async ({ rest }) => {
+    'GET /api/apps/gui-preview-asset/*': async ({ rest, headers }) => {
       const { serve_gui_preview_asset } = await import('../../desktop/preview/assets');
       const [token = '', ...path] = rest.split('/');
-      const { status, type, body } = await serve_gui_preview_asset(token, path.join('/'));
+      const isOpened = headers['sec-fetch-dest'] === 'iframe';
+      const { status, type, body } = await serve_gui_preview_asset(token, path.join('/'), isOpened);
       const sandbox = /^(text\/html|image\/svg\+xml)/.test(type) && SANDBOXED;
       return {
         status,
