@@ -33,8 +33,11 @@ test('asked how to create a project, the guide reads the manual and leads throug
     highlight('new-project.config'),
     'Name it.',
   );
+  await page.getByTestId('guide-open-tours-btn').click();
+  await modal().waitFor();
   await window.ask('How do I create a project?');
   await window.answered('Press New Project.');
+  expect(await modal().count()).toBe(0);
   expect(window.lastRequest()?.toolResults[0]).toContain('section_id');
   const button = window.inHub(marked('hub-new-project-btn'));
   await window.ringLiesOn(button);

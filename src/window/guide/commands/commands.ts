@@ -2,7 +2,8 @@ import { type GuideUiCommand, isDynamicGuideTargetId } from '../../../shared/gui
 import { getUiComponentDoc } from '../../../shared/guide/uiCatalog';
 import type { HubLink } from '../../hub/hubLink';
 import type { WindowContext } from '../../state/context';
-import { activePanelOverviewAtom, forcedPanelHintAtom, guideHighlightAtom, runningTourAtom } from '../layers';
+import { activePanelOverviewAtom, forcedPanelHintAtom, guideHighlightAtom, isToursDialogOpenAtom, runningTourAtom } from '../layers';
+import { closeToursDialog } from '../tours/toursDialog';
 import { handleSyncTourView } from '../viewSync';
 import { inspectVisibleControls } from './inventory';
 import { buildUiStateSnapshot } from './snapshot';
@@ -49,6 +50,8 @@ function highlight(window: WindowContext, hub: HubLink, command: Command<'highli
   store.set(forcedPanelHintAtom, null);
   if (component) {
     store.set(runningTourAtom, null);
+    // The chat is often opened from there, and the dialog would cover the control.
+    if (store.get(isToursDialogOpenAtom)) closeToursDialog(window);
     handleSyncTourView(window, hub, component.syncView);
   }
   store.set(guideHighlightAtom, { requestId, sessionId, componentId, title, message, focus });
