@@ -5,11 +5,25 @@ import { dockProjectAtom } from '../cells';
 import { HostPanels } from './hostPanels';
 
 const RUNNING = { ok: true, running: true, pid: 7, command: 'npm run dev' };
+const TARGET = {
+  id: 'app',
+  name: 'app',
+  cwd: '.',
+  project_type: 'desktop-app',
+  target_profile: 'desktop.host-os.native',
+  lang: 'c',
+  abi: 'host-native',
+  mode: 'oneshot',
+  build_cmd: 'make',
+  run_cmd: './target/app',
+  host_artifact: 'target/app',
+  target_bin_path: 'local-desktop',
+};
 
 function open(backend: Record<string, unknown>) {
   const { window, called } = testWindow({ persona: 'kest-desktop', backend });
-  const panelsOf = (id: string) => {
-    window.store.set(projectsAtom, [project(id)]);
+  const panelsOf = (id: string, target?: object) => {
+    window.store.set(projectsAtom, [project(id, target && { targets: [{ ...TARGET, ...target }] })]);
     return new HostPanels(window, window.store.get(dockProjectAtom));
   };
   return { store: window.store, called, panelsOf };
@@ -31,6 +45,21 @@ test('only a command that the user has typed is sent, and answers no longer repl
   expect(called('POST /api/host/restart')).toEqual([[scope], [scope], [{ ...scope, command: 'make run' }]]);
   expect(called('POST /api/host/stop')).toEqual([[scope]]);
   expect(store.get(panels.knownAtom).customRunCmd).toBe(' make run ');
+});
+
+test.each([
+  [{}, true, 'task start'],
+  [{}, false, 'task'],
+  [{ run_cmd: 'node target/app.js', host_artifact: 'target/app.js' }, true, 'task start'],
+  [{ run_cmd: 'node server.js', host_artifact: 'server.js' }, true, 'start'],
+  [{ run_cmd: 'cargo run' }, true, 'start'],
+  [{ dev_cmd: 'make watch' }, true, 'start'],
+])('a start of %j, whose build passes: %s, asks for: %s', async (target, ok, expected) => {
+  const asked: string[] = [];
+  const note = (name: string) => () => asked.push(name) && { ok };
+  const { panelsOf } = open({ '/api/host/task': note('task'), '/api/host/start': note('start') });
+  await panelsOf('a', target).startOrRestart();
+  expect(asked.join(' ')).toBe(expected);
 });
 
 test('an answer that comes after a change of project stays with its own', async () => {

@@ -1,5 +1,6 @@
 import { type Atom, atom } from 'jotai';
 import type { HostTaskKind } from '../../../shared/answers/host';
+import { say } from '../../../shared/language';
 import { aboutInfoAtom } from '../../frame/cells';
 import type { WindowContext } from '../../state/context';
 import type { BackendResult } from '../../state/projects/backendClient';
@@ -65,20 +66,16 @@ export class HostPanels {
 
   async runProcessAction(action: ProcessAction): Promise<void> {
     const { customCmdTouched, customRunCmd } = this.known;
-    const command = action !== 'stop' && customCmdTouched && customRunCmd.trim();
+    const command = action !== 'stop' && customCmdTouched ? customRunCmd.trim() : '';
     this.change({ processActions: this.activity.processActions + 1, actionError: '' });
-    const answer = await this.window.backend.ask(`POST /api/host/${action}`, {
-      ...this.scope,
-      ...(command && { command }),
-    });
-    const actionError = errorOf(answer);
-    this.change(actionError ? { actionError } : { outputView: 'app-log' });
-    if (!answer.unanswered) await this.state.now();
+    if (action !== 'stop' && !command && this.project.runsArtifact) await this.buildAndStart(action);
+    else await this.askRunner(action, command);
     this.change({ processActions: this.activity.processActions - 1 });
   }
 
-  async runCheck(kind: HostTaskKind): Promise<void> {
-    if (this.activity.check) return;
+  /** Whether it has passed. */
+  async runCheck(kind: HostTaskKind): Promise<boolean> {
+    if (this.activity.check) return false;
     this.change({ check: kind, actionError: '' });
     const answer = await this.window.backend.ask('POST /api/host/task', { ...this.scope, kind });
     this.change({ actionError: errorOf(answer) });
@@ -87,6 +84,7 @@ export class HostPanels {
       await this.refresh();
     }
     this.change({ check: null });
+    return answer.ok;
   }
 
   async diagnose(): Promise<void> {
@@ -124,6 +122,25 @@ export class HostPanels {
   install(hint: string): Promise<boolean> {
     const isWindows = this.window.store.get(aboutInfoAtom)?.platformArch.startsWith('win32');
     return this.runInTerminal(installLine(this.project.workDir, hint, isWindows ? 'powershell' : 'posix'));
+  }
+
+  /** Without the build a new project would have nothing to start, and an edited one its old program. */
+  private async buildAndStart(action: ProcessAction): Promise<void> {
+    if (this.activity.check)
+      return this.announce(say('Nothing was started: a check is still running.'), 'err');
+    // Windows lets no build replace a program that runs.
+    if (action === 'restart') await this.askRunner('stop');
+    if (await this.runCheck('build')) await this.askRunner('start');
+  }
+
+  private async askRunner(action: ProcessAction, command = ''): Promise<void> {
+    const answer = await this.window.backend.ask(`POST /api/host/${action}`, {
+      ...this.scope,
+      ...(command && { command }),
+    });
+    const actionError = errorOf(answer);
+    this.change(actionError ? { actionError } : { outputView: 'app-log' });
+    if (!answer.unanswered) await this.state.now();
   }
 
   private async fetchState(signal: AbortSignal): Promise<void> {

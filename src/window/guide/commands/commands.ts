@@ -2,7 +2,13 @@ import { type GuideUiCommand, isDynamicGuideTargetId } from '../../../shared/gui
 import { getUiComponentDoc } from '../../../shared/guide/uiCatalog';
 import type { HubLink } from '../../hub/hubLink';
 import type { WindowContext } from '../../state/context';
-import { activePanelOverviewAtom, forcedPanelHintAtom, guideHighlightAtom, isToursDialogOpenAtom, runningTourAtom } from '../layers';
+import {
+  activePanelOverviewAtom,
+  forcedPanelHintAtom,
+  guideHighlightAtom,
+  isToursDialogOpenAtom,
+  runningTourAtom,
+} from '../layers';
 import { closeToursDialog } from '../tours/toursDialog';
 import { handleSyncTourView } from '../viewSync';
 import { inspectVisibleControls } from './inventory';
