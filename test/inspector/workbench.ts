@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished } from 'vitest';
 import { HERE } from '../../src/backend/host/hostBackend.fixture';
@@ -6,6 +6,7 @@ import { addFiles, projectTree, type Tree } from '../../src/backend/paths/projec
 import type { WorkbenchPersona } from '../../src/shared/persona';
 import { Application } from '../shell/application';
 import { installAgentTools } from '../standins/agentTools';
+import { readTyped } from '../standins/inputLog';
 
 interface Setting {
   persona: WorkbenchPersona;
@@ -63,8 +64,7 @@ export async function openInspectTab({ persona, target, files, agents = ['claude
     card: dock.locator('.inspect-selection'),
     says: (text: string) => dock.locator('.dock-status').getByText(text).waitFor(),
     stored: () => JSON.parse(readFileSync(runtimeFile('debug-context.json'), 'utf8')),
-    typedInto: (agent: string) =>
-      existsSync(`${log}.${agent}`) ? readFileSync(`${log}.${agent}`, 'utf8') : '',
+    typedInto: (agent: string) => readTyped(log, agent),
     forgetTyped: (agent: string) => writeFileSync(`${log}.${agent}`, ''),
   };
 }

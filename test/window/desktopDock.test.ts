@@ -1,11 +1,12 @@
 import type { ChildProcess } from 'node:child_process';
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { Application } from '../shell/application';
 import { installAgentTools } from '../standins/agentTools';
+import { readTyped } from '../standins/inputLog';
 
 // A web server's life in the desktop dock of the real application, beside two stand-in agents.
 
@@ -80,10 +81,7 @@ const address = async (zone?: string) =>
   (await dock(zone).getByText('Local URL').locator('code').allInnerTexts())[0] ?? '';
 const served = (zone?: string) => async () => (await fetch(await address(zone))).text();
 const servers = () => application.commands().filter((command) => command.startsWith('node server.js'));
-const typedInto = (agent: string) => {
-  const log = join(logs, `typed.${agent}`);
-  return existsSync(log) ? readFileSync(log, 'utf8') : '';
-};
+const typedInto = (agent: string) => readTyped(join(logs, 'typed'), agent);
 
 test('a server starts, tells its address, and restarts with an edited command', async () => {
   await page.getByRole('button', { name: 'Deploy / Run' }).click();

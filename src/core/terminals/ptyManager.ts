@@ -218,7 +218,7 @@ export class PtyManager {
     if (!this.sessions.isLive(session) || session.hasExited) return null;
     const status = session.status();
     const runs = status === 'agent_exited' ? 'shell' : session.agentType;
-    return { runs, generation: session.generation, status };
+    return { runs, generation: session.generation, status, acceptsPaste: session.pasteReady() };
   }
 
   /** Answers the prompt on the screen, if it is still the one that the user saw. */

@@ -43,6 +43,8 @@ export interface TerminalProgram {
   /** Changes with every restart and with every agent that is launched. */
   generation: string;
   status: PtyStatus;
+  /** It has asked to be told where a paste begins and ends. */
+  acceptsPaste: boolean;
 }
 
 export interface PtyStatusEvent {

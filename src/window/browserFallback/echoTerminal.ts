@@ -22,7 +22,12 @@ export function echoTerminal(): EchoMembers {
       setTimeout(() => show(id, BANNER), BANNER_DELAY_MS);
       return { ok: true, pid: 0, reused: false };
     },
-    getTerminalProgram: async () => ({ runs: 'shell', generation: '', status: 'waiting_input' }),
+    getTerminalProgram: async () => ({
+      runs: 'shell',
+      generation: '',
+      status: 'waiting_input',
+      acceptsPaste: false,
+    }),
     writePty: (sessionId, data) => show(sessionId, data === '\r' ? '\r\n$ ' : data),
     onPtyData: (listener) => {
       ptyListeners.add(listener);

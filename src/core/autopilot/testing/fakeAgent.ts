@@ -1,4 +1,4 @@
-import { PASTE_END, PASTE_START } from '../../terminals/input/paste';
+import { PASTE_END, PASTE_START } from '../../../shared/terminals/paste';
 
 const RULE = '─'.repeat(60);
 const BOX_ROW = /.{1,90}/g;

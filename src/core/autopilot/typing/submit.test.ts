@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { PASTE_END, PASTE_START } from '../../../shared/terminals/paste';
 import { AutopilotSession } from '../../terminals/autopilot/autopilotSession';
-import { PASTE_END, PASTE_START } from '../../terminals/input/paste';
 import { LiveSessions } from '../../terminals/session/ptySession';
 import { ScriptedAgent } from '../../terminals/testing/scriptedAgent';
 import { SessionSteeringState } from '../steering/steeringState';

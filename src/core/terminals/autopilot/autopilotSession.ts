@@ -1,6 +1,6 @@
 import type { WorkbenchPersona } from '../../../shared/persona';
+import { formatAgentPrompt } from '../../../shared/terminals/paste';
 import type { AgentType, PermissionDecision, PtyStatus } from '../../../shared/terminals/records';
-import { formatTerminalPaste } from '../input/paste';
 import type { RecentContentChanges } from '../monitor/contentHistory';
 import type { TerminalSnapshot } from '../monitor/monitorViews';
 import { bottomRows } from '../results/screenTarget';
@@ -219,11 +219,7 @@ export class AutopilotSession {
     session.inputGate.beginAgentSend();
     clearTimeout(session.agentSendReleaseTimer);
     session.agentSendReleaseTimer = setTimeout(() => this.terminal.flushHeldHumanInput(session), HOLD_MS);
-    // Codex takes an Enter after fast keys for a line break, and its menus ignore a pasted "1".
-    const bracketed = [...data].length > 1 && session.monitor.acceptsPaste();
-    // Directly after an @word, Enter would only pick the file.
-    const text = /(?:^|\s)@\S+$/.test(data) ? `${data} ` : data;
-    this.terminal.writeInternal(session, formatTerminalPaste(text, bracketed));
+    this.terminal.writeInternal(session, formatAgentPrompt(data, session.monitor.acceptsPaste()));
     return true;
   }
 

@@ -1,8 +1,8 @@
+import { PASTE_START } from '../../../shared/terminals/paste';
 import { boundTaskText, DASHBOARD_TASK_MAX_CHARS } from '../dashboard/taskText';
 import { printableText } from '../replies/terminalText';
 import type { AgentResultService } from '../results/agentResultService';
 import type { LiveSessions, PtySession } from '../session/ptySession';
-import { PASTE_START } from './paste';
 import type { HumanInputClassification } from './terminalInputGate';
 import { isTerminalReport } from './terminalReport';
 

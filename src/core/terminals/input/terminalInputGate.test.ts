@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { formatTerminalPaste, PASTE_END, PASTE_START } from './paste';
+import { formatTerminalPaste, PASTE_END, PASTE_START } from '../../../shared/terminals/paste';
 import { TerminalInputGate } from './terminalInputGate';
 import { isTerminalReport } from './terminalReport';
 

@@ -1,6 +1,6 @@
+import { isWholePaste, PASTE_END, PASTE_START } from '../../../shared/terminals/paste';
 import { classifyCsi, type DraftEffect } from './csiKeys';
 import { clearDraftLine, deleteDraftCharacter, deleteDraftWord } from './draftText';
-import { isWholePaste, PASTE_END, PASTE_START } from './paste';
 
 const DEFAULT_DRAFT_WAIT_MS = 60_000;
 const MAX_HELD_CHUNKS = 64;

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import type { WorkbenchPersona } from '../../../shared/persona';
 import type { DashboardArtifact } from '../../../shared/terminals/dashboard';
+import { formatTerminalPaste } from '../../../shared/terminals/paste';
 import type { AgentType, PtyStatus } from '../../../shared/terminals/records';
 import { boundTaskText, DASHBOARD_TASK_MAX_CHARS } from '../dashboard/taskText';
 import { EndedLines } from '../input/endedLines';
-import { formatTerminalPaste } from '../input/paste';
 import { TerminalInputGate } from '../input/terminalInputGate';
 import type { AgentOutputMonitor } from '../monitor/agentMonitor';
 import { Osc7501ProbeScanner } from '../monitor/osc7501';

@@ -97,6 +97,19 @@ test.each([
   expect(called('writePty').map(([, data]) => data)).toEqual(['build', '\r', 'tidy up']);
 });
 
+test.each([
+  ['codex', true, '\x1b[200~read @plan.md \x1b[201~'],
+  ['codex', false, 'read @plan.md '],
+  ['shell', true, 'read @plan.md'],
+])(
+  '%s, taking pastes: %s, gets a line in the form that its Enter submits',
+  async (runs, acceptsPaste, keys) => {
+    const { window, called } = bench({ getTerminalProgram: () => ({ runs, acceptsPaste }) });
+    await (await typingTarget(window, 'a1'))?.type('read @plan.md');
+    expect(called('writePty').map(([, data]) => data)).toEqual([keys, '\r']);
+  },
+);
+
 test('a session handed in a moment ago outlives a project list that is older than the move', () => {
   vi.useFakeTimers();
   const { window, projects, store, called } = bench();

@@ -1,4 +1,5 @@
 import { t } from '../../../shared/language';
+import { formatAgentPrompt } from '../../../shared/terminals/paste';
 import type { AgentType } from '../../../shared/terminals/records';
 import { activeSessionIdAtom, sessionsAtom, visiblePaneIdsAtom } from '../cells';
 import type { WindowContext } from '../context';
@@ -42,7 +43,8 @@ export async function typingTarget(
   return {
     runs: chosen.runs,
     type: async (text, submits = true) => {
-      if (!(await press(text, t('terminal.notTyped')))) return false;
+      const keys = chosen.runs === 'shell' ? text : formatAgentPrompt(text, chosen.acceptsPaste);
+      if (!(await press(keys, t('terminal.notTyped')))) return false;
       if (!submits) return true;
       await new Promise((resolve) => setTimeout(resolve, ENTER_DELAY_MS));
       return press('\r', t('terminal.notSubmitted'));

@@ -12,3 +12,11 @@ export function formatTerminalPaste(text: string, bracketed: boolean): string {
 export function isWholePaste(chunk: string): boolean {
   return chunk.startsWith(PASTE_START) && chunk.indexOf(PASTE_END) === chunk.length - PASTE_END.length;
 }
+
+/** A text for an agent's input box, such that an Enter soon after submits it. */
+export function formatAgentPrompt(text: string, acceptsPaste: boolean): string {
+  // Directly after an @word, Enter would only pick the file.
+  const ended = /(?:^|\s)@\S+$/.test(text) ? `${text} ` : text;
+  // Codex takes an Enter after fast keys for a line break, and its menus ignore a pasted "1".
+  return formatTerminalPaste(ended, acceptsPaste && [...text].length > 1);
+}
