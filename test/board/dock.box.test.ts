@@ -1,0 +1,114 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openBoardWindow } from './boardWindow';
+import { BoardBox, compileForBoard } from './box/boardBox.mjs';
+import { askService, writeServiceProject } from './box/sampleProject.mjs';
+import { readLeds, setLeds } from './workbenchRoot';
+
+let box: BoardBox;
+let window: Awaited<ReturnType<typeof openBoardWindow>>;
+let page: Page;
+
+beforeAll(async () => {
+  box = await BoardBox.start({ oneLogin: true });
+  setLeds(box, 0, 0, 0, 255, 255);
+  window = await openBoardWindow(['gateway', 'panel'], (folder, name) =>
+    writeServiceProject(folder, 1, name === 'panel' ? { id: 'screen' } : {}),
+  );
+  page = window.page;
+  page.setDefaultTimeout(90_000);
+  await page.setViewportSize({ width: 1520, height: 940 });
+  await page.getByRole('button', { name: 'deploy', exact: true }).click();
+});
+afterAll(async () => {
+  await window?.close();
+  await box.dispose();
+});
+
+const dock = (zone = 'bottom') => page.locator(`[data-tour-target="${zone}-dock"]`);
+const press = (name: string, within = dock()) => within.getByRole('button', { name, exact: true }).click();
+const shows = (text: string | RegExp, within = dock()) => within.getByText(text).first().waitFor();
+const target = () => dock().locator('[data-project-target="app"]');
+const application = () => dock().locator('[data-board-application="app"]');
+const deploy = () => press('Deploy & Verify (gateway)');
+
+/** Presses a button that hands something over, and reads the file that the agent is told of. */
+async function handOver(button: string) {
+  const before = window.typed().length;
+  await press(button);
+  await expect.poll(window.typed).toHaveLength(before + 1);
+  const line = window.typed()[before] ?? '';
+  const [, file = ''] = /`([^`]*debug-context\.json)`/.exec(line) ?? [];
+  return { line, record: JSON.parse(readFileSync(join(window.folderOf('gateway'), file), 'utf8')) };
+}
+
+test('a service is deployed, a bad version of it is rolled back, and it is stopped', async () => {
+  const folder = window.folderOf('gateway');
+  writeServiceProject(folder, 1);
+  await page.getByRole('button', { name: 'Deploy / Run' }).click();
+  await shows(/RUNNING · PID \d+/, target());
+  await shows(/● RUNNING/, application());
+  await shows("Deploying & running board target 'app'");
+  expect(await askService()).toContain('v1');
+  await press('Deploy Output & Logs');
+  await shows('1 app(s) verified');
+
+  writeServiceProject(folder, 2);
+  compileForBoard('int main(void) { return 3; }', join(folder, 'program'));
+  await deploy();
+  await shows('Deployment Error:');
+  expect(await askService()).toContain('v1');
+  expect((await handOver('Ask Agent to Fix')).record).toMatchObject({ rolled_back: true });
+
+  await press('Stop', target());
+  await shows('STOPPED', target());
+  await shows('○ STOPPED', application());
+  expect(await askService()).toBeUndefined();
+});
+
+test('the fix button names the file of a failed build, and another project shows nothing of it', async () => {
+  const folder = window.folderOf('gateway');
+  writeServiceProject(folder, 1, { build_cmd: 'aarch64-linux-gnu-gcc broken.c' });
+  writeFileSync(join(folder, 'broken.c'), 'int main(void) { return no_such_name; }');
+  await press('Build', target());
+  await shows('no_such_name', dock().getByRole('alert'));
+  const { line, record } = await handOver('Ask Agent to Fix');
+  expect(line).toContain('Build/deploy for `gateway` failed');
+  expect(record).toMatchObject({ source: 'target_build', error: expect.stringContaining('no_such_name') });
+
+  const projects = page.locator('[data-tour-target="project-target-selector"]');
+  await projects.selectOption({ index: 1 });
+  await shows('Deploy & Verify (panel)');
+  expect(await dock().getByRole('tabpanel').textContent()).not.toMatch(/no_such_name|Ask Agent|gateway/);
+  expect(await target().count()).toBe(0);
+  await projects.selectOption({ index: 0 });
+});
+
+test('an LED is switched with the pointer and with the keyboard', async () => {
+  await page.getByRole('button', { name: 'board.io', exact: true }).click();
+  const led = dock('right').getByRole('button', { name: 'rgb-green' });
+  await led.click();
+  await shows('255', led);
+  expect(readLeds(box)).toEqual([0, 255, 0, 255, 255]);
+  await page.keyboard.press('Space');
+  await shows('LED rgb-green → OFF (0)', dock('right'));
+  expect(readLeds(box)).toEqual([0, 0, 0, 255, 255]);
+});
+
+test('a crash is diagnosed, and the agent is led to the file that holds it', async () => {
+  const source = 'void fall(void) { *(volatile int *)0 = 1; } int main(int count) { if (count > 1) fall(); }';
+  compileForBoard(source, box.path('/root/falls'), { forThisMachine: true, flags: ['-g'] });
+  await dock().getByRole('tab', { name: 'diagnose.logs' }).click();
+  await dock().getByPlaceholder('App ID').fill('/root/falls');
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('--crash-test');
+  await press('Run Diagnosis');
+  await shows('Signal: SIGSEGV');
+
+  const { line, record } = await handOver('Ask gateway-agent to Fix Crash');
+  expect(line).toContain('Diagnosis for `/root/falls` caught signal `SIGSEGV`');
+  expect(record.stack_frames[0]).toContain('fall');
+  await shows('Sent debug-context.json handoff to gateway-agent');
+});
