@@ -49,7 +49,7 @@ test('a service is deployed, a bad version of it is rolled back, and it is stopp
   writeServiceProject(folder, 1);
   await page.getByRole('button', { name: 'Deploy / Run' }).click();
   await shows(/RUNNING · PID \d+/, target());
-  await shows(/● RUNNING/, application());
+  await shows(/RUNNING \(PID/, application());
   await shows("Deploying & running board target 'app'");
   expect(await askService()).toContain('v1');
   await press('Deploy Output & Logs');
@@ -64,7 +64,7 @@ test('a service is deployed, a bad version of it is rolled back, and it is stopp
 
   await press('Stop', target());
   await shows('STOPPED', target());
-  await shows('○ STOPPED', application());
+  await shows('STOPPED', application());
   expect(await askService()).toBeUndefined();
 });
 

@@ -1,35 +1,6 @@
 import type { ReactNode } from 'react';
 import { Button, type ButtonProps, type Tone } from '../../../ui';
-import { Columns, ToolRow } from '../frame/blocks';
 import './blocks.css';
-
-interface SwitchedPanelProps {
-  tools: ReactNode;
-  /** Chooses what `second` shows. */
-  viewSwitch: ReactNode;
-  error?: ReactNode;
-  share?: 'even' | 'wide-second';
-  first: ReactNode;
-  second: ReactNode;
-}
-
-/** A tool row and two sheets. The switch ends the row; with stacked sheets it stands above the one that it switches. */
-export function SwitchedPanel({ tools, viewSwitch, error, share, first, second }: SwitchedPanelProps) {
-  return (
-    <>
-      <ToolRow>
-        {tools}
-        <div className="board-switch board-switch--wide">{viewSwitch}</div>
-      </ToolRow>
-      {error}
-      <Columns share={share} className="board-columns">
-        {first}
-        <div className="board-switch board-switch--stacked">{viewSwitch}</div>
-        {second}
-      </Columns>
-    </>
-  );
-}
 
 /** A small button without a frame. The blank at the head of some texts was meant to follow the icon. */
 export function Action({ children, ...rest }: ButtonProps & { children: string }) {
@@ -61,7 +32,7 @@ export function Words({ tone, icon, children }: { tone?: Tone; icon?: ReactNode;
 }
 
 /** A text that begins with a pictograph, for a place that draws the line icon instead. */
-export const withoutSign = (text: string) => text.replace(/^[✓✗💥]\s*/u, '');
+export const withoutSign = (text: string) => text.replace(/^[✓✗💥●○]\s*/u, '');
 
 export const wholeKib = (bytes = 0) => Math.round(bytes / 1024);
 export const exactKib = (bytes = 0) => (bytes / 1024).toFixed(1);

@@ -1,12 +1,12 @@
 import { useAtomValue } from 'jotai';
-import { Bug, Play, RotateCw, Square, Undo2 } from 'lucide-react';
+import { Bug, Circle, Play, RotateCw, Square, Undo2 } from 'lucide-react';
 import type { ManagedApplication, UnmanagedProgram } from '../../../../shared/answers/liveBoard';
 import { say } from '../../../../shared/language';
 import { Tag } from '../../../../ui';
 import { boardConnectionAtom } from '../../../state/projects/polls';
 import { dockProjectAtom } from '../../cells';
 import { SheetHead, SheetNote } from '../../frame/blocks';
-import { Action, Words, wholeKib } from '../blocks';
+import { Action, Words, wholeKib, withoutSign } from '../blocks';
 import { type ControlAction, controlApplication } from '../state/applications';
 import type { Board } from '../state/board';
 import { inventoryDataAtom, managedAppsAtom } from '../state/cells';
@@ -123,8 +123,8 @@ function Managed({ board, app }: { board: Board; app: ManagedApplication }) {
 function ApplicationState({ running, pid, sync_state }: ManagedApplication) {
   return (
     <>
-      <Words tone={running ? 'ok' : 'idle'}>
-        {running ? say('● RUNNING (PID {p0})', { p0: pid ?? '-' }) : say('○ STOPPED')}
+      <Words tone={running ? 'ok' : 'idle'} icon={<Circle fill={running ? 'currentColor' : 'none'} />}>
+        {withoutSign(running ? say('● RUNNING (PID {p0})', { p0: pid ?? '-' }) : say('○ STOPPED'))}
       </Words>
       {sync_state && ' · '}
       {sync_state === 'in_sync' ? (

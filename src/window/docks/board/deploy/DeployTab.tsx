@@ -1,13 +1,16 @@
 import { useAtom, useAtomValue } from 'jotai';
 import { RefreshCw, Rocket, Send } from 'lucide-react';
+import type { BoardInventory } from '../../../../shared/answers/liveBoard';
 import { say } from '../../../../shared/language';
-import { Button, SegmentedSwitch } from '../../../../ui';
+import { Button, type Segment } from '../../../../ui';
 import { dockProjectAtom } from '../../cells';
 import { PanelError, Sheet } from '../../frame/blocks';
-import { Action, SwitchedPanel, withoutSign } from '../blocks';
+import { Action, withoutSign } from '../blocks';
+import { SwitchedPanel } from '../SwitchedPanel';
 import { controlApplication, writeRunReport } from '../state/applications';
 import type { Board } from '../state/board';
 import {
+  type DeployView,
   deployErrorAtom,
   deployingProjectAtom,
   deployRightModeAtom,
@@ -27,11 +30,13 @@ const VIEWS = { logs: TargetOutput, receipt: Receipts, bsp: Baseline, multilang:
 
 /** Builds, deploys and stops the project's targets, and controls what is installed on the board. */
 export function DeployTab({ board }: { board: Board }) {
-  const View = VIEWS[useAtomValue(deployRightModeAtom)];
+  const [view, setView] = useAtom(deployRightModeAtom);
+  const segments = viewsOf(useAtomValue(inventoryDataAtom));
+  const View = VIEWS[view];
   return (
     <SwitchedPanel
       tools={<Tools board={board} />}
-      viewSwitch={<ViewSwitch />}
+      views={{ segments, value: view, onChange: setView }}
       error={<ErrorBar board={board} />}
       share="wide-second"
       first={
@@ -90,29 +95,15 @@ function Tools({ board }: { board: Board }) {
   );
 }
 
-function ViewSwitch() {
-  const [view, setView] = useAtom(deployRightModeAtom);
-  const { packages, patches } = baselineOf(useAtomValue(inventoryDataAtom));
-  return (
-    <SegmentedSwitch
-      small
-      label={say('View')}
-      value={view}
-      onChange={setView}
-      segments={[
-        { value: 'logs', label: say('Target Output') },
-        { value: 'receipt', label: say('Deploy Output & Logs') },
-        {
-          value: 'bsp',
-          label: say('BSP Baseline ({packages} pkgs · {patches} patches)', {
-            packages,
-            patches: patches.length,
-          }),
-        },
-        { value: 'multilang', label: say('4-Lang Compiler Benchmark') },
-      ]}
-    />
-  );
+function viewsOf(inventory: BoardInventory | null): Segment<DeployView>[] {
+  const { packages, patches } = baselineOf(inventory);
+  const counts = { packages, patches: patches.length };
+  return [
+    { value: 'logs', label: say('Target Output') },
+    { value: 'receipt', label: say('Deploy Output & Logs') },
+    { value: 'bsp', label: say('BSP Baseline ({packages} pkgs · {patches} patches)', counts) },
+    { value: 'multilang', label: say('4-Lang Compiler Benchmark') },
+  ];
 }
 
 function ErrorBar({ board }: { board: Board }) {

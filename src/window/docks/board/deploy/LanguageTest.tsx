@@ -21,6 +21,7 @@ export function LanguageTest({ board }: { board: Board }) {
     <Sheet capitals title={say('MULTI-LANGUAGE CROSS-COMPILER SELF-TEST')}>
       <ToolRow>
         <Choice
+          className="board-language"
           aria-label={say('Language')}
           value={lang}
           onChange={(chosen) => chooseLanguage(board, chosen, handleChangeActiveProjectLang)}

@@ -2,9 +2,10 @@ import { useAtom, useAtomValue } from 'jotai';
 import { RefreshCw } from 'lucide-react';
 import type { BoardTwin, ButtonEvent, Led } from '../../../../shared/answers/liveBoard';
 import { say } from '../../../../shared/language';
-import { Button, SegmentedSwitch } from '../../../../ui';
+import { Button } from '../../../../ui';
 import { PanelError, Sheet, SheetHead, SheetNote, SheetPart } from '../../frame/blocks';
-import { Action, Line, SwitchedPanel, Words } from '../blocks';
+import { Action, Line, Words } from '../blocks';
+import { SwitchedPanel } from '../SwitchedPanel';
 import { restoreSafeState, simulateButton, toggleLed } from '../state/actuation';
 import type { Board } from '../state/board';
 import { twinDataAtom, twinLoadingAtom, twinRightViewAtom } from '../state/cells';
@@ -24,21 +25,14 @@ export function IoTwinTab({ board }: { board: Board }) {
   return (
     <SwitchedPanel
       tools={<Tools board={board} system={twin?.system} />}
-      viewSwitch={
-        <SegmentedSwitch
-          small
-          label={say('View')}
-          value={view}
-          onChange={setView}
-          segments={[
-            {
-              value: 'cores',
-              label: say('Peripherals & MCU+ Cores ({cores} MCU · {interfaces} Net)', counts),
-            },
-            { value: 'pinout', label: say('X27 Pinout Reference (40 Pins)') },
-          ]}
-        />
-      }
+      views={{
+        segments: [
+          { value: 'cores', label: say('Peripherals & MCU+ Cores ({cores} MCU · {interfaces} Net)', counts) },
+          { value: 'pinout', label: say('X27 Pinout Reference (40 Pins)') },
+        ],
+        value: view,
+        onChange: setView,
+      }}
       error={twin?.error && <PanelError>{twin.error}</PanelError>}
       first={
         <Sheet>

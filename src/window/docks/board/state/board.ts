@@ -12,6 +12,7 @@ import {
   deployRightModeAtom,
   diagReportAtom,
   diagTargetAppAtom,
+  inventoryAskedAtAtom,
   inventoryDataAtom,
   inventoryLoadingAtom,
   selectedLogTargetIdAtom,
@@ -48,8 +49,11 @@ export class Board {
     if (!answer.unanswered) this.keep(twinDataAtom, answer);
   });
   readonly inventory = this.boardFetcher(inventoryLoadingAtom, async (signal) => {
+    const askedAt = Date.now();
     const answer = await this.window.backend.ask('GET /api/board/inventory', {}, signal);
-    if (!answer.unanswered) this.keep(inventoryDataAtom, answer);
+    if (answer.unanswered || askedAt < this.store.get(inventoryAskedAtAtom)) return;
+    this.keep(inventoryDataAtom, answer);
+    this.store.set(inventoryAskedAtAtom, askedAt);
   });
 
   constructor(readonly window: WindowContext) {

@@ -2,7 +2,7 @@ import { atom } from 'jotai';
 import type { LanguageTest } from '../../../../shared/answers/board';
 import type { DeployReceipt, DiagnosisAnswer } from '../../../../shared/answers/desktop';
 import type { TargetRuntime } from '../../../../shared/answers/host';
-import type { BoardInventory, BoardTwin } from '../../../../shared/answers/liveBoard';
+import type { BoardInventory, BoardTwin, ManagedApplication } from '../../../../shared/answers/liveBoard';
 import { DESKTOP_PROFILE_ID } from '../../../../shared/projects/defaults';
 import type { ProjectTargetSpec } from '../../../../shared/projects/records';
 import { activeProjectAtom } from '../../../state/projects/projects';
@@ -24,8 +24,23 @@ export const targetsStatusAtom = atom<TargetRow[]>([]);
 /** Until the backend has told how they stand, the targets as the list of projects has them. */
 export const targetRowsAtom = atom((get): TargetRow[] => {
   const polled = get(targetsStatusAtom);
-  return polled.length > 0 ? polled : (get(activeProjectAtom)?.targets ?? []).map(untouched);
+  if (polled.length === 0) return (get(activeProjectAtom)?.targets ?? []).map(untouched);
+  const inventory = get(inventoryDataAtom);
+  return polled.map((target) =>
+    inventory?.ok && runsSinceBefore(target, get(inventoryAskedAtAtom))
+      ? asSeen(target, get(managedAppsAtom))
+      : target,
+  );
 });
+
+const runsSinceBefore = ({ runtime }: TargetRow, time: number) =>
+  !runtime.is_desktop && runtime.run_state === 'running' && Date.parse(runtime.started_at ?? '') < time;
+
+/** The backend knows a board's target from its deploy. A later inventory knows whether it has ended since. */
+function asSeen(target: TargetRow, apps: ManagedApplication[]): TargetRow {
+  const { running, pid = null } = apps.find(({ id }) => id === target.id) ?? {};
+  return { ...target, runtime: { ...target.runtime, run_state: running ? 'running' : 'stopped', pid } };
+}
 
 function untouched(spec: ProjectTargetSpec): TargetRow {
   const is_desktop = spec.target_profile === DESKTOP_PROFILE_ID || spec.project_type === 'desktop-app';
@@ -44,7 +59,7 @@ export const openTargetActionsAtom = atom(0);
 export const isAnyTargetBusyAtom = atom(
   (get) =>
     get(openTargetActionsAtom) > 0 ||
-    get(targetsStatusAtom).some((target) => target.runtime.build_state === 'building' || isLive(target)),
+    get(targetRowsAtom).some((target) => target.runtime.build_state === 'building' || isLive(target)),
 );
 
 const chosenLogTargetAtom = atom('');
@@ -87,6 +102,7 @@ export const twinRightViewAtom = atom<'cores' | 'pinout'>('cores');
 export const pinFilterAtom = atom('');
 
 export const inventoryDataAtom = atom<BoardInventory | null>(null);
+export const inventoryAskedAtAtom = atom(0);
 export const inventoryLoadingAtom = atom(false);
 export const managedAppsAtom = atom((get) => get(inventoryDataAtom)?.categories?.managed_apps ?? []);
 
