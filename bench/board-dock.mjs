@@ -74,7 +74,7 @@ async function deployAndBeginBuild() {
   await press('app', 'run');
   await page.locator('[data-project-target="app"]').getByText('RUNNING').waitFor();
   await press('endless', 'build');
-  await page.getByText('BUILDING').waitFor();
+  await page.getByText('BUILDING', { exact: true }).waitFor();
   await page.evaluate(`addEventListener('click', () => { window.clickedAt = Date.now(); }, true)`);
 }
 

@@ -5,6 +5,7 @@ import {
   runCommand,
   runForBytes,
 } from '../../../node/process/runCommand';
+import { whichSync } from '../../../node/process/which';
 import { backendState } from '../../context';
 
 /** The board's image knows only older keys, and nobody is there to answer a question. */
@@ -51,7 +52,19 @@ export function run_cmd(cmd: readonly string[], options: CommandOptions = {}): P
   return runCommand(cmd, { ...options, cwd: options.cwd || backendState.ROOT });
 }
 
-/** The same with bytes in both directions. */
+/**
+ * What a tool prints that only some systems have; nothing when it is missing. Polls ask for these, and the
+ * attempt to start a missing one holds the event loop as long as a real start: on a busy computer 50 ms.
+ */
+export async function outputIfInstalled(
+  [tool = '', ...args]: readonly string[],
+  timeout: number,
+): Promise<string> {
+  if (!whichSync(tool)) return '';
+  return (await run_cmd([tool, ...args], { timeout })).stdout;
+}
+
+/** Runs a program with bytes in both directions. */
 export function runBinaryPipe(
   cmd: readonly string[],
   inputBuf: Uint8Array,

@@ -3,7 +3,7 @@ import type { BoardConnection, ConnectedBoard, MissingBoard } from '../../../sha
 import { DEFAULT_MDNS_HOST } from '../../../shared/settings/defaults';
 import { _tcp_ssh_probe, DEFAULT_FALLBACK_IPV4 } from './boardAddress';
 import { IDENTITY_COMMAND, readIdentity } from './boardIdentity';
-import { run_cmd, runOnBoard, SSH_BASE_OPTS, sshCommand } from './boardShell';
+import { outputIfInstalled, run_cmd, runOnBoard, SSH_BASE_OPTS, sshCommand } from './boardShell';
 import { type HostNetwork, readHostNetwork } from './hostNetwork';
 
 const FULL_LOGIN = { gate: 0.7, timeout: 6, options: SSH_BASE_OPTS };
@@ -71,10 +71,10 @@ export async function discover_ethernet_and_ssh(auto_heal = true, fast = false):
 
 async function lookAtHostNetwork(): Promise<HostNetwork> {
   const [interfaces, neighbors] = await Promise.all([
-    run_cmd(['ifconfig'], { timeout: 4 }),
-    run_cmd(['ndp', '-an'], { timeout: 4 }),
+    outputIfInstalled(['ifconfig'], 4),
+    outputIfInstalled(['ndp', '-an'], 4),
   ]);
-  return readHostNetwork(interfaces.stdout, neighbors.stdout);
+  return readHostNetwork(interfaces, neighbors);
 }
 
 function missing(network: HostNetwork, error: UiText): MissingBoard {

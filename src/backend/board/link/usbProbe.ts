@@ -1,7 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import { type UiText, uiText } from '../../../shared/language/authoredText';
 import type { UsbProbeResult } from '../../../shared/projects/board';
-import { run_cmd } from './boardShell';
+import { outputIfInstalled } from './boardShell';
 
 /** Which of the board's USB interfaces are plugged into this computer. The board itself is not asked. */
 export async function probe_usb_connections(): Promise<UsbProbeResult> {
@@ -10,9 +10,8 @@ export async function probe_usb_connections(): Promise<UsbProbeResult> {
 }
 
 async function usbTree(): Promise<string> {
-  const quick = await run_cmd(['ioreg', '-p', 'IOUSB', '-w0'], { timeout: 3 });
-  if (quick.rc === 0 && quick.stdout) return quick.stdout;
-  return (await run_cmd(['system_profiler', 'SPUSBDataType'], { timeout: 8 })).stdout;
+  const quick = await outputIfInstalled(['ioreg', '-p', 'IOUSB', '-w0'], 3);
+  return quick || outputIfInstalled(['system_profiler', 'SPUSBDataType'], 8);
 }
 
 /** Judges by the names in /dev and the text of the USB tree. */
