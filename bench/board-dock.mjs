@@ -22,6 +22,8 @@ const { page, folder, stop } = await startApplication(['shell']);
 const press = (target, action) =>
   page.locator(`[data-project-target="${target}"] [data-target-action="${action}"]`).click();
 const mostOpen = countOpenRequests();
+console.log('at rest, for comparison');
+report('GET /api/projects from the page', await page.evaluate(timeProjects, 8000), 50);
 await deployAndBeginBuild();
 
 const sshd = execFileSync('pgrep', ['-ox', 'sshd'], { encoding: 'utf8' });

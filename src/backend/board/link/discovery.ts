@@ -71,7 +71,8 @@ export async function discover_ethernet_and_ssh(auto_heal = true, fast = false):
 
 async function lookAtHostNetwork(): Promise<HostNetwork> {
   const [interfaces, neighbors] = await Promise.all([
-    outputIfInstalled(['ifconfig'], 4),
+    // On Linux it tells no carrier, and so nothing that is worth a process for each poll.
+    process.platform === 'linux' ? undefined : outputIfInstalled(['ifconfig'], 4),
     outputIfInstalled(['ndp', '-an'], 4),
   ]);
   return readHostNetwork(interfaces, neighbors);

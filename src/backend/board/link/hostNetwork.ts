@@ -1,3 +1,5 @@
+import { networkInterfaces } from 'node:os';
+
 /** What this computer's own network tools say about the way to the board. */
 export interface HostNetwork {
   /** The board's IPv6 link-local address with its scope, when it is among the neighbours. */
@@ -15,9 +17,9 @@ export interface HostNetwork {
 /** The first bytes of the board's Ethernet address, as the neighbour table writes them. */
 const BOARD_MARKS = ['34:8:e1:', '34:08:e1:', 'fe80::3608:e1ff:'];
 
-/** Reads the outputs of `ifconfig` and `ndp -an`. */
-export function readHostNetwork(interfaces: string, neighbors: string): HostNetwork {
-  const { statuses, linkLocal } = readInterfaces(interfaces);
+/** Reads the outputs of `ifconfig` and `ndp -an`. Without the first, the addresses come from the system itself. */
+export function readHostNetwork(interfaces: string | undefined, neighbors: string): HostNetwork {
+  const { statuses, linkLocal } = interfaces === undefined ? ownInterfaces() : readInterfaces(interfaces);
   const neighbor = findNeighbor(neighbors);
   const facing = neighbor?.slice(neighbor.indexOf('%') + 1) || undefined;
   const hostInterface = facing ?? linkLocal[0]?.[0];
@@ -31,6 +33,19 @@ export function readHostNetwork(interfaces: string, neighbors: string): HostNetw
     unplugged: carrier === 'inactive' && active.length === 0,
     healFrom: active.filter(([name]) => !facing || name === facing).map(([, address]) => address),
   };
+}
+
+function ownInterfaces() {
+  const linkLocal: HostNetwork['linkLocal'] = [];
+  try {
+    for (const [name, addresses = []] of Object.entries(networkInterfaces())) {
+      for (const { address } of addresses)
+        if (address.startsWith('169.254.')) linkLocal.push([name, address]);
+    }
+  } catch {
+    // Some sandboxes do not tell; the board is looked for all the same.
+  }
+  return { statuses: new Map<string, string>(), linkLocal };
 }
 
 function readInterfaces(output: string) {
