@@ -56,10 +56,13 @@ test('a service is deployed, a bad version of it is rolled back, and it is stopp
   await shows('1 app(s) verified');
 
   writeServiceProject(folder, 2);
+  await deploy();
+  await shows('Rollback (.prev)', application());
+
   compileForBoard('int main(void) { return 3; }', join(folder, 'program'));
   await deploy();
   await shows('Deployment Error:');
-  expect(await askService()).toContain('v1');
+  expect(await askService()).toContain('v2');
   expect((await handOver('Ask Agent to Fix')).record).toMatchObject({ rolled_back: true });
 
   await press('Stop', target());

@@ -104,7 +104,7 @@ fn managed(app: &Json, processes: &[Process]) -> Json {
         "running": pid.is_some(),
         "pid": pid,
         "systemd_unit": app.get("systemd_unit").clone(),
-        "rollback_available": Path::new(&format!("{program}.prev")).is_file(),
+        "rollback_available": path.with_file_name(format!(".{}.prev", files::name(path))).is_file(),
     }
 }
 
