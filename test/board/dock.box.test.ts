@@ -95,7 +95,7 @@ test('an LED is switched with the pointer and with the keyboard', async () => {
   await led.click();
   await shows('255', led);
   expect(readLeds(box)).toEqual([0, 255, 0, 255, 255]);
-  await page.keyboard.press('Space');
+  await led.press('Space');
   await shows('LED rgb-green → OFF (0)', dock('right'));
   expect(readLeds(box)).toEqual([0, 0, 0, 255, 255]);
 });
@@ -103,7 +103,7 @@ test('an LED is switched with the pointer and with the keyboard', async () => {
 test('a crash is diagnosed, and the agent is led to the file that holds it', async () => {
   const source = 'void fall(void) { *(volatile int *)0 = 1; } int main(int count) { if (count > 1) fall(); }';
   compileForBoard(source, box.path('/root/falls'), { forThisMachine: true, flags: ['-g'] });
-  await dock().getByRole('tab', { name: 'diagnose.logs' }).click();
+  await dock().getByRole('tab', { name: 'deploy.apps' }).press('ArrowRight');
   await dock().getByPlaceholder('App ID').fill('/root/falls');
   await page.keyboard.press('Tab');
   await page.keyboard.type('--crash-test');
