@@ -1,8 +1,9 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { Application, repoRoot } from '../shell/application';
 import { installAgentTools } from '../standins/agentTools';
+import { readTyped } from '../standins/inputLog';
 import { ModelServer } from '../standins/modelServer';
 import { workbenchRoot } from './workbenchRoot';
 
@@ -28,13 +29,12 @@ export async function openBoardWindow(names: string[], prepare: (folder: string,
     prepare(folderOf(name), name);
   }
   writeWorkspace(userData, names, folderOf);
-  writeFileSync(join(root, 'typed.claude'), '');
   await application.launch();
   return {
     page: await application.page('kest-arm'),
     folderOf,
     /** The lines that the agent has got. */
-    typed: () => readFileSync(join(root, 'typed.claude'), 'utf8').split('\r').slice(0, -1),
+    typed: () => readTyped(join(root, 'typed'), 'claude').split('\r').slice(0, -1),
     close: async () => {
       await application.dispose();
       await models.close();
