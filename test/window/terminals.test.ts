@@ -150,6 +150,12 @@ test('the cursor blinks where the keyboard is, and nothing else moves in a quiet
   await expect.poll(ground).not.toBe(shown);
   await expect.poll(ground).toBe(shown);
   await expect.poll(() => page.evaluate(() => document.getAnimations().length)).toBe(0);
+
+  // Also on a cell that has a ground of its own.
+  await run('one', String.raw`printf '\e[48;2;9;9;9mgrey\b\e[m'; read`);
+  await pane('one').locator('.xterm-cursor', { hasText: 'y' }).waitFor();
+  await expect.poll(ground).toBe('rgb(31, 127, 196)');
+  await page.keyboard.press('Enter');
 });
 
 test('a terminal out of sight keeps its program and the place that was read', async () => {

@@ -64,7 +64,11 @@ export const TerminalPane: TerminalPaneSlot = ({ session, isActive, isVisible, i
         ref={viewport}
         className="pane-viewport"
         data-appearance={appearance}
-        style={{ '--terminal-ground': palette.background, colorScheme: appearance }}
+        style={{
+          '--terminal-ground': palette.background,
+          '--terminal-cursor': palette.cursor,
+          colorScheme: appearance,
+        }}
       />
     </section>
   );
