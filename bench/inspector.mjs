@@ -91,7 +91,7 @@ async function inTab(desktopStack, trial) {
   }
 }
 
-async function pickInLiveWindow({ dock, write, press, card }, browser) {
+async function pickInLiveWindow({ page, dock, write, press, card }, browser) {
   const port = await freePort();
   write({
     'package.json': '{ "scripts": { "dev": "electron ." }, "devDependencies": { "electron": "1" } }',
@@ -108,20 +108,23 @@ exec ${browser} --window-size=800,500 --app=http://127.0.0.1:${port} "$2"`,
   await sleep(3000);
   const xdotool = (...args) => String(execFileSync('xdotool', args)).trim();
   const id = xdotool('search', '--onlyvisible', '--name', '^Recipes$');
+  // The page notes the time itself: asking it over and over would slow it down.
+  await dock
+    .locator('.dock-sheet')
+    .last()
+    .evaluate((sheet) => {
+      const note = () => Object.assign(window, { changedAt: Date.now() });
+      new MutationObserver(note).observe(sheet, { subtree: true, childList: true, characterData: true });
+    });
   const times = [];
   for (let round = 0; round < 20; round++) {
     const [x, line] = round % 2 ? ['550', 12] : ['150', 11];
     xdotool('windowactivate', '--sync', id, 'mousemove', '--window', id, x, '150');
     await sleep(Math.random() * 900);
-    const start = performance.now();
+    const start = Date.now();
     xdotool('click', '1');
-    const wanted = new RegExp(`<History>.*src/App.jsx:${line}$`);
-    while (!wanted.test(await card.allTextContents())) {
-      if (performance.now() - start > 10_000)
-        throw new Error(`The tab shows ${await card.allTextContents()}`);
-      await sleep(10);
-    }
-    times.push(Math.round(performance.now() - start));
+    await card.filter({ hasText: new RegExp(`<History>.*src/App.jsx:${line}$`) }).waitFor();
+    times.push((await page.evaluate('changedAt')) - start);
   }
   times.sort((a, b) => a - b);
   console.log(`Component, file and line after a click: median ${times[10]} ms, at most ${times.at(-1)} ms`);
