@@ -152,7 +152,8 @@ test('the cursor blinks where the keyboard is, and nothing else moves in a quiet
   await expect.poll(() => page.evaluate(() => document.getAnimations().length)).toBe(0);
 
   // Also on a cell that has a ground of its own.
-  await run('one', String.raw`printf '\e[48;2;9;9;9mgrey\b\e[m'; read`);
+  await page.keyboard.type(String.raw`printf '\e[48;2;9;9;9mgrey\b\e[m'; read`);
+  await page.keyboard.press('Enter');
   await pane('one').locator('.xterm-cursor', { hasText: 'y' }).waitFor();
   await expect.poll(ground).toBe('rgb(31, 127, 196)');
   await page.keyboard.press('Enter');
