@@ -90,9 +90,9 @@ async function keepChanging() {
   const goal = { goal: 'Keep busy', projectId: 'other', participants: [{ sessionId: 'agent' }] };
   const started = await codingArea.startAutopilotGoal(goal);
   if (!started.ok) throw new Error(started.error);
-  setInterval(() => codingArea.clearAutopilotGoalChat(started.goalRun.id), 500);
+  setInterval(() => codingArea.clearAutopilotGoalChat(started.goalRun.id), 125);
   // The question is one change and the reply another.
-  setInterval(() => codingArea.sendAutopilotGoalChat({ goalRunId: 'run-1', text: 'And now?' }), 250);
+  setInterval(() => codingArea.sendAutopilotGoalChat({ goalRunId: 'run-1', text: 'And now?' }), 1000);
 }
 
 /** Runs in the page. An echo lasts from the key to the end of the frame that shows it. */

@@ -9,7 +9,7 @@ import { Section } from './Section';
 
 type CommandFilter = 'all' | 'prompts' | 'permissions';
 
-const PORTION = 20;
+const PORTION = 10;
 
 const commandFilterAtom = atom<CommandFilter>('all');
 
