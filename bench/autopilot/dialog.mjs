@@ -34,22 +34,18 @@ try {
   await page.evaluate(keepChanging);
   await page.evaluate(watchPage);
   const inspector = await page.context().newCDPSession(page);
-  const browser = page.context().browser();
   const minutes = [];
   for (let minute = 1; minute <= MINUTES; minute++) {
-    await browser.startTracing(page, { categories: ['devtools.timeline'] });
     await page.evaluate(() => void measured.take());
     const end = Date.now() + 60_000;
     while (Date.now() < end) await work();
     const figures = {
       ...(await page.evaluate(() => measured.take())),
-      longestWork: longestWorkIn(await browser.stopTracing()),
       ...(await memory(inspector)),
     };
-    const { echoes, longestFrame, longestWork, pushes, heapMb, nodes, processMb } = figures;
+    const { echoes, longestFrame, pushes, heapMb, nodes, processMb } = figures;
     console.log(
-      `minute ${minute}: echo ${median(echoes).toFixed(1)} ms, longest frame ${longestFrame.toFixed(0)} ms`,
-      `(${longestWork.toFixed(0)} ms of work),`,
+      `minute ${minute}: echo ${median(echoes).toFixed(1)} ms, longest frame ${longestFrame.toFixed(0)} ms,`,
       `${pushes} pushes, heap ${heapMb.toFixed(1)} MB, ${nodes} nodes, process ${processMb.toFixed(0)} MB,`,
       `load ${loadavg()[0].toFixed(1)}`,
     );
@@ -62,6 +58,7 @@ try {
   console.log(
     `echo ${echo.toFixed(1)} ms, longest frame ${frame.toFixed(0)} ms, heap × ${growth.toFixed(2)}`,
   );
+  console.log(`the page's own work in one frame: at most ${(await longestWork()).toFixed(0)} ms`);
   console.log(`at most ${WANTED.echoMs} ms, ${WANTED.frameMs} ms and × ${WANTED.growth} wanted`);
   process.exitCode = echo > WANTED.echoMs || frame > WANTED.frameMs || growth > WANTED.growth ? 1 : 0;
 } finally {
@@ -119,9 +116,12 @@ function watchPage() {
   };
 }
 
-/** The most processor time that the page has used from one frame to the next: what is left of it on a quiet machine. */
-function longestWorkIn(trace) {
-  const frames = JSON.parse(trace)
+/** Processor time, which a busy machine lengthens far less than frames. In a round of its own: tracing holds frames up. */
+async function longestWork() {
+  const browser = page.context().browser();
+  await browser.startTracing(page, { categories: ['devtools.timeline'] });
+  await work();
+  const frames = JSON.parse(await browser.stopTracing())
     .traceEvents.filter(({ name, tts }) => name === 'FireAnimationFrame' && tts)
     .sort((a, b) => a.tid - b.tid || a.tts - b.tts);
   return (
