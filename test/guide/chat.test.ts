@@ -75,6 +75,8 @@ function writeWorkspace(): void {
 async function openChat(persona: string): Promise<Page> {
   const opened = await application.page(persona);
   await opened.setViewportSize({ width: 1520, height: 940 });
+  // A moving mascot has the window drawn all the time, and a press waits until its control stands still.
+  await opened.emulateMedia({ reducedMotion: 'reduce' });
   await opened.getByTestId('statusbar-guides-btn').click();
   await opened.getByTestId('guide-chat-starter').first().waitFor();
   return opened;
@@ -161,7 +163,7 @@ test.each<[string, ModelScript, string, RegExp]>([
     'assistant',
     /Limited answers[\s\S]*By heart\./,
   ],
-  ['a refusal', () => ({ status: 400, error: 'No such model' }), 'error', /No such model/],
+  ['a refusal', () => ({ status: 400, error: 'No such model' }), 'error', /400: No such model/],
 ])('the chat goes on after %s', async (name, script, role, ending) => {
   model = script;
   await ask(name);
@@ -224,7 +226,6 @@ test.each<[string, () => Promise<unknown>]>([
   expect(await dialog.evaluate((one) => one.getBoundingClientRect().right)).toBeLessThanOrEqual(docked.x);
   expect(await dialog.locator('.ui-dialog-frame :focus').count()).toBe(1);
   expect(await hiddenBelow()).toBeLessThan(2);
-  // SHOT
 
   model = () => `Beside ${name}.`;
   await part('feed').click({ position: { x: 4, y: 4 } });

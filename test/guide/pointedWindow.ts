@@ -7,7 +7,7 @@ import type { VisibleControl } from '../../src/shared/hubMessages';
 import type { WorkbenchPersona } from '../../src/shared/persona';
 import { Application, PATIENCE } from '../shell/application';
 import { installAgentTools } from '../standins/agentTools';
-import { callTool, inTurn, type ModelReply, type ModelRequest, ModelServer } from '../standins/modelServer';
+import { callTool, inTurn, type ModelRequest, ModelServer } from '../standins/modelServer';
 
 export type GuideAnswer = GuideUiCommandResult & {
   uiState: { visibleControls: VisibleControl[]; visibleControlsScope: string };
@@ -50,7 +50,7 @@ export class PointedWindow {
   }
 
   /** What the guide's model does next, step by step. Others who ask the model meanwhile take nothing from it. */
-  willReply(...replies: ModelReply[]): void {
+  willReply(...replies: Parameters<typeof inTurn>): void {
     const script = inTurn(...replies);
     this.server.script = (request) => (isOfGuide(request) ? script(request) : '');
   }

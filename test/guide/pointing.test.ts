@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { PATIENCE } from '../shell/application';
-import { callTool } from '../standins/modelServer';
+import { callTool, hang } from '../standins/modelServer';
 import { PointedWindow } from './pointedWindow';
 
 let window: PointedWindow;
@@ -123,6 +123,18 @@ test('a control in a modal dialog is found and ringed, and the callout can be us
   await window.ring().waitFor({ state: 'detached' });
 });
 
+test('a highlight takes no step before the guide has answered, and yields to a tour', async () => {
+  window.willReply(highlight('topbar.alerts'), hang);
+  await window.ask('Where are my alerts?');
+  expect(await page.getByTestId('guide-highlight-done-next').isDisabled()).toBe(true);
+  await page.getByTestId('guide-chat-stop').click();
+  await page.getByTestId('guide-open-tours-btn').click();
+  await page.getByTestId('guide-nav-quick-start').click();
+  await window.ring().waitFor({ state: 'detached' });
+  await page.getByTestId('guides-skip-btn').click();
+  await page.getByTestId('guide-chat-panel').waitFor();
+});
+
 const holderOfRing = () =>
   page.evaluate("document.querySelector('.guide-highlight-portal-host')?.parentElement.id");
 const isHeldBy = (id: string) => expect.poll(holderOfRing, PATIENCE).toBe(id);
@@ -170,6 +182,18 @@ test.each([
   await isHeldBy(PAGE);
   await page.getByTestId('guide-chat-input').click();
   await page.getByTestId('pi-live-highlight-dismiss').click();
+});
+
+test('without the platform’s light dismiss, a press outside closes a dialog and one on chat or callout does not', async () => {
+  await page.evaluate('delete HTMLDialogElement.prototype.closedBy');
+  await window.call('highlight_component', { component_id: 'topbar.settings' });
+  await openNewSession();
+  await modal().evaluate((dialog) => dialog.removeAttribute('closedby'));
+  await callout().click();
+  await page.getByTestId('guide-chat-input').click();
+  expect(await modal().count()).toBe(1);
+  await page.mouse.click(4, 400);
+  await modal().waitFor({ state: 'detached' });
 });
 
 test('where a modal dialog cannot be told from another, the layers stay in the page', async () => {

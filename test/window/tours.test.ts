@@ -19,6 +19,8 @@ beforeAll(async () => {
   await arm.evaluate(`codingArea.openPersonaWindow('kest-desktop')`);
   desktop = await application.page('kest-desktop');
   await arm.setViewportSize({ width: 1520, height: 940 });
+  // Without a graphics card every frame of the large window is dear. The small one keeps its motion.
+  await arm.emulateMedia({ reducedMotion: 'reduce' });
   await desktop.setViewportSize({ width: 1024, height: 640 });
 });
 afterAll(() => application?.dispose());
@@ -84,6 +86,10 @@ test('each hint comes at its place, goes in its own way and stays away after a r
   await desktop.evaluate('codingArea.updateOnboardingState({ environmentCompletedAt: 1 })');
   await control('topbar-projects-hub-tab').click();
   await expectHint('hub-empty', 'hub:hub-new-project-btn');
+  await control('hub:btnOpenDownloads').click();
+  await expectHint('hub-empty', 'projects-hub-btn');
+  await page.keyboard.press('Escape');
+  await expectHint('hub-empty', 'hub:hub-new-project-btn');
   await control('hub:hub-new-project-btn').click();
   await expectHint('hub-new-project', 'hub:new-project-config');
   await byId('guides-contextual-hint').getByText('your first ARM or BSP project').waitFor();
@@ -101,7 +107,10 @@ test('each hint comes at its place, goes in its own way and stays away after a r
   await control('new-terminal-btn').click();
   await openShell();
   await expectHint('autopilot-first-visit', 'autopilot-goals-btn');
-  await page.keyboard.press('Escape');
+  // A shell that got the Escape too would swallow the next letter.
+  await page.locator('.xterm-helper-textarea').last().press('Escape');
+  await page.keyboard.type('echo $((6*7))nd\n');
+  await page.locator('.xterm-rows').getByText('42nd').waitFor();
   await page.keyboard.press('Control+j');
   await expectHint('dock-run-logs-first-visit', 'bottom-dock');
   await byId('guides-hint-got-it').click();

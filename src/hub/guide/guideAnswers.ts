@@ -13,7 +13,7 @@ export function answerScanRequest({
   query,
   limit,
 }: Request<'kest:guide-scan-controls'>): HubNotice {
-  const dialog = [...document.querySelectorAll('dialog:modal')].at(-1);
+  const dialog = openDialog();
   const scope = dialog ? `iframe:dialog:${dialog.id}` : 'iframe';
   const found = liveControls.scan(dialog ?? document.body, { scope, query, limit });
   return { type: 'kest:guide-scan-controls-result', requestId, scope, ...found };
@@ -26,12 +26,17 @@ export function answerMeasureRequest(
 ): HubNotice {
   const { requestId, focus, scrollIntoView } = request;
   const element = findElement(request);
-  if (!element) return { type: 'kest:tour-measure-rect', requestId, ...(focus && { focused: false }) };
+  // What lies behind a dialog would be ringed on that dialog.
+  const isCovered = element && openDialog()?.contains(element) === false;
+  if (!element || isCovered)
+    return { type: 'kest:tour-measure-rect', requestId, ...(focus && { focused: false }) };
   watch(element, onMoved);
   if (scrollIntoView) element.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   const focused = focus && focusTargetElement(element);
   return { type: 'kest:tour-measure-rect', requestId, rect: rectOf(element), ...(focus && { focused }) };
 }
+
+const openDialog = () => [...document.querySelectorAll('dialog:modal')].at(-1);
 
 function findElement({ ref, selector }: Request<'kest:tour-measure-request'>): Element | undefined {
   if (ref) return liveControls.find(ref);

@@ -21,7 +21,8 @@ export class HubPage extends Page {
   async start(): Promise<void> {
     this.window.listen((request) => this.answerWindow(request));
     window.addEventListener('scroll', this.tellOfMovement, true);
-    // A dialog rises into its place.
+    // A dialog covers a control or frees it, and rises into its place.
+    window.addEventListener('beforetoggle', this.tellOfMovement, true);
     window.addEventListener('animationend', this.tellOfMovement);
     this.tellOfProjectDialog();
     await this.loadProjects();

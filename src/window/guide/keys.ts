@@ -13,6 +13,15 @@ export function useLayerKeys(onKey: (event: KeyboardEvent) => void): void {
   }, []);
 }
 
+/** Escape closes a layer and does nothing else. An open menu is closed first. */
+export function useEscape(close: () => void): void {
+  useLayerKeys((event) => {
+    if (event.key !== 'Escape' || document.activeElement?.closest('.ui-popover')) return;
+    takeKey(event);
+    close();
+  });
+}
+
 /** A terminal would send the key on to its agent, whom an Escape interrupts. */
 export function takeKey(event: KeyboardEvent): void {
   event.preventDefault();

@@ -78,6 +78,8 @@ export function openGuideTours(store: Store): void {
 
 export function startMicroTour(store: Store, tourId: GuidedTourId, initialStepIndex = 0): void {
   store.set(isToursDialogOpenAtom, false);
+  // It would lie over the tour, with a ring and a card of its own.
+  store.set(guideHighlightAtom, null);
   store.set(runningTourAtom, { tourId, initialStepIndex });
 }
 

@@ -13,9 +13,13 @@ export function markTourSeen(window: Keeper, tourKey: string): Promise<void> {
 }
 
 /** The user has met the tours and turned to other things. */
-export function dismissTours(window: Keeper): Promise<void> {
-  const { initialFlowCompletedAt = Date.now() } = window.store.get(onboardingStateAtom);
-  return update(window, { initialFlowCompletedAt, toursDismissed: true });
+export async function dismissTours(window: Keeper): Promise<void> {
+  const { toursDismissed, initialFlowCompletedAt } = window.store.get(onboardingStateAtom);
+  if (toursDismissed && initialFlowCompletedAt) return;
+  await update(window, {
+    initialFlowCompletedAt: initialFlowCompletedAt ?? Date.now(),
+    toursDismissed: true,
+  });
 }
 
 export function handleResetSeen(window: Keeper): Promise<void> {

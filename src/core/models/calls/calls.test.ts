@@ -32,7 +32,7 @@ describe('a completion', () => {
   });
 
   it.each<[string, ModelReply, RegExp]>([
-    ['a refusal', { status: 500, error: 'overloaded' }, /overloaded/],
+    ['a refusal', { status: 500, error: 'overloaded' }, /^500: overloaded$/],
     ['garbage', { garbage: '{"no":"events"}' }, /finish_reason/],
   ])('answers %s as an error, after one request', async (_, reply, error) => {
     const { models, server } = await testGateway(() => reply);

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { AssistantMessage, ToolCall as CallPart } from '@earendil-works/pi-ai';
+import { isJsonObject, parseJsonObject } from '../../../shared/jsonValues';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
 import { ABORTED, type ConversationMessage, type ToolCall, type ToolCallResult } from './records';
 
@@ -66,5 +67,17 @@ export function failureOf(
   if (stopReason !== 'error' && stopReason !== 'aborted') return undefined;
   // A connection that breaks says this very word, which callers would take for their user's stop.
   if (errorMessage === ABORTED) return TIMED_OUT;
-  return errorMessage || (stopReason === 'aborted' ? TIMED_OUT : unexplained);
+  if (errorMessage) return inPlainWords(errorMessage);
+  return stopReason === 'aborted' ? TIMED_OUT : unexplained;
+}
+
+/** A refusal comes as the status and the provider's JSON, of which people need only the message. */
+function inPlainWords(failure: string): string {
+  const start = failure.indexOf('{');
+  const body = start < 0 ? undefined : parseJsonObject(failure.slice(start));
+  const error = isJsonObject(body?.error) ? body.error : body;
+  const message = error?.message ?? error?.error;
+  // A router's own message says only that the provider behind it has failed; the reason is in its metadata.
+  if (typeof message !== 'string' || !message || error?.metadata) return failure;
+  return failure.slice(0, start) + inPlainWords(message);
 }

@@ -34,7 +34,8 @@ export async function converse(
     request.signal?.throwIfAborted();
     const failure = failureOf(answer);
     if (failure) {
-      const isRefusal = steps === 1 && answer.stopReason === 'error' && REFUSES_TOOLS.test(failure);
+      const { stopReason, errorMessage = '' } = answer;
+      const isRefusal = steps === 1 && stopReason === 'error' && REFUSES_TOOLS.test(errorMessage);
       throw isRefusal ? new ToolsUnsupported(failure) : new Error(failure);
     }
     text = textOfAnswer(answer) || text;

@@ -3,7 +3,6 @@ import { type GuideChatResult, stepMessage } from '../../../shared/guide/chat';
 import type { GuideMemoryState } from '../../../shared/guide/memory';
 import { languages, t } from '../../../shared/language';
 import { isGuidePanelOpenAtom } from '../../frame/cells';
-import { onboardingStateAtom } from '../../onboarding/startup';
 import { afterChange } from '../../state/afterChange';
 import type { WindowContext } from '../../state/context';
 import { completedStepAtom, guideHighlightAtom } from '../layers';
@@ -110,10 +109,8 @@ export class GuideChat {
 
   /** Whoever closes the chat has had the first-run introduction. */
   close(): void {
-    const { store } = this.window;
-    const { toursDismissed, initialFlowCompletedAt } = store.get(onboardingStateAtom);
-    if (!toursDismissed || !initialFlowCompletedAt) void dismissTours(this.window);
-    store.set(isGuidePanelOpenAtom, false);
+    void dismissTours(this.window);
+    this.window.store.set(isGuidePanelOpenAtom, false);
   }
 
   clearMemory(): void {

@@ -1,11 +1,12 @@
+import { useAtomValue } from 'jotai';
 import { useEffect, useState } from 'react';
 import { getUiComponentDoc, textKeysOf } from '../../../shared/guide/uiCatalog';
 import { t } from '../../../shared/language';
 import { Button, KeyLabel } from '../../../ui';
 import type { HubLink } from '../../hub/hubLink';
 import type { WindowContext } from '../../state/context';
-import { hasTerminalFocus } from '../../terminals/terminalFocus';
-import { takeKey, useLayerKeys } from '../keys';
+import { isRunningAtom } from '../chat/cells';
+import { useEscape, useLayerKeys } from '../keys';
 import { type GuideHighlightRequest, guideHighlightAtom, handleGuideStepDone } from '../layers';
 import { sameMeasuredTarget } from '../pointing/geometry';
 import { GuideCard, Ring, useCardPlace } from '../pointing/Spotlight';
@@ -35,11 +36,8 @@ export function GuideHighlightOverlay({ window, hub, request }: OverlayProps) {
     return () => highlighting.stop();
   }, [highlighting]);
 
-  useLayerKeys((event) => {
-    if (event.key !== 'Escape') return;
-    if (shown && hasTerminalFocus()) takeKey(event);
-    window.store.set(guideHighlightAtom, null);
-  });
+  // One that cannot be seen ends too, but leaves the key to whom it was meant for.
+  useLayerKeys(({ key }) => !shown && key === 'Escape' && window.store.set(guideHighlightAtom, null));
 
   if (!shown) return null;
   return (
@@ -68,6 +66,9 @@ function Callout({ window, request, target, meta }: Omit<OverlayProps, 'hub'> & 
   const name = keys ? t(keys.title) : meta?.label || componentId;
   const description = request.message || (keys ? t(keys.text) : meta?.section && `${meta.section} · ${name}`);
   const dismiss = () => store.set(guideHighlightAtom, null);
+  useEscape(dismiss);
+  // The ring comes before the answer, and the guide takes no step until it has given that.
+  const isAnswering = useAtomValue(isRunningAtom);
   return (
     <GuideCard
       {...useCardPlace(target, CARD_WIDTH)}
@@ -90,6 +91,7 @@ function Callout({ window, request, target, meta }: Omit<OverlayProps, 'hub'> & 
           </Button>
           <Button
             size="small"
+            disabled={isAnswering}
             data-testid="guide-highlight-done-next"
             onClick={() => handleGuideStepDone(store, componentId)}
           >

@@ -4,7 +4,7 @@ import { t } from '../../../shared/language';
 import { Button } from '../../../ui';
 import type { HubLink } from '../../hub/hubLink';
 import type { WindowContext } from '../../state/context';
-import { useLayerKeys } from '../keys';
+import { useEscape } from '../keys';
 import { startMicroTour } from '../layers';
 import type { MeasuredTarget } from '../pointing/geometry';
 import { GuideCard, Ring, useCardPlace } from '../pointing/Spotlight';
@@ -36,7 +36,7 @@ function ShownHint({ window, hintId, target }: HintProps & { target: MeasuredTar
     dismiss();
     startMicroTour(window.store, hint.relatedTourId, hint.relatedTourStartStep);
   };
-  useLayerKeys(({ key }) => key === 'Escape' && dismiss());
+  useEscape(dismiss);
   // Whoever uses the control needs no tip on it.
   useEffect(() => {
     const used = () => handleDismissContextualHint(window, hintId);

@@ -7,7 +7,7 @@ import { Button, classNames, KeyLabel } from '../../../ui';
 import type { HubLink } from '../../hub/hubLink';
 import { PelmIcon } from '../../identity';
 import type { WindowContext } from '../../state/context';
-import { isFieldFocused, takeKey, useLayerKeys } from '../keys';
+import { isFieldFocused, useEscape } from '../keys';
 import { activePanelOverviewAtom, openGuide, startMicroTour } from '../layers';
 import { GuideCard, Ring } from '../pointing/Spotlight';
 import { useMeasuredTarget } from '../pointing/useMeasuredTarget';
@@ -34,11 +34,7 @@ function Overview({ window, hub, panel }: OverviewProps & { panel: UiPanelDoc })
   const { title, text } = textKeysOf(panel, persona);
 
   const close = () => store.set(activePanelOverviewAtom, null);
-  useLayerKeys((event) => {
-    if (event.key !== 'Escape') return;
-    takeKey(event);
-    close();
-  });
+  useEscape(close);
   const card = useRef<HTMLDivElement>(null);
   // It stands at the far end of the Tab order, and keys typed in the hub page do not reach the window.
   useEffect(() => {

@@ -24,8 +24,7 @@ export const checklistAtom = atom(
 
 /** Every way out of the dialog, the start of a tour included. */
 export function closeToursDialog(window: WindowContext): void {
-  const { toursDismissed, initialFlowCompletedAt } = window.store.get(onboardingStateAtom);
-  if (!toursDismissed || !initialFlowCompletedAt) void dismissTours(window);
+  void dismissTours(window);
   window.store.set(isToursDialogOpenAtom, false);
 }
 

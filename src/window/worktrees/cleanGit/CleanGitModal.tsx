@@ -33,7 +33,8 @@ export function CleanGitModal({ core, projectName, projectPath, onCleaned, onClo
   // Enter must never clean by accident, and a button that was disabled has lost the focus.
   const closeButton = useRef<HTMLButtonElement>(null);
   useEffect(() => {
-    if (!activity) closeButton.current?.focus();
+    const isAskingGuide = document.activeElement?.closest('[data-top-layer-guide]');
+    if (!activity && !isAskingGuide) closeButton.current?.focus();
   }, [activity]);
 
   const progressPanel = (fallbackLabel: string) => (
