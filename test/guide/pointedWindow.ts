@@ -1,13 +1,17 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
-import { expect } from 'vitest';
+import { expect, vi } from 'vitest';
 import type { GuideUiCommandResult } from '../../src/shared/guide/commands';
 import type { VisibleControl } from '../../src/shared/hubMessages';
 import type { WorkbenchPersona } from '../../src/shared/persona';
 import { Application, PATIENCE } from '../shell/application';
 import { installAgentTools } from '../standins/agentTools';
 import { callTool, inTurn, type ModelRequest, ModelServer } from '../standins/modelServer';
+
+/** Few enough that a busy machine is through with them before the question times out. */
+const CALLS_PER_QUESTION = 6;
+const EAGERLY = { ...PATIENCE, interval: 5 };
 
 export type GuideAnswer = GuideUiCommandResult & {
   uiState: { visibleControls: VisibleControl[]; visibleControlsScope: string };
@@ -60,9 +64,33 @@ export class PointedWindow {
   /** Lets the model call one tool, and gives what it is told. */
   async call(tool: string, args: object = {}): Promise<GuideAnswer> {
     this.willReply(callTool(tool, args), 'There.');
-    const result = await this.page.evaluate("codingArea.guideChatSend({ text: 'Show me', locale: 'en' })");
-    expect(result).toMatchObject({ answer: 'There.' });
+    expect(await this.askCore()).toMatchObject({ answer: 'There.' });
     return JSON.parse(this.lastRequest()?.toolResults[0] ?? '');
+  }
+
+  /**
+   * Many calls of one tool; the model goes on when the test has looked at the last. A question begins with a search
+   * of the library, which takes longer than a call, so one question makes several.
+   */
+  async *callEach(tool: string, calls: object[]): AsyncGenerator<GuideAnswer> {
+    for (let from = 0; from < calls.length; from += CALLS_PER_QUESTION) {
+      const batch = calls.slice(from, from + CALLS_PER_QUESTION);
+      let told: string[] = [];
+      let seen = 0;
+      this.server.script = async (request) => {
+        if (!isOfGuide(request)) return '';
+        told = request.toolResults;
+        await vi.waitUntil(() => seen === told.length, EAGERLY);
+        return seen < batch.length ? callTool(tool, batch[seen]) : 'There.';
+      };
+      const result = this.askCore().catch(String);
+      for (; seen < batch.length; seen += 1) yield JSON.parse(await vi.waitUntil(() => told[seen], EAGERLY));
+      expect(await result).toMatchObject({ answer: 'There.' });
+    }
+  }
+
+  private askCore(): Promise<unknown> {
+    return this.page.evaluate("codingArea.guideChatSend({ text: 'Show me', locale: 'en' })");
   }
 
   /** The ring surrounds as much of the control as can be seen, and little else. */

@@ -22,8 +22,10 @@ test.each([
     const panels = getUiPanelsForPersona(persona);
     const components = panels.flatMap((panel) => getUiComponentsForPersona(panel, persona));
     expect(components).toHaveLength(count);
+    const calls = components.map(({ id }) => ({ component_id: id }));
+    const answers = window.callEach('highlight_component', calls);
     for (const { id, panelId, targetSelector, iframeSelector } of components) {
-      const answer = await window.call('highlight_component', { component_id: id });
+      const { value: answer } = await answers.next();
       expect(answer).toMatchObject({ ok: true, componentId: id, panelId });
       const marked = iframeSelector ? window.inHub(iframeSelector) : page.locator(targetSelector);
       await window.ringLiesOn(marked.filter({ visible: true }).first(), id);

@@ -61,7 +61,7 @@ export function toolCallsOf({ content }: AssistantMessage): ToolCall[] {
 
 /** Why the call failed; nothing when it brought an answer. */
 export function failureOf(
-  { stopReason, errorMessage }: AssistantMessage,
+  { stopReason, errorMessage }: Pick<AssistantMessage, 'stopReason' | 'errorMessage'>,
   unexplained = 'Model request failed.',
 ): string | undefined {
   if (stopReason !== 'error' && stopReason !== 'aborted') return undefined;
