@@ -170,18 +170,23 @@ async function receiveLargeMessage(browser, CdpConnection, listPages) {
         .then(() => listPages(port))
         .catch(() => []);
     const page = await CdpConnection.open(pages[0].webSocketDebuggerUrl, () => {});
-    const { socket, handlers } = page.socket;
+    const client = page.socket;
+    const { handlers, receive } = client;
     const { onText } = handlers;
+    let start = 0;
     let arrived = 0;
+    client.receive = (count) => {
+      start ||= performance.now();
+      receive.call(client, count);
+    };
     handlers.onText = (text) => {
       arrived = performance.now();
       onText(text);
     };
     for (let round = 0; round < 3; round++) {
       // Up to the first byte the time is the browser's, which has to write the message.
-      const begun = once(socket, 'data').then(() => performance.now());
+      start = 0;
       await page.call('Runtime.evaluate', { expression: "'x'.repeat(50e6)" }, 60_000);
-      const start = await begun;
       const [arrival, parsed] = [arrived, performance.now()].map((end) => Math.round(end - start));
       console.log(`50 MB after their first byte: arrived in ${arrival} ms, parsed in ${parsed} ms`);
     }

@@ -28,3 +28,6 @@ export function parseJsonObject(text: string): JsonObject | undefined {
     return undefined;
   }
 }
+
+/** For records that are made the same way, so that their members stand in the same order. */
+export const isSameJson = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b);

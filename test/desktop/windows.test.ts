@@ -106,6 +106,11 @@ test('pictures of screens and windows fit into the size asked for', async () => 
     return [...canvas.getImageData(80, 60, 1, 1).data];
   })()`);
   expect(middle).toEqual([250, 0, 0, 255]);
+
+  const cover = await desktop.open('', { bounds: PLACE, title: 'Cover' });
+  await cover.window.show();
+  await expect.poll(() => sources.find(({ name }) => name === 'Red')?.capture(size)).toBeUndefined();
+  await cover.window.close();
   await page.window.close();
 });
 

@@ -32,7 +32,8 @@ test('a built page comes up, keeps its links, gives no password away and reaches
       <script type="module" src="/assets/app.js"></script></head>
       <body><script>const end = '</body>'; early();</script><a href="#end">End</a>
       <form><input type="password" value="hunter2"></form></body></html>`,
-    'dist/assets/app.js': "document.title = 'loaded';",
+    'dist/assets/app.js': `localStorage.setItem('title', sessionStorage.getItem('title') ?? 'loaded');
+      document.title = localStorage.title + document.cookie;`,
     'dist/.env': 'secret',
     'outside.txt': 'secret',
   });

@@ -157,7 +157,7 @@ export interface Capturable {
   /** Begins with "screen:" or "window:". */
   id: string;
   name: string;
-  /** A picture of it that fits into the given size; undefined when it shows nothing, as a minimised window. */
+  /** A picture of it that fits into the given size; undefined when it shows nothing, as a minimised or covered window. */
   capture(limit: { width: number; height: number }): Promise<Picture | undefined>;
 }
 

@@ -1,5 +1,6 @@
 import { atom } from 'jotai';
 import { selectAtom } from 'jotai/utils';
+import { isSameJson } from '../../shared/jsonValues';
 import type { ProjectTargetSpec } from '../../shared/projects/records';
 import { personaAtom } from '../frame/cells';
 import { dockLayoutAtom, dockStateAtom } from '../frame/docks/dockCells';
@@ -56,11 +57,7 @@ function runsArtifact({ dev_cmd, run_cmd, build_cmd, host_artifact }: ProjectTar
 }
 
 /** The same record for as long as it says the same. */
-export const dockProjectAtom = selectAtom(
-  currentProjectAtom,
-  (project) => project,
-  (a, b) => JSON.stringify(a) === JSON.stringify(b),
-);
+export const dockProjectAtom = selectAtom(currentProjectAtom, (project) => project, isSameJson);
 
 export const inspectKindAtom = atom((get) =>
   getDesktopInspectKind(get(activeTargetAtom) ?? get(activeProjectAtom)),

@@ -6,19 +6,8 @@ import { INSPECTOR_BRIDGE_SCRIPT } from '../bridge/script';
 import { findAsset } from './assets';
 import { escapeHtml, scriptValue, withInserts, withReadableErrors, withRelativeAddresses } from './markup';
 import { resolve_gui_preview_metadata } from './metadata';
+import prelude from './prelude?script';
 import { simulatedPage } from './simulated/page';
-
-/** Under the base element a link to a place in the page would leave the page. */
-const FOLLOW_PLACES = `addEventListener('click', (event) => {
-  const place = event.target.closest?.('a[href^="#"], area[href^="#"]')?.getAttribute('href');
-  if (!place || event.defaultPrevented) return;
-  event.preventDefault();
-  location.hash = place;
-});`;
-
-/** The picker comes last in the page, and tells of what has failed before it. */
-const KEEP_EARLY_ERRORS = `window.__KEST_EARLY_ERRORS__ = [];
-addEventListener('error', (event) => window.__KEST_EARLY_ERRORS__?.push(event));`;
 
 /** The page that a preview frame shows, with the element picker in it. */
 export async function render_gui_preview_html(
@@ -46,7 +35,7 @@ export async function render_gui_preview_html(
       ? `/api/apps/gui-preview-asset/${metadata.asset_token}/`
       : `http://${metadata.asset_token}.localhost:${port}/`;
   const start = `<base href="${base}">
-<script>window.__KEST_DEFAULT_SOURCE_FILE__ = ${scriptValue(entry)};\n${FOLLOW_PLACES}\n${KEEP_EARLY_ERRORS}</script>`;
+<script>window.__KEST_DEFAULT_SOURCE_FILE__ = ${scriptValue(entry)};\n(() => {${prelude}})();</script>`;
   return { status: 200, page: withInserts(withReadableErrors(page), start, INSPECTOR_BRIDGE_SCRIPT) };
 }
 

@@ -23,7 +23,12 @@ test.each<[Tree, Partial<HostCommands>]>([
   ],
   [
     { ...npm({ main: 'my $app.js', scripts: { build: 'x', test: 'x' } }), 'tsconfig.json': '' },
-    { run: "node 'my $app.js'", typecheck: 'npx tsc --noEmit', test: 'npm test', build: 'npm run build' },
+    {
+      run: "node 'my $app.js'",
+      typecheck: 'npx --no-install tsc --noEmit',
+      test: 'npm test',
+      build: 'npm run build',
+    },
   ],
   [{ ...npm({}), ...declared({ host_artifact: 'a.mjs', build_cmd: 'b' }) }, { run: 'b && node a.mjs' }],
   [

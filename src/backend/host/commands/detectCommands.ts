@@ -80,10 +80,15 @@ function nodePackage({ path, artifact, has }: Folder, { build }: HostCommands): 
     typecheck:
       npmRun('typecheck') ||
       npmRun('check') ||
-      when(has('tsconfig.json'), 'npx tsc --noEmit') ||
+      when(has('tsconfig.json'), typeScriptCheck(path)) ||
       npmRun('build'),
     test: when(script('test') && !isDefaultNpmPlaceholderTest(script('test')), 'npm test'),
   };
+}
+
+/** Before the packages are installed, npx would fetch and run "tsc", a package that is not the compiler. */
+function typeScriptCheck(folder: string): string {
+  return `npx ${when(!isDir(join(folder, 'node_modules/typescript')), '--no-install ')}tsc --noEmit`;
 }
 
 export function isDefaultNpmPlaceholderTest(script: string): boolean {

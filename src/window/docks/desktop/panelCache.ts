@@ -1,5 +1,6 @@
 import { atom } from 'jotai';
 import type { HostRunnerState } from '../../../shared/answers/host';
+import { isSameJson } from '../../../shared/jsonValues';
 import type { JsonObject } from '../../../shared/settings/records';
 import type { WindowContext } from '../../state/context';
 
@@ -32,6 +33,6 @@ export function changeEntry(
 ): void {
   store.set(hostProjectPanelCache, (cache) => {
     const entry = { ...(cache[key] ?? NOTHING_KNOWN), ...change };
-    return JSON.stringify(entry) === JSON.stringify(cache[key]) ? cache : { ...cache, [key]: entry };
+    return isSameJson(entry, cache[key]) ? cache : { ...cache, [key]: entry };
   });
 }

@@ -2,6 +2,7 @@ import { atom } from 'jotai';
 import { createRef } from 'react';
 import type { GuiPreviewMetadata, InspectorState } from '../../../shared/answers/desktop';
 import type { BridgeCommand } from '../../../shared/inspectorMessages';
+import { isSameJson } from '../../../shared/jsonValues';
 import type { WindowContext } from '../../state/context';
 import { backendUrlAtom } from '../../state/projects/backendClient';
 import type { DockProject } from '../cells';
@@ -58,7 +59,7 @@ export abstract class InspectTab<Draft extends DesktopInspectDraft = DesktopInsp
 
   show(change: Partial<InspectView>): void {
     const next = { ...this.view, ...change };
-    if (JSON.stringify(next) !== JSON.stringify(this.view)) this.window.store.set(this.viewAtom, next);
+    if (!isSameJson(next, this.view)) this.window.store.set(this.viewAtom, next);
   }
 
   get draft(): Draft {

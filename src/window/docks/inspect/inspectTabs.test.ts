@@ -109,6 +109,32 @@ test.each([
   expect(called(`POST ${STORE}`)).toMatchObject(stored.map((ui_selection) => [{ ui_selection }]));
 });
 
+test('a run that ends between two polls is told once, an older one not at all', async () => {
+  const older = {
+    ok: true,
+    status: 'error',
+    command: 'serve',
+    exit_code: 3,
+    started_at: '1',
+    log_tail: 'Boom',
+  };
+  const backend = { '/api/host/state': older, '/api/host/start': { ok: true } };
+  const { inspect, said } = open(backend);
+  const tab = inspect('web-preview');
+  await tab.program.poll.now();
+  backend['/api/host/state'] = { ...older, started_at: '2' };
+  await tab.toggleApp();
+  await tab.program.poll.now();
+  expect(said).toEqual(['serve has failed (exit 3).']);
+});
+
+test.each([true, false])('a compiled program is launched only when its build passes (%s)', async (ok) => {
+  const { window, called } = open({ '/api/host/task': { ok, error: 'No compiler' } });
+  const compiled = { ...window.store.get(dockProjectAtom), runsArtifact: true };
+  await new DesktopInspect(window, compiled, () => {}, 'native-window').toggleApp();
+  expect(called('POST /api/host/start')).toHaveLength(ok ? 1 : 0);
+});
+
 test.each(['Clear', 'another project'])('%s ends a hand-off of the inspect tab silently', async (what) => {
   const meanwhile = () => {
     if (what === 'Clear') tab.clear();

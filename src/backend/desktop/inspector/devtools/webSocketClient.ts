@@ -4,6 +4,7 @@ import { masked, OPCODES, readFrameHead, writeFrame } from './frames';
 
 const WS_GUID = '258EAFA5-E914-47DA-95CA-C5AB0DC85B11';
 const MAX_WS_MESSAGE_BYTES = 64 * 1024 * 1024;
+const READ_BYTES = 64 * 1024;
 
 /** What went wrong between the inspector and a program's window. */
 export class CdpError extends Error {}
@@ -18,8 +19,9 @@ interface Handlers {
 export class WebSocketClient {
   private readonly socket: Socket;
   private readonly key = randomBytes(16).toString('base64');
-  /** What has come and is not used yet. It ends in room for the rest of a frame that has begun. */
-  private unused = Buffer.alloc(0);
+  /** The socket reads straight into this. A frame that has begun has all its room here, so it is never copied. */
+  private inbox = Buffer.allocUnsafe(READ_BYTES);
+  private filledBytes = 0;
   private missingBytes = 0;
   private fragments: Buffer[] = [];
   private fragmentBytes = 0;
@@ -42,8 +44,15 @@ export class WebSocketClient {
       `Sec-WebSocket-Key: ${this.key}`,
       'Sec-WebSocket-Version: 13',
     ];
-    this.socket = connect({ host: url.hostname.replace(/[[\]]/g, ''), port: Number(url.port), noDelay: true })
-      .on('data', (chunk: Buffer) => this.receive(chunk))
+    const onread = {
+      buffer: () => this.inbox.subarray(this.filledBytes),
+      callback: (count: number) => {
+        this.receive(count);
+        return true;
+      },
+    };
+    const host = url.hostname.replace(/[[\]]/g, '');
+    this.socket = connect({ host, port: Number(url.port), noDelay: true, onread })
       .on('error', ({ message }) => this.close(message))
       .on('close', () => this.close('closed'));
     this.socket.write(`${request.join('\r\n')}\r\n\r\n`);
@@ -60,19 +69,19 @@ export class WebSocketClient {
     this.handlers.onClose(reason);
   }
 
-  private receive(chunk: Buffer): void {
-    // A screenshot arrives in a thousand chunks: each is copied once, to its place.
-    const taken = chunk.copy(this.unused, this.unused.length - this.missingBytes);
-    this.missingBytes -= taken;
+  private receive(count: number): void {
+    this.filledBytes += count;
+    this.missingBytes = Math.max(0, this.missingBytes - count);
     if (this.missingBytes > 0) return;
-    let bytes = joined([this.unused, chunk.subarray(taken)]);
+    let bytes = this.inbox.subarray(0, this.filledBytes);
     while (!this.closed) {
       const used = this.handshakeDone ? this.takeFrame(bytes) : this.takeHandshake(bytes);
       if (used === 0) break;
       bytes = bytes.subarray(used);
     }
-    this.unused = Buffer.allocUnsafe(bytes.length + this.missingBytes);
-    bytes.copy(this.unused);
+    // A new one, because the fragments of a message still lie in the old.
+    this.inbox = Buffer.allocUnsafe(bytes.length + (this.missingBytes || READ_BYTES));
+    this.filledBytes = bytes.copy(this.inbox);
   }
 
   /** These two answer how many bytes they have used. */
@@ -120,6 +129,6 @@ export class WebSocketClient {
 
 /** Without a copy where one part holds it all. */
 function joined(parts: Buffer[]): Buffer {
-  const [only, ...others] = parts.filter(({ length }) => length > 0);
+  const [only, ...others] = parts;
   return only && others.length === 0 ? only : Buffer.concat(parts);
 }

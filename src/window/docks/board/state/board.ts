@@ -1,4 +1,5 @@
 import type { PrimitiveAtom } from 'jotai';
+import { isSameJson } from '../../../../shared/jsonValues';
 import type { DockTab } from '../../../../shared/workspace';
 import { dockStateAtom } from '../../../frame/docks/dockCells';
 import type { WindowContext } from '../../../state/context';
@@ -130,7 +131,7 @@ export class Board {
 
   /** An answer that says nothing new draws nothing. */
   private keep<T>(cell: PrimitiveAtom<T>, value: NoInfer<T>): void {
-    this.store.set(cell, (known) => (JSON.stringify(known) === JSON.stringify(value) ? known : value));
+    this.store.set(cell, (known) => (isSameJson(known, value) ? known : value));
   }
 }
 

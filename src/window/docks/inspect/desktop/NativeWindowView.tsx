@@ -4,13 +4,14 @@ import { say, t } from '../../../../shared/language';
 import { Button, type ButtonProps, Choice, IconButton } from '../../../../ui';
 import { usePoll } from '../../polling';
 import { Stage, StageNotice, withCommand } from '../parts/Stage';
-import { type DesktopInspect, RUNNER_POLL_MS } from './desktopInspect';
+import type { DesktopInspect } from './desktopInspect';
+import { RUNNER_POLL_MS } from './hostProgram';
 import { appLabelOf, InspectTools, StageAppButton } from './InspectTools';
 import { describeShot } from './nativeCapture';
 
 export function NativeTools({ tab }: { tab: DesktopInspect }) {
   const { native } = tab;
-  const { running } = useAtomValue(tab.runnerAtom);
+  const { running } = useAtomValue(tab.program.viewAtom);
   const { sources, sourceId } = useAtomValue(native.viewAtom);
   usePoll(() => native.listSources(), { isOn: true, restartOn: [running] });
   return (
@@ -38,10 +39,10 @@ export function NativeTools({ tab }: { tab: DesktopInspect }) {
 }
 
 export function NativeStage({ tab }: { tab: DesktopInspect }) {
-  const { running, command } = useAtomValue(tab.runnerAtom);
+  const { running, command, log } = useAtomValue(tab.program.viewAtom);
   const { error } = useAtomValue(tab.native.viewAtom);
   const shot = useAtomValue(tab.native.shotAtom);
-  usePoll(() => tab.runnerPoll.tick(), { isOn: true, periodMs: RUNNER_POLL_MS });
+  usePoll(() => tab.program.poll.tick(), { isOn: true, periodMs: RUNNER_POLL_MS });
   if (shot) {
     return (
       <Stage title={describeShot(shot)}>
@@ -55,6 +56,7 @@ export function NativeStage({ tab }: { tab: DesktopInspect }) {
         heading={t('desktop.inspect.nativeEmptyTitle')}
         text={t('desktop.inspect.nativeEmptyHelp')}
         errors={[error]}
+        log={running ? undefined : log}
       >
         {!running && <StageAppButton tab={tab}>{withCommand(appLabelOf(false), command)}</StageAppButton>}
         <CaptureButton tab={tab} />

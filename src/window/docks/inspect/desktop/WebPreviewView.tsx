@@ -4,12 +4,13 @@ import { SegmentedSwitch } from '../../../../ui';
 import { usePoll } from '../../polling';
 import { PreviewFrame } from '../parts/PreviewFrame';
 import { Stage, StageNotice, withCommand } from '../parts/Stage';
-import { type DesktopInspect, RUNNER_POLL_MS } from './desktopInspect';
+import type { DesktopInspect } from './desktopInspect';
+import { RUNNER_POLL_MS } from './hostProgram';
 import { InspectTools, PickingSwitch, ReloadButton, StageAppButton } from './InspectTools';
 
 export function WebTools({ tab }: { tab: DesktopInspect }) {
   const { previewMeta } = useAtomValue(tab.viewAtom);
-  const { running } = useAtomValue(tab.runnerAtom);
+  const { running } = useAtomValue(tab.program.viewAtom);
   const { liveAddress, hasBuilt, shown } = useAtomValue(tab.webPagesAtom);
   const [preferred, prefer] = useAtom(tab.webSourcePrefAtom);
   const subject = (shown === 'live' ? liveAddress : previewMeta?.entry_rel_path) ?? tab.project.projectLang;
@@ -39,11 +40,11 @@ export function WebTools({ tab }: { tab: DesktopInspect }) {
 
 export function WebStage({ tab }: { tab: DesktopInspect }) {
   const { previewMeta, reloadNonce } = useAtomValue(tab.viewAtom);
-  const { running, command, log_tail } = useAtomValue(tab.runnerAtom);
+  const { running, command, log, lastWork } = useAtomValue(tab.program.viewAtom);
   const { liveAddress, shown } = useAtomValue(tab.webPagesAtom);
   const name = tab.project.projectName;
-  usePoll(() => tab.loadMetadata(), { isOn: true });
-  usePoll(() => tab.runnerPoll.tick(), { isOn: true, periodMs: RUNNER_POLL_MS });
+  usePoll(() => tab.loadMetadata(), { isOn: true, restartOn: [lastWork] });
+  usePoll(() => tab.program.poll.tick(), { isOn: true, periodMs: RUNNER_POLL_MS });
   return (
     <Stage>
       {shown === 'live' && (
@@ -69,7 +70,7 @@ export function WebStage({ tab }: { tab: DesktopInspect }) {
           text={t('desktop.inspect.unbuiltWebHelp', {
             entry: previewMeta?.unbuilt_ts_entry ?? 'src/main.tsx',
           })}
-          log={running ? log_tail : undefined}
+          log={log}
         >
           <StageAppButton tab={tab}>{withCommand(serverLabelOf(running), command)}</StageAppButton>
         </StageNotice>

@@ -1,5 +1,4 @@
 import { atom } from 'jotai';
-import type { HostRunnerState } from '../../../../shared/answers/host';
 import { t } from '../../../../shared/language';
 import type { DesktopInspectKind } from '../../../frame/docks/dockTabs';
 import type { WindowContext } from '../../../state/context';
@@ -13,25 +12,19 @@ import {
 } from '../../handoff/drafts';
 import type { Announce } from '../../handoff/handOff';
 import { catLine } from '../../handoff/promptText';
-import { Fetcher } from '../../polling';
 import { InspectTab } from '../inspectTab';
 import { LiveWindow } from '../liveWindow';
 import { sendDraft } from '../sendDraft';
+import { HostProgram } from './hostProgram';
 import { NativeCapture } from './nativeCapture';
 import { desktopPrompt, NATIVE_WINDOW } from './prompt';
 
-export const RUNNER_POLL_MS = 2000;
-
-type RunnerView = Pick<HostRunnerState, 'running' | 'command' | 'detected_url' | 'log_tail'>;
-
 /** What the inspect tab of a desktop window does. */
 export class DesktopInspect extends InspectTab {
-  readonly runnerAtom = atom<RunnerView>({ running: false, command: '', detected_url: null, log_tail: '' });
   readonly webSourcePrefAtom = atom<'live' | 'static'>('live');
   /** The pages that a web project has now, and which of them is shown. */
   readonly webPagesAtom = atom((get) => {
-    const { running, detected_url } = get(this.runnerAtom);
-    const liveAddress = (running && detected_url) || undefined;
+    const liveAddress = get(this.program.viewAtom).address;
     const hasBuilt = get(this.viewAtom).previewMeta?.mode === 'project_html';
     const showsLive = liveAddress && (get(this.webSourcePrefAtom) === 'live' || !hasBuilt);
     return { liveAddress, hasBuilt, shown: showsLive ? 'live' : hasBuilt ? 'static' : undefined } as const;
@@ -40,20 +33,13 @@ export class DesktopInspect extends InspectTab {
     (get) => hasSomethingToSend(get(this.draftAtom)) || get(this.native.shotAtom) !== undefined,
   );
 
+  readonly program = new HostProgram(this);
   readonly native = new NativeCapture(this);
   readonly live = new LiveWindow(this, {
     onSelection: (selection) => {
       this.refreshSnapshot();
       this.select(selection);
     },
-  });
-  readonly runnerPoll = new Fetcher(async (signal) => {
-    const { backend, store } = this.window;
-    const answer = await backend.ask('GET /api/host/state', this.scope, signal);
-    if (!answer.ok) return;
-    const { running, command, detected_url, log_tail } = answer;
-    const next = { running, command, detected_url, log_tail };
-    if (JSON.stringify(next) !== JSON.stringify(store.get(this.runnerAtom))) store.set(this.runnerAtom, next);
   });
   /** Grows with each hand-off and with Clear, which both make an earlier hand-off void. */
   private sendTurn = 0;
@@ -79,7 +65,7 @@ export class DesktopInspect extends InspectTab {
   async toggleApp(): Promise<void> {
     const answer = await (this.kind === 'electron-cdp'
       ? this.live.control(this.live.isRunning ? 'stop' : 'launch')
-      : this.toggleRunner());
+      : this.program.toggle());
     if (!answer.ok && answer.error) this.announce(answer.error, 'err');
   }
 
@@ -132,16 +118,6 @@ export class DesktopInspect extends InspectTab {
   /** False once the user has turned to another project or target. */
   private get isCurrent(): boolean {
     return this.window.store.get(dockProjectAtom).key === this.project.key;
-  }
-
-  private async toggleRunner() {
-    const { backend, store } = this.window;
-    this.show({ isBusy: true });
-    const action = store.get(this.runnerAtom).running ? 'stop' : 'start';
-    const answer = await backend.ask(`POST /api/host/${action}`, this.scope);
-    await this.runnerPoll.now();
-    this.show({ isBusy: false });
-    return answer;
   }
 
   private selectionOf(draft: DesktopInspectDraft): PickedElement | null {

@@ -1,0 +1,81 @@
+import { atom } from 'jotai';
+import type { HostRunnerState } from '../../../../shared/answers/host';
+import { isSameJson } from '../../../../shared/jsonValues';
+import { say } from '../../../../shared/language';
+import { Fetcher } from '../../polling';
+import type { InspectTab } from '../inspectTab';
+
+export const RUNNER_POLL_MS = 2000;
+
+interface ProgramView {
+  running: boolean;
+  command: string;
+  /** Of its server, while that runs. */
+  address?: string;
+  /** While it runs, and after it has failed. */
+  log?: string;
+  /** Changes when a run or a check has ended: either may have built the page. */
+  lastWork?: string;
+}
+
+/** A program under the backend's runner, as the inspect tab follows it. */
+export class HostProgram {
+  readonly viewAtom = atom<ProgramView>({ running: false, command: '' });
+  readonly poll = new Fetcher(async (signal) => {
+    const answer = await this.tab.window.backend.ask('GET /api/host/state', this.tab.scope, signal);
+    if (answer.ok) this.take(answer);
+  });
+  private state: HostRunnerState | undefined;
+
+  constructor(private readonly tab: InspectTab) {}
+
+  async toggle(): Promise<{ ok: boolean; error?: string }> {
+    const { window, scope } = this.tab;
+    this.tab.show({ isBusy: true });
+    const answer = await (this.state?.running
+      ? window.backend.ask('POST /api/host/stop', scope)
+      : this.start());
+    await this.poll.now();
+    this.tab.show({ isBusy: false });
+    return answer;
+  }
+
+  /** A compiled program is built first, as in the run tab. */
+  private async start() {
+    const { window, scope, project } = this.tab;
+    if (project.runsArtifact) {
+      const build = await window.backend.ask('POST /api/host/task', { ...scope, kind: 'build' });
+      if (!build.ok) return build;
+    }
+    return window.backend.ask('POST /api/host/start', scope);
+  }
+
+  private take(state: HostRunnerState): void {
+    const { store } = this.tab.window;
+    const before = this.state;
+    this.state = state;
+    const view = viewOf(state);
+    if (!isSameJson(view, store.get(this.viewAtom))) store.set(this.viewAtom, view);
+    // A short run begins and ends between two answers.
+    if (before && (before.running || before.started_at !== state.started_at)) this.tellOfEnd(state);
+  }
+
+  /** Else a press on the button would seem to have done nothing. */
+  private tellOfEnd({ status, command, exit_code }: HostRunnerState): void {
+    if (status === 'exited')
+      this.tab.announce(say('{command} has ended by itself, without an error.', { command }));
+    if (status !== 'error') return;
+    this.tab.announce(say('{command} has failed (exit {code}).', { command, code: exit_code ?? '-' }), 'err');
+  }
+}
+
+function viewOf(state: HostRunnerState): ProgramView {
+  const { running, status, command, detected_url, log_tail, started_at, last_task } = state;
+  return {
+    running,
+    command,
+    address: (running && detected_url) || undefined,
+    log: running || status === 'error' ? log_tail : undefined,
+    lastWork: `${running ? '' : started_at} ${last_task?.finished_at}`,
+  };
+}
