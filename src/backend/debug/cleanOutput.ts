@@ -25,6 +25,14 @@ export function withoutSecrets(text: string): string {
   return withoutEscapes(text).replace(/\r\n?/g, '\n').replace(SECRET, '$1$2$3[REDACTED]');
 }
 
+const NO_TERMINAL =
+  /^\S*sh: (?:cannot set terminal process group .*|no job control in this shell|\d+: can't access tty.*)(?:\n|$)/gm;
+
+/** The user's shell complains that it has no terminal. That would be taken for the reason of a failure. */
+export function withoutShellComplaints(output: string): string {
+  return output.replace(NO_TERMINAL, '');
+}
+
 const SECRET_NAME = String.raw`(?:secret|token|password|passwd|authorization|api[_-]?key)(?:\\?["'])?`;
 /** In a JSON text within another one the quotes are escaped. */
 const QUOTED_VALUE = String.raw`(\\?["'])(?:(?!\2)(?:\\.|[^\\\n]))+`;

@@ -1,6 +1,12 @@
 import { open } from 'node:fs/promises';
 import { isFile } from '../../paths/fileTests';
-import { _strip_ansi_and_redact, DEBUG_MAX_STREAM_CHARS, keepEnd, withoutSecrets } from '../cleanOutput';
+import {
+  _strip_ansi_and_redact,
+  DEBUG_MAX_STREAM_CHARS,
+  keepEnd,
+  withoutSecrets,
+  withoutShellComplaints,
+} from '../cleanOutput';
 
 /** Escapes and long characters take more room than what is left of them. */
 const LEAST_BYTES = 262_144;
@@ -27,7 +33,7 @@ async function readEnd(path: string, length: number): Promise<{ text: string; is
     const { size } = await file.stat();
     const buffer = Buffer.alloc(Math.min(size, length));
     const { bytesRead } = await file.read(buffer, 0, buffer.length, size - buffer.length);
-    return { text: buffer.toString('utf8', 0, bytesRead), isWhole: size <= length };
+    return { text: withoutShellComplaints(buffer.toString('utf8', 0, bytesRead)), isWhole: size <= length };
   } finally {
     await file.close();
   }

@@ -20,14 +20,6 @@ export function plainShellArgv(command: string): string[] {
     : ['/bin/sh', '-c', command];
 }
 
-const NO_TERMINAL =
-  /^\S*sh: (?:cannot set terminal process group .*|no job control in this shell|\d+: can't access tty.*)(?:\n|$)/gm;
-
-/** The user's shell complains that it has no terminal. That would be taken for the reason of a failure. */
-export function withoutShellComplaints(output: string): string {
-  return output.replace(NO_TERMINAL, '');
-}
-
 export function isOnPath(word: string, env: NodeJS.ProcessEnv): boolean {
   if (word === '' || word.startsWith('-') || word.includes('\0')) return false;
   if (/[/\\]/.test(word)) return isAbsolute(word) && existsSync(word);

@@ -11,7 +11,6 @@ import {
 import { withoutSecrets } from '../../debug/cleanOutput';
 import { _read_bounded_file_tail } from '../../debug/runtime/logTail';
 import { resolveContainedPath } from '../../paths/containment';
-import { withoutShellComplaints } from '../commands/shell';
 import type { TargetExecutionScope } from '../executionScope';
 import { openAnew } from '../logPump/cappedLog';
 
@@ -27,7 +26,7 @@ export async function readTargetLog(
   characters?: number,
 ): Promise<string> {
   const file = resolveContainedPath(rootDir, `${runtimeRel}/${name}`);
-  return file ? withoutShellComplaints(await _read_bounded_file_tail(file, characters)) : '';
+  return file ? _read_bounded_file_tail(file, characters) : '';
 }
 
 /** Begins a log anew with this text. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { sessionsAtom } from '../../state/cells';
 import { projectsAtom } from '../../state/projects/projects';
-import { project, testWindow } from '../../state/testWindow';
+import { project, session, testWindow } from '../../state/testWindow';
 import { dockProjectAtom } from '../cells';
 import { HostPanels } from './hostPanels';
 
@@ -21,7 +22,11 @@ const TARGET = {
 };
 
 function open(backend: Record<string, unknown>) {
-  const { window, called } = testWindow({ persona: 'kest-desktop', backend });
+  const { window, called } = testWindow({
+    persona: 'kest-desktop',
+    backend,
+    core: { getTerminalProgram: () => ({ runs: 'claude' }) },
+  });
   const panelsOf = (id: string, target?: object) => {
     window.store.set(projectsAtom, [project(id, target && { targets: [{ ...TARGET, ...target }] })]);
     return new HostPanels(window, window.store.get(dockProjectAtom));
@@ -60,6 +65,21 @@ test.each([
   const { panelsOf } = open({ '/api/host/task': note('task'), '/api/host/start': note('start') });
   await panelsOf('a', target).startOrRestart();
   expect(asked.join(' ')).toBe(expected);
+});
+
+test('a refused start reaches the agent in words, and a line that was typed takes back that none was', async () => {
+  const { store, called, panelsOf } = open({ '/api/host/start': { ok: false, error: 'Run `npm install`' } });
+  const panels = panelsOf('a');
+  await panels.startOrRestart();
+  await panels.runInTerminal('ls');
+  expect(store.get(panels.activityAtom).statusMessage).toContain('Nothing was typed');
+  store.set(sessionsAtom, [session('used', 'a', { agentType: 'claude' })]);
+  await panels.runInTerminal('ls');
+  expect(store.get(panels.activityAtom).statusMessage).toBe('');
+  await panels.sendFailure();
+  const prompt = called('writePty').at(-2)?.[1];
+  expect(prompt).toContain(`"Run 'npm install'"`);
+  expect(prompt).not.toContain('debug-context');
 });
 
 test('an answer that comes after a change of project stays with its own', async () => {

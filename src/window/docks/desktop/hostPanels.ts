@@ -40,6 +40,8 @@ export class HostPanels {
   readonly state = new Fetcher((signal) => this.fetchState(signal));
   readonly logs = new Fetcher((signal) => this.fetchLogs(signal));
   private readonly scope: { project_dir: string; target_id?: string };
+  /** The runner's last answer, where that was an error. */
+  private refusal = '';
 
   constructor(
     private readonly window: WindowContext,
@@ -89,10 +91,13 @@ export class HostPanels {
 
   async diagnose(): Promise<void> {
     if (this.activity.isDiagnosing) return;
-    this.change({ isDiagnosing: true });
+    this.change({ isDiagnosing: true, statusMessage: '' });
     const answer = await this.window.backend.ask('POST /api/host/diagnose', this.scope);
     this.takeFailure(answer);
     if (!answer.ok) this.announce(answer.error, 'err');
+    // A check that passes changes nothing in this tab.
+    else if (answer.check?.ok)
+      this.announce(say('The check has passed: {command}', { command: answer.check.command }));
     if (!answer.unanswered) await this.state.now();
     this.change({ isDiagnosing: false });
   }
@@ -112,7 +117,8 @@ export class HostPanels {
   }
 
   sendFailure(): Promise<boolean> {
-    return handOff(this.window, this.announce, (to) => failureHandover(this.project, to));
+    const refusal = this.activity.actionError === this.refusal ? this.refusal : '';
+    return handOff(this.window, this.announce, (to) => failureHandover(this.project, to, refusal));
   }
 
   runInTerminal(command: string): Promise<boolean> {
@@ -138,8 +144,8 @@ export class HostPanels {
       ...this.scope,
       ...(command && { command }),
     });
-    const actionError = errorOf(answer);
-    this.change(actionError ? { actionError } : { outputView: 'app-log' });
+    this.refusal = errorOf(answer);
+    this.change(this.refusal ? { actionError: this.refusal } : { outputView: 'app-log' });
     if (!answer.unanswered) await this.state.now();
   }
 

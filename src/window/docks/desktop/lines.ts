@@ -3,16 +3,22 @@ import { quotePosix, quotePowerShell } from '../../../shared/shellQuoting';
 import type { ShellKind } from '../../quickActions/shellTemplate';
 import type { DockProject } from '../cells';
 import type { Handover, Recipient } from '../handoff/handOff';
-import { catLine, code, debugContextPath, runtimeFolder } from '../handoff/promptText';
+import { catLine, code, debugContextPath, foreign, runtimeFolder } from '../handoff/promptText';
 
 // What the desktop dock types into a terminal.
 
-export function failureHandover({ projectName, targetId }: DockProject, to: Recipient): Handover {
+/** A start that was refused has left no record, or an older one, so the prompt itself tells the reason. */
+export function failureHandover(
+  { projectName, targetId }: DockProject,
+  to: Recipient,
+  refusal = '',
+): Handover {
   const context = to.pathOf(debugContextPath(targetId));
   if (to.isShell) return { line: catLine(context) };
   const files = `${code(context)} and ${code(to.pathOf(appLogPath(targetId)))}`;
+  const lead = refusal ? `Start from this message: "${foreign(refusal)}"` : `Read ${files}`;
   return {
-    line: `Local host run or check for ${code(projectName)} reported errors. Read ${files}, identify the root cause, fix it cleanly, and re-verify.`,
+    line: `Local host run or check for ${code(projectName)} reported errors. ${lead}, identify the root cause, fix it cleanly, and re-verify.`,
     said: t('desktop.logs.sentToAgent', { agent: to.title }),
   };
 }

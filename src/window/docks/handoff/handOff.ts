@@ -27,6 +27,9 @@ export interface Handover {
   said?: string;
 }
 
+/** The status line says that nothing was typed, which must not stay there once something has been. */
+const hasRefusedAtom = atom(false);
+
 /** What buttons call the terminal that a hand-off would go to; undefined without one. */
 export const recipientTitleAtom = atom((get) => get(projectTerminalAtom)?.title);
 
@@ -66,13 +69,17 @@ export async function runInTerminal(
 }
 
 async function chooseTerminal(window: WindowContext, announce: Announce) {
+  const refuse = (reason: string): undefined => {
+    window.store.set(hasRefusedAtom, true);
+    announce(reason, 'err');
+  };
   const session = window.store.get(projectTerminalAtom);
-  if (!session) return void announce(say('Nothing was typed: open a terminal first.'), 'err');
+  if (!session) return refuse(say('Nothing was typed: open a terminal first.'));
   const { projectPath } = window.store.get(dockProjectAtom);
   const pathOf = (path: string) => pathSeenFrom(session.cwd, projectPath, path);
   const values = { agent: session.title };
   const terminal = session.lastStatus === 'exited' ? undefined : await typingTarget(window, session.id);
-  if (!terminal) return void announce(say('Nothing was typed: {agent} has exited.', values), 'err');
+  if (!terminal) return refuse(say('Nothing was typed: {agent} has exited.', values));
   const isShell = terminal.runs === 'shell';
   return {
     id: session.id,
@@ -85,11 +92,10 @@ async function chooseTerminal(window: WindowContext, announce: Announce) {
         terminals: true,
         maximized: null,
       }));
+      if (window.store.get(hasRefusedAtom)) announce('');
+      window.store.set(hasRefusedAtom, false);
       if (await terminal.type(line)) return true;
-      announce(
-        say('Nothing was sent: {agent} asks for a permission, has ended or was restarted.', values),
-        'err',
-      );
+      refuse(say('Nothing was sent: {agent} asks for a permission, has ended or was restarted.', values));
       return false;
     },
   };

@@ -56,8 +56,12 @@ export class HostProgram {
     this.state = state;
     const view = viewOf(state);
     if (!isSameJson(view, store.get(this.viewAtom))) store.set(this.viewAtom, view);
+    if (!before) return;
+    const isNewRun = state.started_at !== before.started_at;
+    // What was said of the last run no longer holds.
+    if (isNewRun && state.running) this.tab.announce('');
     // A short run begins and ends between two answers.
-    if (before && (before.running || before.started_at !== state.started_at)) this.tellOfEnd(state);
+    else if (isNewRun || before.running) this.tellOfEnd(state);
   }
 
   /** Else a press on the button would seem to have done nothing. */
