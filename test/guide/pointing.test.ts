@@ -168,7 +168,13 @@ test.each([
   ['the move that keeps state', 'delete Element.prototype.moveBefore'],
   [
     'popovers',
-    `delete HTMLElement.prototype.showPopover; delete HTMLElement.prototype.hidePopover;
+    // Tooltips and menus keep them: they have no other way.
+    `for (const name of ['showPopover', 'hidePopover']) {
+       const real = HTMLElement.prototype[name];
+       Object.defineProperty(HTMLElement.prototype, name, {
+         get() { return this.dataset.topLayerGuide ? undefined : real; },
+       });
+     }
      ${withoutSelector(':popover-open')}`,
   ],
 ])('without %s, chat and callout still work over a dialog and after it', async (_, takeAway) => {

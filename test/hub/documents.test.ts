@@ -40,7 +40,7 @@ test('the list is the persona’s own until all are wanted', async () => {
   await row('GPIO').waitFor();
   expect(await row('phyBOARD').count()).toBe(0);
   await page.check('#chkDocLibAllPersonas');
-  await row('phyBOARD').waitFor();
+  await row('phyBOARD-AM64x, boot images').waitFor();
   expect(await page.innerText('#docLibScopeBadge')).toBe('All Personas');
 });
 
