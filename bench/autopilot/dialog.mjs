@@ -29,6 +29,7 @@ const { page, stop } = await startApplication(['agent'], {
 });
 try {
   page.setDefaultTimeout(90_000);
+  await stopRecordingRequests();
   await page.locator('[data-status="waiting_input"]').first().waitFor();
   await page.getByTestId('autopilot-goals-btn').click();
   await page.evaluate(keepChanging);
@@ -64,6 +65,11 @@ try {
 } finally {
   await stop();
   await server.close();
+}
+
+/** Playwright has the page keep the answer to every poll, which would count as the window's memory. It has no switch. */
+function stopRecordingRequests() {
+  return page._connection.toImpl(page).delegate._mainFrameSession._client.send('Network.disable');
 }
 
 /** Writes a goal, then reads three reports and asks about the last. */
