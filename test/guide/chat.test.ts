@@ -37,6 +37,8 @@ beforeAll(async () => {
   server.serveAllTiers(application.userData);
   core = await application.launch();
   page = await openChat('kest-arm');
+  // The projects come with the backend's first answer, which may be later than the starters.
+  await page.locator('[data-tour-target="project-target-selector"]', { hasText: 'gateway' }).waitFor();
 });
 afterAll(async () => {
   await application?.dispose();
