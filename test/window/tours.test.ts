@@ -12,7 +12,11 @@ let desktop: Page;
 /** The window that is looked at. */
 let page: Page;
 
-beforeAll(async () => {
+beforeAll(startAfresh);
+afterAll(() => application?.dispose());
+
+async function startAfresh(): Promise<void> {
+  await application?.dispose();
   application = new Application();
   await application.launch();
   arm = await application.page('kest-arm');
@@ -22,8 +26,7 @@ beforeAll(async () => {
   // Without a graphics card every frame of the large window is dear. The small one keeps its motion.
   await arm.emulateMedia({ reducedMotion: 'reduce' });
   await desktop.setViewportSize({ width: 1024, height: 640 });
-});
-afterAll(() => application?.dispose());
+}
 
 const byId = (testId: string) => page.getByTestId(testId);
 const hub = () => page.frameLocator('.studio-iframe');
@@ -36,7 +39,7 @@ const onboarding = () => page.evaluate('codingArea.getOnboardingState()');
 async function expectRing(ring: string, name: string): Promise<void> {
   const gaps = async () => {
     const [around, box] = [await byId(ring).boundingBox(), await seenBox(name)];
-    if (!around || !box) return 'not drawn';
+    if (!around || !box) return around ? 'no control to be seen' : 'no ring';
     const across = [box.x - around.x, around.x + around.width - box.x - box.width];
     const down = [box.y - around.y, around.y + around.height - box.y - box.height];
     const hugs = (gap: number) => gap > -1 && gap < 7;
@@ -81,7 +84,9 @@ async function openShell(): Promise<void> {
   await page.getByRole('button', { name: 'Create Agent Console' }).click();
 }
 
-test('each hint comes at its place, goes in its own way and stays away after a reload', async () => {
+test('each hint comes at its place, goes in its own way and stays away after a reload', async ({ task }) => {
+  // A hint comes only once, so a second try needs a second first start.
+  if (task.result?.retryCount) await startAfresh();
   page = arm;
   await desktop.evaluate('codingArea.updateOnboardingState({ environmentCompletedAt: 1 })');
   await control('topbar-projects-hub-tab').click();
