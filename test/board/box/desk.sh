@@ -11,8 +11,10 @@ mkdir -p /run/desk/.ssh /tmp/.X11-unix
 mount -t tmpfs none /tmp/.X11-unix
 
 # ssh takes its home from here, not from HOME.
-echo 'root:x:0:0::/run/desk:/bin/sh' >/run/desk/passwd
-mount --bind /run/desk/passwd /etc/passwd
+# It is laid over the whole folder: a file that somebody replaces outside would lose what is mounted on it.
+mkdir /run/desk/etc
+echo 'root:x:0:0::/run/desk:/bin/sh' >/run/desk/etc/passwd
+mount -t overlay none -o lowerdir=/run/desk/etc:/etc /etc
 echo 'ControlPath /run/desk/login' >/run/desk/.ssh/config
 for key in .ssh/id_ed25519 hostkey; do ssh-keygen -q -t ed25519 -N '' -f /run/desk/$key; done
 
