@@ -32,6 +32,7 @@ async function runTests(args) {
     'node_modules/vitest/vitest.mjs',
     'run',
     '--reporter=dot',
+    '--reporter=./scripts/testRemarks.mjs',
     '--reporter=json',
     `--outputFile.json=${file}`,
     ...(process.stdout.isTTY ? [] : ['--no-color']),

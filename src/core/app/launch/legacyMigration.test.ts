@@ -1,5 +1,6 @@
 import {
   chmodSync,
+  chownSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
@@ -29,6 +30,15 @@ const put = (path: string, text = path) => {
   writeFileSync(join(home, path), text);
 };
 const read = (path: string) => readFileSync(join(target, path), 'utf8');
+
+/** Root can read everything. */
+function asOrdinaryUser<T>(work: () => Promise<T>): Promise<T> {
+  if (process.getuid?.() !== 0) return work();
+  const nobody = 65534;
+  chownSync(home, nobody, nobody);
+  process.seteuid?.(nobody);
+  return work().finally(() => process.seteuid?.(0));
+}
 
 it('takes over the first folder that holds anything, without links and with secrets kept private', async () => {
   mkdirSync(join(home, 'Kest'));
@@ -73,11 +83,12 @@ it('tries again at the next start when something could not be written', async ()
   expect(read('backend/studio-state.json')).toBe('Kest/backend/studio-state.json');
 });
 
-it.runIf(process.getuid?.() !== 0)('leaves out what cannot be read', async () => {
+it('leaves out what cannot be read', async () => {
   put('Kest/settings.json');
   put('Kest/quick-actions.json');
   chmodSync(join(home, 'Kest/settings.json'), 0);
-  expect((await migrate()).entries).toEqual(['quick-actions.json']);
+  const { entries } = await asOrdinaryUser(migrate);
+  expect(entries).toEqual(['quick-actions.json']);
   expect(log.at(-1)).toContain('settings.json');
 });
 

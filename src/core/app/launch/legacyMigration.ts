@@ -127,7 +127,9 @@ export async function copyTreeNoSymlinks(
 }
 
 async function copyFile(source: string, target: string, log: Log): Promise<boolean> {
-  const leaveOut = (error: unknown) => log(`[Migration] Left out ${source}: ${error}`);
+  const leaveOut = (error: unknown): undefined => {
+    log(`[Migration] Left out ${source}: ${error}`);
+  };
   const input = await open(source, 'r').catch(leaveOut);
   if (!input) return false;
   const temporary = `${target}${UNFINISHED_MARK}`;
