@@ -53,7 +53,7 @@ const { repoRoot, isPackaged, profile } = launch;
 
 const store = new SessionStore({
   userDataDir: userData,
-  sourceProgramDir: isPackaged ? undefined : launch.programFolder,
+  sourceProgramDir: launch.developmentUrl && launch.programFolder,
   environment: launch.env,
 });
 const audit = new OperationAuditLog();

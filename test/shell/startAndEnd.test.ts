@@ -22,8 +22,9 @@ it('opens a second window for a second launch, and ends when both are closed', a
   await Promise.all([arm.close(), desktop.close()]);
   expect(await exited).toEqual([0, null]);
   await application.ended();
-  // Nothing of the user's own was touched.
+  // Nothing of the user's own was touched, nor of the program.
   expect(existsSync(join(application.home, '.config', 'Pelm'))).toBe(false);
+  expect(existsSync(join(application.userData, 'quick-actions.json'))).toBe(true);
 });
 
 it.each(['core', 'browser'])('leaves nothing behind when the %s is killed', async (victim) => {

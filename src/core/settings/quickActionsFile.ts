@@ -95,7 +95,7 @@ export class QuickActionsFile {
 
 export interface QuickActionsPlace {
   userDataDir: string;
-  /** Folder of the running program, given only when it runs from a source tree: the tree's own list is edited. */
+  /** Folder of the running program, given only while its pages are being developed: the source tree's list is edited. */
   sourceProgramDir?: string;
   environment?: Environment;
 }
