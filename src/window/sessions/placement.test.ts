@@ -4,6 +4,7 @@ import type {
   WorktreeOverview,
   WorktreeOverviewEntry,
 } from '../../shared/git/worktrees';
+import { completeCore } from '../state/core';
 import {
   canSubmit,
   firstChoice,
@@ -62,6 +63,10 @@ test.each([
   expect(canSubmit(await inspectProject(core, '/app/web'), firstChoice(undefined, ''))).toBe(
     placement.kind === 'folder',
   );
+});
+
+test('where nobody can look into folders a session starts in that of the project', async () => {
+  expect(await inspectProject(completeCore({}), '/app/web')).toEqual({ kind: 'folder', isGitSilent: false });
 });
 
 test('a new worktree takes what was typed, and leaves the rest to the core', async () => {

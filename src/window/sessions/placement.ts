@@ -10,6 +10,7 @@ import type {
   WorktreeOverviewEntry,
 } from '../../shared/git/worktrees';
 import { t } from '../../shared/language';
+import { isOffered } from '../state/core';
 
 // Where a new session of a project works: in the project's folder, in a worktree that is there, or in a new one.
 
@@ -42,6 +43,8 @@ export interface WorktreeChoice {
 
 export async function inspectProject(core: PlacementCore, projectPath: string): Promise<SessionPlacement> {
   try {
+    // In a plain browser nobody can look into folders; terminals can be tried all the same.
+    if (!isOffered(core.getWorktreeOverview)) return { kind: 'folder', isGitSilent: false };
     const overview = await core.getWorktreeOverview(projectPath, true);
     if (overview && !overview.ok) {
       return overview.projectFolderExists ? { kind: 'folder', isGitSilent: true } : failure(overview.error);
