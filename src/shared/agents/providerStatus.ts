@@ -54,6 +54,12 @@ export interface CodexAuthState {
   _kestMessages?: MessagePlace[];
 }
 
+/** Nobody is signed in, and no sign-in runs. */
+export const signedOutOfCodex = (message: string): CodexAuthState => ({
+  ...{ provider: 'openai-codex', signedIn: false, state: 'idle', message },
+  ...{ loginId: null, url: null, userCode: null, promptId: null },
+});
+
 type Readiness = Pick<TierStatus, 'credentialPresent' | 'ready'>;
 
 /** The part of the status that tells of the tiers. */

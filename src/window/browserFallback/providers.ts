@@ -1,6 +1,6 @@
 import { AGENT_RUNTIME_PACKAGE } from '../../shared/agents/agentRuntime';
 import { readLlmConfig } from '../../shared/agents/modelTiers';
-import { type CodexAuthState, describeTiers, type ProviderStatus } from '../../shared/agents/providerStatus';
+import { describeTiers, type ProviderStatus, signedOutOfCodex } from '../../shared/agents/providerStatus';
 import { ALL_PROVIDER_METADATA, CODEX_PROVIDER } from '../../shared/agents/providers';
 import type { CodingArea } from '../../shared/contract/codingArea';
 import { settingAt } from '../../shared/settings/keyPaths';
@@ -10,16 +10,7 @@ import type { Settings } from '../../shared/settings/records';
 const PREVIEW = 'Browser preview mode';
 const NEEDS_DESKTOP = 'Requires the desktop application.';
 
-const signedOut: CodexAuthState = {
-  provider: CODEX_PROVIDER,
-  signedIn: false,
-  state: 'idle',
-  loginId: null,
-  url: null,
-  userCode: null,
-  promptId: null,
-  message: PREVIEW,
-};
+const signedOut = signedOutOfCodex(PREVIEW);
 
 /** The tiers as the settings name them; a plain browser has no key, so none is ready. */
 export function buildFallbackProviderStatus(settings: Settings): ProviderStatus {

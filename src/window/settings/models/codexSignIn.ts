@@ -1,23 +1,13 @@
 import { atom } from 'jotai';
 import type { CodexLoginAnswer } from '../../../shared/agents/providerRequests';
-import type { CodexAuthState } from '../../../shared/agents/providerStatus';
-import { CODEX_PROVIDER } from '../../../shared/agents/providers';
+import { type CodexAuthState, signedOutOfCodex } from '../../../shared/agents/providerStatus';
 import { say } from '../../../shared/language';
 import type { WindowContext } from '../../state/context';
 import { providerStatusAtom } from '../../state/settings';
 
-const FALLBACK_CODEX_AUTH: CodexAuthState = {
-  provider: CODEX_PROVIDER,
-  signedIn: false,
-  state: 'idle',
-  loginId: null,
-  url: null,
-  userCode: null,
-  promptId: null,
-  message: say(
-    'Sign in with your ChatGPT Plus/Pro account in the browser to use OpenAI Codex subscription models.',
-  ),
-};
+const FALLBACK_CODEX_AUTH = signedOutOfCodex(
+  say('Sign in with your ChatGPT Plus/Pro account in the browser to use OpenAI Codex subscription models.'),
+);
 
 /** Answers, polls and the core's notices all end in the provider status, so that there is one state to follow. */
 export const codexAuthAtom = atom(
