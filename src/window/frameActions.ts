@@ -19,7 +19,7 @@ import type { Workbench } from './workbench';
 
 /** What each press in the frame does. */
 export function frameActions(workbench: Workbench): FrameActions {
-  const { window, store, hub, sessions, keymap, quickActions } = workbench;
+  const { window, store, hub, sessions, quickActions } = workbench;
   const { core } = window;
   return {
     onOpenProjectHub: (addProject) => {
@@ -65,12 +65,10 @@ export function frameActions(workbench: Workbench): FrameActions {
 
     handleToggleCodingPanel: (panel) =>
       store.set(dockStateAtom, (state, allowed) => handleToggleCodingPanel(state, allowed, panel)),
-    quickActionTypes: quickActions.types,
     handleExecuteQuickAction: (action) => void quickActions.handleExecuteQuickAction(action),
     editQuickActions: () => void workbench.quickActionsEditing.edit(),
     persistWorkbenchArraySetting: (key, items) => void persistWorkbenchArraySetting(window, key, items),
     openAutopilot: (goalRunId, tab) => openAutopilot(store, goalRunId, tab),
-    getShortcutLabel: keymap.labelOf,
   };
 }
 

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { keybindingToAccelerator } from './accelerators';
 import { matchChordSequence, resolveKeybindings } from './bindings';
 import { detectDuplicateKeybindings } from './conflicts';
-import { formatKeybinding } from './display';
+import { formatKeybinding, withShortcut } from './display';
 import { type KeyPress, keyboardEventToStroke } from './keyEvents';
 import { chordToString, parseKeybinding, strokeToString } from './strokes';
 
@@ -48,6 +48,14 @@ describe('binding texts', () => {
     [' ', 'Unbound', 'Unbound'],
   ])('%s is shown as %s', (text, elsewhere, onMac) => {
     expect([formatKeybinding(text, false), formatKeybinding(text, true)]).toEqual([elsewhere, onMac]);
+  });
+
+  it.each([
+    ['New (⌘N)', 'Ctrl+$&', 'New (Ctrl+$&)'],
+    ['New (⌘N)', '', 'New'],
+    ['新增（⌘N）', '', '新增'],
+  ])('the text %s with the keys "%s" reads %s', (text, shortcut, shown) => {
+    expect(withShortcut(text, '⌘N', shortcut)).toBe(shown);
   });
 
   it.each([

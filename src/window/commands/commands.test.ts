@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { resolveKeybindings } from '../../shared/keymap/bindings';
 import { ChordDispatcher } from '../../shared/keymap/chordDispatcher';
 import { HubLink } from '../hub/hubLink';
+import { activeSettingsCategoryAtom } from '../settings/opening';
 import { sessionsAtom, workbenchViewAtom } from '../state/cells';
 import { Projects } from '../state/projects/projects';
 import { Sessions } from '../state/sessions/sessions';
@@ -30,4 +31,24 @@ test('the key that closes a terminal closes only one that shows, and nothing whi
   expect(called('killPty')).toEqual([]);
   press();
   expect(called('killPty')).toEqual([['agent']]);
+});
+
+test('the keys of the settings close what they have opened, and lead from one page to the other', () => {
+  const { window } = testWindow();
+  const commands = windowCommands(window, new HubLink(window), new Sessions(window, new Projects(window)));
+  const shown = ['openSettings', 'openSettings', 'openKeybindings', 'openSettings', 'openKeybindings'].map(
+    (name) => {
+      commands[`workbench.action.${name}`]?.();
+      return `${window.store.get(workbenchViewAtom)} ${window.store.get(activeSettingsCategoryAtom)}`;
+    },
+  );
+  expect(shown).toEqual([
+    'settings workbench',
+    'coding-area workbench',
+    'settings keybindings',
+    'settings workbench',
+    'settings keybindings',
+  ]);
+  commands['workbench.action.openKeybindings']?.();
+  expect(window.store.get(workbenchViewAtom)).toBe('coding-area');
 });

@@ -4,7 +4,7 @@ import { dockStateAtom } from '../frame/docks/dockCells';
 import { handleToggleCodingPanel, toggleZone } from '../frame/docks/dockLayout';
 import type { HubLink } from '../hub/hubLink';
 import { openAgentResult } from '../results/resultAction';
-import { openVavSettings } from '../settings/opening';
+import { toggleVavSettings } from '../settings/opening';
 import {
   dockCellsOf,
   enabledPanelsAtom,
@@ -83,8 +83,8 @@ export function windowCommands(window: WindowContext, hub: HubLink, sessions: Se
   return {
     'workbench.action.toggleSidebarVisibility': () =>
       store.set(isSidebarCollapsedAtom, (isCollapsed) => !isCollapsed),
-    'workbench.action.openSettings': () => openVavSettings(window),
-    'workbench.action.openKeybindings': () => openVavSettings(window, 'keybindings'),
+    'workbench.action.openSettings': () => toggleVavSettings(window, 'workbench'),
+    'workbench.action.openKeybindings': () => toggleVavSettings(window, 'keybindings'),
     'workbench.view.projects': () => hub.handleOpenProjectHub(),
     'workbench.view.boardDoctor': () => hub.handleSwitchStudioSubView('board-doctor'),
     'autopilot.toggle': () => openAutopilot(store),

@@ -1,8 +1,5 @@
 import { atom } from 'jotai';
-import { type ResolvedKeybinding, resolveKeybindings } from '../../shared/keymap/bindings';
 import { ChordDispatcher } from '../../shared/keymap/chordDispatcher';
-import { DEFAULT_KEYBINDING_COMMANDS } from '../../shared/keymap/commands';
-import { formatKeybinding } from '../../shared/keymap/display';
 import type { KeymapConfiguration } from '../../shared/keymap/embeddedMessages';
 import { handleKeyDown } from '../../shared/keymap/pageKeys';
 import { detectIsMacPlatform } from '../../shared/keymap/platform';
@@ -11,13 +8,13 @@ import type { HubLink } from '../hub/hubLink';
 import { afterChange } from '../state/afterChange';
 import { workbenchViewAtom } from '../state/cells';
 import type { WindowContext } from '../state/context';
-import { sectionOf, settingsAtom } from '../state/settings';
+import { keybindingsAtom, ownKeysAtom } from '../state/keybindings';
 
 /** On while the settings screen records a key sequence: keys then run no command. */
 export const keymapRecordingAtom = atom(false);
 
-/** What each command does. A command without an entry has no keys in this window. */
-export type Commands = Readonly<Partial<Record<string, () => void>>>;
+/** What each command does. */
+export type Commands = Readonly<Record<string, () => void>>;
 
 const LONGEST_HUB_STATUS = 300;
 
@@ -25,7 +22,6 @@ const LONGEST_HUB_STATUS = 300;
 export class Keymap {
   private readonly isMac = detectIsMacPlatform();
   private readonly dispatcher: ChordDispatcher;
-  private bindings: ResolvedKeybinding[] = [];
 
   constructor(
     private readonly window: WindowContext,
@@ -48,13 +44,13 @@ export class Keymap {
     globalThis.addEventListener('keydown', press, { capture: true });
     globalThis.addEventListener('blur', blur);
     const stops = [
-      store.sub(settingsAtom, () => this.bind()),
+      store.sub(keybindingsAtom, () => this.bind()),
       store.sub(keymapRecordingAtom, () => {
         const recording = store.get(keymapRecordingAtom);
         this.dispatcher.setSuspended(recording);
         core.setKeymapRecording(recording);
       }),
-      afterChange(store, [settingsAtom, keymapRecordingAtom, workbenchViewAtom], () => this.configureHub()),
+      afterChange(store, [ownKeysAtom, keymapRecordingAtom, workbenchViewAtom], () => this.configureHub()),
     ];
     return () => {
       globalThis.removeEventListener('keydown', press, { capture: true });
@@ -64,25 +60,20 @@ export class Keymap {
     };
   }
 
-  /** The keys of a command as people read them; empty when it has none. */
-  readonly labelOf = (commandId: string): string => {
-    const rawKey = this.bindings.find(({ command }) => command.id === commandId)?.rawKey;
-    return rawKey ? formatKeybinding(rawKey, this.isMac) : '';
-  };
-
   configureHub(): void {
     const configuration: KeymapConfiguration = {
       type: 'keymap-configuration',
       isMac: this.isMac,
       enabled: this.hubKeysWork(),
-      overrides: this.overrides(),
+      overrides: this.window.store.get(ownKeysAtom),
     };
     this.hub.postToStudioHub(configuration);
     if (!configuration.enabled) this.hub.releaseFocus();
   }
 
   runFromHub(commandId: string): void {
-    const binding = this.bindings.find(({ command }) => command.id === commandId);
+    const bindings = this.window.store.get(keybindingsAtom);
+    const binding = bindings.find(({ command }) => command.id === commandId);
     if (binding && !binding.invalid && binding.chord.length > 0 && this.hubKeysWork()) this.run(commandId);
   }
 
@@ -99,15 +90,7 @@ export class Keymap {
   }
 
   private bind(): void {
-    this.bindings = resolveKeybindings(this.overrides(), this.isMac);
-    this.dispatcher.setBindings(this.bindings);
-  }
-
-  /** The user's own keys. Those of commands that this window lacks stay with the terminals. */
-  private overrides(): Record<string, unknown> {
-    const own = sectionOf(this.window.store.get(settingsAtom), 'keybindings');
-    const lacking = DEFAULT_KEYBINDING_COMMANDS.filter(({ id }) => !this.commands[id]);
-    return { ...own, ...Object.fromEntries(lacking.map(({ id }) => [id, ''])) };
+    this.dispatcher.setBindings(this.window.store.get(keybindingsAtom));
   }
 
   private hubKeysWork(): boolean {

@@ -1,9 +1,8 @@
 import { useAtomValue } from 'jotai';
-import { CircleHelp } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { t } from '../../shared/language';
-import { EmptyNote, IconButton, Message } from '../../ui';
-import { useFrameActions } from '../frame/actions';
+import { EmptyNote, Message } from '../../ui';
+import { PanelGuideButton } from '../frame/PanelGuideButton';
 import type { DashboardWindow } from './liveRows';
 import './AgentDashboard.css';
 import { AttentionQueue } from './AttentionQueue';
@@ -48,21 +47,13 @@ export function AgentDashboard({ window }: { window: DashboardWindow }) {
 }
 
 function Heading({ hasCounts }: { hasCounts: boolean }) {
-  const { handleOpenPanelOverview } = useFrameActions();
   const counts = useAtomValue(agentCountsAtom);
   return (
     <header className="dashboard-heading" data-tour-target="dashboard-header">
       <div className="dashboard-title">
         <h1>{t('dashboard.title')}</h1>
         {hasCounts && <span data-testid="dashboard-counts">{t('dashboard.summaryCounts', counts)}</span>}
-        {handleOpenPanelOverview && (
-          <IconButton
-            label={t('guides.panelBtn.title')}
-            icon={<CircleHelp />}
-            data-testid="panel-guide-dashboard"
-            onClick={() => handleOpenPanelOverview('agent-dashboard')}
-          />
-        )}
+        <PanelGuideButton panelId="agent-dashboard" testId="panel-guide-dashboard" />
       </div>
       <ConsentSwitches />
     </header>

@@ -34,20 +34,14 @@ export function GoalBar() {
             </>
           )}
         </span>
-        {openAutopilot && (
-          <div className="dashboard-actions">
-            <button
-              type="button"
-              className="dashboard-link"
-              onClick={() => openAutopilot(undefined, 'report')}
-            >
-              {t('dashboard.openActivity')}
-            </button>
-            <Button size="small" icon={<Target />} onClick={() => openAutopilot()}>
-              {t('dashboard.autopilotGoalConfigure')}
-            </Button>
-          </div>
-        )}
+        <div className="dashboard-actions">
+          <button type="button" className="dashboard-link" onClick={() => openAutopilot(undefined, 'report')}>
+            {t('dashboard.openActivity')}
+          </button>
+          <Button size="small" icon={<Target />} onClick={() => openAutopilot()}>
+            {t('dashboard.autopilotGoalConfigure')}
+          </Button>
+        </div>
       </header>
       {runs.map((run) => (
         <GoalLine key={run.id} run={run} />
@@ -67,7 +61,7 @@ function GoalLine({ run }: { run: ActiveGoalRun }) {
         tag={run.tag}
         colorKey={run.colorKey}
         goalText={run.goalText}
-        onClick={openAutopilot && (() => openAutopilot(run.id))}
+        onClick={() => openAutopilot(run.id)}
       />
       <b>{run.projectName}</b>
       <p>

@@ -20,11 +20,11 @@ interface WindowFrameProps extends Omit<StageViews, 'codingArea'> {
   SessionPlace: SessionPlace;
   docks: Record<DockZone, ReactNode>;
   /** Cards of the decisions that wait for the user. */
-  decisions?: ReactNode;
+  decisions: ReactNode;
   /** Stands at the right edge, between top bar and status bar. */
-  guideChat?: ReactNode;
+  guideChat: ReactNode;
   /** Dialogs and layers, in the order in which they lie over each other. */
-  children?: ReactNode;
+  children: ReactNode;
 }
 
 /** The whole window: bar, sidebar, stage, drawer, bar, and what lies above. */

@@ -1,30 +1,27 @@
 import { createContext, useContext } from 'react';
 import type { WorkbenchPersona } from '../../shared/persona';
 import type { EnrichedProject } from '../../shared/projects/records';
-import type { QuickAction, QuickActionType } from '../../shared/settings/records';
+import type { QuickAction } from '../../shared/settings/records';
 import type { AgentType, PermissionDecision } from '../../shared/terminals/records';
 import type { DockTab, LayoutMode } from '../../shared/workspace';
 
-/**
- * What the frame asks of the window. It only draws; whoever mounts it says what each press does. A control whose
- * action is missing is not drawn, so a screen that does not exist has no door.
- */
+/** What the frame asks of the window. It only draws; whoever mounts it says what each press does. */
 export interface FrameActions {
   // Views
   onOpenProjectHub(addProject?: boolean): void;
   onOpenWorkspace(): void;
-  onOpenDashboard?(): void;
-  onOpenBoardDoctor?(): void;
-  onOpenSettings?(category?: string): void;
+  onOpenDashboard(): void;
+  onOpenBoardDoctor(): void;
+  onOpenSettings(category?: string): void;
 
   // The window itself
   onOpenPersonaWindow(persona: WorkbenchPersona): void;
-  onOpenAbout?(): void;
-  onOpenSetup?(): void;
-  onOpenGuideTours?(): void;
-  onToggleGuidePanel?(): void;
+  onOpenAbout(): void;
+  onOpenSetup(): void;
+  onOpenGuideTours(): void;
+  onToggleGuidePanel(): void;
   /** Explains a region of the window, or stops explaining it. */
-  handleOpenPanelOverview?(panelId: string): void;
+  handleOpenPanelOverview(panelId: string): void;
 
   // Projects
   onSelectProjectContext(projectId: string, targetId?: string): void;
@@ -42,7 +39,7 @@ export interface FrameActions {
   handleToggleSplitVisibility(sessionId: string): void;
   handleRenameSession(sessionId: string, title: string): void;
   handleCloseSession(sessionId: string): void;
-  openAgentResult?(sessionId: string, mode: 'handover' | 'copy' | 'summary'): void;
+  openAgentResult(sessionId: string, mode: 'handover' | 'copy' | 'summary'): void;
   /** Answers the question that a terminal shows now; false when it was another one meanwhile. */
   answerPermission(sessionId: string, decision: PermissionDecision): Promise<boolean>;
   handleChangeLayoutMode(mode: LayoutMode): void;
@@ -54,17 +51,13 @@ export interface FrameActions {
 
   // Docks and quick actions
   handleToggleCodingPanel(panel: 'terminals' | DockTab): void;
-  /** The kinds of quick actions that this window can run. */
-  quickActionTypes: ReadonlySet<QuickActionType>;
   handleExecuteQuickAction(action: QuickAction): void;
   editQuickActions(): void;
 
   /** Stores a list of the workbench's settings. */
   persistWorkbenchArraySetting(key: 'status_bar_items' | 'terminal_card_items', items: string[]): void;
   /** Opens the goals of the Autopilot or its report, at one run when it is named. */
-  openAutopilot?(goalRunId?: string, tab?: 'goals' | 'report'): void;
-  /** The keys of a command as people read them; empty when it has none. */
-  getShortcutLabel(commandId: string): string;
+  openAutopilot(goalRunId?: string, tab?: 'goals' | 'report'): void;
 }
 
 const FrameActionsContext = createContext<FrameActions | null>(null);

@@ -42,11 +42,11 @@ function SetupDialog({ provider, agents, step, startupError }: SetupDialogProps)
   const finish = async (guidesFollow: boolean) => {
     if (!(await agents.finish(guidesFollow))) return;
     close();
-    if (guidesFollow) onOpenGuideTours?.();
+    if (guidesFollow) onOpenGuideTours();
   };
   const openFullSettings = () => {
     close();
-    onOpenSettings?.('credentials');
+    onOpenSettings('credentials');
   };
 
   const providerFooter = (
@@ -65,16 +65,14 @@ function SetupDialog({ provider, agents, step, startupError }: SetupDialogProps)
   );
   const agentFooter = (
     <>
-      {onOpenGuideTours && (
-        <Button
-          icon={<BookOpen />}
-          data-testid="onboarding-continue-guides-btn"
-          disabled={!canFinish(agentState)}
-          onClick={() => finish(true)}
-        >
-          {t('onboarding.env.continueGuides')}
-        </Button>
-      )}
+      <Button
+        icon={<BookOpen />}
+        data-testid="onboarding-continue-guides-btn"
+        disabled={!canFinish(agentState)}
+        onClick={() => finish(true)}
+      >
+        {t('onboarding.env.continueGuides')}
+      </Button>
       <Button
         look={canFinish(agentState) && !agentState.permission ? 'primary' : 'default'}
         data-testid="onboarding-finish-workbench-btn"

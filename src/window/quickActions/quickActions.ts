@@ -1,5 +1,5 @@
 import { t } from '../../shared/language';
-import type { QuickAction, QuickActionType } from '../../shared/settings/records';
+import type { QuickAction } from '../../shared/settings/records';
 import { handleTriggerLiveDeploy } from '../docks/deployRequest';
 import { noteInterfaceFacts } from '../docks/handoff/interfaceFacts';
 import type { HubLink } from '../hub/hubLink';
@@ -16,26 +16,14 @@ import { interpolateQuickActionTemplate, onOneLine, usesVariable } from './templ
 
 /** Runs the user's own buttons: most type a command or a prompt into the terminal that the user works in. */
 export class QuickActions {
-  /** The kinds that this window can run. */
-  readonly types: ReadonlySet<QuickActionType>;
-
   constructor(
     private readonly window: WindowContext,
     private readonly hub: HubLink,
     private readonly sessions: Sessions,
-  ) {
-    const own: QuickActionType[] = [
-      'terminal_exec',
-      'workbench_deploy',
-      'workbench_debug_fix',
-      'workbench_new_feature',
-      'workbench_clean_git',
-    ];
-    this.types = new Set(window.persona === 'kest-arm' ? [...own, 'workbench_doctor'] : own);
-  }
+  ) {}
 
   readonly handleExecuteQuickAction = async (action: QuickAction): Promise<void> => {
-    const { store } = this.window;
+    const { store, persona } = this.window;
     if (action.actionType === 'workbench_new_feature') return this.openNewFeature();
     if (store.get(activeProjectAtom)?.lang === 'unknown' && needsKnownStack(action)) {
       showNotice(store, t('project.unknownStack'));
@@ -43,7 +31,7 @@ export class QuickActions {
     }
     if (action.actionType === 'workbench_deploy') return handleTriggerLiveDeploy(store);
     if (action.actionType === 'workbench_doctor') {
-      if (this.types.has(action.actionType)) this.hub.handleSwitchStudioSubView('board-doctor');
+      if (persona === 'kest-arm') this.hub.handleSwitchStudioSubView('board-doctor');
       return;
     }
     if (action.actionType === 'workbench_clean_git') return store.set(isCleanGitModalOpenAtom, true);

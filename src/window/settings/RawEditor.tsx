@@ -1,6 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { Check } from 'lucide-react';
 import { useState } from 'react';
+import { formatKeybinding, withShortcut } from '../../shared/keymap/display';
 import { say } from '../../shared/language';
 import { formatJson } from '../../shared/settings/jsonc';
 import { Button, Message, TextArea } from '../../ui';
@@ -40,7 +41,7 @@ export function RawEditor({ editing, isShown }: { editing: SettingsEditing; isSh
       <div className="settings-line">
         <Button onClick={() => edit(formatted(text))}>{say('Format JSON')}</Button>
         <Button look="primary" icon={<Check />} onClick={save}>
-          {say('Save settings.json (⌘S)')}
+          {withShortcut(say('Save settings.json (⌘S)'), '⌘S', formatKeybinding('mod+s'))}
         </Button>
       </div>
       {draft && draft.base !== fileText && (

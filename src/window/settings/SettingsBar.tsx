@@ -1,8 +1,9 @@
 import { useAtomValue } from 'jotai';
-import { CircleHelp, ExternalLink, FileJson, SlidersHorizontal, SquareTerminal, X } from 'lucide-react';
-import { say, t } from '../../shared/language';
-import { Button, IconButton, SegmentedSwitch, tooltip } from '../../ui';
+import { ExternalLink, FileJson, SlidersHorizontal, SquareTerminal, X } from 'lucide-react';
+import { say } from '../../shared/language';
+import { Button, SegmentedSwitch, tooltip } from '../../ui';
 import { useFrameActions } from '../frame/actions';
+import { PanelGuideButton } from '../frame/PanelGuideButton';
 import { settingsSnapshotAtom } from '../state/settings';
 import type { SettingsEditing } from './editing';
 
@@ -15,7 +16,7 @@ interface SettingsBarProps {
 }
 
 export function SettingsBar({ editing, mode, onModeChange }: SettingsBarProps) {
-  const { openNewSession, handleOpenPanelOverview, onOpenWorkspace } = useFrameActions();
+  const { openNewSession, onOpenWorkspace } = useFrameActions();
   const path =
     useAtomValue(settingsSnapshotAtom)?.path || '~/Library/Application Support/brenvik/settings.json';
   const title = say('Settings (Vav Schema-Driven UI)');
@@ -66,14 +67,7 @@ export function SettingsBar({ editing, mode, onModeChange }: SettingsBarProps) {
         >
           {say('Launch Pi Agent')}
         </Button>
-        {handleOpenPanelOverview && (
-          <IconButton
-            label={t('guides.panelBtn.title')}
-            icon={<CircleHelp />}
-            data-testid="panel-guide-settings"
-            onClick={() => handleOpenPanelOverview('settings')}
-          />
-        )}
+        <PanelGuideButton panelId="settings" testId="panel-guide-settings" />
         <Button
           size="small"
           icon={<X />}

@@ -17,3 +17,12 @@ export function openVavSettings({ store, persona }: WindowContext, wanted = 'wor
   store.set(activeSettingsCategoryAtom, category);
   store.set(workbenchViewAtom, 'settings');
 }
+
+/** The keys that open the settings, or the page of the keys, also close what they have opened. */
+export function toggleVavSettings(window: WindowContext, category: 'workbench' | 'keybindings'): void {
+  const { store } = window;
+  const showsKeys = store.get(askedCategoryAtom) === 'keybindings';
+  const isShown = store.get(workbenchViewAtom) === 'settings' && showsKeys === (category === 'keybindings');
+  if (isShown) store.set(workbenchViewAtom, 'coding-area');
+  else openVavSettings(window, category);
+}

@@ -62,7 +62,7 @@ export function PaneHeader({ session, status, isAsking, goal, onFocus, onSearch 
             {...goal}
             pendingCount={goal.pendingDecisionCount}
             compact
-            onClick={openAutopilot && (() => openAutopilot(goal.id))}
+            onClick={() => openAutopilot(goal.id)}
             testId={`pane-autopilot-goal-${session.id}`}
           />
         )}

@@ -84,7 +84,7 @@ function Identity({ session, row, goal }: PartProps) {
             colorKey={goal.colorKey}
             goalText={goal.goalText}
             participantState={goal.participantState}
-            onClick={openAutopilot && (() => openAutopilot(goal.id))}
+            onClick={() => openAutopilot(goal.id)}
           />
         )}
         <div className="dashboard-actions">
@@ -138,13 +138,11 @@ function Facts({ row, goal }: PartProps) {
         <dt>{t('dashboard.goal')}</dt>
         <dd>
           <p {...tooltip(goal?.goalText)}>{goal?.goalText || t('dashboard.goalUnset')}</p>
-          {openAutopilot && (
-            <IconButton
-              label={t('dashboard.editGoals')}
-              icon={<Pencil />}
-              onClick={() => openAutopilot(goal?.id)}
-            />
-          )}
+          <IconButton
+            label={t('dashboard.editGoals')}
+            icon={<Pencil />}
+            onClick={() => openAutopilot(goal?.id)}
+          />
         </dd>
       </div>
     </dl>
@@ -160,11 +158,9 @@ function Activity({ row, entry, goal }: PartProps) {
       {entry && <p>{[timeOfDay(entry.at), entry.reason].filter(Boolean).join(' · ')}</p>}
       {entry?.request && <p>{entry.request}</p>}
       {entry?.answer && <p>{entry.answer}</p>}
-      {openAutopilot && (
-        <button type="button" className="dashboard-link" onClick={() => openAutopilot(goal?.id, 'report')}>
-          {t('dashboard.openActivity')}
-        </button>
-      )}
+      <button type="button" className="dashboard-link" onClick={() => openAutopilot(goal?.id, 'report')}>
+        {t('dashboard.openActivity')}
+      </button>
     </Disclosure>
   );
 }

@@ -1,18 +1,9 @@
 import { useAtomValue, useSetAtom } from 'jotai';
-import {
-  ChevronDown,
-  ChevronRight,
-  CircleHelp,
-  Maximize2,
-  Minimize2,
-  PanelBottom,
-  PanelRight,
-} from 'lucide-react';
+import { ChevronDown, ChevronRight, Maximize2, Minimize2, PanelBottom, PanelRight } from 'lucide-react';
 import { type ReactNode, useEffect, useId } from 'react';
-import { say, t } from '../../../shared/language';
+import { say } from '../../../shared/language';
 import type { DockTab, DockZone } from '../../../shared/workspace';
 import { IconButton, type Tab, Tabs } from '../../../ui';
-import { useFrameActions } from '../../frame/actions';
 import { dockStateAtom } from '../../frame/docks/dockCells';
 import {
   handleCollapseDockZone,
@@ -21,6 +12,7 @@ import {
   otherZone,
   toggleMaximized,
 } from '../../frame/docks/dockLayout';
+import { PanelGuideButton } from '../../frame/PanelGuideButton';
 import './DockFrame.css';
 import { StatusLine } from './StatusLine';
 import { useZone } from './useZone';
@@ -103,21 +95,13 @@ const NEAREST = { block: 'nearest', inline: 'nearest', container: 'nearest' } as
 const zoneName = (zone: DockZone) => (zone === 'bottom' ? say('Bottom Dock') : say('Right Dock'));
 
 function ZoneButtons({ zone, activeTab }: { zone: DockZone; activeTab: DockTab }) {
-  const { handleOpenPanelOverview } = useFrameActions();
   const isMaximized = useAtomValue(dockStateAtom).maximized === zone;
   const changeDocks = useSetAtom(dockStateAtom);
   const other = otherZone(zone);
   const p0 = zoneName(zone);
   return (
     <div className="dock-buttons">
-      {handleOpenPanelOverview && (
-        <IconButton
-          label={t('guides.panelBtn.title')}
-          icon={<CircleHelp />}
-          data-testid="panel-guide-dock"
-          onClick={() => handleOpenPanelOverview('dock')}
-        />
-      )}
+      <PanelGuideButton panelId="dock" testId="panel-guide-dock" />
       <IconButton
         label={say('Move active panel to {p0}', { p0: zoneName(other) })}
         icon={other === 'right' ? <PanelRight /> : <PanelBottom />}

@@ -9,7 +9,7 @@ import { showNotificationDrawerAtom, totalPendingAutopilotDecisionsAtom } from '
 import './AlertsDrawer.css';
 
 /** What failed, and above it the decisions that wait for the user. */
-export function AlertsDrawer({ decisions }: { decisions?: ReactNode }) {
+export function AlertsDrawer({ decisions }: { decisions: ReactNode }) {
   const { onOpenSettings, openSession } = useFrameActions();
   const [alerts, setAlerts] = useAtom(notificationsAtom);
   const pendingCount = useAtomValue(totalPendingAutopilotDecisionsAtom);
@@ -23,16 +23,14 @@ export function AlertsDrawer({ decisions }: { decisions?: ReactNode }) {
     <aside ref={drawer} id="alerts-drawer" className="alerts-drawer" aria-label={say('Alerts')}>
       <header>
         <h2>{say('Error Alerts')}</h2>
-        {onOpenSettings && (
-          <IconButton
-            label={t('navigation.alertSettings')}
-            icon={<Settings />}
-            onClick={() => {
-              setOpen(false);
-              onOpenSettings('notifications');
-            }}
-          />
-        )}
+        <IconButton
+          label={t('navigation.alertSettings')}
+          icon={<Settings />}
+          onClick={() => {
+            setOpen(false);
+            onOpenSettings('notifications');
+          }}
+        />
         <Button
           look="plain"
           size="small"

@@ -151,12 +151,10 @@ const actions: FrameActions = {
   handleSendCommandToActiveTerminal: ask('type'),
   restoreWorkspace: ask('restore'),
   handleToggleCodingPanel: ask('panel'),
-  quickActionTypes: new Set(DEFAULT_QUICK_ACTIONS_CONFIG.actions.map((action) => action.actionType)),
   handleExecuteQuickAction: ({ id }) => ask('run')(id),
   editQuickActions: ask('edit'),
   persistWorkbenchArraySetting: ask('save'),
   openAutopilot: query.has('autopilot') ? (...place) => openAutopilot(store, ...place) : ask('autopilot'),
-  getShortcutLabel: () => 'Ctrl+,',
 };
 
 function pushStatus(id: string, lastStatus: PtyStatus) {
@@ -215,7 +213,9 @@ createRoot(document.getElementById('root') as HTMLElement).render(
         SessionPlace={Place}
         docks={{ bottom: null, right: null }}
         decisions={<LaterDecisions window={autopilot} />}
+        guideChat={null}
         hub={null}
+        settings={null}
         dashboard={<LaterDashboard window={{ store, core: sampleCore }} />}
       >
         <ProjectSettings />

@@ -1,14 +1,14 @@
 import { Allotment, type AllotmentHandle } from 'allotment';
 import { useAtomValue } from 'jotai';
-import { CircleHelp } from 'lucide-react';
 import { type ReactNode, useEffect, useRef } from 'react';
 import { say, t } from '../../../shared/language';
 import type { DockZone } from '../../../shared/workspace';
-import { Button, IconButton, Message } from '../../../ui';
+import { Button, Message } from '../../../ui';
 import { unreadableProjectStoreAtom } from '../../state/projects/projects';
 import { workspaceErrorAtom } from '../../state/workspace/boot';
 import { useFrameActions } from '../actions';
 import { dockLayoutAtom } from '../docks/dockCells';
+import { PanelGuideButton } from '../PanelGuideButton';
 import './CodingWorkspace.css';
 import { LayoutSwitcher } from './LayoutSwitcher';
 import { type TerminalPaneSlot, TerminalStage } from './TerminalStage';
@@ -56,19 +56,11 @@ function useSizedAtFirstShowing(isShown: boolean) {
 }
 
 function TerminalsPane({ TerminalPane, isVisible }: { TerminalPane: TerminalPaneSlot; isVisible: boolean }) {
-  const { handleOpenPanelOverview } = useFrameActions();
   return (
     <div className="terminals">
       <div className="terminals-header">
         <h2>{t('navigation.terminals')}</h2>
-        {handleOpenPanelOverview && (
-          <IconButton
-            label={t('guides.panelBtn.title')}
-            icon={<CircleHelp />}
-            data-testid="panel-guide-terminals"
-            onClick={() => handleOpenPanelOverview('terminals')}
-          />
-        )}
+        <PanelGuideButton panelId="terminals" testId="panel-guide-terminals" />
         <LayoutSwitcher />
       </div>
       <ProjectStoreError />

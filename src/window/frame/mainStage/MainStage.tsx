@@ -6,13 +6,13 @@ import { workbenchViewAtom } from '../../state/cells';
 import { noticeAtom } from '../../state/notice';
 import './MainStage.css';
 
-/** What each view shows. A view that is missing has no screen yet. */
+/** What each view shows. */
 export interface StageViews {
   codingArea: ReactNode;
   hub: ReactNode;
   /** Hides itself outside its view. */
-  dashboard?: ReactNode;
-  settings?: ReactNode;
+  dashboard: ReactNode;
+  settings: ReactNode;
 }
 
 /** The views keep their state while they are out of sight; only the settings start afresh each time. */

@@ -2,7 +2,6 @@ import { Copy, Ellipsis, Forward, NotepadText, Pencil, Trash2 } from 'lucide-rea
 import type { ReactNode } from 'react';
 import { t } from '../../../shared/language';
 import { MenuButton, MenuDivider, MenuItem } from '../../../ui';
-import { useFrameActions } from '../actions';
 
 export type SessionAction = 'handover' | 'copy' | 'summary' | 'rename' | 'terminate';
 
@@ -15,7 +14,6 @@ interface AgentSessionActionsProps {
 
 /** What can be done with a session, behind the "…" of its card. */
 export function AgentSessionActions({ sessionId, title, isShell, onAction }: AgentSessionActionsProps) {
-  const hasResults = useFrameActions().openAgentResult !== undefined && !isShell;
   const item = (action: SessionAction, icon: ReactNode, label: string, className?: string) => (
     <MenuItem
       icon={icon}
@@ -35,7 +33,7 @@ export function AgentSessionActions({ sessionId, title, isShell, onAction }: Age
       data-testid={`agent-actions-${sessionId}`}
       menuClassName="session-actions"
     >
-      {hasResults && (
+      {!isShell && (
         <>
           {item('handover', <Forward />, t('handover.action.send'))}
           {item('copy', <Copy />, t('handover.action.copy'))}

@@ -2,7 +2,6 @@ import { useAtomValue } from 'jotai';
 import {
   Bug,
   CircleCheck,
-  CircleHelp,
   Cpu,
   FlaskConical,
   GitBranch,
@@ -18,13 +17,14 @@ import {
   Trash2,
 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
-import { say, t } from '../../../shared/language';
+import { say } from '../../../shared/language';
 import type { QuickAction, QuickActionIcon } from '../../../shared/settings/records';
 import { classNames, IconButton, tooltip } from '../../../ui';
 import { activeProjectAtom } from '../../state/projects/projects';
 import { quickActionsAtom } from '../../state/settings';
 import { useFrameActions } from '../actions';
 import { personaAtom } from '../cells';
+import { PanelGuideButton } from '../PanelGuideButton';
 import './QuickActions.css';
 import {
   inferProjectTypeHelper,
@@ -36,8 +36,7 @@ import {
 
 /** The user's own buttons for the steps of a project. */
 export function QuickActions() {
-  const { handleOpenPanelOverview, editQuickActions, handleExecuteQuickAction, quickActionTypes } =
-    useFrameActions();
+  const { editQuickActions, handleExecuteQuickAction } = useFrameActions();
   const persona = useAtomValue(personaAtom);
   const file = useAtomValue(quickActionsAtom);
   const projectType = inferProjectTypeHelper(useAtomValue(activeProjectAtom), persona);
@@ -61,14 +60,7 @@ export function QuickActions() {
           >
             {showsAll ? say('ALL') : projectType.split('-')[0]?.toUpperCase()}
           </button>
-          {handleOpenPanelOverview && (
-            <IconButton
-              label={t('guides.panelBtn.title')}
-              icon={<CircleHelp />}
-              data-testid="panel-guide-quick-actions"
-              onClick={() => handleOpenPanelOverview('sidebar')}
-            />
-          )}
+          <PanelGuideButton panelId="sidebar" testId="panel-guide-quick-actions" />
           <IconButton
             label={say('Edit Quick Actions JSON ({p0})', { p0: file?.path ?? '' })}
             icon={<Pencil />}
@@ -78,20 +70,18 @@ export function QuickActions() {
         </div>
       </div>
       <div className="quick-actions-grid" data-tour-target="quick-actions-grid">
-        {actions
-          .filter((action) => quickActionTypes.has(action.actionType))
-          .map((action) => (
-            <button
-              key={action.id}
-              type="button"
-              className={classNames('quick-action', action.accent === 'primary' && 'primary')}
-              {...tooltip(quickActionDescription(action))}
-              onClick={() => handleExecuteQuickAction(action)}
-            >
-              {quickActionIcon(action)}
-              <span>{quickActionLabel(action)}</span>
-            </button>
-          ))}
+        {actions.map((action) => (
+          <button
+            key={action.id}
+            type="button"
+            className={classNames('quick-action', action.accent === 'primary' && 'primary')}
+            {...tooltip(quickActionDescription(action))}
+            onClick={() => handleExecuteQuickAction(action)}
+          >
+            {quickActionIcon(action)}
+            <span>{quickActionLabel(action)}</span>
+          </button>
+        ))}
       </div>
     </section>
   );

@@ -103,7 +103,7 @@ export const SessionCard = memo(function SessionCard({ session, project, Session
           onAction={(action) => {
             if (action === 'rename') setRenamingId(session.id);
             else if (action === 'terminate') actions.handleCloseSession(session.id);
-            else actions.openAgentResult?.(session.id, action);
+            else actions.openAgentResult(session.id, action);
           }}
         />
       </div>
@@ -118,7 +118,7 @@ export const SessionCard = memo(function SessionCard({ session, project, Session
             participantState={goal.participantState}
             pendingCount={goal.pendingDecisionCount}
             compact
-            onClick={actions.openAutopilot && (() => actions.openAutopilot?.(goal.id))}
+            onClick={() => actions.openAutopilot(goal.id)}
           />
         )}
         {items.includes('agent_badge') && <Tag>{agentProfileOf(session.agentType).badgeText}</Tag>}

@@ -1,18 +1,22 @@
 import { useAtom, useAtomValue } from 'jotai';
-import { CircleHelp, Plus, SlidersHorizontal } from 'lucide-react';
+import { Plus, SlidersHorizontal } from 'lucide-react';
 import { useRef } from 'react';
+import { withShortcut } from '../../../shared/keymap/display';
 import { say, t } from '../../../shared/language';
 import { ALL_TERMINAL_CARD_ITEMS } from '../../../shared/settings/optionalItems';
 import { IconButton, Menu, MenuDivider, MenuHeading, MenuItem } from '../../../ui';
+import { getShortcutLabelAtom } from '../../state/keybindings';
 import { registeredSessionsAtom } from '../../state/sessions/sessionLists';
 import { useFrameActions } from '../actions';
 import { openMenuAtom } from '../cells';
 import { toggleItem } from '../optionalItems';
+import { PanelGuideButton } from '../PanelGuideButton';
 import { DEFAULT_TERMINAL_CARD_ITEMS, terminalCardItemsAtom } from './cardItems';
 
 export function TreeHeader() {
-  const { handleOpenPanelOverview, openNewSession } = useFrameActions();
+  const { openNewSession } = useFrameActions();
   const count = useAtomValue(registeredSessionsAtom).length;
+  const shortcut = useAtomValue(getShortcutLabelAtom)('workbench.action.terminal.new');
   return (
     <div className="sidebar-heading" data-tour-target="sidebar-projects">
       <h2>
@@ -20,17 +24,10 @@ export function TreeHeader() {
         {count})
       </h2>
       <div className="sidebar-tools">
-        {handleOpenPanelOverview && (
-          <IconButton
-            label={t('guides.panelBtn.title')}
-            icon={<CircleHelp />}
-            data-testid="panel-guide-sidebar"
-            onClick={() => handleOpenPanelOverview('sidebar')}
-          />
-        )}
+        <PanelGuideButton panelId="sidebar" testId="panel-guide-sidebar" />
         <CardMenu />
         <IconButton
-          label={say('New Agent Terminal Session (⌘N)')}
+          label={withShortcut(say('New Agent Terminal Session (⌘N)'), '⌘N', shortcut)}
           icon={<Plus />}
           data-tour-target="new-agent-session-btn"
           onClick={() => openNewSession()}

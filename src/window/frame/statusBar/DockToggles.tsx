@@ -5,6 +5,7 @@ import { say, t } from '../../../shared/language';
 import type { WorkbenchPersona } from '../../../shared/persona';
 import type { DockTab, DockZone } from '../../../shared/workspace';
 import { classNames, tooltip } from '../../../ui';
+import { getShortcutLabelAtom } from '../../state/keybindings';
 import { useFrameActions } from '../actions';
 import { personaAtom } from '../cells';
 import { allowedDockTabsAtom, dockLayoutAtom, dockStateAtom } from '../docks/dockCells';
@@ -15,14 +16,19 @@ interface DockToggle {
   panel: DockTab;
   icon: ReactNode;
   label: string;
+  /** `dock` names the dock in which the panel is, and its keys. */
   title: (dock: string) => string;
 }
 
-const DOCK_NAMES: Record<DockZone, string> = { right: 'Right Dock', bottom: 'Bottom Dock' };
+const DOCKS: Record<DockZone, { name: string; command: string }> = {
+  right: { name: 'Right Dock', command: 'workbench.action.toggleAuxiliaryBar' },
+  bottom: { name: 'Bottom Dock', command: 'workbench.action.togglePanel' },
+};
 
 /** Switches for what stands on the coding stage. */
 export function DockToggles() {
   const { handleToggleCodingPanel } = useFrameActions();
+  const getShortcutLabel = useAtomValue(getShortcutLabelAtom);
   const persona = useAtomValue(personaAtom);
   const allowed = useAtomValue(allowedDockTabsAtom);
   const state = useAtomValue(dockStateAtom);
@@ -68,9 +74,8 @@ export function DockToggles() {
       {TOGGLES[persona]
         .filter(({ panel }) => allowed.includes(panel))
         .map(({ panel, icon, label, title }) => {
-          const zone = state.placement[panel];
-          const isSide = zone === 'right' && (panel === 'output' || panel === 'preview');
-          const dock = isSide ? `${DOCK_NAMES[zone]} · ⌥⌘B` : DOCK_NAMES[zone];
+          const { name, command } = DOCKS[state.placement[panel]];
+          const dock = [name, getShortcutLabel(command)].filter(Boolean).join(' · ');
           return button(panel, icon, label, title(dock), isDockPanelVisibleOnStage(state, allowed, panel));
         })}
     </div>
@@ -83,7 +88,7 @@ const TOGGLES: Record<WorkbenchPersona, DockToggle[]> = {
       panel: 'deploy',
       icon: <Rocket />,
       label: 'deploy',
-      title: (p0) => say('Toggle Deploy & Target Apps ({p0} · ⌘J)', { p0 }),
+      title: (p0) => say('Toggle Deploy & Target Apps ({p0} · ⌘J)', { p0 }).replace(' · ⌘J', ''),
     },
     {
       panel: 'output',
@@ -95,7 +100,7 @@ const TOGGLES: Record<WorkbenchPersona, DockToggle[]> = {
       panel: 'debug',
       icon: <Bug />,
       label: 'diagnose',
-      title: (p0) => say('Toggle Crash Diagnostics & Logs ({p0} · ⌘J)', { p0 }),
+      title: (p0) => say('Toggle Crash Diagnostics & Logs ({p0} · ⌘J)', { p0 }).replace(' · ⌘J', ''),
     },
     {
       panel: 'preview',

@@ -66,18 +66,21 @@ export function StatusBar() {
 
 interface ItemProps {
   title: string;
-  /** Without one it is a mere fact. */
-  onClick: ((event: MouseEvent) => void) | undefined;
+  onClick: (event: MouseEvent) => void;
   className?: string;
   testId?: string;
   children: ReactNode;
 }
 
 function Item({ title, onClick, className, testId, children }: ItemProps) {
-  const attributes = { className: classNames('status-bar-item', className), 'data-testid': testId };
-  if (!onClick) return <span {...attributes}>{children}</span>;
   return (
-    <button type="button" {...attributes} {...tooltip(title)} onClick={onClick}>
+    <button
+      type="button"
+      className={classNames('status-bar-item', className)}
+      data-testid={testId}
+      {...tooltip(title)}
+      onClick={onClick}
+    >
       {children}
     </button>
   );
@@ -120,7 +123,6 @@ function Autopilot() {
   const { openAutopilot } = useFrameActions();
   const goals = useAtomValue(activeAutopilotGoalRunsAtom);
   const decisions = useAtomValue(totalPendingAutopilotDecisionsAtom);
-  if (!openAutopilot) return null;
   return (
     <>
       <Divider />
@@ -160,7 +162,7 @@ function BoardLink() {
       <Item
         title={t('navigation.boardConnectionHint', { state, destination })}
         onClick={(event) => {
-          if (event.altKey || event.shiftKey) onOpenBoardDoctor?.();
+          if (event.altKey || event.shiftKey) onOpenBoardDoctor();
           else handleSendCommandToActiveTerminal(`ssh ${destination}`);
         }}
       >
@@ -183,7 +185,7 @@ function Toolchain() {
   if (!useAtomValue(visibleStatusBarItemsAtom).has('toolchain_abi')) return null;
   const info = activeToolchainInfo({ persona, project, target, platformArch, toolchains });
   const openStack = () => (project ? openProjectSettings(project) : onOpenProjectHub(true));
-  const openToolchains = onOpenSettings && (() => onOpenSettings('toolchains'));
+  const openToolchains = () => onOpenSettings('toolchains');
   return (
     <>
       <Divider className="status-bar-wide" />
@@ -251,7 +253,7 @@ function Model() {
   const isConfiguring =
     useAtomValue(workbenchViewAtom) === 'settings' && ['models', 'credentials'].includes(category);
   const items = useAtomValue(visibleStatusBarItemsAtom);
-  if (!onOpenSettings || !items.has('llm_tier')) return null;
+  if (!items.has('llm_tier')) return null;
   const profile = status?.activeProfile;
   const title = profile
     ? say('LLM Provider: {p0} · Model: {p1} ({p2}) — Click to configure models & API keys', {
@@ -268,7 +270,7 @@ function Model() {
         className={classNames('status-bar-item', isConfiguring && 'active')}
         data-tour-target="statusbar-llm-btn"
         {...tooltip(title)}
-        onClick={() => (status?.ready === false && onOpenSetup ? onOpenSetup() : onOpenSettings('models'))}
+        onClick={() => (status?.ready === false ? onOpenSetup() : onOpenSettings('models'))}
       >
         <span className={`status-bar-dot status-bar-dot--${status?.ready ? 'online' : 'usb'}`} />
         <KeyRound />
@@ -283,7 +285,6 @@ function Model() {
 function GuideSwitch() {
   const { onToggleGuidePanel } = useFrameActions();
   const isOpen = useAtomValue(isGuidePanelOpenAtom);
-  if (!onToggleGuidePanel) return null;
   return (
     <>
       <Divider />

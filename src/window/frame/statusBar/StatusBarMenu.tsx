@@ -4,9 +4,9 @@ import type { RefObject } from 'react';
 import { say, t } from '../../../shared/language';
 import { ALL_STATUS_BAR_ITEMS, type OptionalItem } from '../../../shared/settings/optionalItems';
 import { Menu, MenuDivider, MenuHeading, MenuItem } from '../../../ui';
+import { getShortcutLabelAtom } from '../../state/keybindings';
 import { useFrameActions } from '../actions';
 import { personaAtom } from '../cells';
-import { allowedDockTabsAtom } from '../docks/dockCells';
 import { toggleItem } from '../optionalItems';
 import { DEFAULT_STATUS_BAR_ITEMS, statusBarItemsAtom } from './visibleItems';
 
@@ -17,17 +17,13 @@ interface StatusBarMenuProps {
 
 export function StatusBarMenu({ anchor, onClose }: StatusBarMenuProps) {
   const { persistWorkbenchArraySetting, onOpenSettings } = useFrameActions();
+  const getShortcutLabel = useAtomValue(getShortcutLabelAtom);
   const visible = useAtomValue(statusBarItemsAtom);
   const isHostProject = useAtomValue(personaAtom) === 'kest-desktop';
   const save = (items: readonly string[]) => persistWorkbenchArraySetting('status_bar_items', [...items]);
   const handleToggleStatusBarItem = (id: string) => save(toggleItem(visible, id, ALL_STATUS_BAR_ITEMS));
   const handleResetStatusBarItems = () => save(DEFAULT_STATUS_BAR_ITEMS);
-  const isOffered: Record<string, boolean> = {
-    target_ssh: !isHostProject,
-    panel_toggles: useAtomValue(allowedDockTabsAtom).length > 0,
-    llm_tier: onOpenSettings !== undefined,
-  };
-  const items = ALL_STATUS_BAR_ITEMS.filter(({ id }) => isOffered[id] !== false);
+  const items = ALL_STATUS_BAR_ITEMS.filter(({ id }) => !isHostProject || id !== 'target_ssh');
   return (
     <Menu
       label={say('Customize Status Bar Items')}
@@ -55,11 +51,13 @@ export function StatusBarMenu({ anchor, onClose }: StatusBarMenuProps) {
       <MenuItem hint={say('5 items')} onSelect={handleResetStatusBarItems}>
         {say('Reset Status Bar Defaults')}
       </MenuItem>
-      {onOpenSettings && (
-        <MenuItem icon={<Settings />} hint="⌘," onSelect={() => onOpenSettings('workbench')}>
-          {say('Open Workbench Settings…')}
-        </MenuItem>
-      )}
+      <MenuItem
+        icon={<Settings />}
+        hint={getShortcutLabel('workbench.action.openSettings')}
+        onSelect={() => onOpenSettings('workbench')}
+      >
+        {say('Open Workbench Settings…')}
+      </MenuItem>
     </Menu>
   );
 }

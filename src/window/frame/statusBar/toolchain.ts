@@ -31,7 +31,7 @@ export function activeToolchainInfo({
   toolchains,
 }: ToolchainFacts): ToolchainInfo {
   const isHostProject = persona === 'kest-desktop';
-  const lang = text(target?.lang ?? project?.lang, isHostProject ? 'host' : 'rust').toLowerCase();
+  const lang = text(target?.lang || project?.lang, isHostProject ? 'host' : 'rust').toLowerCase();
   if (isHostProject || isHostExecutionTarget(target)) {
     const platform = platformArch || 'host-native';
     return {

@@ -14,6 +14,7 @@ import { say, t } from '../../../shared/language';
 import { otherPersona } from '../../../shared/persona';
 import { Menu, MenuDivider, MenuHeading, MenuItem } from '../../../ui';
 import { PersonaAppIcon } from '../../identity';
+import { getShortcutLabelAtom } from '../../state/keybindings';
 import { useFrameActions } from '../actions';
 import { displayVersionAtom, openMenuAtom, personaAtom } from '../cells';
 import { NavExpandableButton } from './NavExpandableButton';
@@ -23,13 +24,13 @@ export function ApplicationMenu() {
   const persona = useAtomValue(personaAtom);
   const displayVersion = useAtomValue(displayVersionAtom);
   const actions = useFrameActions();
+  const getShortcutLabel = useAtomValue(getShortcutLabelAtom);
   const [openMenu, setOpenMenu] = useAtom(openMenuAtom);
   const isOpen = openMenu === 'application';
   const trigger = useRef<HTMLButtonElement>(null);
   const isHostProject = persona === 'kest-desktop';
   const brand = t(isHostProject ? 'persona.desktop.brand' : 'persona.arm.brand').toUpperCase();
-  const { onOpenAbout, onOpenSettings, onOpenBoardDoctor, onOpenGuideTours, onOpenSetup, getShortcutLabel } =
-    actions;
+  const { onOpenAbout, onOpenSettings, onOpenBoardDoctor, onOpenGuideTours, onOpenSetup } = actions;
   return (
     <div className="top-bar-group">
       <NavExpandableButton
@@ -58,30 +59,24 @@ export function ApplicationMenu() {
           <MenuHeading>
             {brand} · {displayVersion}
           </MenuHeading>
-          {onOpenAbout && (
-            <MenuItem icon={<Info />} hint={displayVersion} onSelect={onOpenAbout}>
-              {say('About Me')}
-            </MenuItem>
-          )}
+          <MenuItem icon={<Info />} hint={displayVersion} onSelect={onOpenAbout}>
+            {say('About Me')}
+          </MenuItem>
           <MenuDivider />
-          {onOpenSettings && (
-            <>
-              <MenuItem
-                icon={<Settings />}
-                hint={getShortcutLabel('workbench.action.openSettings')}
-                onSelect={() => onOpenSettings('workbench')}
-              >
-                {say('Settings…')}
-              </MenuItem>
-              <MenuItem
-                icon={<Keyboard />}
-                hint={getShortcutLabel('workbench.action.openKeybindings')}
-                onSelect={() => onOpenSettings('keybindings')}
-              >
-                {t('keymap.title')}
-              </MenuItem>
-            </>
-          )}
+          <MenuItem
+            icon={<Settings />}
+            hint={getShortcutLabel('workbench.action.openSettings')}
+            onSelect={() => onOpenSettings('workbench')}
+          >
+            {say('Settings…')}
+          </MenuItem>
+          <MenuItem
+            icon={<Keyboard />}
+            hint={getShortcutLabel('workbench.action.openKeybindings')}
+            onSelect={() => onOpenSettings('keybindings')}
+          >
+            {t('keymap.title')}
+          </MenuItem>
           <MenuItem
             icon={<Plus />}
             hint={getShortcutLabel('workbench.action.terminal.new')}
@@ -93,31 +88,27 @@ export function ApplicationMenu() {
           <MenuItem icon={<FolderGit2 />} hint="projects.hub" onSelect={() => actions.onOpenProjectHub()}>
             {say('Project Hub')}
           </MenuItem>
-          {onOpenBoardDoctor && !isHostProject && (
+          {!isHostProject && (
             <MenuItem icon={<Stethoscope />} hint="board.doctor" onSelect={onOpenBoardDoctor}>
               {say('Hardware Doctor')}
             </MenuItem>
           )}
-          {onOpenGuideTours && (
-            <MenuItem
-              icon={<MapIcon />}
-              hint="guides"
-              data-testid="app-menu-guides-btn"
-              onSelect={onOpenGuideTours}
-            >
-              {t('guides.menu.openTours')}
-            </MenuItem>
-          )}
-          {onOpenSetup && (
-            <MenuItem
-              icon={<WandSparkles />}
-              hint="setup"
-              data-testid="app-menu-setup-btn"
-              onSelect={onOpenSetup}
-            >
-              {t('onboarding.menu.openSetup')}
-            </MenuItem>
-          )}
+          <MenuItem
+            icon={<MapIcon />}
+            hint="guides"
+            data-testid="app-menu-guides-btn"
+            onSelect={onOpenGuideTours}
+          >
+            {t('guides.menu.openTours')}
+          </MenuItem>
+          <MenuItem
+            icon={<WandSparkles />}
+            hint="setup"
+            data-testid="app-menu-setup-btn"
+            onSelect={onOpenSetup}
+          >
+            {t('onboarding.menu.openSetup')}
+          </MenuItem>
           <MenuDivider />
           <MenuItem
             icon={<PersonaAppIcon persona={otherPersona(persona)} size={14} />}

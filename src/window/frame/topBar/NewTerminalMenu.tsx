@@ -1,19 +1,20 @@
-import { useAtom } from 'jotai';
+import { useAtom, useAtomValue } from 'jotai';
 import { ChevronDown, Plus } from 'lucide-react';
 import { useRef } from 'react';
 import { AGENT_PROFILES } from '../../../shared/agents/profiles';
 import { say, t } from '../../../shared/language';
+import type { EnrichedProject } from '../../../shared/projects/records';
 import { Menu, MenuDivider, MenuHeading, MenuItem } from '../../../ui';
+import { getShortcutLabelAtom } from '../../state/keybindings';
 import { useFrameActions } from '../actions';
 import { AGENT_MENU_ORDER, AgentDot } from '../agentMenu';
 import { openMenuAtom } from '../cells';
 import { NavExpandableButton } from './NavExpandableButton';
-import type { ContextProject } from './ProjectSelector';
 
 /** Starts an agent or a shell for the active project. */
-export function NewTerminalMenu({ project }: { project: ContextProject | undefined }) {
+export function NewTerminalMenu({ project }: { project: EnrichedProject | undefined }) {
   const actions = useFrameActions();
-  const shortcut = actions.getShortcutLabel('workbench.action.terminal.new');
+  const shortcut = useAtomValue(getShortcutLabelAtom)('workbench.action.terminal.new');
   const [openMenu, setOpenMenu] = useAtom(openMenuAtom);
   const isOpen = openMenu === 'new-terminal';
   const trigger = useRef<HTMLButtonElement>(null);

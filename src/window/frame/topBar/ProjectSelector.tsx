@@ -1,19 +1,13 @@
 import { ChevronDown } from 'lucide-react';
 import { useRef } from 'react';
 import { say, t } from '../../../shared/language';
+import type { EnrichedProject } from '../../../shared/projects/records';
 import { tooltip } from '../../../ui';
 import './ProjectSelector.css';
 
-/** What the selector shows of a project. */
-export interface ContextProject {
-  id: string;
-  name: string;
-  targets?: readonly { id: string; lang?: string; cwd?: string }[];
-}
-
 interface ProjectSelectorProps {
-  projects: readonly ContextProject[];
-  activeProject: ContextProject | undefined;
+  projects: readonly EnrichedProject[];
+  activeProject: EnrichedProject | undefined;
   activeTargetId: string | undefined;
   onSelect: (projectId: string, targetId?: string) => void;
 }
@@ -54,7 +48,7 @@ export function ProjectSelector({ projects, activeProject, activeTargetId, onSel
         {projects.map((project) =>
           hasTargets(project) ? (
             <optgroup key={project.id} label={project.name}>
-              {project.targets?.map((target) => (
+              {project.targets.map((target) => (
                 <option
                   key={target.id}
                   value={projectContextValue(project.id, target.id)}
@@ -88,11 +82,11 @@ function leave(select: HTMLElement, focusedBefore: EventTarget | null): void {
 const projectContextValue = (projectId: string, targetId?: string) =>
   JSON.stringify([projectId, targetId ?? null]);
 
-const hasTargets = (project: ContextProject) => (project.targets?.length ?? 0) > 1;
+const hasTargets = (project: EnrichedProject) => project.targets.length > 1;
 
-function describe(project: ContextProject | undefined, targetId: string | undefined): string {
+function describe(project: EnrichedProject | undefined, targetId: string | undefined): string {
   if (!project) return t('navigation.projectContext');
-  const target = hasTargets(project) && project.targets?.find((candidate) => candidate.id === targetId);
+  const target = hasTargets(project) && project.targets.find((candidate) => candidate.id === targetId);
   if (!target) return project.name;
-  return `${project.name} / ${target.id} (${(target.lang ?? '').toUpperCase()}) — ${target.cwd ?? ''}`;
+  return `${project.name} / ${target.id} (${target.lang.toUpperCase()}) — ${target.cwd}`;
 }

@@ -9,11 +9,13 @@ import {
   SquareTerminal,
   Stethoscope,
 } from 'lucide-react';
+import { withShortcut } from '../../../shared/keymap/display';
 import { say, t } from '../../../shared/language';
 import { Count } from '../../../ui';
 import { PelmIcon } from '../../identity';
 import { unacknowledgedCountAtom } from '../../state/alerts/alerts';
 import { workbenchViewAtom } from '../../state/cells';
+import { getShortcutLabelAtom } from '../../state/keybindings';
 import {
   activeProjectAtom,
   activeTargetAtom,
@@ -68,6 +70,10 @@ export function TopNavigationBar() {
 
 function SidebarSwitch() {
   const [isCollapsed, setCollapsed] = useAtom(isSidebarCollapsedAtom);
+  const shortcut = useAtomValue(getShortcutLabelAtom)('workbench.action.toggleSidebarVisibility');
+  const name = isCollapsed
+    ? say('Show Left Projects & Terminals Sidebar (⌘\\)')
+    : say('Collapse Left Projects & Terminals Sidebar (⌘\\)');
   return (
     <NavExpandableButton
       icon={isCollapsed ? <PanelLeftOpen /> : <PanelLeftClose />}
@@ -76,11 +82,7 @@ function SidebarSwitch() {
       tooltipAlign="left"
       active={!isCollapsed}
       aria-pressed={!isCollapsed}
-      aria-label={
-        isCollapsed
-          ? say('Show Left Projects & Terminals Sidebar (⌘\\)')
-          : say('Collapse Left Projects & Terminals Sidebar (⌘\\)')
-      }
+      aria-label={withShortcut(name, '⌘\\', shortcut)}
       dataTestId="topbar-sidebar-toggle-btn"
       dataTourTarget="sidebar-toggle-btn"
       onClick={() => setCollapsed(!isCollapsed)}
@@ -158,7 +160,6 @@ function ViewTabs() {
 function GuideSwitch() {
   const { onToggleGuidePanel } = useFrameActions();
   const isOpen = useAtomValue(isGuidePanelOpenAtom);
-  if (!onToggleGuidePanel) return null;
   return (
     <NavExpandableButton
       icon={<PelmIcon name={isOpen ? 'pelm-wave' : 'pelm-mascot'} size={15} strokeWidth={1.5} />}
@@ -207,9 +208,9 @@ function AlertsSwitch() {
 }
 
 function SettingsButton() {
-  const { onOpenSettings, getShortcutLabel } = useFrameActions();
+  const { onOpenSettings } = useFrameActions();
+  const getShortcutLabel = useAtomValue(getShortcutLabelAtom);
   const isCurrent = useAtomValue(workbenchViewAtom) === 'settings';
-  if (!onOpenSettings) return null;
   return (
     <NavExpandableButton
       icon={<Settings />}

@@ -2,9 +2,10 @@ import { useAtomValue } from 'jotai';
 import { useEffect, useState } from 'react';
 import { getUiComponentDoc, textKeysOf } from '../../../shared/guide/uiCatalog';
 import { t } from '../../../shared/language';
-import { Button, KeyLabel } from '../../../ui';
+import { Button } from '../../../ui';
 import type { HubLink } from '../../hub/hubLink';
 import type { WindowContext } from '../../state/context';
+import { ComponentKeys } from '../ComponentKeys';
 import { isRunningAtom } from '../chat/cells';
 import { useEscape, useLayerKeys } from '../keys';
 import { type GuideHighlightRequest, guideHighlightAtom, handleGuideStepDone } from '../layers';
@@ -83,7 +84,7 @@ function Callout({ window, request, target, meta }: Omit<OverlayProps, 'hub'> & 
       closeLabel={t('guides.actions.gotIt')}
       closeTestId="pi-live-highlight-dismiss"
       onClose={dismiss}
-      footerStart={component?.shortcut && <KeyLabel>{component.shortcut}</KeyLabel>}
+      footerStart={<ComponentKeys component={component} />}
       footer={
         <>
           <Button look="plain" size="small" onClick={dismiss}>

@@ -3,10 +3,11 @@ import { useEffect, useRef, useState } from 'react';
 import { getUiComponentsForPersona, getUiPanelDoc, textKeysOf } from '../../../shared/guide/uiCatalog';
 import type { UiComponentDoc, UiPanelDoc } from '../../../shared/guide/uiDocs';
 import { t } from '../../../shared/language';
-import { Button, classNames, KeyLabel } from '../../../ui';
+import { Button, classNames } from '../../../ui';
 import type { HubLink } from '../../hub/hubLink';
 import { PelmIcon } from '../../identity';
 import type { WindowContext } from '../../state/context';
+import { ComponentKeys } from '../ComponentKeys';
 import { isFieldFocused, useEscape } from '../keys';
 import { activePanelOverviewAtom, openGuide, startMicroTour } from '../layers';
 import { GuideCard, Ring } from '../pointing/Spotlight';
@@ -98,7 +99,7 @@ function Overview({ window, hub, panel }: OverviewProps & { panel: UiPanelDoc })
                 onClick={() => setPinned(component === pinned ? null : component)}
               >
                 <b>{t(keys.title)}</b>
-                {component.shortcut && <KeyLabel>{component.shortcut}</KeyLabel>}
+                <ComponentKeys component={component} />
                 <small>{t(keys.text)}</small>
               </button>
             );

@@ -1,4 +1,5 @@
 import { useAtomValue } from 'jotai';
+import { formatKeybinding, withShortcut } from '../../../../shared/keymap/display';
 import { say } from '../../../../shared/language';
 import { Button, Tag } from '../../../../ui';
 import { Sheet } from '../../frame/blocks';
@@ -38,13 +39,15 @@ export function SimulatorHandoff({ tab }: { tab: GuiSimulator }) {
         tab={tab}
         rows={3}
         label={say('Message for ') + agent}
-        placeholder={
+        placeholder={withShortcut(
           selection
             ? say('Describe what to change or fix on "{p0}" (⌘+Enter to send with screenshot)…', {
                 p0: selection.component_id,
               })
-            : say('Optional note about the current GUI screen (⌘+Enter to send with screenshot)…')
-        }
+            : say('Optional note about the current GUI screen (⌘+Enter to send with screenshot)…'),
+          '⌘+Enter',
+          formatKeybinding('mod+enter'),
+        )}
         canSend={hasSomethingToSend(draft)}
         sendLabel={say('Send Component & Note to {p0}', { p0: agent })}
         sendingLabel={say('Capturing Screen & Sending…')}
