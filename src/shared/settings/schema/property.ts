@@ -24,16 +24,40 @@ export interface SettingsProperty {
   secretProvider?: string;
   /** Where a credential is kept. */
   envReference?: string;
+  /** The value is only kept: nothing acts on it. */
+  hasNoEffect?: boolean;
 }
 
 export type SettingsProperties = Readonly<Record<string, SettingsProperty>>;
 
-/** Fills in the default of each property of a section. */
+const WITHOUT_EFFECT = new Set([
+  'workbench.theme',
+  'workbench.default_view',
+  'workbench.default_layout',
+  'workbench.ui_font_size',
+  'workbench.show_debug_panel',
+  'workbench.show_output_panel',
+  'workbench.show_deploy_panel',
+  'agent.auto_start_on_spawn',
+  'agent.continue_session_on_restart',
+  'agent.board_creator_ai_enabled',
+  'agent.board_creator_ai_tier',
+  'hardware.poll_interval_ms',
+  'hardware.default_peripherals',
+  'toolchains.verify_sha256_on_deploy',
+  'toolchains.atomic_staging_swap',
+]);
+
+/** Fills in what the other tables know of each property of a section. */
 export function withDefaults(section: string, properties: SettingsProperties): SettingsProperties {
   return Object.fromEntries(
     Object.entries(properties).map(([name, property]) => [
       name,
-      { ...property, default: settingAt(DEFAULT_SETTINGS_JSON, section, name) },
+      {
+        ...property,
+        default: settingAt(DEFAULT_SETTINGS_JSON, section, name),
+        hasNoEffect: WITHOUT_EFFECT.has(`${section}.${name}`),
+      },
     ]),
   );
 }

@@ -69,6 +69,9 @@ function SettingRow({ node, services }: NodeProps) {
           )}
         </NameLine>
         <p className="settings-description">{node.schema.description}</p>
+        {node.schema.hasNoEffect && (
+          <p className="settings-note">{say('Has no effect yet: Pelm only keeps the value.')}</p>
+        )}
         {standard && (
           <p className="settings-note">
             {say('default: ')}
