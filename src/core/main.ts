@@ -14,6 +14,7 @@ import { BACKEND_PROGRAM, resolveDefaultWorkspaceDir } from './app/launch/resour
 import { shouldSuppressStartupOnboarding } from './app/launch/startupProfile';
 import { AppMenu } from './app/menu/appMenu';
 import { Quitting } from './app/quitting';
+import type { AllMessageHandlers, AllRequestHandlers } from './app/requests';
 import { chooseAppPage, pageAddress, pageOrigin } from './app/trust/appPage';
 import { localTokenHeader, verifyTrustedIpcEvent } from './app/trust/backendAccess';
 import { GuardedRequests } from './app/trust/guardedRequests';
@@ -168,45 +169,44 @@ desktop.on('all-closed', () => {
   if (process.platform !== 'darwin' && !windows.isOpening) quitting.begin();
 });
 
-requests.add(
-  {
-    ...windowRequests({
-      windows,
-      menu,
-      desktop,
-      backend,
-      defaultCwd,
-      aboutInfo: () => collectAppAboutInfo(desktop, { repoRoot, userData }),
-    }),
-    ...settingsRequests({ store, menu, terminals, models, news, audit, desktop }),
-    getFileProblems: () => store.problems.all,
-    ...quickActionRequests({ store, windows, desktop }),
-    ...onboardingRequests({ store, windows, guideMemory: guide.memory }),
-    ...providerRequests({ models, windows, news, suppressAutoOpen: shouldSuppressStartupOnboarding(launch) }),
-    ...agentToolRequests({ agentTools, models, windows, audit }),
-    ...workspaceRequests({
-      store,
-      terminals,
-      windows,
-      notifyCompanionWorktreeSessions: () => companions.notifyCompanionWorktreeSessions(),
-    }),
-    ...terminalRequests({ terminals, store, audit }),
-    ...resultRequests({ terminals, desktop }),
-    ...dashboardRequests({ terminals, store, desktop }),
-    ...worktreeRequests({ overviews: new WorktreeOverviews(), companions, terminals, defaultCwd }),
-    ...autopilotRequests({ goals: terminals.goals, log: autopilotLog, store, models, windows, audit }),
-    ...autopilotSwitchRequests({ terminals, store, windows }),
-    ...guideRequests({ guide, windows, audit }),
-    ...auditRequests(audit),
-    ...captureRequests(desktop),
-  },
-  {
-    ...windowMessages({ windows }),
-    ...terminalMessages(terminals),
-    ...guideMessages(guide),
-    ...auditMessages(audit),
-  },
-);
+const requestHandlers: AllRequestHandlers = {
+  ...windowRequests({
+    windows,
+    menu,
+    desktop,
+    backend,
+    defaultCwd,
+    aboutInfo: () => collectAppAboutInfo(desktop, { repoRoot, userData }),
+  }),
+  ...settingsRequests({ store, menu, terminals, models, news, audit, desktop }),
+  getFileProblems: () => store.problems.all,
+  ...quickActionRequests({ store, windows, desktop }),
+  ...onboardingRequests({ store, windows, guideMemory: guide.memory }),
+  ...providerRequests({ models, windows, news, suppressAutoOpen: shouldSuppressStartupOnboarding(launch) }),
+  ...agentToolRequests({ agentTools, models, windows, audit }),
+  ...workspaceRequests({
+    store,
+    terminals,
+    windows,
+    notifyCompanionWorktreeSessions: () => companions.notifyCompanionWorktreeSessions(),
+  }),
+  ...terminalRequests({ terminals, store, audit }),
+  ...resultRequests({ terminals, desktop }),
+  ...dashboardRequests({ terminals, store, desktop }),
+  ...worktreeRequests({ overviews: new WorktreeOverviews(), companions, terminals, defaultCwd }),
+  ...autopilotRequests({ goals: terminals.goals, log: autopilotLog, store, models, windows, audit }),
+  ...autopilotSwitchRequests({ terminals, store, windows }),
+  ...guideRequests({ guide, windows, audit }),
+  ...auditRequests(audit),
+  ...captureRequests(desktop),
+};
+const messageHandlers: AllMessageHandlers = {
+  ...windowMessages({ windows }),
+  ...terminalMessages(terminals),
+  ...guideMessages(guide),
+  ...auditMessages(audit),
+};
+requests.add(requestHandlers, messageHandlers);
 
 // The first window comes last, so that every request of its page is answered.
 const autoStart = settingAt(store.getSettings(), 'workbench', 'auto_start_backend') !== false;

@@ -1,9 +1,14 @@
 import { isPlainObject } from './settings/plainObjects';
 import type { JsonObject, JsonValue } from './settings/records';
 
-/** A text of an outside record without the blanks around it; empty when there is none. */
-export function trimmed(value: JsonValue | undefined): string {
-  return typeof value === 'string' ? value.trim() : '';
+/** A text that came from outside; empty when something else came. */
+export function textOf(value: unknown): string {
+  return typeof value === 'string' ? value : '';
+}
+
+/** The same without the blanks around it. */
+export function trimmed(value: unknown): string {
+  return textOf(value).trim();
 }
 
 /** A word of a settled vocabulary: trimmed, in lower case. */
@@ -11,7 +16,7 @@ export function word(value: JsonValue | undefined): string {
   return trimmed(value).toLowerCase();
 }
 
-export function textList(value: JsonValue | undefined): string[] {
+export function textList(value: unknown): string[] {
   return Array.isArray(value) ? value.filter((item) => typeof item === 'string') : [];
 }
 

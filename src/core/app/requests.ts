@@ -20,22 +20,26 @@ export interface Caller {
 type Repacked = PackedMembers & ReportingMembers;
 
 /**
- * Handlers of one family of requests. Arguments come from a page: their types are what the page should have
+ * An answer to everything that a page may ask. Arguments come from a page: their types are what the page should have
  * sent, so a handler checks what it relies on and answers a failure record instead of throwing.
  */
-export type RequestHandlers = {
-  [K in RequestName]?: (
+export type AllRequestHandlers = {
+  [K in RequestName]: (
     caller: Caller,
     ...args: K extends keyof Repacked ? Repacked[K] : RequestArgs<K>
   ) => RequestAnswer<K> | Promise<RequestAnswer<K>>;
 };
 
-export type MessageHandlers = {
-  [K in MessageName]?: (
+export type AllMessageHandlers = {
+  [K in MessageName]: (
     caller: Caller,
     ...args: K extends keyof PackedMembers ? PackedMembers[K] : MessageArgs<K>
   ) => void;
 };
+
+/** The handlers of one family. */
+export type RequestHandlers = Partial<AllRequestHandlers>;
+export type MessageHandlers = Partial<AllMessageHandlers>;
 
 /** What travels with an event. */
 export type Payload<K extends EventName> = CodingAreaEvents[K] extends undefined

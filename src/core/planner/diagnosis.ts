@@ -1,4 +1,5 @@
 import type { GateResultRecord } from '../../shared/autopilot/gates';
+import { textList, trimmed } from '../../shared/jsonValues';
 import {
   collapseSpace,
   sanitizeModelText,
@@ -7,7 +8,6 @@ import {
 } from '../autopilot/screen/text';
 import { readJsonAnswer } from '../terminals/jsonAnswer';
 import type { PlannerModels } from './modelCall';
-import { textsOf, trimmedText } from './values';
 
 export interface GateFailureDiagnosis {
   /** For the agent. */
@@ -52,13 +52,13 @@ export async function diagnoseGateFailure(
   const code = exitCode ?? 'timeout';
   return {
     repairPrompt:
-      sanitizeModelText(truncateAtWordBoundary(trimmedText(repairPrompt), 500)) ||
+      sanitizeModelText(truncateAtWordBoundary(trimmed(repairPrompt), 500)) ||
       `Deterministic gate "${gateLabel}" failed (exit ${code}). Inspect the error and fix the root cause without weakening existing tests: ${tailOf(outputExcerpt, 240)}`,
     humanSummary:
-      truncateAtWordBoundary(trimmedText(humanSummary), 360) ||
+      truncateAtWordBoundary(trimmed(humanSummary), 360) ||
       `Gate "${gateLabel}" failed with exit code ${code}.`,
     suggestedActions: Array.isArray(suggestedActions)
-      ? textsOf(suggestedActions).filter(trimmedText).slice(0, 3)
+      ? textList(suggestedActions).filter(trimmed).slice(0, 3)
       : ['Provide a steering hint and retry', 'Stop and inspect changes manually'],
   };
 }

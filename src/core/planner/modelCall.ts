@@ -1,3 +1,4 @@
+import { trimmed } from '../../shared/jsonValues';
 import { truncateText } from '../autopilot/screen/text';
 import type { ToolCall, ToolCallResult } from '../models/calls/records';
 import type { AutopilotServices } from '../terminals/autopilot/autopilotServices';
@@ -7,7 +8,6 @@ import { executePlannerGitInspect } from './tools/gitInspect';
 import { executePlannerSearchFiles } from './tools/searchFiles';
 import { PLANNER_TOOLS } from './tools/toolTable';
 import { executePlannerListDir, executePlannerReadFile, refusal } from './tools/worktreeFiles';
-import { trimmedText } from './values';
 
 export const MAX_INSPECTED_TOOLS = 8;
 
@@ -30,15 +30,15 @@ interface Inspection {
 const INSPECTIONS = new Map<string, Inspection>(
   Object.entries<Inspection>({
     list_dir: {
-      subject: ({ path }) => trimmedText(path) || '.',
-      run: (root, { path }) => executePlannerListDir(root, trimmedText(path)),
+      subject: ({ path }) => trimmed(path) || '.',
+      run: (root, { path }) => executePlannerListDir(root, trimmed(path)),
     },
     read_file: {
-      subject: ({ path }) => trimmedText(path),
-      run: (root, { path }) => executePlannerReadFile(root, trimmedText(path)),
+      subject: ({ path }) => trimmed(path),
+      run: (root, { path }) => executePlannerReadFile(root, trimmed(path)),
     },
-    search_files: { subject: ({ query }) => trimmedText(query), run: executePlannerSearchFiles },
-    git_inspect: { subject: ({ operation }) => trimmedText(operation), run: executePlannerGitInspect },
+    search_files: { subject: ({ query }) => trimmed(query), run: executePlannerSearchFiles },
+    git_inspect: { subject: ({ operation }) => trimmed(operation), run: executePlannerGitInspect },
   }),
 );
 

@@ -1,10 +1,10 @@
+import { textOf } from '../../shared/jsonValues';
 import type { RequestHandlers } from '../app/requests';
 import type { PersonaWindows } from '../app/windows/personaWindows';
 import type { OperationAuditLog } from '../guide/auditLog';
 import type { AgentEnvironmentManager } from '../models/agentTools/agentEnvironmentManager';
 import { diagnoseInstallIssue } from '../models/agentTools/installDiagnosis';
 import type { ProviderManager } from '../models/providerManager';
-import { textOf } from './textOf';
 
 export interface AgentToolServices {
   agentTools: AgentEnvironmentManager;
@@ -13,12 +13,7 @@ export interface AgentToolServices {
   audit: OperationAuditLog;
 }
 
-export function agentToolRequests({
-  agentTools,
-  models,
-  windows,
-  audit,
-}: AgentToolServices): RequestHandlers {
+export function agentToolRequests({ agentTools, models, windows, audit }: AgentToolServices) {
   return {
     detectCodingAgents: () => agentTools.detectAgents(),
     installCodingAgent: async ({ window, persona }, sent) => {
@@ -44,5 +39,5 @@ export function agentToolRequests({
         agent: textOf(request?.agent),
         errorOutput: textOf(request?.errorOutput),
       }),
-  };
+  } satisfies RequestHandlers;
 }

@@ -1,11 +1,11 @@
 import type { Refused } from '../../shared/autopilot/goalRuns';
+import { textOf } from '../../shared/jsonValues';
 import type { Caller, RequestHandlers, WindowEventsOut } from '../app/requests';
 import type { AuditRecord, OperationAuditLog } from '../guide/auditLog';
 import type { SessionStore } from '../settings/sessionStore';
 import type { AutopilotGoals } from '../terminals/autopilot/autopilotGoals';
 import type { AutopilotLog } from '../terminals/autopilot/autopilotLog';
 import { type AutopilotModelCheck, checkAutopilotModel } from './autopilotGate';
-import { textOf } from './textOf';
 
 export interface AutopilotRequestServices {
   goals: AutopilotGoals;
@@ -17,7 +17,7 @@ export interface AutopilotRequestServices {
 }
 
 /** The Autopilot itself tells all windows of what these requests change. */
-export function autopilotRequests(services: AutopilotRequestServices): RequestHandlers {
+export function autopilotRequests(services: AutopilotRequestServices) {
   const { goals, log, store, models, windows, audit } = services;
   const checkModel = () => checkAutopilotModel(models, store.getSettings());
   const note = (
@@ -105,7 +105,7 @@ export function autopilotRequests(services: AutopilotRequestServices): RequestHa
       });
       return answer;
     },
-  };
+  } satisfies RequestHandlers;
 }
 
 const areTexts = (...values: unknown[]) => values.every((value) => typeof value === 'string');

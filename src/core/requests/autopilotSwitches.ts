@@ -1,9 +1,9 @@
+import { textOf } from '../../shared/jsonValues';
 import { isPlainObject } from '../../shared/settings/plainObjects';
 import { GOAL_MAX_CHARS } from '../../shared/workspace';
 import type { Caller, RequestHandlers, WindowEventsOut } from '../app/requests';
 import type { SessionStore } from '../settings/sessionStore';
 import type { PtyManager } from '../terminals/ptyManager';
-import { textOf } from './textOf';
 
 export interface AutopilotSwitchServices {
   terminals: Pick<PtyManager, 'setAutopilotEnabled' | 'setAutopilotGoal' | 'notifyAutopilotConfigChanged'>;
@@ -12,11 +12,7 @@ export interface AutopilotSwitchServices {
 }
 
 /** The switch and the goal that the workspace keeps for each session, and the goal for all. */
-export function autopilotSwitchRequests({
-  terminals,
-  store,
-  windows,
-}: AutopilotSwitchServices): RequestHandlers {
+export function autopilotSwitchRequests({ terminals, store, windows }: AutopilotSwitchServices) {
   const setGoal = (sessionId: string, goal: string) =>
     terminals.setAutopilotGoal(sessionId, goal) && store.setSessionAutopilotGoal(sessionId, goal.trim());
 
@@ -49,7 +45,7 @@ export function autopilotSwitchRequests({
       for (const [sessionId, goal] of entries) setGoal(sessionId, goal);
       return goalsChanged(caller);
     },
-  };
+  } satisfies RequestHandlers;
 }
 
 const isGoal = (goal: unknown) => typeof goal === 'string' && goal.length <= GOAL_MAX_CHARS;

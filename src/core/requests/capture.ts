@@ -1,14 +1,14 @@
 import type { CaptureResult, CaptureSource } from '../../shared/contract/records';
 import { errorText } from '../../shared/errorText';
+import { textOf } from '../../shared/jsonValues';
 import type { RequestHandlers } from '../app/requests';
 import { matchNativeCaptureSource } from '../app/windows/captureMatching';
 import type { Bounds, Capturable, Desktop, Picture } from '../desktop/types';
-import { textOf } from './textOf';
 
 const MAX_WIDTH = 1280;
 const MAX_SIZE = { width: 1280, height: 800 };
 
-export function captureRequests(desktop: Pick<Desktop, 'captureSources' | 'windows'>): RequestHandlers {
+export function captureRequests(desktop: Pick<Desktop, 'captureSources' | 'windows'>) {
   return {
     capturePreviewRect: async ({ window }, rect) => {
       try {
@@ -45,7 +45,7 @@ export function captureRequests(desktop: Pick<Desktop, 'captureSources' | 'windo
         return { ok: false, error: errorText(error) };
       }
     },
-  };
+  } satisfies RequestHandlers;
 }
 
 const EMPTY_THUMBNAIL =

@@ -13,7 +13,7 @@ export interface DashboardServices {
   desktop: Pick<Desktop, 'openExternal'>;
 }
 
-export function dashboardRequests({ terminals, store, desktop }: DashboardServices): RequestHandlers {
+export function dashboardRequests({ terminals, store, desktop }: DashboardServices) {
   const { dashboard } = terminals;
   const openLink = (url: string) => openDashboardGitHubLink(url, (page) => desktop.openExternal(page));
   return {
@@ -47,7 +47,7 @@ export function dashboardRequests({ terminals, store, desktop }: DashboardServic
     openDashboardProjectLink: (_caller, url) => openLink(url),
     suggestProjectMilestone: async (_caller, context) =>
       (await dashboard.suggestProjectMilestone(context)) ?? null,
-  };
+  } satisfies RequestHandlers;
 }
 
 const isText = (value: unknown): value is string => typeof value === 'string';

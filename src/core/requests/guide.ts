@@ -1,9 +1,9 @@
 import type { GuideContext } from '../../shared/guide/chat';
 import type { GuideMemoryState } from '../../shared/guide/memory';
+import { textOf } from '../../shared/jsonValues';
 import type { MessageHandlers, RequestHandlers, WindowEventsOut } from '../app/requests';
 import type { OperationAuditLog } from '../guide/auditLog';
 import type { Guide } from '../guide/guide';
-import { textOf } from './textOf';
 
 export interface GuideRequestServices {
   guide: Guide;
@@ -11,11 +11,7 @@ export interface GuideRequestServices {
   audit: OperationAuditLog;
 }
 
-export function guideRequests({
-  guide: { agent, memory },
-  windows,
-  audit,
-}: GuideRequestServices): RequestHandlers {
+export function guideRequests({ guide: { agent, memory }, windows, audit }: GuideRequestServices) {
   const publish = (state: GuideMemoryState) => {
     windows.broadcastToAllWindows('onGuideMemoryUpdated', state);
     return state;
@@ -42,11 +38,11 @@ export function guideRequests({
       audit.record({ persona, category: 'guide', action: 'panel-overview.open', targetId, status: 'info' });
       return publish(memory.recordPanelVisit(persona, targetId));
     },
-  };
+  } satisfies RequestHandlers;
 }
 
-export function guideMessages({ commands }: Guide): MessageHandlers {
-  return { ackGuideUiCommand: (_caller, result) => commands.acknowledge(result) };
+export function guideMessages({ commands }: Guide) {
+  return { ackGuideUiCommand: (_caller, result) => commands.acknowledge(result) } satisfies MessageHandlers;
 }
 
 function contextOf(sent: GuideContext | undefined): GuideContext {

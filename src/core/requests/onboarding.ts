@@ -9,7 +9,7 @@ export interface OnboardingServices {
   guideMemory: Pick<GuideMemoryStore, 'clear'>;
 }
 
-export function onboardingRequests({ store, windows, guideMemory }: OnboardingServices): RequestHandlers {
+export function onboardingRequests({ store, windows, guideMemory }: OnboardingServices) {
   const publish = (caller: Caller, state: OnboardingState) => {
     windows.toOthers(caller, 'onOnboardingUpdated', state);
     return state;
@@ -22,5 +22,5 @@ export function onboardingRequests({ store, windows, guideMemory }: OnboardingSe
       if (scope === 'all') windows.broadcastToAllWindows('onGuideMemoryUpdated', guideMemory.clear());
       return publish(caller, store.resetOnboardingState(scope));
     },
-  };
+  } satisfies RequestHandlers;
 }

@@ -1,10 +1,10 @@
 import type { CodexLoginAnswer } from '../../shared/agents/providerRequests';
 import type { CodexAuthState, ProviderStatus } from '../../shared/agents/providerStatus';
 import { errorText } from '../../shared/errorText';
+import { textOf } from '../../shared/jsonValues';
 import type { Caller, RequestHandlers, WindowEventsOut } from '../app/requests';
 import type { ProviderManager } from '../models/providerManager';
 import type { SettingsNews } from './settingsNews';
-import { textOf } from './textOf';
 
 export interface ProviderServices {
   models: ProviderManager;
@@ -14,12 +14,7 @@ export interface ProviderServices {
   suppressAutoOpen: boolean;
 }
 
-export function providerRequests({
-  models,
-  windows,
-  news,
-  suppressAutoOpen,
-}: ProviderServices): RequestHandlers {
+export function providerRequests({ models, windows, news, suppressAutoOpen }: ProviderServices) {
   const { signIn, liveLists, firstRun } = models;
 
   const tellOthers = (caller: Caller, status: ProviderStatus, codexAuth = status.codexAuth) => {
@@ -97,5 +92,5 @@ export function providerRequests({
       if (result.onboarding) windows.toOthers(caller, 'onOnboardingUpdated', result.onboarding);
       return result;
     },
-  };
+  } satisfies RequestHandlers;
 }

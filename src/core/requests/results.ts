@@ -12,7 +12,7 @@ export interface ResultServices {
   desktop: Pick<Desktop, 'writeClipboard'>;
 }
 
-export function resultRequests({ terminals, desktop }: ResultServices): RequestHandlers {
+export function resultRequests({ terminals, desktop }: ResultServices) {
   const { results } = terminals;
   return {
     getAgentResult: async (_caller, sessionId, scope) => {
@@ -40,7 +40,7 @@ export function resultRequests({ terminals, desktop }: ResultServices): RequestH
       if (typeof snapshotId !== 'string' || !isTier(tier)) return failure('Invalid summary request.');
       return results.summarize(snapshotId, { tier }).then((summary) => ({ ok: true, summary }), failure);
     },
-  };
+  } satisfies RequestHandlers;
 }
 
 const isTier = (tier: unknown): boolean => MODEL_TIERS.some((known) => known === tier);

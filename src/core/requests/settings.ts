@@ -1,4 +1,5 @@
 import type { SettingsAnswer } from '../../shared/contract/records';
+import { textOf } from '../../shared/jsonValues';
 import { settingAt } from '../../shared/settings/keyPaths';
 import type { Settings, SettingsPreviewResult, SettingsWriteResult } from '../../shared/settings/records';
 import { openJsonFile } from '../app/fileOpener';
@@ -25,7 +26,7 @@ export interface SettingsServices {
   desktop: Pick<Desktop, 'chooseFile' | 'openExternal'>;
 }
 
-export function settingsRequests(services: SettingsServices): RequestHandlers {
+export function settingsRequests(services: SettingsServices) {
   const { store, menu, terminals, models, news, audit, desktop } = services;
 
   const apply = (settings: Settings) => {
@@ -78,8 +79,10 @@ export function settingsRequests(services: SettingsServices): RequestHandlers {
       if (result.ok) terminals.notifyAutopilotConfigChanged();
       return settle(caller, result);
     },
-    saveRawSettings: (caller, { rawText }) =>
-      change(caller, store.previewRawSettingsJson(rawText), () => store.saveRawSettingsJson(rawText)),
+    saveRawSettings: (caller, sent) => {
+      const rawText = textOf(sent.rawText);
+      return change(caller, store.previewRawSettingsJson(rawText), () => store.saveRawSettingsJson(rawText));
+    },
     openSettingsFile: () =>
       openJsonFile(store.getSettingsPath(), store.getSettings(), (path) => desktop.openExternal(path)),
     chooseExternalEditor: async ({ window }) => {
@@ -93,7 +96,7 @@ export function settingsRequests(services: SettingsServices): RequestHandlers {
       });
       return file ?? null;
     },
-  };
+  } satisfies RequestHandlers;
 }
 
 export function areDesktopNotificationsOn(settings: Settings): boolean {

@@ -19,7 +19,7 @@ export interface TerminalServices {
   audit: Pick<OperationAuditLog, 'record'>;
 }
 
-export function terminalRequests({ terminals, store, audit }: TerminalServices): RequestHandlers {
+export function terminalRequests({ terminals, store, audit }: TerminalServices) {
   return {
     createPty: (caller, request) => {
       if (typeof request?.id !== 'string' || !request.id) {
@@ -65,16 +65,16 @@ export function terminalRequests({ terminals, store, audit }: TerminalServices):
       if (!Array.isArray(sessions)) return;
       terminals.syncSessionTitles(sessions.filter((session) => typeof session?.title === 'string'));
     },
-  };
+  } satisfies RequestHandlers;
 }
 
-export function terminalMessages(terminals: Pick<PtyManager, 'write' | 'resize'>): MessageHandlers {
+export function terminalMessages(terminals: Pick<PtyManager, 'write' | 'resize'>) {
   return {
     writePty: (_caller, { sessionId, data }) => {
       if (typeof data === 'string') terminals.write(sessionId, data);
     },
     resizePty: (_caller, { sessionId, cols, rows }) => void terminals.resize(sessionId, cols, rows),
-  };
+  } satisfies MessageHandlers;
 }
 
 function describe({ title, projectId, cwd }: PtyCreateRequest): string | undefined {

@@ -1,4 +1,5 @@
 import type { AppAboutInfo } from '../../shared/appInfo';
+import { textOf } from '../../shared/jsonValues';
 import { normalizeWorkbenchPersona } from '../../shared/persona';
 import type { AppMenu } from '../app/menu/appMenu';
 import type { MessageHandlers, RequestHandlers } from '../app/requests';
@@ -6,7 +7,6 @@ import { isSafeExternalHttpUrl } from '../app/trust/senderTrust';
 import type { PersonaWindows } from '../app/windows/personaWindows';
 import type { Desktop } from '../desktop/types';
 import { chooserLabels } from './chooserLabels';
-import { textOf } from './textOf';
 
 export interface WindowServices {
   windows: PersonaWindows;
@@ -20,7 +20,7 @@ export interface WindowServices {
 const MAX_TITLE_LENGTH = 200;
 const DEFAULT_FOLDER_TITLE = 'Select Working Directory for Coding Agent';
 
-export function windowRequests(services: WindowServices): RequestHandlers {
+export function windowRequests(services: WindowServices) {
   const { windows, menu, desktop, backend } = services;
   return {
     getWindowPersona: ({ persona }) => persona,
@@ -56,14 +56,14 @@ export function windowRequests(services: WindowServices): RequestHandlers {
       const error = await desktop.openExternal(url.trim());
       return error ? { ok: false, error } : { ok: true };
     },
-  };
+  } satisfies RequestHandlers;
 }
 
-export function windowMessages({ windows }: Pick<WindowServices, 'windows'>): MessageHandlers {
+export function windowMessages({ windows }: Pick<WindowServices, 'windows'>) {
   return {
     setKeymapRecording: ({ window }, recording) => {
       if (typeof recording === 'boolean') window.suppressAccelerators(recording);
     },
     notifyProjectsChanged: (caller) => windows.toOthers(caller, 'onProjectsChanged'),
-  };
+  } satisfies MessageHandlers;
 }

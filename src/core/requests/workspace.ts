@@ -23,7 +23,7 @@ export interface WorkspaceServices {
   notifyCompanionWorktreeSessions(): void;
 }
 
-export function workspaceRequests(services: WorkspaceServices): RequestHandlers {
+export function workspaceRequests(services: WorkspaceServices) {
   const { store, terminals, windows, notifyCompanionWorktreeSessions } = services;
   const enrich = (sessions: WorkspaceSession[]) =>
     sessions.filter(isPlainObject).map((session) => enrichWorkspaceSession(session, terminals));
@@ -60,7 +60,7 @@ export function workspaceRequests(services: WorkspaceServices): RequestHandlers 
       notifyCompanionWorktreeSessions();
       return true;
     },
-  };
+  } satisfies RequestHandlers;
 }
 
 /** A saved session with what its live terminal knows better. */

@@ -1,4 +1,5 @@
 import { CLEAN_GIT_PROGRESS } from '../../shared/contract/members';
+import { textList, textOf } from '../../shared/jsonValues';
 import type { Caller, RequestHandlers } from '../app/requests';
 import type { CompanionSessions } from '../app/windows/companionSessions';
 import type { CleanGitOptions } from '../git/cleanup/cleanGit';
@@ -6,7 +7,6 @@ import { getWorktreeCreateOptions } from '../git/createOptions';
 import { createWorktree } from '../git/createWorktree';
 import type { WorktreeOverviews } from '../git/worktreeOverviews';
 import type { PtyManager } from '../terminals/ptyManager';
-import { textOf } from './textOf';
 
 export interface WorktreeServices {
   overviews: WorktreeOverviews;
@@ -15,12 +15,7 @@ export interface WorktreeServices {
   defaultCwd: string;
 }
 
-export function worktreeRequests({
-  overviews,
-  companions,
-  terminals,
-  defaultCwd,
-}: WorktreeServices): RequestHandlers {
+export function worktreeRequests({ overviews, companions, terminals, defaultCwd }: WorktreeServices) {
   const cleanupFor = ({ window }: Caller, requestId: unknown): CleanGitOptions => ({
     activeTerminalCwds: () => terminals.getActiveSessionCwdsLive(),
     onProgress: (progress) => {
@@ -53,10 +48,10 @@ export function worktreeRequests({
       const { executeCleanGit } = await import('../git/cleanup/cleanGit');
       const chosen = {
         projectPath: textOf(request?.projectPath),
-        worktreePaths: textsOf(request?.worktreePaths),
+        worktreePaths: textList(request?.worktreePaths),
         worktreeHeads: request?.worktreeHeads,
         pruneStaleWorktrees: request?.pruneStaleWorktrees === true,
-        branchNames: textsOf(request?.branchNames),
+        branchNames: textList(request?.branchNames),
         cleanRuntimeFiles: request?.cleanRuntimeFiles === true,
       };
       return executeCleanGit(chosen, cleanupFor(caller, requestId)).finally(() =>
@@ -75,7 +70,5 @@ export function worktreeRequests({
       const { readProjectChecks } = await import('../features/projectChecks');
       return readProjectChecks(textOf(projectPath), textOf(selectedPath) || undefined);
     },
-  };
+  } satisfies RequestHandlers;
 }
-
-const textsOf = (list: unknown) => (Array.isArray(list) ? list.map(textOf) : []);

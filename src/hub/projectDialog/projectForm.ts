@@ -1,5 +1,6 @@
 import type { Inspection } from '../../shared/answers/projects';
 import type { ProjectDialogMode } from '../../shared/hubMessages';
+import { textOf } from '../../shared/jsonValues';
 import type { WorkbenchPersona } from '../../shared/persona';
 import { DESKTOP_PROFILE_ID, REFERENCE_BOARD_PROFILE } from '../../shared/projects/defaults';
 import type { EnrichedProject, ProjectTargetSpec } from '../../shared/projects/records';
@@ -57,11 +58,11 @@ export function formOfProject(project: EnrichedProject): ProjectForm {
     description: project.description ?? '',
     projectType: project.project_type ?? '',
     profile: project.target_profile ?? '',
-    surface: text(surface),
-    frontend: text(frontend) || 'react',
-    frontendRequest: text(frontend_request),
+    surface: textOf(surface),
+    frontend: textOf(frontend) || 'react',
+    frontendRequest: textOf(frontend_request),
     lang: project.lang ?? '',
-    request: text(request),
+    request: textOf(request),
     modules: project.modules ?? [],
     skipDocs: project.skip_docs ?? false,
     skipSkill: project.skip_skill ?? false,
@@ -140,5 +141,3 @@ function withoutGaps(spec: ProjectTargetSpec): JsonObject {
   const given = Object.entries(spec).flatMap(([name, value]) => (value === undefined ? [] : [[name, value]]));
   return Object.fromEntries(given);
 }
-
-const text = (value: unknown) => (typeof value === 'string' ? value : '');

@@ -104,10 +104,7 @@ import type {
 import type { WorkspaceSaveOptions, WorkspaceState } from '../workspace';
 import type { CaptureResult, CaptureSourcesResult, OpenFileResult, SettingsAnswer } from './records';
 
-/**
- * What a window may ask of the core, as the window calls it. Each member is one request; the core answers it
- * with one handler. Members arrive with the services behind them.
- */
+/** What a window may ask of the core, as the window calls it. Each member is one request with one handler in the core. */
 export interface CodingAreaRequests {
   // Windows and application
   getWindowPersona(): WorkbenchPersona;

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { trimmed, word } from '../../../shared/jsonValues';
+import { textOf, trimmed, word } from '../../../shared/jsonValues';
 import { uiText } from '../../../shared/language/authoredText';
 import { DESKTOP_PROFILE_ID, REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
 import type { StudioProject } from '../../../shared/projects/records';
@@ -82,12 +82,12 @@ export function findManifestTarget(
     : entries[0];
   if (!isPlainObject(entry)) return desktop ? refuseWithoutTarget(folder, wantedId) : undefined;
   return {
-    id: text(entry.id) || undefined,
-    buildCommand: text(entry.build_cmd),
-    hostArtifact: text(entry.host_artifact),
+    id: textOf(entry.id) || undefined,
+    buildCommand: textOf(entry.build_cmd),
+    hostArtifact: textOf(entry.host_artifact),
     cwd: normalizeTargetCwd(entry.cwd),
-    mode: text(entry.mode),
-    boardPath: text(entry.target_bin_path),
+    mode: textOf(entry.mode),
+    boardPath: textOf(entry.target_bin_path),
   };
 }
 
@@ -102,5 +102,3 @@ function refuseWithoutTarget(folder: string, id: string): never {
       : uiText('{path} has no target to build.', { path }),
   );
 }
-
-const text = (value: unknown) => (typeof value === 'string' ? value : '');

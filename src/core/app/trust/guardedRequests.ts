@@ -1,4 +1,4 @@
-import { MENU_READY, MESSAGE_NAMES, REQUEST_NAMES } from '../../../shared/contract/members';
+import { MENU_READY } from '../../../shared/contract/members';
 import type { FrameRef } from '../../desktop/types';
 import type { MessageHandlers, RequestHandlers } from '../requests';
 import type { PersonaWindow } from '../windows/personaWindows';
@@ -23,18 +23,15 @@ export class GuardedRequests {
     caller.window.listen(MENU_READY, (_args, from) => {
       if (this.isTrusted(from)) caller.actions.pageReady();
     });
-    for (const name of REQUEST_NAMES) {
+    for (const [name, handler] of Object.entries(this.#requests)) {
       caller.window.handle(name, async (args, from) => {
         if (!this.isTrusted(from)) throw new Error(`Untrusted IPC sender rejected for ${name}`);
-        const handler = this.#requests[name];
-        if (!handler) throw new Error(`Not available: ${name}`);
         return Reflect.apply(handler, undefined, [caller, ...args.map(absentAsUndefined)]);
       });
     }
-    for (const name of MESSAGE_NAMES) {
+    for (const [name, handler] of Object.entries(this.#messages)) {
       caller.window.listen(name, (args, from) => {
-        const handler = this.#messages[name];
-        if (!handler || !this.isTrusted(from)) return;
+        if (!this.isTrusted(from)) return;
         try {
           Reflect.apply(handler, undefined, [caller, ...args.map(absentAsUndefined)]);
         } catch (error) {

@@ -91,10 +91,12 @@ it('lets the menu follow the user’s keys', () => {
 });
 
 it('answers no frame but the page itself', async () => {
+  workbench.requests.add({ getWindowPersona: ({ persona }) => persona });
   await windows.createWindow('kest-arm');
   const [page] = desktop.windows();
   const frame = page?.frame({ isMain: false });
-  await expect(frame && page?.requestFrom(frame, 'getSettings')).rejects.toThrow(
-    'Untrusted IPC sender rejected for getSettings',
+  expect(await page?.request('getWindowPersona')).toBe('kest-arm');
+  await expect(frame && page?.requestFrom(frame, 'getWindowPersona')).rejects.toThrow(
+    'Untrusted IPC sender rejected for getWindowPersona',
   );
 });

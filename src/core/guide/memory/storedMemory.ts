@@ -5,6 +5,7 @@ import {
   type GuideNote,
   type GuideQuestionRecord,
 } from '../../../shared/guide/memory';
+import { textOf } from '../../../shared/jsonValues';
 import { PERSONAS } from '../../../shared/persona';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
 import { compactText } from '../compactText';
@@ -49,7 +50,7 @@ export function componentIdsOf(values: readonly unknown[]): string[] | undefined
 }
 
 function entriesWith(text: string, list: unknown): Stored[] {
-  return Array.isArray(list) ? list.filter(isPlainObject).filter((entry) => textOf(entry[text])?.trim()) : [];
+  return Array.isArray(list) ? list.filter(isPlainObject).filter((entry) => textOf(entry[text]).trim()) : [];
 }
 
 function readQuestion(entry: Stored): GuideQuestionRecord {
@@ -60,8 +61,8 @@ function readQuestion(entry: Stored): GuideQuestionRecord {
     persona: personaOf(entry.persona),
     source: entry.source === 'pi-guide' ? 'pi-guide' : 'ask-guide',
     question: compactText(entry.question, MAX_QUESTION_CHARS),
-    tourId: textOf(entry.tourId),
-    panelId: textOf(entry.panelId),
+    tourId: textOf(entry.tourId) || undefined,
+    panelId: textOf(entry.panelId) || undefined,
     answerSummary: compactText(textOf(entry.answerSummary), MAX_ANSWER_SUMMARY_CHARS) || undefined,
     highlightedComponents: Array.isArray(components) ? componentIdsOf(components) : undefined,
   };
@@ -88,5 +89,4 @@ function readCounts<Time>(stored: unknown, readTime: (entry: Stored) => Time) {
 
 const isNumber = (value: unknown): value is number => Number.isFinite(value);
 const timeOf = (value: unknown) => (isNumber(value) ? value : 0);
-const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined);
 const personaOf = (value: unknown) => PERSONAS.find((persona) => persona === value);

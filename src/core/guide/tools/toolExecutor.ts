@@ -52,24 +52,24 @@ export function createGuideToolExecutor(parts: GuideToolParts): GuideToolExecuto
 
 const TOOLS: Record<GuideToolName, Tool> = {
   search_docs: async ({ docs }, persona, given) => {
-    const query = textOf(given.query) ?? '';
-    const kind = (['doc', 'skill'] as const).find((known) => known === textOf(given.kind));
+    const query = filledText(given.query) ?? '';
+    const kind = (['doc', 'skill'] as const).find((known) => known === filledText(given.kind));
     return data(`Searching docs for "${query.slice(0, 40)}"`, await docs.search(persona, query, kind));
   },
   read_doc: async ({ docs }, _persona, given) => {
-    const [docId = '', section] = [textOf(given.doc_id), textOf(given.section)];
+    const [docId = '', section] = [filledText(given.doc_id), filledText(given.section)];
     return {
       content: await docs.read(docId, section),
       activity: `Reading ${docId}${section ? ` / ${section}` : ''}`,
     };
   },
   list_ui_components: (_parts, persona, given) =>
-    data('Listing UI components', serializeUiCatalogForAgent(persona, textOf(given.panel))),
+    data('Listing UI components', serializeUiCatalogForAgent(persona, filledText(given.panel))),
   get_ui_state: async ({ ui }, persona, given) => {
-    const scope = GUIDE_UI_SCOPES.find((known) => known === textOf(given.scope));
+    const scope = GUIDE_UI_SCOPES.find((known) => known === filledText(given.scope));
     return outcome(
       'Inspecting the UI',
-      await ui(persona, { action: 'get_ui_state', scope, query: textOf(given.query) }),
+      await ui(persona, { action: 'get_ui_state', scope, query: filledText(given.query) }),
     );
   },
   highlight_component: highlightComponent,
@@ -79,15 +79,15 @@ const TOOLS: Record<GuideToolName, Tool> = {
     const limit = typeof given.limit === 'number' ? given.limit : undefined;
     return data(
       'Reading recent operations',
-      audit.query({ persona, limit, category: textOf(given.category) }),
+      audit.query({ persona, limit, category: filledText(given.category) }),
     );
   },
   get_guide_memory: ({ memory }, persona) => data('Reading guide memory', memory.getScoped(persona)),
   save_guide_note: ({ memory }, persona, given) => {
     const saved = memory.saveNote({
       persona,
-      category: textOf(given.category),
-      text: textOf(given.text) ?? '',
+      category: filledText(given.category),
+      text: filledText(given.text) ?? '',
     });
     return outcome('Saving a note', saved.ok ? { ok: true } : { ok: false, error: saved.error });
   },
@@ -98,7 +98,7 @@ async function highlightComponent(
   persona: WorkbenchPersona,
   given: ToolCall['arguments'],
 ): Promise<GuideToolResult> {
-  const id = textOf(given.component_id) ?? '';
+  const id = filledText(given.component_id) ?? '';
   const focus = given.focus === true || undefined;
   const activity = `${focus ? 'Focusing' : 'Highlighting'} ${id}`;
   const isInCatalog = getUiComponentDoc(id, persona) !== null;
@@ -106,9 +106,9 @@ async function highlightComponent(
     const error = `Unknown component "${id}". Use list_ui_components for static workbench ids or get_ui_state for live visible control refs (ui:<n>, iframe:<n>).`;
     return outcome(activity, { ok: false, error });
   }
-  const callout = { title: textOf(given.title), message: textOf(given.message) };
+  const callout = { title: filledText(given.title), message: filledText(given.message) };
   const answer = await ui(persona, { action: 'highlight_component', componentId: id, ...callout, focus });
-  const targetId = textOf(answer.componentId) ?? id;
+  const targetId = filledText(answer.componentId) ?? id;
   audit.record({
     persona,
     category: 'guide',
@@ -117,7 +117,8 @@ async function highlightComponent(
     status: answer.ok ? 'ok' : 'error',
     detail: answer.ok ? answer.panelId : answer.error,
   });
-  if (answer.ok && isInCatalog) memory.recordComponentHighlight(persona, targetId, textOf(answer.panelId));
+  if (answer.ok && isInCatalog)
+    memory.recordComponentHighlight(persona, targetId, filledText(answer.panelId));
   return outcome(activity, answer);
 }
 
@@ -130,6 +131,6 @@ function outcome(activity: string, answer: { ok: boolean; error?: string }): Gui
 }
 
 /** Nothing for a blank text, and for what is no text. */
-function textOf(value: unknown): string | undefined {
+function filledText(value: unknown): string | undefined {
   return (typeof value === 'string' && value.trim()) || undefined;
 }

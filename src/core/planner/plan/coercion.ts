@@ -5,6 +5,7 @@ import type {
   DoneWhenCriterion,
   PlanEditRequest,
 } from '../../../shared/autopilot/plans';
+import { textList, trimmed } from '../../../shared/jsonValues';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
 import { str, truncateAtWordBoundary } from '../../autopilot/screen/text';
 import { isSafeRelativeSubpath } from '../../gates/references/paths';
@@ -15,7 +16,7 @@ import {
   MAX_GATE_TIMEOUT_MS,
   MIN_GATE_TIMEOUT_MS,
 } from '../../gates/runOrderedGates';
-import { listOf, textsOf, trimmedText, wholeNumber } from '../values';
+import { listOf, wholeNumber } from '../values';
 import { isGitExecutable, requiredGateIds } from './invariants';
 
 const MAX_GATES = 8;
@@ -44,8 +45,7 @@ export function coercePlanFromLlm(
     .slice(0, MAX_CRITERIA);
   if (doneWhen.length === 0)
     doneWhen.push({ id: 'dw-1', text: goal, verification: 'human_review', status: 'pending' });
-  const summary =
-    truncateAtWordBoundary(trimmedText(answer?.summary), 480) || truncateAtWordBoundary(goal, 240);
+  const summary = truncateAtWordBoundary(trimmed(answer?.summary), 480) || truncateAtWordBoundary(goal, 240);
   return { summary, doneWhen, gates, policy: normalizePolicy(answer?.policy) };
 }
 
@@ -63,11 +63,11 @@ export function parseGateSpecFromLlm(entry: unknown, index: number): GateSpec | 
   if (!isPlainObject(entry)) return undefined;
   const [executable, ...argv] = commandOf(entry);
   if (!executable || /[\0\r\n;|&]/.test(executable) || isGitExecutable(executable)) return undefined;
-  const cwdRel = trimmedText(entry.cwdRel);
-  const watched = textsOf(entry.watchedIgnoredPaths).map(trimmedText).filter(isSafeRelativeSubpath);
+  const cwdRel = trimmed(entry.cwdRel);
+  const watched = textList(entry.watchedIgnoredPaths).map(trimmed).filter(isSafeRelativeSubpath);
   return {
     id: idOf(entry) ?? `gate-${index + 1}`,
-    label: truncateAtWordBoundary(trimmedText(entry.label) || [executable, ...argv].join(' '), 120),
+    label: truncateAtWordBoundary(trimmed(entry.label) || [executable, ...argv].join(' '), 120),
     executable,
     argv,
     ...(isSafeRelativeSubpath(cwdRel) && { cwdRel }),
@@ -80,27 +80,27 @@ export function parseGateSpecFromLlm(entry: unknown, index: number): GateSpec | 
 }
 
 function commandOf({ executable, argv, command }: Record<string, unknown>): string[] {
-  if (trimmedText(executable)) return [trimmedText(executable), ...textsOf(argv)];
+  if (trimmed(executable)) return [trimmed(executable), ...textList(argv)];
   try {
-    return splitShellWords(trimmedText(command));
+    return splitShellWords(trimmed(command));
   } catch {
     return [];
   }
 }
 
 function idOf({ id }: Record<string, unknown>): string | undefined {
-  return /^[\w.-]{2,48}$/.exec(trimmedText(id))?.[0];
+  return /^[\w.-]{2,48}$/.exec(trimmed(id))?.[0];
 }
 
 /** What no required gate proves is left to a person. */
 function parseCriterion(entry: unknown, index: number, required: string[]): DoneWhenCriterion | undefined {
-  if (!isPlainObject(entry) || !trimmedText(entry.text)) return undefined;
+  if (!isPlainObject(entry) || !trimmed(entry.text)) return undefined;
   const byPeople = BY_PEOPLE.find((kind) => kind === entry.verification);
-  const gateIds = [...new Set(textsOf(entry.gateIds).map(trimmedText).filter(Boolean))];
+  const gateIds = [...new Set(textList(entry.gateIds).map(trimmed).filter(Boolean))];
   const isProven = !byPeople && gateIds.length > 0 && gateIds.every((id) => required.includes(id));
   return {
     id: idOf(entry) ?? `dw-${index + 1}`,
-    text: truncateAtWordBoundary(trimmedText(entry.text), 400),
+    text: truncateAtWordBoundary(trimmed(entry.text), 400),
     ...(isProven ? { verification: 'deterministic', gateIds } : { verification: byPeople ?? 'human_review' }),
     status: 'pending',
   };
@@ -129,7 +129,7 @@ export function applyEdit(
 function editedGate(gate: GateSpec): GateSpec {
   return {
     ...gate,
-    executable: trimmedText(gate.executable),
+    executable: trimmed(gate.executable),
     argv: listOf(gate.argv).map(String),
     timeoutMs: clampGateTimeout(Number(gate.timeoutMs) || undefined),
     required: gate.required !== false,

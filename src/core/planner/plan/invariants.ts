@@ -2,8 +2,8 @@ import { basename } from 'node:path';
 import type { GateSpec } from '../../../shared/autopilot/gates';
 import type { Refused } from '../../../shared/autopilot/goalRuns';
 import type { AdvancedPlan, DoneWhenCriterion } from '../../../shared/autopilot/plans';
+import { trimmed } from '../../../shared/jsonValues';
 import { isSafeRelativeSubpath } from '../../gates/references/paths';
-import { trimmedText } from '../values';
 
 /** What every plan has to fulfil, whoever wrote it. The first fault is the answer. */
 export function validatePlanInvariants(
@@ -43,7 +43,7 @@ function* criterionFaults(
   { text, verification, gateIds }: DoneWhenCriterion,
   required: string[],
 ): Generator<string> {
-  if (!trimmedText(text)) yield 'Acceptance criteria cannot be empty.';
+  if (!trimmed(text)) yield 'Acceptance criteria cannot be empty.';
   if (verification !== 'deterministic') return;
   const quoted = `"${text.slice(0, 60)}"`;
   if (!gateIds?.length) yield `Deterministic criterion ${quoted} must bind to at least one required gate.`;

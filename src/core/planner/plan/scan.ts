@@ -1,12 +1,12 @@
 import { readdir } from 'node:fs/promises';
 import type { GateSpec } from '../../../shared/autopilot/gates';
+import { trimmed } from '../../../shared/jsonValues';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
 import { truncateText } from '../../autopilot/screen/text';
 import { readProjectChecks } from '../../features/projectChecks';
 import { readLocalProjectGitStatus } from '../../git/local/localGit';
 import { readJsonAnswer } from '../../terminals/jsonAnswer';
 import { listedName, readBeginning, resolveWorktreeSubpath } from '../tools/worktreeFiles';
-import { trimmedText } from '../values';
 
 const MAX_READ_FILE_BYTES = 32 * 1024;
 const MAX_TOP_FILES = 60;
@@ -112,9 +112,9 @@ function readPackage(text: string): Manifest | undefined {
   const scripts = isPlainObject(manifest.scripts) ? manifest.scripts : {};
   const names = Object.keys(scripts).slice(0, 25).join(', ');
   return {
-    line: `package.json (${trimmedText(manifest.name) || 'unnamed'}): scripts = ${names}`,
+    line: `package.json (${trimmed(manifest.name) || 'unnamed'}): scripts = ${names}`,
     gates: Object.entries(PACKAGE_SCRIPTS)
-      .filter(([script]) => trimmedText(scripts[script]))
+      .filter(([script]) => trimmed(scripts[script]))
       .map(([script, label], index) => ({
         ...gate(script, label, 'npm', ['run', script]),
         required: index < 2,

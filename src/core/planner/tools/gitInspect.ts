@@ -1,9 +1,10 @@
 import { realpath } from 'node:fs/promises';
 import { sanitizeExecutablePathEnv } from '../../../node/process/childEnvironment';
+import { trimmed } from '../../../shared/jsonValues';
 import { runGit } from '../../git/runGit';
 import { NO_WATCHER } from '../../git/status';
 import type { ToolCallResult } from '../../models/calls/records';
-import { trimmedText, wholeNumber } from '../values';
+import { wholeNumber } from '../values';
 import { finding, refusal, resolveWorktreeSubpath } from './worktreeFiles';
 
 const PLANNER_TOOL_TIMEOUT_MS = 8000;
@@ -24,7 +25,7 @@ export async function executePlannerGitInspect(
 ): Promise<ToolCallResult> {
   const root = await realpath(worktreeRoot).catch(() => undefined);
   if (!root) return refusal('Delivery worktree is unavailable.');
-  const place = await resolveWorktreeSubpath(root, trimmedText(args.path));
+  const place = await resolveWorktreeSubpath(root, trimmed(args.path));
   if ('error' in place) return refusal(place.error);
   const command = gitCommand(args, place.relPath ? ['--', place.relPath] : []);
   if ('error' in command) return refusal(command.error);
@@ -45,7 +46,7 @@ export async function executePlannerGitInspect(
 }
 
 function gitCommand(args: Record<string, unknown>, filter: string[]): string[] | { error: string } {
-  const operation = trimmedText(args.operation);
+  const operation = trimmed(args.operation);
   switch (operation) {
     case 'status':
       return ['status', '--short', '--branch'];
@@ -56,7 +57,7 @@ function gitCommand(args: Record<string, unknown>, filter: string[]): string[] |
     case 'diff_stat':
       return ['diff', ...ONLY_STAT, ...filter];
     case 'show_commit': {
-      const ref = trimmedText(args.ref) || 'HEAD';
+      const ref = trimmed(args.ref) || 'HEAD';
       if (ref.includes('..') || !SAFE_GIT_REF_RE.test(ref)) return { error: `Invalid git ref: ${ref}` };
       return ['show', ...ONLY_STAT, '--no-patch', ref, '--'];
     }

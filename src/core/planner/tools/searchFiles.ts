@@ -1,8 +1,9 @@
 import { readFile, stat } from 'node:fs/promises';
 import { join, posix } from 'node:path';
+import { trimmed } from '../../../shared/jsonValues';
 import { truncateText } from '../../autopilot/screen/text';
 import type { ToolCallResult } from '../../models/calls/records';
-import { trimmedText, wholeNumber } from '../values';
+import { wholeNumber } from '../values';
 import { finding, refusal, resolveWorktreeSubpath, visibleEntries } from './worktreeFiles';
 
 const PLANNER_SEARCH_MAX_FILES = 600;
@@ -14,10 +15,10 @@ export async function executePlannerSearchFiles(
   worktreeRoot: string,
   args: Record<string, unknown>,
 ): Promise<ToolCallResult> {
-  const query = trimmedText(args.query);
+  const query = trimmed(args.query);
   if (!query) return refusal('search_files requires a non-empty query.');
   if (query.length > MAX_QUERY_CHARS) return refusal('search_files query exceeds maximum length.');
-  const place = await resolveWorktreeSubpath(worktreeRoot, trimmedText(args.path));
+  const place = await resolveWorktreeSubpath(worktreeRoot, trimmed(args.path));
   if ('error' in place) return refusal(place.error);
   const start = await stat(place.target).catch(() => undefined);
   if (!start) return refusal('Search path not found.');

@@ -1,3 +1,4 @@
+import { textList, textOf } from '../../../shared/jsonValues';
 import type { ResultScope, ResultSnapshot, ResultSummary } from '../../../shared/terminals/results';
 import { readJsonAnswer } from '../jsonAnswer';
 import { printableText, resultSignature } from '../replies/terminalText';
@@ -129,7 +130,7 @@ function readSummary(
     if (!text.trim()) throw new Error('The reviewer returned an incomplete summary.');
     return text.slice(0, limit);
   };
-  const highlights = textsOf(answer.highlights)
+  const highlights = textList(answer.highlights)
     .map((text) => text.trim().replace(LIST_MARK, '').trim().slice(0, 180))
     .filter(Boolean)
     .slice(0, 4);
@@ -139,12 +140,8 @@ function readSummary(
     needsUser: read('needsUser', 800),
     unverified: read('unverified', 800),
     ...(highlights.length > 0 && { highlights }),
-    evidence: textsOf(answer.evidence)
+    evidence: textList(answer.evidence)
       .filter((excerpt) => excerpt.trim() && excerpt.length <= 200 && source.includes(excerpt))
       .slice(0, 3),
   };
 }
-
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
-const textsOf = (value: unknown): string[] =>
-  Array.isArray(value) ? value.filter((item) => typeof item === 'string') : [];

@@ -1,4 +1,5 @@
-import type { JsonObject, JsonValue } from '../../../shared/settings/records';
+import { textOf } from '../../../shared/jsonValues';
+import type { JsonObject } from '../../../shared/settings/records';
 
 /** What the docks show of a debug context. */
 export interface CapturedFailure {
@@ -18,16 +19,14 @@ export function failureOf(context: JsonObject | null): CapturedFailure | undefin
   if (!context) return undefined;
   const { exit_code, stack_frames } = context;
   return {
-    stage: text(context.stage),
-    signal: text(context.signal),
+    stage: textOf(context.stage),
+    signal: textOf(context.signal),
     crashed: context.crashed === true,
-    error: text(context.error),
+    error: textOf(context.error),
     exitCode: typeof exit_code === 'number' ? exit_code : undefined,
-    command: text(context.command),
-    stackFrames: Array.isArray(stack_frames) ? stack_frames.map(text) : [],
+    command: textOf(context.command),
+    stackFrames: Array.isArray(stack_frames) ? stack_frames.map(textOf) : [],
     isStale: context.stale_since_edit === true,
-    output: text(context.app_log_tail) || text(context.stderr),
+    output: textOf(context.app_log_tail) || textOf(context.stderr),
   };
 }
-
-const text = (value: JsonValue | undefined) => (typeof value === 'string' ? value : '');
