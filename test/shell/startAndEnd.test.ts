@@ -17,6 +17,7 @@ it('opens a second window for a second launch, and ends when both are closed', a
   const desktop = await application.page('kest-desktop');
   expect(status).toBe(0);
   expect(await desktop.evaluate('codingArea.getWindowPersona()')).toBe('kest-desktop');
+  expect(await desktop.evaluate('codingArea.getAppAboutInfo().then(Object.values)')).not.toContain('unknown');
 
   const exited = once(core, 'exit');
   await Promise.all([arm.close(), desktop.close()]);

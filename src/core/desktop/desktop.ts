@@ -146,7 +146,7 @@ class BrowserDesktop implements Desktop {
   versions() {
     const browser = this.#running?.browser;
     return {
-      framework: 'unknown',
+      framework: browser ? `${browser.name} ${browser.version}` : 'unknown',
       webEngine: browser?.version ?? 'unknown',
       scriptRuntime: process.versions.node,
       scriptEngine: browser?.scriptEngine ?? 'unknown',

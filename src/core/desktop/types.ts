@@ -217,6 +217,7 @@ export interface Desktop {
   openExternal(urlOrPath: string): Promise<string | undefined>;
   /** Every screen and every window of the system, the application's own too. */
   captureSources(): Promise<Capturable[]>;
+  /** The framework is the browser that shows the windows, by the name of its program. */
   versions(): { framework: string; webEngine: string; scriptRuntime: string; scriptEngine: string };
 }
 

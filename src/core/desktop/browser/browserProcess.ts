@@ -2,7 +2,7 @@ import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { connect } from 'node:net';
-import { join } from 'node:path';
+import { join, parse } from 'node:path';
 import { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
@@ -51,6 +51,11 @@ export class BrowserProcess {
       await wait(TRY_AGAIN_MS);
     }
     throw new Error(`The browser ${program} did not start`);
+  }
+
+  /** Which of the installed browsers it is. */
+  get name(): string {
+    return parse(this.program).name;
   }
 
   async openBlankWindow(): Promise<void> {
