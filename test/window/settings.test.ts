@@ -100,6 +100,7 @@ test('every kind of control writes its value, a typed one also when the screen c
   await row('credentials.groq').locator('input').press('Enter');
   await row('credentials.groq').getByText('PRESENT (env-file)').waitFor();
   await press('All Settings');
+  await row('agent.auto_start_on_spawn').getByText('Has no effect yet').waitFor();
   const before = stored();
   await row('terminal.cursor_blink').getByRole('switch').click();
   await row('terminal.cursor_style').locator('select').selectOption('bar');

@@ -94,6 +94,8 @@ describe('the workspace file', () => {
     expect(() => store.load('kest-arm')).toThrow('cannot be read');
     expect(await store.save(workspaceOf('lost'), 'kest-arm')).toBe(false);
     expect(store.markTourSeen('quick-start').seenTours).toEqual({});
+    expect(store.setSessionAutopilotGoal('a', 'Test')).toBe(false);
+    expect(store.getAllSessionAutopilotGoals()).toEqual({ a: 'Test' });
 
     rmSync(inFolder(file), { recursive: true });
     writeFileSync(

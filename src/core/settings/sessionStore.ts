@@ -222,7 +222,8 @@ export class SessionStore {
   }
 
   getAllSessionAutopilotGoals(): Record<string, string> {
-    return orElse({}, () => this.#workspaces.sessionGoals());
+    const stored = orElse({}, () => this.#workspaces.storedSessionGoals());
+    return { ...stored, ...this.#workspaces.chosenSessionGoals };
   }
 
   // Quick actions

@@ -112,12 +112,17 @@ export class Workspaces {
     this.#changeSession(sessionId, { autopilotGoal });
   }
 
-  sessionGoals(): Record<string, string> {
+  storedSessionGoals(): Record<string, string> {
     const goals = new Map<string, string>();
     for (const { id, autopilotGoal } of this.records.all().flatMap((state) => state.sessions)) {
       if (typeof autopilotGoal === 'string') goals.set(id, autopilotGoal);
     }
-    return Object.fromEntries([...goals, ...this.#choices.sessionAutopilotGoals]);
+    return Object.fromEntries(goals);
+  }
+
+  /** Those set since the core started: they hold also while the file cannot be read. */
+  get chosenSessionGoals(): Record<string, string> {
+    return Object.fromEntries(this.#choices.sessionAutopilotGoals);
   }
 
   /** Only the first save of a new workbench brings the goal along; from then on it is set on its own. */
