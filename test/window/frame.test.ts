@@ -2,7 +2,7 @@ import { type Browser, chromium, type Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { buildGalleryPage } from '../../scripts/galleryPage.mjs';
 import { findBrowser } from '../../src/core/desktop/browser/machine';
-import dialogLightDismiss from '../../src/ui/dialogLightDismiss?script';
+import dialogLightDismiss from '../../src/ui/layers/dialogLightDismiss?script';
 
 // The frame with sample data in a real page, with real pointer and keys.
 

@@ -1,4 +1,4 @@
-import type { Box } from '../placeBeside';
+import type { Box } from '../layers/placeBeside';
 
 /** The part of an element that is not scrolled out of what holds it. Its size is zero or less when there is none. */
 export function visibleBoxOf(element: Element): Box {

@@ -9,11 +9,11 @@ import {
   useRef,
   useState,
 } from 'react';
-import { IconButton, type IconButtonProps } from './Button';
-import { classNames } from './classNames';
+import { classNames } from '../classNames';
+import { IconButton, type IconButtonProps } from '../controls/Button';
 import './Menu.css';
+import { moveFocus } from '../controls/rovingFocus';
 import { Popover, type PopoverProps } from './Popover';
-import { moveFocus } from './rovingFocus';
 import { tooltip as tooltipAttributes } from './tooltip';
 
 const CloseMenu = createContext<() => void>(() => {});

@@ -1,5 +1,5 @@
-import { say } from '../shared/language';
-import type { PtyStatus } from '../shared/terminals/records';
+import { say } from '../../shared/language';
+import type { PtyStatus } from '../../shared/terminals/records';
 
 /** The colours of a state or a message. */
 export type Tone = 'idle' | 'run' | 'ask' | 'input' | 'ok' | 'err';

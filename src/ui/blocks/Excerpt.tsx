@@ -1,4 +1,4 @@
-import { classNames } from './classNames';
+import { classNames } from '../classNames';
 import './Excerpt.css';
 
 /** Text as it stood in a terminal. Long lines wrap; a long text scrolls. */

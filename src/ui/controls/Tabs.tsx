@@ -1,8 +1,8 @@
 import type { KeyboardEvent, ReactNode } from 'react';
-import { classNames } from './classNames';
+import { classNames } from '../classNames';
 import { moveFocus } from './rovingFocus';
 import './Tabs.css';
-import { tooltip } from './tooltip';
+import { tooltip } from '../layers/tooltip';
 
 export interface Tab<T extends string> {
   id: T;

@@ -1,6 +1,6 @@
 import type { HTMLAttributes } from 'react';
 import './Card.css';
-import { classNames } from './classNames';
+import { classNames } from '../classNames';
 
 interface CardProps extends HTMLAttributes<HTMLElement> {
   /** The one that is worked on now. */

@@ -1,6 +1,6 @@
 import { renderToStaticMarkup } from 'react-dom/server';
 import { expect, test } from 'vitest';
-import type { AgentType } from '../shared/terminals/records';
+import type { AgentType } from '../../shared/terminals/records';
 import { AgentMark, AgentPill } from './AgentMark';
 
 test('a saved session may have an agent that only another version knows', () => {

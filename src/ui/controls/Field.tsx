@@ -7,9 +7,9 @@ import {
   type TextareaHTMLAttributes,
   useId,
 } from 'react';
-import { say } from '../shared/language';
+import { say } from '../../shared/language';
+import { classNames } from '../classNames';
 import { IconButton } from './Button';
-import { classNames } from './classNames';
 import './Field.css';
 
 /** What a labelled control shows around itself. */

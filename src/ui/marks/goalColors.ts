@@ -1,4 +1,4 @@
-import { getAutopilotColorSpec } from '../shared/autopilot/colors';
+import { getAutopilotColorSpec } from '../../shared/autopilot/colors';
 
 /** The colours of a run as style variables, for its tag and for the rows and panes that take part. */
 export function goalColorVariables(key: string): Record<`--goal-${string}`, string> {

@@ -1,8 +1,8 @@
 import { CircleCheck, Info, OctagonX, TriangleAlert, X } from 'lucide-react';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
-import { say } from '../shared/language';
-import { IconButton } from './Button';
-import { classNames } from './classNames';
+import { say } from '../../shared/language';
+import { classNames } from '../classNames';
+import { IconButton } from '../controls/Button';
 import './Message.css';
 
 export type MessageTone = 'ok' | 'err' | 'ask' | 'run';

@@ -1,8 +1,8 @@
-import type { GoalParticipantState } from '../shared/autopilot/goalRuns';
-import { t } from '../shared/language';
+import type { GoalParticipantState } from '../../shared/autopilot/goalRuns';
+import { t } from '../../shared/language';
 import './AutopilotGoalBadge.css';
+import { tooltip } from '../layers/tooltip';
 import { goalColorVariables } from './goalColors';
-import { tooltip } from './tooltip';
 
 export const PARTICIPANT_STATE_KEY: Record<GoalParticipantState, string> = {
   idle: 'autopilot.participant.idle',

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
-import { classNames } from './classNames';
+import { classNames } from '../classNames';
 import { moveFocus } from './rovingFocus';
 import './SegmentedSwitch.css';
-import { tooltip } from './tooltip';
+import { tooltip } from '../layers/tooltip';
 
 export interface Segment<T extends string> {
   value: T;

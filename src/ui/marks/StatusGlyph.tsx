@@ -1,5 +1,5 @@
 import type { AnimationEvent } from 'react';
-import type { PtyStatus } from '../shared/terminals/records';
+import type { PtyStatus } from '../../shared/terminals/records';
 import './StatusGlyph.css';
 
 /** What a glyph can tell: the state of a terminal, or that a build, a gate or an alert failed. */

@@ -1,7 +1,7 @@
 import { type InputHTMLAttributes, type ReactNode, type Ref, useEffect, useRef } from 'react';
-import { classNames } from './classNames';
+import { classNames } from '../classNames';
 import './Toggle.css';
-import { tooltip as tooltipAttributes } from './tooltip';
+import { tooltip as tooltipAttributes } from '../layers/tooltip';
 
 interface ToggleProps extends Omit<InputHTMLAttributes<HTMLInputElement>, 'onChange' | 'type' | 'checked'> {
   checked: boolean;

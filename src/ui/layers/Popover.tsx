@@ -7,7 +7,7 @@ import {
   useLayoutEffect,
   useRef,
 } from 'react';
-import { classNames } from './classNames';
+import { classNames } from '../classNames';
 import './Popover.css';
 import { type Alignment, placeBeside } from './placeBeside';
 import { useOutsidePress } from './useOutsidePress';

@@ -1,8 +1,8 @@
 import type { ButtonHTMLAttributes, ReactNode, Ref } from 'react';
 import './Button.css';
-import { classNames } from './classNames';
-import { Spinner } from './StatusGlyph';
-import { tooltip as tooltipAttributes } from './tooltip';
+import { classNames } from '../classNames';
+import { tooltip as tooltipAttributes } from '../layers/tooltip';
+import { Spinner } from '../marks/StatusGlyph';
 
 /**
  * "primary" once a view or dialog, last on the right. "answer" answers a waiting agent where its question

@@ -1,6 +1,6 @@
 import { ChevronRight } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { classNames } from './classNames';
+import { classNames } from '../classNames';
 import './Disclosure.css';
 
 interface DisclosureProps {

@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
-import { agentProfileOf } from '../shared/agents/profiles';
-import type { AgentType } from '../shared/terminals/records';
+import { agentProfileOf } from '../../shared/agents/profiles';
+import type { AgentType } from '../../shared/terminals/records';
 import './AgentMark.css';
-import { classNames } from './classNames';
-import { tooltip } from './tooltip';
+import { classNames } from '../classNames';
+import { tooltip } from '../layers/tooltip';
 
 export interface AgentMarkProps {
   agent: AgentType;

@@ -1,7 +1,7 @@
 import type { HTMLAttributes, ReactNode } from 'react';
 import './Chip.css';
-import { classNames } from './classNames';
-import { tooltip as tooltipAttributes } from './tooltip';
+import { classNames } from '../classNames';
+import { tooltip as tooltipAttributes } from '../layers/tooltip';
 
 interface ChipProps extends HTMLAttributes<HTMLSpanElement> {
   icon: ReactNode;

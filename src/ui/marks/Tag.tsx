@@ -1,8 +1,8 @@
 import type { HTMLAttributes, ReactNode } from 'react';
-import { classNames } from './classNames';
+import { classNames } from '../classNames';
 import type { Tone } from './statusMeta';
 import './Tag.css';
-import { tooltip as tooltipAttributes } from './tooltip';
+import { tooltip as tooltipAttributes } from '../layers/tooltip';
 
 interface TagProps extends HTMLAttributes<HTMLSpanElement> {
   /** "outline" is for what a thing is, the tones for how it does. */

@@ -1,9 +1,9 @@
-import type { PtyStatus } from '../shared/terminals/records';
-import { classNames } from './classNames';
+import type { PtyStatus } from '../../shared/terminals/records';
+import { classNames } from '../classNames';
 import { StatusGlyph } from './StatusGlyph';
 import { STATUS_META, STATUS_NEEDS_USER } from './statusMeta';
 import './TerminalStatus.css';
-import { tooltip } from './tooltip';
+import { tooltip } from '../layers/tooltip';
 
 interface TerminalStatusProps {
   status: PtyStatus;

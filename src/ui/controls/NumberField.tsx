@@ -1,9 +1,9 @@
 import { Minus, Plus } from 'lucide-react';
 import { useState } from 'react';
-import { say } from '../shared/language';
+import { say } from '../../shared/language';
 import './NumberField.css';
-import { tooltip } from './tooltip';
-import { useWhenGone } from './useWhenGone';
+import { tooltip } from '../layers/tooltip';
+import { useWhenGone } from '../useWhenGone';
 
 interface NumberFieldProps {
   value: number;

@@ -1,8 +1,8 @@
 import { X } from 'lucide-react';
 import { type ReactNode, useId, useLayoutEffect, useRef } from 'react';
-import { say } from '../shared/language';
-import { IconButton } from './Button';
-import { classNames } from './classNames';
+import { say } from '../../shared/language';
+import { classNames } from '../classNames';
+import { IconButton } from '../controls/Button';
 import './Dialog.css';
 import { installDialogLightDismiss } from './dialogLightDismiss';
 
