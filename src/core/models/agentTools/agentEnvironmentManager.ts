@@ -15,7 +15,7 @@ import { SUPPORTED_CODING_AGENTS } from '../../../shared/agents/profiles';
 import { errorText } from '../../../shared/errorText';
 import { Turns } from '../../../shared/turns';
 import { basePath, type KestTools, kestTools } from '../../terminals/launch/launchPath';
-import { ensureBundledPiShim } from './piShim';
+import { ensureBundledPiShim, NODE_FOR_PI } from './piShim';
 import { type NpmRun, runNpm } from './runNpm';
 import { readCommandVersion, type ToolPlace } from './runTool';
 
@@ -110,12 +110,24 @@ export class AgentEnvironmentManager {
     hasNpm: boolean,
   ): Promise<AgentDetection> {
     const path = whichSync(meta.command, place.searchPath);
+    const source = this.#sourceOf(path);
+    const version = await readCommandVersion(path, place);
+    // On an older Node.js the `pi` that came along answers with an error.
+    if (source === 'bundled' && version && !/^\d/.test(version)) {
+      return {
+        ...meta,
+        installed: false,
+        source: 'missing',
+        canAutoInstall: false,
+        installCommand: `Install Node.js ${NODE_FOR_PI} or newer and start Pelm again`,
+      };
+    }
     return {
       ...meta,
       installed: path !== undefined,
-      source: this.#sourceOf(path),
+      source,
       path,
-      version: await readCommandVersion(path, place),
+      version,
       canAutoInstall: npmPackage !== undefined && hasNpm,
       managedInstallCommand: npmPackage && this.#managedInstallCommand(npmPackage),
     };

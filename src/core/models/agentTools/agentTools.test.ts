@@ -39,7 +39,7 @@ beforeEach(() => {
   vi.stubEnv('PATH', '/usr/bin:/bin');
   const script = runtimeFile(join(home, 'app'), 'bundle', 'cli.js');
   mkdirSync(dirname(script), { recursive: true });
-  writeFileSync(script, 'console.log("pi", ...process.argv.slice(2))');
+  writeFileSync(script, 'console.log("1.9", ...process.argv.slice(2))');
   npm('');
   symlinkSync(process.execPath, join(home, '.local/bin/node'));
   manager = new AgentEnvironmentManager(join(home, 'app'), home);
@@ -60,12 +60,22 @@ it('tells where each tool comes from, and what it says of its version', async ()
     nodeVersion: process.version,
     npmVersion: '9.9',
     agents: [
-      { id: 'pi', source: 'bundled', version: 'pi --version' },
+      { id: 'pi', source: 'bundled', version: '1.9 --version' },
       { id: 'claude', source: 'managed', version: 'v'.repeat(80), canAutoInstall: true },
       { id: 'codex', source: 'system', installed: true, version: undefined },
       { id: 'agy', version: undefined, canAutoInstall: false, managedInstallCommand: undefined },
     ],
   });
+});
+
+it('does not count on a pi that cannot start', async () => {
+  writeFileSync(
+    runtimeFile(join(home, 'app'), 'bundle', 'cli.js'),
+    'throw new SyntaxError("enableCompileCache")',
+  );
+  const { agents } = await manager.detectAgents();
+  expect(agents[0]).toMatchObject({ id: 'pi', installed: false, source: 'missing' });
+  expect(agents[0]?.installCommand).toMatch(/^Install Node\.js/);
 });
 
 it.each([

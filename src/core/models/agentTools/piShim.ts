@@ -7,6 +7,9 @@ import { runtimeFile } from '../codex/agentRuntime';
 
 const isWindows = process.platform === 'win32';
 
+/** The oldest Node.js on which `pi` starts. */
+export const NODE_FOR_PI = '22.19';
+
 /** Puts a `pi` command into the folder that starts the agent which came with the application. Answers its path. */
 export function ensureBundledPiShim(appRoot: string, folder: string): string | undefined {
   const script = runtimeFile(appRoot, 'bundle', 'cli.js');
@@ -25,9 +28,9 @@ export function ensureBundledPiShim(appRoot: string, folder: string): string | u
   }
 }
 
-/** `pi` needs Node.js 22.19, which a terminal's `node` may not be. On an older one the set-up installs it for `pi` alone. */
+/** A terminal's `node` may be too old for `pi`. The set-up then installs a newer one for `pi` alone. */
 function nodeForPi(appRoot: string): string | undefined {
-  if (process.versions.node.localeCompare('22.19', 'en', { numeric: true }) >= 0) return process.execPath;
+  if (process.versions.node.localeCompare(NODE_FOR_PI, 'en', { numeric: true }) >= 0) return process.execPath;
   const installed = join(
     appRoot,
     'node_modules/.cache/node22/node_modules/node/bin',

@@ -4,6 +4,7 @@ import { say, t } from '../../../shared/language';
 import { Button, Message } from '../../../ui';
 import { providerStatusAtom } from '../../state/settings';
 import { GateBox, type GateState } from '../GateBox';
+import { onboardingStateAtom } from '../startup';
 import { ApiKeyCard } from './ApiKeyCard';
 import { canTest, hasPassed, type ProviderForm } from './providerForm';
 import type { ProviderSetup } from './providerSetup';
@@ -12,7 +13,10 @@ import { SubscriptionCard } from './SubscriptionCard';
 export function ProviderStep({ setup, startupError }: { setup: ProviderSetup; startupError?: string }) {
   const form = useAtomValue(setup.formAtom);
   const status = useAtomValue(providerStatusAtom);
+  const { providerVerifiedAt } = useAtomValue(onboardingStateAtom);
   const passed = hasPassed(form);
+  // On a first start no model was chosen or tried yet, so none has failed.
+  const hasFailed = startupError && (status?.ready || providerVerifiedAt);
   const isTestable = canTest(form, status);
   return (
     <div className="ui-form" data-testid="onboarding-step-provider">
@@ -20,7 +24,7 @@ export function ProviderStep({ setup, startupError }: { setup: ProviderSetup; st
         <h3>{t('onboarding.provider.heading')}</h3>
         <p>{t('onboarding.provider.intro')}</p>
       </header>
-      {startupError && !passed && (
+      {hasFailed && !passed && (
         <div role="alert">
           <Message tone="ask">
             {t('onboarding.provider.startupAlert', {
