@@ -4,6 +4,8 @@ import { COMPLETED_PATTERNS, WAITING_INPUT_PATTERNS } from './screenState';
 
 const TAIL_LINES = 12;
 const SNIPPET_LINES = 4;
+/** A shell's prompt, such as "ada@desk:~/app$". A percentage is none. */
+const SHELL_PROMPT_RE = /(?:[$#❯➜]|[^\d\s]%)$/u;
 
 export interface QuietProgram {
   agentType: AgentType;
@@ -37,7 +39,8 @@ export function judgeQuietProgram(program: QuietProgram): QuietVerdict | undefin
 
   const waiting = { status: 'waiting_input', snippet: snippet || 'Ready for input' } as const;
   const tailText = tail.join('\n');
-  if (WAITING_INPUT_PATTERNS.some((pattern) => pattern.test(tailText)))
+  const isAtShellPrompt = !isAgent && SHELL_PROMPT_RE.test(tailText);
+  if (isAtShellPrompt || WAITING_INPUT_PATTERNS.some((pattern) => pattern.test(tailText)))
     return { ...waiting, reason: 'Agent is ready for user input' };
   if (program.hadSignificantOutput && isAgent)
     return { ...waiting, reason: 'Agent output settled — ready for input' };

@@ -130,7 +130,9 @@ const CASES: [string, AgentType, Step[], string[]][] = [
   ],
 
   ['a first prompt mark', 'shell', [prints('$ echo\r\n> '), 2600], ['running', 'waiting_input']],
-  ['settled output', 'shell', [prints('building'), 3000], ['running']],
+  ['its own prompt', 'shell', [prints('ok\r\nada@desk:~/app$ '), 2600], ['running', 'waiting_input']],
+  ['a command that works on', 'shell', [prints('ada@desk:~/app$ sleep 9\r\n'), 3000], ['running']],
+  ['settled output', 'shell', [prints('building 45%'), 3000], ['running']],
   ['settled output', 'pi', [prints('building'), 3000], ['running', 'waiting_input']],
   ['a finished task', 'pi', [prints('✓ Done'), 3000], ['running', 'completed']],
   ['a finished command', 'shell', [prints('ok'), 9, prints('\x1b]133;D;0\x07'), 9], ['completed']],
