@@ -12,7 +12,6 @@ import { openVavSettings } from './settings/opening';
 import { workbenchViewAtom } from './state/cells';
 import { localSettingsProjectAtom } from './state/projects/projectChanges';
 import { activeProjectAtom, activeTargetIdsAtom, projectsAtom } from './state/projects/projects';
-import { newSessionPresetAtom } from './state/sessions/newSession';
 import { handleSendCommandToActiveTerminal } from './state/sessions/typing';
 import { persistWorkbenchArraySetting } from './state/settings';
 import type { Workbench } from './workbench';
@@ -47,7 +46,7 @@ export function frameActions(workbench: Workbench): FrameActions {
       else hub.openSettings(project.id);
     },
 
-    openNewSession: (agentType, projectId) => store.set(newSessionPresetAtom, { agentType, projectId }),
+    openNewSession: (agentType, projectId) => sessions.openAgentSessionLauncher(agentType, projectId),
     handleSelectSession: (sessionId) => sessions.handleSelectSession(sessionId),
     openSession: (sessionId) => {
       sessions.handleSelectSession(sessionId);

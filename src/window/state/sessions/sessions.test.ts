@@ -4,6 +4,7 @@ import { Projects, restoredWithoutProjectsAtom } from '../projects/projects';
 import { project, session, testWindow } from '../testWindow';
 import { WorkspaceSaver } from '../workspace/workspaceSaver';
 import { Companions } from './companions';
+import { newSessionPresetAtom } from './newSession';
 import { effectiveVisibleIdsAtom } from './sessionLists';
 import { Sessions } from './sessions';
 import { typingTarget } from './typing';
@@ -29,6 +30,15 @@ test('a new session joins the panes, the last one giving way when they are full'
   );
   expect(store.get(visiblePaneIdsAtom)).toEqual([ids[0], ids[2]]);
   expect(store.get(sessionsAtom).map((s) => s.title)).toEqual(['#1', '#2', '#3']);
+});
+
+test('an agent without a project to work on leads to the hub, a plain new terminal to its dialog', () => {
+  const { window, called } = testWindow();
+  const sessions = new Sessions(window, new Projects(window));
+  sessions.openAgentSessionLauncher('pi');
+  expect([called('hub.open'), window.store.get(newSessionPresetAtom)]).toEqual([[['add-project']], null]);
+  sessions.openAgentSessionLauncher();
+  expect(window.store.get(newSessionPresetAtom)).not.toBeNull();
 });
 
 test('selecting a session of a larger project switches project and widens the layout', () => {

@@ -21,6 +21,7 @@ import {
   projectsAtom,
   restoredWithoutProjectsAtom,
 } from '../projects/projects';
+import { newSessionPresetAtom } from './newSession';
 import {
   maxPanesForMode,
   panesForLayout,
@@ -54,6 +55,13 @@ export class Sessions {
     private readonly window: WindowContext,
     private readonly projects: Projects,
   ) {}
+
+  /** Offers a new terminal. An agent that has no project to work on leads to the project hub instead. */
+  openAgentSessionLauncher(agentType?: AgentType, projectId?: string): void {
+    const { store, hub } = this.window;
+    if (agentType && !store.get(activeProjectAtom)) hub.handleOpenProjectHub('add-project');
+    else store.set(newSessionPresetAtom, { agentType, projectId });
+  }
 
   /** Makes a session; its terminal starts when its pane is first laid out. Answers its id. */
   handleCreateSession(request: SessionRequest): string | undefined {
