@@ -47,7 +47,7 @@ export function requestSignature(rows: Rows, question: Question): string {
 /**
  * Why the request on the screen must not be approved at this level. Footers, and options that only repeat the
  * command, are not judged. The tools wrap a command behind a margin, between words or inside one: it is also read
- * joined in both ways.
+ * joined in both ways, and in the way that its rows suggest.
  */
 export function requestHardStop(rows: Rows, question: Question, level: number): string | undefined {
   const { screen, start, menu } = readDialog(rows, question);
@@ -55,7 +55,15 @@ export function requestHardStop(rows: Rows, question: Question, level: number): 
   const options = (menu?.options ?? []).filter((option) => !allowsForGood(option));
   const text = [...request, ...options.flatMap(({ row, end }) => screen.slice(row, end))].join('\n');
   const pieces = menu || question ? request.map(withoutMargin) : [];
-  return hardStop([text, pieces.join(' '), pieces.join('')], level);
+  const likely = pieces.map((piece, row) => (isFull(request, row) ? piece : `${piece} `)).join('');
+  return hardStop([text, pieces.join(' '), pieces.join(''), likely], level);
+}
+
+/** A word is broken only where it has filled its row, so none that begins no further left reaches further. */
+function isFull(rows: Rows, index: number): boolean {
+  const row = rows[index] ?? '';
+  const margin = row.search(/\S/);
+  return rows.every((other) => other.length <= row.length || other.search(/\S/) < margin);
 }
 
 /** Claude Code draws a dashed line below the command. What follows, such as "Runs in ~/shop", is no argument of it. */
