@@ -142,7 +142,7 @@ export class Autopilot {
 
   /** Only who takes part in a running goal is steered. */
   isSessionEnabled({ id }: Terminal): boolean {
-    return this.runs.getActiveGoalForSession(id) !== undefined;
+    return this.runs.getSteeredGoalForSession(id) !== undefined;
   }
 
   /** Whether what began under that `inputSeq` may still act. After an exit, keys would reach the bare shell. */

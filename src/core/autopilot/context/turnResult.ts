@@ -26,6 +26,6 @@ export function recordTurnResult(
   const checks = extractStructuredVerificationChecks(rows);
   const result = recordResult(context, { outcome, summary, evidence, checks, verified: Boolean(evidence) });
   context.needsRevalidation = false;
-  const run = autopilot.runs.getActiveGoalForSession(context.sessionId);
+  const run = autopilot.runs.getSteeredGoalForSession(context.sessionId);
   if (run) recordParticipantVerifiedResult(run, context.sessionId, result);
 }

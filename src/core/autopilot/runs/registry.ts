@@ -67,6 +67,12 @@ export class GoalRegistry {
     return this.running().find((run) => participantOf(run, sessionId));
   }
 
+  /** An agent that has exited has left its run, also when it is launched again: it is the user's then. */
+  getSteeredGoalForSession(sessionId: string): GoalRun | undefined {
+    const run = this.getActiveGoalForSession(sessionId);
+    return run && participantOf(run, sessionId)?.state !== 'exited' ? run : undefined;
+  }
+
   getActiveGoalForProject(projectId?: string, projectKey?: string): GoalRun | undefined {
     return this.running().find(
       (run) => (projectId && run.projectId === projectId) || (projectKey && run.projectKey === projectKey),

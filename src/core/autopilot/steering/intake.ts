@@ -135,7 +135,7 @@ function takeInWork(
   context.cancelled = false;
   context.needsRevalidation = false;
   autoResolveDecisionsForSession(autopilot, session.id, 'resolved_in_terminal', 'Agent resumed work');
-  const run = autopilot.runs.getActiveGoalForSession(session.id);
+  const run = autopilot.runs.getSteeredGoalForSession(session.id);
   if (run) autopilot.runs.setParticipantState(run, session.id, 'working');
   const latest = context.instructions.at(-1);
   if (latest) markDelivery([latest], 'confirmed');

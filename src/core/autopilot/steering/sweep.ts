@@ -61,7 +61,7 @@ function followClarification(autopilot: Autopilot, session: Terminal): void {
 }
 
 function steer(autopilot: Autopilot, session: Terminal): void {
-  const run = autopilot.runs.getActiveGoalForSession(session.id);
+  const run = autopilot.runs.getSteeredGoalForSession(session.id);
   const s = autopilot.state(session.id);
   if (!run || s.busy || s.timer || isInputUnderWay(autopilot, session)) return;
   if (waitsForUser(autopilot, session)) return;

@@ -127,7 +127,7 @@ function recordTurn(
     task?.text ? `${task.text} -> ${summary}` : summary,
     task ? 'supported' : 'inferred',
   );
-  const run = autopilot.runs.getActiveGoalForSession(session.id);
+  const run = autopilot.runs.getSteeredGoalForSession(session.id);
   const participant = run && participantOf(run, session.id);
   if (participant) {
     participant.lastSummary = truncateText(summary, MAX_WORK_SUMMARY_CHARS);

@@ -100,3 +100,23 @@ test('Esc is respected, and after a short new task the steering goes on', async 
   await bench.pass(10_000);
   expect(run.status).toBe('completed');
 });
+
+test('an agent that is launched again after its exit is left to the user', async () => {
+  const { bench, a, run } = await atWork();
+  const b = await bench.open('b');
+  void bench.controller.stopGoalRun(run.id);
+  const both = await bench.start([a, b]);
+  a.exitAgent();
+  await bench.pass(2000);
+  a.relaunchAgent();
+  await bench.pass(2000);
+  a.press('My own task', '\r');
+  await bench.pass();
+  a.agent.askPermission('npm test');
+  await bench.pass(20_000);
+  expect([a.alerts, a.agent.typedByAutopilot]).toEqual([['Do you want to proceed?'], []]);
+  expect(both).toMatchObject({
+    status: 'running',
+    participants: [{ state: 'exited' }, { state: 'working' }],
+  });
+});

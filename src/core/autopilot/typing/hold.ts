@@ -21,9 +21,9 @@ export interface Hold {
   level: CriticalDecisionLevel;
 }
 
-/** Nothing outside a running goal. */
+/** Nothing for who takes no part in a running goal. */
 export function takeHold(autopilot: Autopilot, session: Terminal, s: SessionSteeringState): Hold | undefined {
-  const run = autopilot.runs.getActiveGoalForSession(session.id);
+  const run = autopilot.runs.getSteeredGoalForSession(session.id);
   return run && { autopilot, session, s, run, seq: s.inputSeq, level: run.level };
 }
 
