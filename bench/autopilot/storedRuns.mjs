@@ -25,7 +25,8 @@ export function storeRuns(userData) {
       projectName: 'project',
       goal: 'Ship',
     },
-    ...{ mode: 'simple', colorKey: 'teal', level: 2, status: 'completed', startedAt: at, totalDurationMs: 1 },
+    ...{ mode: 'simple', colorKey: 'teal', level: 2, status: 'completed', startedAt: at },
+    ...{ totalDurationMs: 3_600_000, reviewerCalls: 250, reviewerLatencyMs: 500_000 },
     participants: [],
     commands: Array.from({ length: 250 }, command),
   }));

@@ -91,11 +91,21 @@ function isRun(entry: unknown): entry is GoalRun {
   return isPlainObject(entry) && typeof entry.id === 'string' && typeof entry.goal === 'string';
 }
 
+/** In the place of what a stored run lacks: its readers take these for granted. */
+const MISSING = {
+  run: { totalDurationMs: 0, reviewerCalls: 0, reviewerLatencyMs: 0 },
+  participant: { workingMs: 0, waitingAutopilotMs: 0, waitingUserMs: 0, idleMs: 0, dispatchCount: 0 },
+  command: { offsetMs: 0, questionFromAgent: '', promptSent: '' },
+};
+
 function restored(stored: GoalRun): GoalRun {
   const run: GoalRun = {
+    ...MISSING.run,
     ...stored,
-    participants: records(stored.participants),
-    commands: records(stored.commands).slice(-MAX_GOAL_COMMANDS),
+    participants: records(stored.participants).map((entry) => ({ ...MISSING.participant, ...entry })),
+    commands: records(stored.commands)
+      .slice(-MAX_GOAL_COMMANDS)
+      .map((entry) => ({ ...MISSING.command, ...entry })),
     chatMessages:
       stored.chatMessages && records(stored.chatMessages).slice(-MAX_GOAL_CHAT_MESSAGES).map(withCardsClosed),
     reportGenerating: false,
@@ -104,7 +114,6 @@ function restored(stored: GoalRun): GoalRun {
   run.status = 'stopped';
   run.statusReason ??= 'Application closed while Autopilot Goal was running.';
   run.endedAt ??= new Date().toISOString();
-  run.totalDurationMs ??= 0;
   extendDuration(run, Date.now());
   return run;
 }

@@ -129,14 +129,14 @@ describe('the goal file', () => {
     return { folder, path };
   }
 
-  test('brings a run back as stopped, without what is no record', async () => {
+  test('brings a run back as stopped, without what is no record and with every figure', async () => {
     const chatMessages = [null, { proposals: [7, { status: 'pending' }] }];
     const run = {
       id: 'a',
       tag: 'g12',
       goal: 'Ship',
       status: 'running',
-      participants: [null],
+      participants: [null, { sessionId: 'a' }],
       commands: [3, {}],
       chatMessages,
     };
@@ -144,8 +144,9 @@ describe('the goal file', () => {
     const bench = new GoalBench(folder);
     const stopped = {
       status: 'stopped',
-      participants: [],
-      commands: [{}],
+      reviewerLatencyMs: 0,
+      participants: [{ workingMs: 0 }],
+      commands: [{ offsetMs: 0, promptSent: '' }],
       chatMessages: [{ proposals: [{ status: 'cancelled' }] }],
     };
     expect(bench.controller.listGoalRuns()).toMatchObject([stopped]);
