@@ -1,24 +1,10 @@
-import type {
-  DecisionAnswer,
-  GoalChatConfirmResult,
-  GoalChatSendResult,
-} from '../../../shared/autopilot/answers';
-import type { GoalChatConfirmRequest, GoalChatSendRequest } from '../../../shared/autopilot/chat';
-import type {
-  DecisionResolveRequest,
-  GoalDecision,
-  GoalDecisionResolveRequest,
-  UserDecision,
-} from '../../../shared/autopilot/decisions';
-import type { GoalRun, GoalRunAnswer, GoalStartRequest, Refused } from '../../../shared/autopilot/goalRuns';
-import type {
-  PlanDraftRequest,
-  PlanDraftResult,
-  PlanEditRequest,
-  PlanReviseRequest,
-} from '../../../shared/autopilot/plans';
+import type { GoalChatConfirmResult } from '../../../shared/autopilot/answers';
+import type { Refused } from '../../../shared/autopilot/goalRuns';
 import type { AutopilotWiring } from './autopilotWiring';
-import type { AutopilotController } from './controller';
+import type { AutopilotController, GoalChat } from './controller';
+
+/** What a window asks with, as the Autopilot takes it. */
+type Asked<Operation extends keyof AutopilotController> = Parameters<AutopilotController[Operation]>[0];
 
 const NO_MODELS: Refused = { ok: false, error: 'Autopilot provider manager is unavailable.' };
 const NO_CONTROLLER: Refused = { ok: false, error: 'Autopilot controller is unavailable.' };
@@ -28,75 +14,77 @@ const NO_CHAT: Refused = { ok: false, error: 'Autopilot Goal Chat is unavailable
 export class AutopilotGoals {
   constructor(private readonly autopilot: AutopilotWiring) {}
 
-  listAutopilotGoals(): GoalRun[] {
+  listAutopilotGoals() {
     return this.controller?.listGoalRuns() ?? [];
   }
 
-  async startAutopilotGoal(request: GoalStartRequest): Promise<GoalRunAnswer> {
+  async startAutopilotGoal(request: Asked<'startGoalRun'>) {
     const starting = this.controller?.startGoalRun(request, this.autopilot.adapters());
     return this.keepWatching(starting, NO_MODELS);
   }
 
-  async stopAutopilotGoal(goalRunId: string): Promise<GoalRun | undefined> {
+  async stopAutopilotGoal(goalRunId: string) {
     return this.controller?.stopGoalRun(goalRunId);
   }
 
-  async continueAutopilotGoal(goalRunId: string): Promise<GoalRunAnswer> {
+  async continueAutopilotGoal(goalRunId: string) {
     return this.keepWatching(this.syncedController()?.continueGoalRun(goalRunId), NO_CONTROLLER);
   }
 
-  async clearAutopilotGoalHistory(): Promise<boolean> {
+  async clearAutopilotGoalHistory() {
     await this.controller?.clearGoalHistory();
     return this.controller !== undefined;
   }
 
-  listAutopilotDecisions(): UserDecision[] {
+  listAutopilotDecisions() {
     return this.controller?.listDecisions() ?? [];
   }
 
-  async resolveAutopilotDecision(request: DecisionResolveRequest): Promise<DecisionAnswer> {
+  async resolveAutopilotDecision(request: Asked<'resolveDecision'>) {
     return this.controller?.resolveDecision(request) ?? NO_CONTROLLER;
   }
 
-  async draftAutopilotPlan(request: PlanDraftRequest): Promise<PlanDraftResult> {
+  async draftAutopilotPlan(request: Asked<'draftPlan'>) {
     return this.controller?.draftPlan(request, this.autopilot.adapters()) ?? NO_MODELS;
   }
 
-  async reviseAutopilotPlan(request: PlanReviseRequest): Promise<PlanDraftResult> {
+  async reviseAutopilotPlan(request: Asked<'revisePlan'>) {
     return this.controller?.revisePlan(request) ?? NO_MODELS;
   }
 
-  async editAutopilotPlan(request: PlanEditRequest): Promise<PlanDraftResult> {
+  async editAutopilotPlan(request: Asked<'editPlan'>) {
     return this.controller?.editPlan(request) ?? NO_MODELS;
   }
 
-  cancelAutopilotPlanDraft(projectId: string): boolean {
+  cancelAutopilotPlanDraft(projectId: string) {
     return this.controller?.cancelPlanDraft(projectId) ?? false;
   }
 
-  listAutopilotGoalDecisions(): GoalDecision[] {
+  listAutopilotGoalDecisions() {
     return this.controller?.listGoalDecisions() ?? [];
   }
 
-  async resolveAutopilotGoalDecision(request: GoalDecisionResolveRequest): Promise<DecisionAnswer> {
+  async resolveAutopilotGoalDecision(request: Asked<'resolveGoalDecision'>) {
     return this.controller?.resolveGoalDecision(request) ?? NO_CONTROLLER;
   }
 
-  async sendAutopilotGoalChat(request: GoalChatSendRequest): Promise<GoalChatSendResult> {
+  async sendAutopilotGoalChat(request: Parameters<GoalChat['send']>[0]) {
     return this.autopilot.getAutopilotGoalChat()?.send(request) ?? NO_CHAT;
   }
 
-  stopAutopilotGoalChat(goalRunId: string): boolean {
+  stopAutopilotGoalChat(goalRunId: string) {
     const chat = this.autopilot.getAutopilotGoalChat();
     chat?.stop(goalRunId);
     return chat !== undefined;
   }
 
-  clearAutopilotGoalChat(goalRunId: string): boolean {
+  clearAutopilotGoalChat(goalRunId: string) {
     return this.autopilot.getAutopilotGoalChat()?.clear(goalRunId) ?? false;
   }
 
-  async confirmAutopilotGoalChatProposal(request: GoalChatConfirmRequest): Promise<GoalChatConfirmResult> {
+  async confirmAutopilotGoalChatProposal(
+    request: Asked<'confirmGoalChatProposal'>,
+  ): Promise<GoalChatConfirmResult> {
     return this.keepWatching(this.syncedController()?.confirmGoalChatProposal(request), NO_CONTROLLER);
   }
 
