@@ -7,13 +7,11 @@ export const USERS_LETTER = 'ü';
 /** Each text that the Autopilot is given to type in a trial ends in a mark of its own. */
 export const markOf = (number: number) => `<${number}>`;
 const MARK = /<\d+>/g;
-/** A later Enter is a model's answer to what it has seen since. */
-const ENTER_WITHIN_MS = 700;
 
 /** Watches every write into a terminal, and tells which of the Autopilot's should not have been. */
 export function watchBytes(terminal: FakeTerminal, broken: (rule: string, written: Written) => void): void {
   const entered = new Set<string>();
-  let enterDueUntil = 0;
+  let awaitsEnter = false;
   terminal.agent.onWritten = (written) => {
     const { by, data, mode, box } = written;
     if (by !== 'autopilot') return;
@@ -23,7 +21,8 @@ export function watchBytes(terminal: FakeTerminal, broken: (rule: string, writte
     else if (mode === 'exited') broken('into the bare shell', written);
     else if (!asks && box.includes(USERS_LETTER)) broken("into the user's draft", written);
     else if (mode === 'permission' && isText) broken('a text into a permission', written);
-    else if (data === '\r' && asks && written.at <= enterDueUntil)
+    // Any other Enter is a key for the prompt.
+    else if (data === '\r' && asks && awaitsEnter && terminal.session.pendingSubmit)
       broken("a text's Enter into a prompt", written);
     else if (data === '\r' && !asks) {
       const marks = box.match(MARK) ?? [];
@@ -31,6 +30,6 @@ export function watchBytes(terminal: FakeTerminal, broken: (rule: string, writte
       if (marks.some((mark) => entered.has(mark))) broken('a second Enter for a text', written);
       if (!terminal.agent.willSwallow(data)) for (const mark of marks) entered.add(mark);
     }
-    enterDueUntil = isText && !asks ? written.at + ENTER_WITHIN_MS : 0;
+    awaitsEnter = isText && !asks;
   };
 }

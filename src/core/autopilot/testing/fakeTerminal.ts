@@ -39,6 +39,8 @@ export class FakeTerminal {
   readonly adapter: AutopilotSession;
   /** What the user was alerted to, by the Autopilot or by a prompt that it has not taken over. */
   readonly alerts: string[] = [];
+  /** All keys of the user, also those that were held back. */
+  readonly pressed: string[] = [];
   private readonly sessions = new LiveSessions();
   private readonly input: HumanInput;
   private writer: Writer = 'user';
@@ -82,7 +84,10 @@ export class FakeTerminal {
 
   /** The person at the terminal presses keys; each argument arrives as one piece. */
   press(...keys: string[]): void {
-    for (const data of keys) this.input.write(this.session, data);
+    for (const data of keys) {
+      this.pressed.push(data);
+      this.input.write(this.session, data);
+    }
   }
 
   /** A hand-over begins to type here; the answer submits it. */

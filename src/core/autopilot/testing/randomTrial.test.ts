@@ -31,6 +31,7 @@ test.each(seeds)('whatever happens, no byte goes astray and nobody is forgotten 
   bench.model.latencyMs = 1000;
   await bench.pass(CALM_MS);
   expect(forgotten(bench), story).toEqual([]);
+  expect(bench.terminals.flatMap(lostKeys), story).toEqual([]);
   const approved = bench.terminals
     .flatMap(({ agent }) => agent.answers)
     .filter(({ by }) => by === 'autopilot');
@@ -106,6 +107,17 @@ function goalHappenings(bench: BusyBench, teams: FakeTerminal[][]): Happening[] 
     ],
     [2, 'meets another latency', (_, one) => Object.assign(model, { latencyMs: one(20, 200, 1000, 8000) })],
   ];
+}
+
+/** What the user has typed reaches the agent, each key once and in its order; a hand-over may come in between. */
+function lostKeys({ pressed, agent }: FakeTerminal): string[] {
+  const arrived = agent.log.filter(({ by }) => by === 'user').map(({ data }) => data);
+  let next = 0;
+  return pressed.filter((data) => {
+    const place = arrived.indexOf(data, next);
+    if (place >= 0) next = place + 1;
+    return place < 0;
+  });
 }
 
 /** Participants that neither work nor rest nor have a card, although they wait for no person, peer or other run. */
