@@ -197,7 +197,7 @@ function Toolchain() {
         {info.isHost ? <Monitor /> : <Cpu />}
         <span className="status-bar-toolchain">{info.shortLabel}</span>
         {persona === 'kest-desktop' && runner.running && runner.pid !== null && (
-          <Count>proc:{runner.pid}</Count>
+          <Count>{t('desktop.statusbar.processRunning', { pid: runner.pid })}</Count>
         )}
       </Item>
     </>
