@@ -8,6 +8,7 @@ import type { Caller, RequestHandlers } from '../app/requests';
 import type { Desktop } from '../desktop/types';
 import type { OperationAuditLog } from '../guide/auditLog';
 import type { SessionStore } from '../settings/sessionStore';
+import type { PtyManager } from '../terminals/ptyManager';
 import {
   type AutopilotModelCheck,
   checkAutopilotSettingsTransition,
@@ -19,7 +20,7 @@ import type { SettingsNews } from './settingsNews';
 export interface SettingsServices {
   store: SessionStore;
   menu: Pick<AppMenu, 'syncKeybindingMenu'>;
-  terminals: { setDesktopNotifyEnabled(enabled: boolean): void; notifyAutopilotConfigChanged(): void };
+  terminals: Pick<PtyManager, 'setDesktopNotifyEnabled' | 'notifyAutopilotConfigChanged'>;
   models: AutopilotModelCheck;
   news: SettingsNews;
   audit: OperationAuditLog;

@@ -1,6 +1,7 @@
 import type { AppAboutInfo } from '../../shared/appInfo';
 import { textOf } from '../../shared/jsonValues';
 import { normalizeWorkbenchPersona } from '../../shared/persona';
+import type { BackendProcess } from '../app/backend/backendProcess';
 import type { AppMenu } from '../app/menu/appMenu';
 import type { MessageHandlers, RequestHandlers } from '../app/requests';
 import { isSafeExternalHttpUrl } from '../app/trust/senderTrust';
@@ -12,7 +13,7 @@ export interface WindowServices {
   windows: PersonaWindows;
   menu: Pick<AppMenu, 'setLanguage'>;
   desktop: Pick<Desktop, 'chooseFolder' | 'openExternal'>;
-  backend: { ensureSetupBackendRunning(): Promise<string> };
+  backend: Pick<BackendProcess, 'ensureSetupBackendRunning'>;
   defaultCwd: string;
   aboutInfo(): AppAboutInfo;
 }

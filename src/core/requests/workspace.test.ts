@@ -17,11 +17,12 @@ beforeEach(() => {
     (id: string) =>
       live.has(id) ? value : undefined;
   const terminals = {
-    getScrollback: known('live text'),
+    getScrollback: (id: string) => known('live text')(id) ?? '',
     getSessionStatus: known('running' as const),
     getAutopilotEnabled: known(true),
     getAutopilotGoal: known('live goal'),
-    getWorktreeSessionSnapshots: () => [...live].map(([id, persona]) => ({ id, persona })),
+    getWorktreeSessionSnapshots: () =>
+      [...live].map(([id, persona]) => ({ id, persona, cwd: '/', lastStatus: 'running' as const })),
     setSessionPersona: (id: string, persona: WorkbenchPersona) => void live.set(id, persona),
   };
   workbench.requests.add(

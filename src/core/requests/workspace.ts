@@ -1,20 +1,20 @@
 import { otherPersona, type WorkbenchPersona } from '../../shared/persona';
 import { isPlainObject } from '../../shared/settings/plainObjects';
-import type { PtyStatus } from '../../shared/terminals/records';
 import type { WorkspaceSession } from '../../shared/workspace';
 import type { RequestHandlers } from '../app/requests';
 import type { PersonaWindows } from '../app/windows/personaWindows';
 import type { SessionStore } from '../settings/sessionStore';
+import type { PtyManager } from '../terminals/ptyManager';
 
-/** What runs in the terminals now; nothing for a session without a live terminal. */
-export interface LiveTerminals {
-  getScrollback(sessionId: string): string | undefined;
-  getSessionStatus(sessionId: string): PtyStatus | undefined;
-  getAutopilotEnabled(sessionId: string): boolean | undefined;
-  getAutopilotGoal(sessionId: string): string | undefined;
-  getWorktreeSessionSnapshots(): { id: string; persona?: WorkbenchPersona }[];
-  setSessionPersona(sessionId: string, persona: WorkbenchPersona): void;
-}
+type LiveTerminals = Pick<
+  PtyManager,
+  | 'getScrollback'
+  | 'getSessionStatus'
+  | 'getAutopilotEnabled'
+  | 'getAutopilotGoal'
+  | 'getWorktreeSessionSnapshots'
+  | 'setSessionPersona'
+>;
 
 export interface WorkspaceServices {
   store: Pick<SessionStore, 'load' | 'save' | 'drainNotifiableCompanionSessions'>;
@@ -64,10 +64,7 @@ export function workspaceRequests(services: WorkspaceServices) {
 }
 
 /** A saved session with what its live terminal knows better. */
-export function enrichWorkspaceSession(
-  session: WorkspaceSession,
-  terminals: LiveTerminals,
-): WorkspaceSession {
+function enrichWorkspaceSession(session: WorkspaceSession, terminals: LiveTerminals): WorkspaceSession {
   const { id } = session;
   return {
     ...session,
