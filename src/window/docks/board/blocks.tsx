@@ -1,4 +1,6 @@
+import { OctagonX } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { say } from '../../../shared/language';
 import { Button, type ButtonProps, type Tone } from '../../../ui';
 import './blocks.css';
 
@@ -30,6 +32,22 @@ export function Words({ tone, icon, children }: { tone?: Tone; icon?: ReactNode;
     </span>
   );
 }
+
+/** Why the board has not told something. */
+export function Silence({ error }: { error: string | undefined }) {
+  return (
+    <Words tone="err" icon={<OctagonX />}>
+      {error || say('unknown error')}
+    </Words>
+  );
+}
+
+/** In place of a number that the board has not told. */
+export const UNKNOWN = '–';
+
+/** The output of a board's script, whose marks for the backend are put into words. */
+export const inWords = (output: string) =>
+  output.replace(/^KEST_APP_RUNNING (\d+)$/gm, (_, pid) => say('RUNNING · PID {pid}', { pid }));
 
 /** A text that begins with a pictograph, for a place that draws the line icon instead. */
 export const withoutSign = (text: string) => text.replace(/^[✓✗💥●○]\s*/u, '');

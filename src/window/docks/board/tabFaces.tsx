@@ -6,7 +6,9 @@ import { Tag } from '../../../ui';
 import { dockProjectAtom } from '../cells';
 import type { DockTabFace } from '../frame/DockFrame';
 import { guiSimulatorDraftByTargetAtom } from '../handoff/drafts';
-import { diagReportAtom, managedAppsAtom, twinDataAtom } from './state/cells';
+import { UNKNOWN } from './blocks';
+import { factsOf } from './io/twinFacts';
+import { diagReportAtom, inventoryDataAtom, managedAppsAtom, twinDataAtom } from './state/cells';
 
 /** The labels are the same in every language. */
 export const tabFaces = (): Record<DockTab, DockTabFace> => ({
@@ -45,13 +47,13 @@ export const tabFaces = (): Record<DockTab, DockTabFace> => ({
 function RunningTag() {
   const apps = useAtomValue(managedAppsAtom);
   const running = apps.filter((app) => app.running).length;
-  return <Tag tone={running > 0 ? 'ok' : 'idle'}>{`${running}/${apps.length}${say(' RUN')}`}</Tag>;
+  const counts = useAtomValue(inventoryDataAtom)?.ok ? `${running}/${apps.length}` : UNKNOWN;
+  return <Tag tone={running > 0 ? 'ok' : 'idle'}>{`${counts}${say(' RUN')}`}</Tag>;
 }
 
 function TwinTag() {
-  const { leds = [], buttons } = useAtomValue(twinDataAtom)?.live ?? {};
-  const lit = leds.filter(({ active }) => active).length;
-  return <Tag>{`${lit} LED · ${buttons?.recent_events?.length ?? 0} ${say('EVT')}`}</Tag>;
+  const { count, leds, events } = factsOf(useAtomValue(twinDataAtom));
+  return <Tag>{`${count(leds.filter(({ active }) => active))} LED · ${count(events)} ${say('EVT')}`}</Tag>;
 }
 
 function CrashTag() {

@@ -1,12 +1,16 @@
 import { useAtomValue } from 'jotai';
 import { Bug, Circle, Play, RotateCw, Square, Undo2 } from 'lucide-react';
-import type { ManagedApplication, UnmanagedProgram } from '../../../../shared/answers/liveBoard';
+import type {
+  BoardInventory,
+  ManagedApplication,
+  UnmanagedProgram,
+} from '../../../../shared/answers/liveBoard';
 import { say } from '../../../../shared/language';
 import { Tag } from '../../../../ui';
 import { boardConnectionAtom } from '../../../state/projects/polls';
 import { dockProjectAtom } from '../../cells';
 import { SheetHead, SheetNote } from '../../frame/blocks';
-import { Action, Words, wholeKib, withoutSign } from '../blocks';
+import { Action, Silence, UNKNOWN, Words, wholeKib, withoutSign } from '../blocks';
 import { type ControlAction, controlApplication } from '../state/applications';
 import type { Board } from '../state/board';
 import { inventoryDataAtom, managedAppsAtom } from '../state/cells';
@@ -16,16 +20,17 @@ import { ProgramRow } from './ProgramRow';
 /** What is installed on the board: the applications of its registry, and the programs outside it. */
 export function Applications({ board }: { board: Board }) {
   const managed = useAtomValue(managedAppsAtom);
-  const unmanaged = useAtomValue(inventoryDataAtom)?.categories?.unmanaged_external ?? [];
+  const inventory = useAtomValue(inventoryDataAtom);
+  const unmanaged = inventory?.categories?.unmanaged_external ?? [];
   const { sshTarget, connected } = useAtomValue(boardConnectionAtom);
-  const { projectName } = useAtomValue(dockProjectAtom);
+  const count = inventory?.ok ? managed.length : UNKNOWN;
   const more = unmanaged.length > 0 ? say(' · {p0} Unmanaged', { p0: unmanaged.length }) : '';
   return (
     <>
       <section>
         <SheetHead
           capitals
-          title={say('ON-BOARD APPLICATIONS ({count} Managed{more})', { count: managed.length, more })}
+          title={say('ON-BOARD APPLICATIONS ({count} Managed{more})', { count, more })}
           aside={`root@${sshTarget} (${connected ? say('ONLINE') : say('OFFLINE')})`}
         />
         <ul>
@@ -35,9 +40,7 @@ export function Applications({ board }: { board: Board }) {
         </ul>
         {managed.length === 0 && (
           <SheetNote>
-            {say('No registered apps on board. Click')}{' '}
-            <b>{say('Deploy & Verify ({p0})', { p0: projectName })}</b>
-            {say(' above to build and run.')}
+            <NoApplications inventory={inventory} />
           </SheetNote>
         )}
       </section>
@@ -59,6 +62,19 @@ export function Applications({ board }: { board: Board }) {
           </ul>
         </section>
       )}
+    </>
+  );
+}
+
+/** Only a board that has answered can have none. */
+function NoApplications({ inventory }: { inventory: BoardInventory | null }) {
+  const { projectName } = useAtomValue(dockProjectAtom);
+  if (!inventory) return say('Probing target board…');
+  if (!inventory.ok) return <Silence error={inventory.error} />;
+  return (
+    <>
+      {say('No registered apps on board. Click')} <b>{say('Deploy & Verify ({p0})', { p0: projectName })}</b>
+      {say(' above to build and run.')}
     </>
   );
 }

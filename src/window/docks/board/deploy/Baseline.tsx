@@ -1,9 +1,9 @@
 import { useAtomValue } from 'jotai';
-import { CircleCheck, OctagonX } from 'lucide-react';
+import { CircleCheck } from 'lucide-react';
 import type { BoardInventory, FactoryService } from '../../../../shared/answers/liveBoard';
 import { say } from '../../../../shared/language';
 import { Sheet, SheetPart } from '../../frame/blocks';
-import { Line, Words, withoutSign } from '../blocks';
+import { Line, Silence, Words, withoutSign } from '../blocks';
 import { inventoryDataAtom } from '../state/cells';
 
 /** The factory's image of the reference board. */
@@ -58,13 +58,10 @@ export function Baseline() {
 
 /** A board that has not answered has not said that nothing was changed. */
 function NoPatches({ ok, error }: BoardInventory) {
-  return ok ? (
+  if (!ok) return <Silence error={error} />;
+  return (
     <Words tone="ok" icon={<CircleCheck />}>
       {withoutSign(say('✓ Zero modified factory BSP / boot files (100% matches golden baseline).'))}
-    </Words>
-  ) : (
-    <Words tone="err" icon={<OctagonX />}>
-      {error || say('unknown error')}
     </Words>
   );
 }

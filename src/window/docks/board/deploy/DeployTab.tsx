@@ -5,7 +5,7 @@ import { say } from '../../../../shared/language';
 import { Button, type Segment } from '../../../../ui';
 import { dockProjectAtom } from '../../cells';
 import { PanelError, Sheet } from '../../frame/blocks';
-import { Action, withoutSign } from '../blocks';
+import { Action, UNKNOWN, withoutSign } from '../blocks';
 import { SwitchedPanel } from '../SwitchedPanel';
 import { controlApplication, writeRunReport } from '../state/applications';
 import type { Board } from '../state/board';
@@ -53,9 +53,6 @@ export function DeployTab({ board }: { board: Board }) {
 function Tools({ board }: { board: Board }) {
   const { projectName } = useAtomValue(dockProjectAtom);
   const deploying = useAtomValue(deployingProjectAtom);
-  const refresh = () => {
-    for (const fetcher of board.fetchersOf('deploy')) void fetcher.now();
-  };
   return (
     <>
       <Button
@@ -87,7 +84,7 @@ function Tools({ board }: { board: Board }) {
         icon={<RefreshCw />}
         disabled={useAtomValue(inventoryLoadingAtom)}
         tooltip={say('Refresh on-board process & SHA-256 inventory')}
-        onClick={refresh}
+        onClick={() => void board.refresh('deploy')}
       >
         {say('Refresh')}
       </Action>
@@ -97,7 +94,7 @@ function Tools({ board }: { board: Board }) {
 
 function viewsOf(inventory: BoardInventory | null): Segment<DeployView>[] {
   const { packages, patches } = baselineOf(inventory);
-  const counts = { packages, patches: patches.length };
+  const counts = { packages, patches: inventory?.ok ? patches.length : UNKNOWN };
   return [
     { value: 'logs', label: say('Target Output') },
     { value: 'receipt', label: say('Deploy Output & Logs') },

@@ -4,7 +4,7 @@ import type { DeployReceipt } from '../../../../shared/answers/desktop';
 import { say } from '../../../../shared/language';
 import { dockProjectAtom } from '../../cells';
 import { Sheet, SheetNote, SheetPart } from '../../frame/blocks';
-import { exactKib, Line, Words, withoutSign } from '../blocks';
+import { exactKib, inWords, Line, Words, withoutSign } from '../blocks';
 import { appDeployReceiptsAtom } from '../state/cells';
 
 /** What the last deploy has done with each application. */
@@ -67,7 +67,7 @@ function Receipt({ receipt }: { receipt: DeployReceipt }) {
           </Words>
         </Line>
       )}
-      {output && <pre className="board-output">{output}</pre>}
+      {output && <pre className="board-output">{inWords(output)}</pre>}
     </SheetPart>
   );
 }

@@ -3,6 +3,7 @@ import { say } from '../../../../shared/language';
 import { Choice, SegmentedSwitch } from '../../../../ui';
 import { Sheet } from '../../frame/blocks';
 import { LogView } from '../../frame/LogView';
+import { inWords } from '../blocks';
 import type { Board } from '../state/board';
 import { selectedLogTargetIdAtom, targetLogKindAtom, targetLogsAtom, targetRowsAtom } from '../state/cells';
 import { selectTarget } from '../state/deploying';
@@ -41,7 +42,7 @@ export function TargetOutput({ board }: { board: Board }) {
     <Sheet title={say('Target Output')} note={choice} tools={kinds}>
       <LogView
         key={`${targetId} ${kind}`}
-        text={logs?.targetId === targetId ? logs[kind] : ''}
+        text={logs?.targetId === targetId ? inWords(logs[kind]) : ''}
         empty={say('No log output recorded yet for this target.')}
       />
     </Sheet>

@@ -1,6 +1,6 @@
 import { useAtom, useAtomValue } from 'jotai';
 import { RefreshCw } from 'lucide-react';
-import type { BoardTwin, ButtonEvent, Led } from '../../../../shared/answers/liveBoard';
+import type { BoardTwin, Led } from '../../../../shared/answers/liveBoard';
 import { say } from '../../../../shared/language';
 import { Button } from '../../../../ui';
 import { PanelError, Sheet, SheetHead, SheetNote, SheetPart } from '../../frame/blocks';
@@ -12,7 +12,7 @@ import { twinDataAtom, twinLoadingAtom, twinRightViewAtom } from '../state/cells
 import './IoTwinTab.css';
 import { Peripherals } from './Peripherals';
 import { Pinout } from './Pinout';
-import { factsOf } from './twinFacts';
+import { factsOf, type TwinFacts } from './twinFacts';
 
 const SHOWN_EVENTS = 8;
 
@@ -21,7 +21,8 @@ export function IoTwinTab({ board }: { board: Board }) {
   const twin = useAtomValue(twinDataAtom);
   const [view, setView] = useAtom(twinRightViewAtom);
   const facts = factsOf(twin);
-  const counts = { cores: facts.mcuCores.length, interfaces: facts.interfaces.length };
+  const counts = { cores: facts.count(facts.mcuCores), interfaces: facts.count(facts.interfaces) };
+  const trouble = twin && (twin.error || (!twin.connected && say('Board not connected')));
   return (
     <SwitchedPanel
       tools={<Tools board={board} system={twin?.system} />}
@@ -33,11 +34,11 @@ export function IoTwinTab({ board }: { board: Board }) {
         value: view,
         onChange: setView,
       }}
-      error={twin?.error && <PanelError>{twin.error}</PanelError>}
+      error={trouble && <PanelError>{trouble}</PanelError>}
       first={
         <Sheet>
           <Leds board={board} leds={facts.leds} />
-          <ButtonEvents events={facts.events} />
+          <ButtonEvents {...facts} />
         </Sheet>
       }
       second={view === 'cores' ? <Peripherals {...facts} /> : <Pinout header={facts.header} />}
@@ -72,14 +73,14 @@ function Tools({ board, system }: { board: Board; system: BoardTwin['system'] })
       <Action
         icon={<RefreshCw />}
         disabled={useAtomValue(twinLoadingAtom)}
-        onClick={() => void board.twin.now()}
+        onClick={() => void board.refresh('output')}
       >
         {say('Refresh I/O')}
       </Action>
       <span className="board-load">
         {say('RAM Free:')} <b>{freeKib ? `${Math.round(freeKib / 1024)} MiB` : say('n/a')}</b>{' '}
         {say('· Load: ')}
-        <b>{system?.load_1m || '0.00'}</b>
+        <b>{system?.load_1m || say('n/a')}</b>
       </span>
     </>
   );
@@ -118,14 +119,14 @@ function Leds({ board, leds }: { board: Board; leds: Led[] }) {
   );
 }
 
-function ButtonEvents({ events }: { events: ButtonEvent[] }) {
+function ButtonEvents({ events, count }: Pick<TwinFacts, 'events' | 'count'>) {
   const newest = events.slice(-SHOWN_EVENTS).reverse();
   return (
     <section>
       <SheetHead
         capitals
         title={say('BUTTON EVENT STREAM (/dev/input/event0 · S7 / S8)')}
-        aside={`${events.length}${say(' recent events')}`}
+        aside={`${count(events)}${say(' recent events')}`}
       />
       {newest.length > 0 ? (
         <SheetPart>

@@ -6,13 +6,14 @@ import { Line, Words } from '../blocks';
 import type { TwinFacts } from './twinFacts';
 
 /** Network interfaces, co-processors, I²C devices, and what the device tree has switched off. */
-export function Peripherals({ interfaces, mcuCores, pruSlices, i2cDevices, guardrails }: TwinFacts) {
-  const running = pruSlices.filter((slice) => slice.running).length;
+export function Peripherals(facts: TwinFacts) {
+  const { count, interfaces, mcuCores, pruSlices, i2cDevices, guardrails } = facts;
+  const running = pruSlices.filter((slice) => slice.running);
   return (
     <Sheet
       capitals
       title={say('ACTIVE INTERFACES, MCU+ CORES & DT GUARDRAILS')}
-      aside={`${running}/${pruSlices.length}${say(' PRU Ethernet slices active')}`}
+      aside={`${count(running)}/${count(pruSlices)}${say(' PRU Ethernet slices active')}`}
     >
       <Group>
         {interfaces.map(({ name, kind, up, operstate = '', rx_packets = 0, tx_packets = 0 }) => (

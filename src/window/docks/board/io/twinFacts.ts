@@ -1,9 +1,12 @@
 import type { BoardTwin, Pin, RemoteProcessor } from '../../../../shared/answers/liveBoard';
+import { UNKNOWN } from '../blocks';
 
 /** The lists of a twin; one that the board has not told is empty. */
 export function factsOf(twin: BoardTwin | null) {
   const { leds = [], buttons, remoteprocs = [], interfaces = [], i2c_devices = [] } = twin?.live ?? {};
   return {
+    /** How many there are, which only a board that answers can tell. */
+    count: (list: readonly unknown[]) => (twin?.connected ? list.length : UNKNOWN),
     leds,
     events: buttons?.recent_events ?? [],
     interfaces,

@@ -59,6 +59,25 @@ test.each([
   });
 });
 
+test.each([
+  [true, 'Deployment verification failed (auto-rolled back to .prev): No answer'],
+  [false, 'Board deployment failed: No answer'],
+])(
+  'a program that fails its check says why, and whether the old one is back: %s',
+  async (rolled_back, text) => {
+    const receipt = { id: 'sensor', ok: false, oracle_detail: 'No answer', rolled_back };
+    const { board, store } = open([ON_BOARD], {
+      '/api/targets/run': {
+        ok: false,
+        error: 'Board deployment failed',
+        deploy_result: { deployed_applications: [receipt] },
+      },
+    });
+    await deployAndVerify(board);
+    expect(store.get(deployErrorAtom)?.text).toBe(text);
+  },
+);
+
 test('a failed language test has no file to name', async () => {
   const { board, store } = open([], { '/api/setup/test-lang': { ok: false, results: [{ ok: false }] } });
   await runLanguageTest(board);
@@ -115,16 +134,19 @@ test.each([
 ])(
   'an inventory without a running target corrects it only when it is the newer: %s',
   async (_, started_at, shown) => {
+    const inventories = [{ ok: true }, { ok: false, error: 'The link is gone' }];
     const { board, store } = open([ON_BOARD], {
       '/api/targets/status': {
         ok: true,
         targets: [{ ...ON_BOARD, runtime: { run_state: 'running', started_at } }],
       },
       '/api/apps/control': { ok: true },
-      '/api/board/inventory': { ok: true },
+      '/api/board/inventory': () => inventories.shift(),
     });
     await board.targets.now();
     await controlApplication(board, 'clean');
+    expect(store.get(targetRowsAtom)[0]?.runtime.run_state).toBe(shown);
+    await board.inventory.now();
     expect(store.get(targetRowsAtom)[0]?.runtime.run_state).toBe(shown);
   },
 );

@@ -16,6 +16,7 @@ import {
   inventoryAskedAtAtom,
   inventoryDataAtom,
   inventoryLoadingAtom,
+  lastSeenAppsAtom,
   selectedLogTargetIdAtom,
   statusMessageAtoms,
   targetLogsAtom,
@@ -45,16 +46,18 @@ export class Board {
     (signal) => this.fetchLogs(signal),
     () => `${this.project.projectPath} ${this.store.get(selectedLogTargetIdAtom)}`,
   );
-  readonly twin = this.boardFetcher(twinLoadingAtom, async (signal) => {
+  readonly twin = new Fetcher(async (signal) => {
     const answer = await this.window.backend.ask('GET /api/board/twin', {}, signal);
     if (!answer.unanswered) this.keep(twinDataAtom, answer);
   });
-  readonly inventory = this.boardFetcher(inventoryLoadingAtom, async (signal) => {
+  readonly inventory = new Fetcher(async (signal) => {
     const askedAt = Date.now();
     const answer = await this.window.backend.ask('GET /api/board/inventory', {}, signal);
     if (answer.unanswered || askedAt < this.store.get(inventoryAskedAtAtom)) return;
     this.keep(inventoryDataAtom, answer);
     this.store.set(inventoryAskedAtAtom, askedAt);
+    const apps = answer.categories?.managed_apps ?? [];
+    if (answer.ok) this.store.set(lastSeenAppsAtom, { askedAt, apps });
   });
 
   constructor(readonly window: WindowContext) {
@@ -90,6 +93,14 @@ export class Board {
     return [this.inventory, this.targets, ...(showsLogs ? [this.logs] : [])];
   }
 
+  /** For a press on a tab's refresh button, which waits meanwhile. The polls leave it alone. */
+  async refresh(tab: 'deploy' | 'output'): Promise<void> {
+    const loading = tab === 'deploy' ? inventoryLoadingAtom : twinLoadingAtom;
+    this.store.set(loading, true);
+    await Promise.all(this.fetchersOf(tab).map((fetcher) => fetcher.now()));
+    this.store.set(loading, false);
+  }
+
   private follow(before: DockProject, { projectLang, targetId }: DockProject): void {
     const { store } = this;
     const isAnotherProject = !this.shows(before);
@@ -118,15 +129,6 @@ export class Board {
     const answer = await this.window.backend.ask('GET /api/targets/logs', values, signal);
     if (!answer.ok || !this.shows(project) || targetId !== this.store.get(selectedLogTargetIdAtom)) return;
     this.keep(targetLogsAtom, { targetId, build: answer.build_log, run: answer.run_log });
-  }
-
-  private boardFetcher(loading: PrimitiveAtom<boolean>, request: (signal: AbortSignal) => Promise<void>) {
-    let open = 0;
-    return new Fetcher(async (signal) => {
-      this.store.set(loading, ++open > 0);
-      await request(signal);
-      this.store.set(loading, --open > 0);
-    });
   }
 
   /** An answer that says nothing new draws nothing. */

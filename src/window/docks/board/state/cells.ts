@@ -25,12 +25,8 @@ export const targetsStatusAtom = atom<TargetRow[]>([]);
 export const targetRowsAtom = atom((get): TargetRow[] => {
   const polled = get(targetsStatusAtom);
   if (polled.length === 0) return (get(activeProjectAtom)?.targets ?? []).map(untouched);
-  const inventory = get(inventoryDataAtom);
-  return polled.map((target) =>
-    inventory?.ok && runsSinceBefore(target, get(inventoryAskedAtAtom))
-      ? asSeen(target, get(managedAppsAtom))
-      : target,
-  );
+  const { askedAt, apps } = get(lastSeenAppsAtom);
+  return polled.map((target) => (runsSinceBefore(target, askedAt) ? asSeen(target, apps) : target));
 });
 
 const runsSinceBefore = ({ runtime }: TargetRow, time: number) =>
@@ -105,6 +101,11 @@ export const inventoryDataAtom = atom<BoardInventory | null>(null);
 export const inventoryAskedAtAtom = atom(0);
 export const inventoryLoadingAtom = atom(false);
 export const managedAppsAtom = atom((get) => get(inventoryDataAtom)?.categories?.managed_apps ?? []);
+/** What the board has told last. It outlives the link, after whose end nobody knows better. */
+export const lastSeenAppsAtom = atom<{ askedAt: number; apps: ManagedApplication[] }>({
+  askedAt: 0,
+  apps: [],
+});
 
 // Diagnosis
 

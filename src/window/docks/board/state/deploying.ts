@@ -17,6 +17,8 @@ import {
   targetRowsAtom,
 } from './cells';
 
+const rolledBack = () => say('Deployment verification failed (auto-rolled back to .prev)');
+
 /** Runs the active target, which for the board is a verified deploy; a project without targets is deployed whole. */
 export function deployAndVerify(board: Board): Promise<void> {
   const { project, store } = board;
@@ -54,10 +56,9 @@ async function deployProject(board: Board, project: DockProject): Promise<void> 
     const values = { p0: answer.application_count || 1, p1: answer.ssh_target ?? '' };
     announce(say('✓ Deployed & verified {p0} app(s) on {p1}', values));
   } else {
-    const failed = answer.results?.find(({ ok }) => !ok);
-    const error = answer.error || failed?.error || failed?.oracle_detail;
     const isRecorded = !answer.unanswered && !answer.configuration_required;
-    fail(board, project, error, isRecorded ? debugContextPath() : undefined);
+    const reason = reasonOf(answer.error, answer.results);
+    fail(board, project, reason, isRecorded ? debugContextPath() : undefined);
   }
   if (!answer.unanswered) void refreshAfterDeploy(board);
 }
@@ -110,7 +111,11 @@ async function workOnTarget(board: Board, project: DockProject, id: string, work
   if (!answer.unanswered) await refreshTargets(board, project);
   store.set(openTargetActionsAtom, (count) => count - 1);
   // A request that was refused before any work has no runtime, and has left no record.
-  if (!answer.ok) fail(board, project, answer.error, 'runtime' in answer ? debugContextPath(id) : undefined);
+  if (!answer.ok) {
+    const receipts = 'deploy_result' in answer ? answer.deploy_result?.deployed_applications : undefined;
+    const reason = reasonOf(answer.error, receipts);
+    fail(board, project, reason, 'runtime' in answer ? debugContextPath(id) : undefined);
+  }
   return answer;
 }
 
@@ -133,12 +138,20 @@ async function refreshTargets(board: Board, project: DockProject): Promise<void>
   for (const fetcher of [board.targets, board.logs]) if (board.shows(project)) await fetcher.now();
 }
 
+/** A program that has failed its check did not fail to be deployed: the verdict tells why it did not stay. */
+function reasonOf(error: string | undefined, receipts: DeployReceipt[] = []): string | undefined {
+  const failed = receipts.find(({ ok }) => !ok);
+  if (!failed || failed.error || !failed.oracle_detail) return error || failed?.error;
+  const verdict = failed.rolled_back ? rolledBack() : error;
+  return [verdict, failed.oracle_detail].filter(Boolean).join(': ');
+}
+
 function showReceipts(board: Board, project: DockProject, receipts: DeployReceipt[] | undefined): void {
   if (receipts && board.shows(project)) board.store.set(appDeployReceiptsAtom, receipts);
 }
 
 function fail(board: Board, project: DockProject, error: string | undefined, debugContext?: string): void {
-  const text = error || say('Deployment verification failed (auto-rolled back to .prev)');
+  const text = error || rolledBack();
   if (board.shows(project)) board.store.set(deployErrorAtom, { text, debugContext });
   board.announcer('deploy')(say('✗ Deploy failed: {p0}', { p0: text }));
 }
