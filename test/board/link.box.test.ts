@@ -41,6 +41,16 @@ test('the board is found and runs ARM programs; a poll needs no new login, and a
   expect(box.run('/root/hello')).toBe('hello');
 });
 
+test('a board that answers and lets nobody in is told from one that is not there', async () => {
+  const keys = box.read('/etc/keys');
+  box.write('/etc/keys', '');
+  expect(await discover_ethernet_and_ssh()).toMatchObject({
+    connected: false,
+    error: expect.stringContaining('Permission denied'),
+  });
+  box.write('/etc/keys', keys);
+});
+
 test('a replaced file keeps its mode, and a link to it stays a link', async () => {
   box.write("/etc/it's real", 'old', 0o600);
   symlinkSync("it's real", box.path('/etc/link'));

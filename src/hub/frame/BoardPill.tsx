@@ -25,7 +25,9 @@ function reachText(connection: Reachable): string {
   switch (boardReach(connection)) {
     case 'online': {
       const model = connection.ethernet_ssh.model || 'phyBOARD-AM64x';
-      return say('{p0} · ETH2 connected · {p1}', { p0: model, p1: ports || '–' });
+      return ports
+        ? say('{p0} · ETH2 connected · {p1}', { p0: model, p1: ports })
+        : say('{p0} · ETH2 connected', { p0: model });
     }
     case 'partial':
       return say('ETH2 disconnected · Only {p0} detected', { p0: ports });

@@ -26,7 +26,6 @@ export function SetupView() {
   return (
     <section id="viewBoardSetup" className="hub-view" hidden={!isShown}>
       <SetupHead lang={lang} />
-      <StepBadges />
       <WiringCard />
       <div className="setup-pair">
         <ToolchainCard lang={lang} onLangChange={setLang} />
@@ -42,89 +41,92 @@ function SetupHead({ lang }: { lang: string }) {
   const project = useAtomValue(activeProjectAtom);
   const { isBusy, line, run } = useWork();
   return (
-    <header className="hero">
-      <div className="hero-line">
-        <h1>{say('Hardware Doctor')}</h1>
-        <PanelGuideButton
-          id="btnDoctorPanelGuide"
-          panel="board-doctor-first-visit"
-          testId="panel-guide-doctor"
-        />
-        <div className="hero-actions">
-          <Button
-            id="btnBackToProjects"
-            look="plain"
-            size="small"
-            icon={<ArrowLeft />}
-            onClick={() => hub.switchView('projects')}
-          >
-            projects.hub
-          </Button>
-          <Button
-            id="btnProceedToTerminals"
-            look="plain"
-            size="small"
-            icon={<SquareTerminal />}
-            onClick={() => hub.openWorkspace()}
-          >
-            {say('Switch to Coding Workspace')}
-          </Button>
-          <Button
-            size="small"
-            id="btnBlink"
-            icon={<Lightbulb />}
-            disabled={isBusy}
-            onClick={() =>
-              run(
-                say(
-                  'Blinking the right-side RGB LED (red → green → blue → yellow → restore)… Check the right edge of the physical board.',
-                ),
-                () => hub.setup.identify(),
-              )
-            }
-          >
-            {say('Identify LED')}
-          </Button>
-          <Button
-            id="btnRecheck"
-            size="small"
-            icon={<RefreshCw />}
-            disabled={isBusy}
-            onClick={() =>
-              run(say('Scanning USB (X20/X21), Ethernet (ETH2), and target SSH…'), () => hub.setup.check())
-            }
-          >
-            {say('Re-check')}
-          </Button>
-          <Button
-            size="small"
-            id="btnRunAll"
-            look="primary"
-            icon={<ListChecks />}
-            disabled={isBusy}
-            onClick={() =>
-              run(
-                say(
-                  'Running all 3 setup steps (1. Connection and time sync → 2. Cross-compilation verification → 3. Skills / harness injection)…',
-                ),
-                () => hub.setup.runAll(lang),
-              )
-            }
-          >
-            {say('Run Full 3-Step Setup')}
-          </Button>
+    <>
+      <header className="hero">
+        <div className="hero-line">
+          <h1>{say('Hardware Doctor')}</h1>
+          <PanelGuideButton
+            id="btnDoctorPanelGuide"
+            panel="board-doctor-first-visit"
+            testId="panel-guide-doctor"
+          />
+          <div className="hero-actions">
+            <Button
+              id="btnBackToProjects"
+              look="plain"
+              size="small"
+              icon={<ArrowLeft />}
+              onClick={() => hub.switchView('projects')}
+            >
+              projects.hub
+            </Button>
+            <Button
+              id="btnProceedToTerminals"
+              look="plain"
+              size="small"
+              icon={<SquareTerminal />}
+              onClick={() => hub.openWorkspace()}
+            >
+              {say('Switch to Coding Workspace')}
+            </Button>
+            <Button
+              size="small"
+              id="btnBlink"
+              icon={<Lightbulb />}
+              disabled={isBusy}
+              onClick={() =>
+                run(
+                  say(
+                    'Blinking the right-side RGB LED (red → green → blue → yellow → restore)… Check the right edge of the physical board.',
+                  ),
+                  () => hub.setup.identify(),
+                )
+              }
+            >
+              {say('Identify LED')}
+            </Button>
+            <Button
+              id="btnRecheck"
+              size="small"
+              icon={<RefreshCw />}
+              disabled={isBusy}
+              onClick={() =>
+                run(say('Scanning USB (X20/X21), Ethernet (ETH2), and target SSH…'), () => hub.setup.check())
+              }
+            >
+              {say('Re-check')}
+            </Button>
+            <Button
+              size="small"
+              id="btnRunAll"
+              look="primary"
+              icon={<ListChecks />}
+              disabled={isBusy}
+              onClick={() =>
+                run(
+                  say(
+                    'Running all 3 setup steps (1. Connection and time sync → 2. Cross-compilation verification → 3. Skills / harness injection)…',
+                  ),
+                  () => hub.setup.runAll(lang),
+                )
+              }
+            >
+              {say('Run Full 3-Step Setup')}
+            </Button>
+          </div>
         </div>
-      </div>
-      <p className="hero-text">
-        <RichText
-          text={say('Current project: {name} ({path})')}
-          parts={{
-            name: <strong id="activeProjectLabel">{project?.name ?? say('Workspace Root')}</strong>,
-            path: <code id="activeProjectPathLabel">{project?.path ?? '.'}</code>,
-          }}
-        />
-      </p>
+        <p className="hero-text">
+          <RichText
+            text={say('Current project: {name} ({path})')}
+            parts={{
+              name: <strong id="activeProjectLabel">{project?.name ?? say('Workspace Root')}</strong>,
+              path: <code id="activeProjectPathLabel">{project?.path ?? '.'}</code>,
+            }}
+          />
+        </p>
+      </header>
+      <StepBadges />
       {line}
-    </header>
+    </>
   );
 }

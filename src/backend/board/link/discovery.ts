@@ -47,12 +47,7 @@ export async function discover_ethernet_and_ssh(auto_heal = true, fast = false):
   }
 
   const login = await logIn(candidates, fast ? FAST_LOGIN : FULL_LOGIN);
-  if (!login) {
-    return missing(
-      network,
-      uiText('Could not reach board over SSH. Check 12V power (X29) and RJ45 Ethernet on ETH2 (X8).'),
-    );
-  }
+  if (!('output' in login)) return missing(network, reasonOf(login));
   const { epoch, ...identity } = readIdentity(login.output);
   const setTo = heals ? await setClockIfFarOff(login.host, epoch) : undefined;
   _LAST_SSH_CACHE = {
@@ -113,13 +108,35 @@ function remembered(board: ConnectedBoard, host: string, network: HostNetwork): 
   };
 }
 
-async function logIn(candidates: string[], { gate, timeout, options }: typeof FULL_LOGIN) {
+interface Login {
+  host: string;
+  output: string;
+}
+
+interface FailedLogin {
+  /** What ssh has said, when a board answered and did not let it in. */
+  refusal: string;
+}
+
+async function logIn(
+  candidates: string[],
+  { gate, timeout, options }: typeof FULL_LOGIN,
+): Promise<Login | FailedLogin> {
+  let refusal = '';
   for (const host of candidates) {
     if (!(await _tcp_ssh_probe(host, gate))) continue;
-    const { rc, stdout } = await run_cmd(sshCommand(host, IDENTITY_COMMAND, options), { timeout });
+    const { rc, stdout, stderr } = await run_cmd(sshCommand(host, IDENTITY_COMMAND, options), { timeout });
     if (rc === 0 && stdout.includes('HOSTNAME=')) return { host, output: stdout };
+    refusal = stderr.split(/\r?\n/).at(-1) ?? '';
   }
-  return undefined;
+  return { refusal };
+}
+
+/** A board with a new card has a new key: nobody should look for its cable then. */
+function reasonOf({ refusal: reason }: FailedLogin): UiText {
+  return reason
+    ? uiText('Could not reach board over SSH: {reason}', { reason })
+    : uiText('Could not reach board over SSH. Check 12V power (X29) and RJ45 Ethernet on ETH2 (X8).');
 }
 
 /** Answers the time that the board's clock was set to, if it was. */
