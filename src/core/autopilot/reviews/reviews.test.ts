@@ -1,6 +1,7 @@
 import { describe, expect, test, vi } from 'vitest';
 import type { GoalStartRequest } from '../../../shared/autopilot/goalRuns';
 import { syncSession } from '../context/sharedContext';
+import type { FakeAgent } from '../testing/fakeAgent';
 import { GoalBench } from '../testing/goalBench';
 import type { ModelAnswer, ScriptedCall } from '../testing/scriptedModel';
 import { assignWork } from '../typing/hold';
@@ -84,7 +85,33 @@ describe('a permission', () => {
     const decisionId = bench.controller.listDecisions()[0]?.id ?? '';
     void bench.controller.resolveDecision({ decisionId, action: 'deny' });
     await bench.pass(60_000);
-    expect([agent.typedByAutopilot, cards()]).toEqual([['3'], [expect.stringContaining('you have denied')]]);
+    expect([agent.typedByAutopilot, cards()]).toEqual([['3'], [expect.stringContaining('was denied')]]);
+  });
+
+  test('that the user denies while its review is repeated is not approved when the key was lost', async () => {
+    const { bench, agent, cards } = await atWork();
+    bench.answers.permission = () => new Error('connection refused');
+    agent.askPermission('npm test');
+    await bench.pass(3000);
+    bench.answers.permission = () => {
+      agent.swallow('3');
+      const decisionId = bench.controller.listDecisions()[0]?.id ?? '';
+      void bench.controller.resolveDecision({ decisionId, action: 'deny' });
+      return { decision: 'approve' };
+    };
+    await bench.pass(60_000);
+    expect([agent.typedByAutopilot, cards()]).toEqual([['3'], [expect.stringContaining('was denied')]]);
+  });
+
+  test('that was left to the user is answered by no other model', async () => {
+    const { bench, agent, cards } = await atWork({}, () => {
+      agent.askPermission('ls');
+      return [['wait_and_observe'], ['read_terminal'], ['respond_permission', { decision: 'approve' }]];
+    });
+    bench.answers.permission = () => ({ decision: 'escalate', reason: 'Why' });
+    agent.showDialog(...MENU);
+    await bench.pass(20_000);
+    expect([agent.typedByAutopilot, cards()]).toEqual([[], ['Why']]);
   });
 
   test('is not approved when another request has taken its place', async () => {
@@ -147,6 +174,20 @@ describe('the end of a turn', () => {
     }
     expect(agent.submitted).toEqual([STEP.answer]);
     expect(cards()).toEqual([expect.stringContaining('repeated the same next step')]);
+  });
+
+  test('takes a step that got no Enter for no repetition', async () => {
+    const { bench, agent, cards } = await atWork();
+    bench.answers.turn = () => STEP;
+    agent.onWritten = () => {
+      agent.onWritten = () => {};
+      setTimeout(() => agent.askPermission('ls'), 100);
+    };
+    agent.finish('The list is there.');
+    await bench.pass(10_000);
+    agent.finish('Listed.');
+    await bench.pass(10_000);
+    expect([agent.submitted, cards()]).toEqual([[STEP.answer], []]);
   });
 
   test('waits half a minute for an instruction that nobody looks after, and then goes on', async () => {
@@ -247,6 +288,34 @@ describe('a dialog', () => {
     expect([bench.timesAsked('attention'), agent.typedByAutopilot]).toEqual([1, typed]);
     await bench.pass(20_000);
     expect(agent.typedByAutopilot).toEqual(['1']);
+  });
+
+  test.each([
+    ['stands', () => {}, ['Why']],
+    ['has gone', (agent: FakeAgent) => agent.work(), []],
+  ])('that is left to the user has a card if it still %s', async (_, meanwhile, reasons) => {
+    const { bench, agent, cards } = await atWork({}, () => {
+      meanwhile(agent);
+      return [['finish_decision', { outcome: 'left_to_user', reason: 'Why' }]];
+    });
+    agent.showDialog(...MENU);
+    await bench.pass(20_000);
+    expect(cards()).toEqual(reasons);
+  });
+
+  test('is left to the user also after a look through it', async () => {
+    const looks: ModelAnswer = [
+      ['send_keys', { keys: ['ArrowDown'] }],
+      ['finish_decision', { outcome: 'left_to_user', reason: 'Why' }],
+    ];
+    const answers = [looks];
+    const { bench, agent, cards } = await atWork(
+      {},
+      () => answers.pop() ?? [['send_keys', { keys: ['Enter'] }]],
+    );
+    agent.showDialog(...MENU);
+    await bench.pass(20_000);
+    expect([agent.typedByAutopilot, cards()]).toEqual([['\x1b[B'], ['Why']]);
   });
 
   test('gets no yes for good from a model without tools', async () => {

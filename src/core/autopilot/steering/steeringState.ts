@@ -22,8 +22,6 @@ export class SessionSteeringState {
   typedSinceWork = false;
   lastUserInputSubmitted = false;
   lastUserInputWorkSeq = 0;
-  /** The request that the user has denied on a card, for as long as it stands: the key may have been lost. */
-  deniedRequestSig: string | undefined;
 
   // What is under way
   /** A text that got no Enter, and may still stand in the input box. */
@@ -31,6 +29,8 @@ export class SessionSteeringState {
   /** The last text that went into the input box. Its Enter may have been lost. */
   lastTyped = '';
   textsTyped = 0;
+  /** The request that was denied last, for as long as it stands: the key may have been lost. */
+  deniedRequestSig: string | undefined;
   /** A review or a recovery acts on the terminal. */
   busy = false;
   /** A review waits for the project's turn, or has it. */

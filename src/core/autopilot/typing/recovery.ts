@@ -12,7 +12,7 @@ import type { PostActionCheck } from './postActionCheck';
 import { composerHolds, submitText } from './submit';
 import { executeTerminalTool } from './tools/executeTerminalTool';
 import { sendKeySequence, whyNotApprove } from './tools/keys';
-import { newToolState, type TerminalToolState } from './tools/toolState';
+import { isDecidedElsewhere, newToolState, type TerminalToolState } from './tools/toolState';
 import { AUTOPILOT_TERMINAL_TOOLS } from './tools/toolTable';
 
 export const MAX_CONFIRM_RETRIES = 2;
@@ -51,9 +51,10 @@ async function recover(hold: Hold, check: PostActionCheck, snapshot: TerminalSna
   if (!state.sentInput) return giveUp(hold, check);
   const { actionSummary } = state;
   const isPermission = check.kind === 'permission';
+  const permissionOutcome = check.decision === 'deny' ? 'denied' : 'approved';
   autopilot.entry(session, {
     kind: check.kind,
-    outcome: isPermission ? 'approved' : 'answered',
+    outcome: isPermission ? permissionOutcome : 'answered',
     request: 'Post-reply 3s recovery',
     detail: dialogDetail(snapshot.rows),
     answer: isPermission ? undefined : actionSummary,
@@ -97,6 +98,7 @@ function askModel(
 /** Repeats only what was decided before. Answers what it has sent. */
 async function repairLocally(hold: Hold, check: PostActionCheck): Promise<string | undefined> {
   const { session, s } = hold;
+  if (isDecidedElsewhere(hold)) return undefined;
   const { status, rows, promptQuestion, composerEmpty } = session.snapshot(PERMISSION_MAX_ROWS);
   if (status === 'waiting_permission' || promptQuestion) {
     const isSame =

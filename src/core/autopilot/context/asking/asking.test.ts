@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { createUserDecision } from '../../runs/decisions';
 import { Bench } from '../../testing/bench';
 import { steeringAlone } from '../../testing/steeringAlone';
 import { askAgent } from './askAgent';
@@ -41,6 +42,22 @@ test('a busy agent is asked when its turn is over, or not at all after five minu
   ask();
   b.agent.finish('Done.');
   await bench.pass(1000);
+  expect(b.agent.submitted).toEqual([TYPED]);
+});
+
+test('an agent that waits for the user is asked when they have answered', async () => {
+  const { bench, autopilot, b, ask } = await team();
+  const card = createUserDecision(autopilot, b.adapter, {
+    kind: 'question',
+    triggerSource: 'agent_question',
+  });
+  expect(ask()).toMatchObject({ status: 'queued' });
+  bench.sweep();
+  await bench.pass();
+  expect([b.agent.log, card.status]).toEqual([[], 'pending']);
+  card.status = 'resolved_by_user';
+  bench.sweep();
+  await bench.pass();
   expect(b.agent.submitted).toEqual([TYPED]);
 });
 

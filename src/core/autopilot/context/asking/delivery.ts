@@ -1,6 +1,7 @@
 import type { ContextInstruction } from '../../../../shared/autopilot/context';
 import type { GoalCommand, GoalParticipant, GoalRun } from '../../../../shared/autopilot/goalRuns';
 import { type Autopilot, isIdle, type Terminal } from '../../autopilot';
+import { hasPendingDecisionForSession } from '../../runs/decisions';
 import { participantOf } from '../../runs/registry';
 import { getBlockingWorktreePeerForSession, wakeWorktreePeers } from '../../runs/worktreePeers';
 import { QUESTION_MAX_ROWS, signature } from '../../screen/excerpts';
@@ -36,8 +37,14 @@ export function processQueuedClarification(autopilot: Autopilot, session: Termin
   return deliverClarificationNow(autopilot, session, clarification) === undefined;
 }
 
+/** What the agent has asked the user is not answered with a question. */
 export function canTakeQuestion(autopilot: Autopilot, target: Terminal): boolean {
-  return isIdle(target) && target.canOperateTerminal() && !autopilot.state(target.id).typedSinceWork;
+  return (
+    isIdle(target) &&
+    target.canOperateTerminal() &&
+    !autopilot.state(target.id).typedSinceWork &&
+    !hasPendingDecisionForSession(autopilot, target.id)
+  );
 }
 
 /** Answers who holds the terminal's worktree; the terminal then shows as waiting for it. */

@@ -1,5 +1,7 @@
 import { createUserDecision } from '../../runs/decisions';
-import { assignWork, steeringRev } from '../../typing/hold';
+import { dialogDetail, QUESTION_MAX_ROWS } from '../../screen/excerpts';
+import { assignWork, screenSignature, steeringRev } from '../../typing/hold';
+import { dialogOnScreen } from '../../typing/tools/toolState';
 import { logReview, type ReviewEnd } from '../review';
 import { type AttentionReview, lookAgain } from './attentionReview';
 
@@ -9,11 +11,12 @@ const COMMAND_KINDS = {
   answered: 'answer',
 } as const;
 
-/** What was sent decides the outcome, whatever the model calls it. */
+/** What was sent decides the outcome, whatever the model calls it; unless it leaves the dialog that now stands to the user. */
 export function recordOutcome(review: AttentionReview): ReviewEnd {
   const { tools, snippet, isTrustPrompt } = review;
   const finish = tools.finishDecision;
-  const outcome = tools.sentInput ? recordInput(review) : recordNoInput(review);
+  const answered = tools.sentInput && recordInput(review);
+  const outcome = answered && !leavesDialog(review) ? answered : recordNoInput(review);
   logReview(review, {
     kind: review.kind,
     outcome,
@@ -28,6 +31,14 @@ export function recordOutcome(review: AttentionReview): ReviewEnd {
   return finish ? 'failed' : lookAgain(review, 'failed');
 }
 
+/** The keys before have only moved through it. The check of those keys must not go on to answer it. */
+function leavesDialog({ session, tools }: AttentionReview): boolean {
+  const { seenDialog, finishDecision } = tools;
+  return (
+    finishDecision?.outcome === 'left_to_user' && seenDialog !== '' && dialogOnScreen(session) === seenDialog
+  );
+}
+
 function recordNoInput(review: AttentionReview): 'reviewed' | 'left_to_user' {
   const { autopilot, session, s, tools } = review;
   if (tools.askedPeer && tools.steering) {
@@ -39,8 +50,8 @@ function recordNoInput(review: AttentionReview): 'reviewed' | 'left_to_user' {
     kind: session.promptQuestion() ? 'permission' : 'question',
     triggerSource: 'tui_dialog',
     promptQuestion: tools.finishDecision.request || review.snippet || 'Interactive prompt requires attention',
-    promptExcerpt: review.detail,
-    screenSignature: review.screenSig,
+    promptExcerpt: tools.sentInput ? dialogDetail(session.readRows(QUESTION_MAX_ROWS)) : review.detail,
+    screenSignature: tools.sentInput ? screenSignature(session) : review.screenSig,
     autopilotReason: tools.finishDecision.reason || 'Left to developer',
   });
   return 'left_to_user';

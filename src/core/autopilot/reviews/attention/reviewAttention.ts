@@ -146,9 +146,15 @@ async function judge(review: AttentionReview, projectKey: string | undefined): P
   if (tools.staleDiscarded) return discardStale(review);
   if (!hasAnswered) return lookAgain(review, 'failed');
   if (!stillHolds(review)) return 'dropped';
-  const isStale =
-    !tools.sentInput && tools.steering && !(await revalidateAttentionSteering(review, tools.steering));
-  return isStale ? discardStale(review) : recordOutcome(review);
+  if (!tools.sentInput && !(await stillWaits(review))) return discardStale(review);
+  return recordOutcome(review);
+}
+
+/** The agent may have gone on by itself while the model was asked. */
+async function stillWaits(review: AttentionReview): Promise<boolean> {
+  const { session, tools } = review;
+  if (tools.steering) return revalidateAttentionSteering(review, tools.steering);
+  return session.status() === 'needs_attention';
 }
 
 function isNews(review: AttentionReview, mayAssignWork: boolean): boolean {

@@ -71,6 +71,7 @@ export function answer(
   } else {
     s.consecutiveAutoDenies += 1;
     s.deniedSinceSubmit = true;
+    s.deniedRequestSig = requestSig;
   }
   if (epoch !== undefined)
     autopilot.dispatchGoalFsm({ type: 'ReviewVerdict', sessionId: session.id, epoch, verdict: { decision } });

@@ -106,8 +106,7 @@ async function judge(review: PermissionReview): Promise<ReviewEnd> {
   }
   const hardStop = requestHardStop(rows, question, level);
   if (hardStop) return byRule(hardStop);
-  if (review.s.deniedRequestSig === review.requestSig)
-    return byRule('you have denied this request, but the agent still asks');
+  if (isDenied(review)) return byRule('this request was denied, but the agent still asks');
   if (approvalIsPermanent(rows)) return byRule('approving would stop the agent from asking again');
   if (!request.complete) return escalate(review, 'Rule: the request could not be read in full', BY_RULE);
   if (review.repeats > MAX_CONFIRM_RETRIES)
@@ -131,6 +130,10 @@ async function judge(review: PermissionReview): Promise<ReviewEnd> {
         'deny_intercepted',
       )
     : escalate(review, verdict.reason || 'Reviewer was not sure', by);
+}
+
+function isDenied({ s, requestSig }: PermissionReview): boolean {
+  return s.deniedRequestSig === requestSig;
 }
 
 async function askModel(review: PermissionReview): Promise<ReviewerReply> {
@@ -180,6 +183,7 @@ async function approveIfUnchanged(
       : escalate(review, 'The goal file changed during review', { reviewer });
   }
   if (run.level < review.level) return reviewAgain(review, 'Autopilot level was lowered during review');
+  if (isDenied(review)) return reviewAgain(review, 'the user has denied the request');
   if (!isStillAsked(review) || !isSameRequest(review)) return drop(review, 'request changed');
   return answer(review, 'approve', reason, by);
 }

@@ -51,7 +51,9 @@ export function deliverAnswer(review: TurnReview, verdict: QuestionVerdict): voi
       logTurn(review, 'reviewed', question, `Delivery error: ${submission.error}`);
     }
     if (submission.outcome === 'notCleared' && isUndisturbed(review)) askToClear(review, submission.error);
-    if (failed) return noteNotSent(review, answer);
+    // It has only had to wait: the same step is no repetition later.
+    if (submission.outcome === 'calledOff' && s.lastAnswer === answer) s.lastAnswer = '';
+    if (failed) return noteNotSent(review);
     autopilot.flows.schedulePostActionConfirm(session, s, {
       seq,
       kind: 'goal',
@@ -95,12 +97,8 @@ function askToClear({ autopilot, session, detail, screenSig }: TurnReview, autop
   });
 }
 
-function noteNotSent(review: TurnReview, answer: string): void {
+function noteNotSent(review: TurnReview): void {
   const { autopilot, s, run } = review;
-  if (run.status === 'running' && defersToWorktree(review)) {
-    s.lastQuestionSig = '';
-    // It has only had to wait: the same step is no repetition later.
-    if (s.lastAnswer === answer) s.lastAnswer = '';
-  }
+  if (run.status === 'running' && defersToWorktree(review)) s.lastQuestionSig = '';
   autopilot.bumpProjectSteeringRev(run);
 }

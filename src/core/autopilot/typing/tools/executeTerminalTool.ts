@@ -7,8 +7,10 @@ import { type Hold, stillHolds } from '../hold';
 import { respondPermission, sendKeys } from './keys';
 import {
   abort,
+  DECIDED_ELSEWHERE,
   discard,
   hasPeerMoved,
+  isDecidedElsewhere,
   observe,
   PEER_MOVED,
   refusal,
@@ -19,6 +21,7 @@ import { KEYS_WAIT_MS, OBSERVE_WAIT_MS, OUTCOMES, READ_ROWS } from './toolTable'
 import { typeTextTool } from './typeText';
 
 const DEFAULT_OBSERVE_MS = 400;
+const WRITING_TOOLS = ['respond_permission', 'send_keys', 'type_text'];
 
 export const FINISHED: ToolCallResult = { content: '{"done":true}', done: true };
 
@@ -31,6 +34,7 @@ export async function executeTerminalTool(
   await hold.session.flush();
   if (!stillHolds(hold))
     return abort('Aborted: user took control, the agent exited, or Autopilot autonomy level changed.');
+  if (WRITING_TOOLS.includes(call.name) && isDecidedElsewhere(hold)) return discard(state, DECIDED_ELSEWHERE);
   const given = call.arguments;
   switch (call.name) {
     case 'read_terminal':

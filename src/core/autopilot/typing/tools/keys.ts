@@ -1,6 +1,6 @@
 import type { ToolCallResult } from '../../../models/calls/records';
 import type { Terminal } from '../../autopilot';
-import { PERMISSION_MAX_ROWS } from '../../screen/excerpts';
+import { PERMISSION_MAX_ROWS, type Rows } from '../../screen/excerpts';
 import { readComposer } from '../../screen/inputBox';
 import {
   hasAffirmativeKey,
@@ -9,7 +9,12 @@ import {
   wouldSelectDeny,
   wouldSelectPermanentAllow,
 } from '../../screen/keys';
-import { approvalIsPermanent, permissionRequest, requestHardStop } from '../../screen/permissionRequest';
+import {
+  approvalIsPermanent,
+  permissionRequest,
+  requestHardStop,
+  requestSignature,
+} from '../../screen/permissionRequest';
 import { str } from '../../screen/text';
 import { defersToWorktree, type Hold, isMax } from '../hold';
 import { clearCalledOffText, INTER_KEY_DELAY_MS, pause } from '../submit';
@@ -67,9 +72,11 @@ export function respondPermission(
     );
   }
   if (decision === 'deny') {
+    const requestSig = requestSignature(session.readRows(PERMISSION_MAX_ROWS), question);
     if (!session.deny()) return refusal('No standard permission menu is showing to deny.');
     s.consecutiveAutoDenies += 1;
     s.deniedSinceSubmit = true;
+    s.deniedRequestSig = requestSig;
   }
   state.sentInput = true;
   state.actionSummary = `${decision === 'approve' ? 'Approved' : 'Denied'} permission${question ? ` "${question}"` : ''}: ${reason}`;
@@ -77,9 +84,10 @@ export function respondPermission(
 }
 
 /** The local rules against an approval of the request on the screen. */
-export function whyNotApprove({ session, level }: Hold): string | undefined {
+export function whyNotApprove(hold: Hold): string | undefined {
+  const { session } = hold;
   const [rows, question] = [session.readRows(PERMISSION_MAX_ROWS), session.promptQuestion()];
-  const rule = requestHardStop(rows, question, level);
+  const rule = ruleAgainst(hold, rows, question);
   if (rule) return `Blocked by local safety rule (${rule}). Do not approve this request.`;
   if (!permissionRequest(rows, question).complete) return NOT_IN_FULL;
   return approvalIsPermanent(rows) ? NOT_FOR_GOOD : undefined;
@@ -120,14 +128,20 @@ export async function sendKeys(
 }
 
 /** The local rules against keys that can say yes. */
-export function whyNotPress({ session, level }: Hold, tokens: string[]): string | undefined {
+export function whyNotPress(hold: Hold, tokens: string[]): string | undefined {
+  const { session } = hold;
   if (!hasAffirmativeKey(tokens)) return undefined;
   const [rows, question] = [session.readRows(PERMISSION_MAX_ROWS), session.promptQuestion()];
-  const rule = requestHardStop(rows, question, level);
+  const rule = ruleAgainst(hold, rows, question);
   if (rule) return `Blocked by local safety rule (${rule}). Do not send affirmative keys for this command.`;
   if (question === null ? isDialogCutOff(session) : !permissionRequest(rows, question).complete)
     return NOT_IN_FULL;
   return wouldSelectPermanentAllow(rows, tokens) ? NOT_FOR_GOOD : undefined;
+}
+
+function ruleAgainst({ s, level }: Hold, rows: Rows, question: string | null): string | undefined {
+  const isDenied = question !== null && requestSignature(rows, question) === s.deniedRequestSig;
+  return isDenied ? 'it was denied before' : requestHardStop(rows, question, level);
 }
 
 /** A letter that no dialog takes would stay in the input box, and go out with the next text. */

@@ -5,6 +5,7 @@ import type { Terminal } from '../../autopilot';
 import { readCombinedGoalContext } from '../../context/goalReferences';
 import type { SharedContext } from '../../context/records';
 import { formatSnapshotForTool } from '../../reviews/prompts/snapshot';
+import { hasPendingDecisionForSession } from '../../runs/decisions';
 import { effectiveGoalTextForSession } from '../../runs/goalText';
 import { PERMISSION_MAX_ROWS } from '../../screen/excerpts';
 import { readComposer } from '../../screen/inputBox';
@@ -15,6 +16,8 @@ import { pause } from '../submit';
 
 export const TOOL_OBSERVE_MS = 220;
 export const WORKTREE_DEFERRED = 'Deferred: another agent currently holds the worktree lease.';
+export const DECIDED_ELSEWHERE =
+  'Aborted: this terminal waits for the user, or for the review of its permission prompt.';
 export const PEER_MOVED = 'Aborted: peer context changed while deciding; stale steering discarded.';
 
 /** What the calls of one tool loop have done. */
@@ -71,6 +74,14 @@ export function isDialogCutOff(session: Terminal): boolean {
     ['permission', 'question'].includes(session.protocolBlockedKind() ?? '') &&
     !dialogOnScreen(session) &&
     !readComposer(session.agentType, session.readRows(PERMISSION_MAX_ROWS))
+  );
+}
+
+/** While the user has a card to answer, or the permission's own reviewer is asked, no other model may forestall them. */
+export function isDecidedElsewhere({ autopilot, session }: Hold): boolean {
+  return (
+    autopilot.permissionReviewInFlight.has(session.id) ||
+    hasPendingDecisionForSession(autopilot, session.id) !== undefined
   );
 }
 
