@@ -48,7 +48,7 @@ export class Bench<Controller extends Steering> {
   }
 
   sweep(): void {
-    void this.controller.sweep(this.adapters());
+    this.controller.sweep(this.adapters());
   }
 
   /** From now on, as the application does while a goal runs. */

@@ -82,7 +82,7 @@ test.concurrent.for(cases)(
     await eventually(() => typedInto(id).startsWith(pasted(text) + keys));
     await sleep(ms);
     const own = manager.autopilot.adapters().filter((adapter) => adapter.id === id);
-    await manager.autopilot.getAutopilot()?.sweep(own);
+    manager.autopilot.getAutopilot()?.sweep(own);
 
     const run = () => manager.goals.listAutopilotGoals().find(({ projectId }) => projectId === id);
     await expect.poll(() => run()?.status).toBe('completed');

@@ -67,8 +67,11 @@ export class AutopilotWiring implements InputListener {
 
   sweepAutopilot(): void {
     void this.parts.checkBareShellExits();
-    const swept = async () => this.getAutopilot()?.sweep(this.adapters());
-    swept().catch((error: unknown) => console.error('[Autopilot] The sweep failed:', error));
+    try {
+      this.getAutopilot()?.sweep(this.adapters());
+    } catch (error) {
+      console.error('[Autopilot] The sweep failed:', error);
+    }
   }
 
   sessionStarted(session: PtySession, initialPrompt = ''): void {

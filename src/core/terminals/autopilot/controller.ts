@@ -39,7 +39,7 @@ export interface AutopilotController {
   syncSessions(sessions: AutopilotSession[]): void;
   /** True when the Autopilot takes this permission prompt over, so that nobody else need be alerted. */
   onStatus(session: AutopilotSession, status: PtyStatus, snippet: string, isNewAlert: boolean): boolean;
-  sweep(sessions: AutopilotSession[]): Promise<void> | void;
+  sweep(sessions: AutopilotSession[]): void;
   /** With the id alone: somebody else types there now. */
   noteUserInput(
     sessionId: string,
@@ -54,10 +54,7 @@ export interface AutopilotController {
   ): ContextInstruction | undefined;
   /** What the user submitted has settled without the agent going to work, or with its work done. */
   clearIdleUserSubmit(sessionId: string, options?: { workCompleted: true }): void;
-  getAgentsStatus(
-    projectKey: string,
-    options: { includeExited: boolean; readOnly: boolean },
-  ): AgentStatusView[];
+  getAgentsStatus(projectKey: string, options: { includeExited: boolean }): AgentStatusView[];
   forget(sessionId: string): void;
   prepareShutdown(): void;
 

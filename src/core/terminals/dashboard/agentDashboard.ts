@@ -181,7 +181,7 @@ export class AgentDashboard {
     if (!autopilot) return new Map();
     const keys = sessions.map(({ cwd, projectId }) => resolveProjectGroupKey({ cwd, projectId, persona }));
     const views = [...new Set(keys)].flatMap((key) =>
-      autopilot.getAgentsStatus(key, { includeExited: true, readOnly: true }),
+      autopilot.getAgentsStatus(key, { includeExited: true }),
     );
     return new Map(views.map((view) => [view.sessionId, view]));
   }
