@@ -1,3 +1,4 @@
+import { errorText } from '../../../shared/errorText';
 import { isJsonObject, trimmed } from '../../../shared/jsonValues';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import type { ResourceBundle, ResourceCatalog, ResourceCategory, ServerFetchResult } from './records';
@@ -58,12 +59,11 @@ export async function fetchJsonWithTimeout(
       data,
     };
   } catch (error) {
-    const reason = reasonOf(error);
     return {
       ok: false,
       status: 0,
       error_code: 'network_error',
-      error: `The server at ${url} was unreachable: ${reason}`,
+      error: `The server at ${url} was unreachable: ${errorText(error)}`,
     };
   }
 }
@@ -77,10 +77,4 @@ function readBody(text: string): JsonObject {
     // Such as the page of a proxy.
   }
   return { raw: text };
-}
-
-/** "fetch failed" says nothing; what happened stands in its cause. */
-function reasonOf(error: unknown): string {
-  if (!(error instanceof Error)) return String(error);
-  return error.cause instanceof Error ? error.cause.message : error.message;
 }

@@ -90,6 +90,12 @@ describe('a live list', () => {
     });
     expect(asked).toEqual([path]);
   });
+
+  it('that cannot be fetched says why', async () => {
+    const { models } = await testGateway();
+    const refreshed = models.liveLists.refreshProviderModels({ provider, baseUrl: 'http://localhost:2/v1' });
+    expect(await refreshed).toMatchObject({ ok: false, error: expect.stringContaining('ECONNREFUSED') });
+  });
 });
 
 describe("the runtime's models file", () => {
