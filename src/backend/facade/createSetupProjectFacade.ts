@@ -1,9 +1,12 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { withLanguageMetadata } from '../../shared/language/authoredText';
 import type { ConnectedBoardSummary, SummarizeBoard } from '../../shared/projects/board';
 import type { StudioProject } from '../../shared/projects/records';
 import { LABELS } from '../../shared/projects/stackLabels';
 import type { JsonObject } from '../../shared/settings/records';
-import type { HardwareProfile } from '../catalog/records';
+import { _render_versioned_doc_markdown } from '../catalog/documents/renderDocument';
+import { readDownloadedDocRawMarkdown } from '../catalog/downloads/downloadedDocuments';
+import type { DocCatalogEntry, HardwareProfile } from '../catalog/records';
 import { backendState, setRepoRoot } from '../context';
 import { resolveTargetExecution } from '../host/executionScope';
 import type { HarnessProject } from '../projectModel/injection/harnessProject';
@@ -39,8 +42,8 @@ export function createSetupProjectFacade() {
   const { catalogs, model, payload } = services;
   const operation =
     (name: ProjectOperation) =>
-    (body: JsonObject = {}) =>
-      services.operations.run(name, body);
+    async (body: JsonObject = {}) =>
+      withLanguageMetadata(await services.operations.run(name, body));
 
   let endBackend: (() => void) | undefined;
   const routes = [...backendRoutes(services), shutdownRoutes(services.programs, () => endBackend?.())];
@@ -52,6 +55,9 @@ export function createSetupProjectFacade() {
     ...scriptHost(services),
 
     get_merged_documentation_catalog: catalogs.documents,
+    _render_versioned_doc_markdown: (document: DocCatalogEntry) =>
+      _render_versioned_doc_markdown(document, catalogs.library),
+    readDownloadedDocRawMarkdown: (id: string) => readDownloadedDocRawMarkdown(id, catalogs.library),
     _inject_versioned_doc_library: (project: HarnessProject) =>
       _inject_versioned_doc_library(project, catalogs.library),
     inspect_existing_project: (folder: string, ...values: Parameters<typeof inspectionArguments>) =>
@@ -67,9 +73,10 @@ export function createSetupProjectFacade() {
       changeStudioState((stored) => {
         Object.assign(stored, state);
       }),
-    get_enriched_projects_payload: (board?: ConnectedBoardSummary) =>
-      payload.get_enriched_projects_payload(board),
-    get_live_connection_payload: () => payload.get_live_connection_payload(),
+    get_enriched_projects_payload: async (board?: ConnectedBoardSummary) =>
+      withLanguageMetadata(await payload.get_enriched_projects_payload(board)),
+    get_live_connection_payload: async () =>
+      withLanguageMetadata(await payload.get_live_connection_payload()),
     _offline_board_summary: () => payload.offlineBoard(),
     _board_summary_for_entry: (project: StudioProject) => payload._board_summary_for_entry(project),
     _evaluate_board_compatibility: (project: StudioProject, board: ConnectedBoardSummary) =>

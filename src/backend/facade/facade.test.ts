@@ -1,4 +1,6 @@
-import { existsSync, mkdtempSync, realpathSync, rmSync } from 'node:fs';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync, mkdirSync, mkdtempSync, realpathSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
@@ -25,6 +27,32 @@ test('a script works in the places that it names, with the board that it knows',
   expect(await facade.get_live_connection_payload()).toMatchObject({ connected_board: { model: 'Mine' } });
   facade._get_connected_board_summary = own;
   expect(backendState.getConnectedBoardSummaryOverride).toBeUndefined();
+});
+
+test('a script reads refusals as plain texts', async () => {
+  expect(await facade.rename_studio_project({})).toEqual({
+    ok: false,
+    error: 'Enter a project name.',
+    _kestMessages: [{ path: ['error'], key: 'ui.14ae31664801', values: {} }],
+  });
+});
+
+test('a script sees what it runs, lends its own way to end it, and ends what it has started itself', async () => {
+  const host = join(folder, 'host');
+  mkdirSync(host);
+  await facade.host_runner_start(host, { command: 'sleep 60' });
+  expect([...facade._HOST_RUNNER_ENTRIES.keys()]).toEqual([host]);
+  await facade.host_runner_stop(host);
+
+  const ended: string[] = [];
+  facade.register_host_runner_stop_hook(async (project) => ended.push(project));
+  await facade.desktop_inspector_stop(host);
+  expect(ended).toEqual([host]);
+
+  const child = spawn('sleep', ['60']);
+  facade._terminate_task_process_tree(child, { signal: 'SIGTERM' });
+  expect(await once(child, 'exit')).toEqual([null, 'SIGTERM']);
+  facade._terminate_task_process_tree(null);
 });
 
 test('a script adds to the record of a failure and clears it with plain values', async () => {

@@ -11,6 +11,8 @@ export { isHostExecutionTarget } from '../../shared/projects/projectTarget';
 export { SERVER_DOWNLOAD_CATALOG } from '../catalog/builtin/builtinCatalog';
 export { FEATURE_MODULES } from '../catalog/builtin/featureModules';
 export { resolveContainedDocDestination } from '../catalog/documents/documentPlace';
+export { _rewrite_repo_relative_links } from '../catalog/documents/links';
+export { readBundledDocSource } from '../catalog/documents/renderDocument';
 export { selected_documents } from '../catalog/documents/selectDocuments';
 export { _compare_doc_versions } from '../catalog/documents/versions';
 export { readDownloadedDocsMetaFromDisk } from '../catalog/downloads/downloadedDocuments';
@@ -57,7 +59,7 @@ export {
   debug_runtime_rel,
 } from '../debug/runtime/runtimeFolder';
 export { INSPECTOR_BRIDGE_SCRIPT } from '../desktop/bridge/script';
-export { resolveProjectDirFromBody } from '../desktop/deploy/project';
+export { loadStudioProjectsSafe, resolveProjectDirFromBody } from '../desktop/deploy/project';
 export { CdpConnection } from '../desktop/inspector/devtools/connection';
 export { list_page_targets } from '../desktop/inspector/devtools/pageTargets';
 export { CdpError } from '../desktop/inspector/devtools/webSocketClient';
@@ -70,6 +72,7 @@ export { INHERITED_ENV_BLOCKLIST } from '../host/commands/environment';
 export { _inspector_shell_argv, isOnPath } from '../host/commands/shell';
 export { _reap_detached_procs, pruneFinishedDetachedProcs } from '../host/detachedProcesses';
 export { requireHostExecution } from '../host/executionScope';
+export { LIVE_INSPECTOR_LANGS } from '../host/runner/liveInspector';
 export { formatIsoWithLocalOffset, formatNowHms, formatNowYmd, formatNowYmdHms } from '../localTime';
 export { resolveEffectiveGitDir } from '../paths/gitExclude';
 export { resolveRealPath } from '../paths/realPath';

@@ -1,6 +1,8 @@
 import type { JsonObject } from '../../shared/settings/records';
+import { lookupProjectMetaSafe } from '../debug/runtime/projectFacts';
 import { resolve_launch_plan } from '../desktop/inspector/launchPlan';
 import type { InspectorLaunch } from '../host/runner/liveInspector';
+import { resolveRealPath } from '../paths/realPath';
 import type { BackendServices } from '../services';
 import { namingTargets } from './scriptHost';
 
@@ -8,6 +10,11 @@ import { namingTargets } from './scriptHost';
 export function scriptDesktop({ inspector, programs, model }: BackendServices) {
   const { byId, byOptions } = namingTargets(model);
   return {
+    /** Whether a project runs on this computer, its stored record and its deploy manifest. */
+    _is_project_dir_desktop: async (folder: string) => {
+      const { isDesktop, studioEntry, manifest } = await lookupProjectMetaSafe(resolveRealPath(folder));
+      return [isDesktop, studioEntry, manifest] as const;
+    },
     deploy_project_unified: (request: JsonObject = {}) => programs.deploy(request),
     diagnose_project_unified: (request: JsonObject = {}) => programs.diagnose(request),
 
@@ -31,6 +38,9 @@ export function scriptDesktop({ inspector, programs, model }: BackendServices) {
     }),
     desktop_inspector_stop: byId((scope) => inspector.stop(scope)),
     desktop_inspector_clear_stopped_session: byId(async (scope) => inspector.forgetStopped(scope)),
+    register_host_runner_stop_hook: (hook: (folder: string, targetId: string) => Promise<unknown>) => {
+      inspector.stopPlainRun = ({ rootDir, targetId }) => hook(rootDir, targetId);
+    },
     desktop_inspector_shutdown_all: () => inspector.shutdown(),
     _desktop_inspector_resume_after_shutdown: () => inspector.resume(),
   };

@@ -1,3 +1,5 @@
+import type { ChildProcess } from 'node:child_process';
+import { killGroup } from '../../node/process/childGroup';
 import type { JsonObject } from '../../shared/settings/records';
 import { resolve_host_commands } from '../host/commands/detectCommands';
 import { resolveTargetExecution, type TargetExecutionScope } from '../host/executionScope';
@@ -7,9 +9,12 @@ import type { TaskOptions } from '../host/runner/hostTasks';
 import type { BackendServices } from '../services';
 
 /** The runner and the targets for scripts. */
-export function scriptHost({ host: { runner, targets }, model }: BackendServices) {
+export function scriptHost({ host, model }: BackendServices) {
+  const { runner, targets } = host;
   const { byId, byOptions } = namingTargets(model);
   return {
+    _HOST_RUNNER_ENTRIES: runner.entries,
+    _terminate_task_process_tree,
     resolve_host_commands: byId(resolve_host_commands),
     host_runner_state: byId((scope) => runner.state(scope)),
     host_runner_start: byOptions((scope, options?: StartOptions) => runner.start(scope, options)),
@@ -30,7 +35,19 @@ export function scriptHost({ host: { runner, targets }, model }: BackendServices
     buildProjectTarget: (request: JsonObject = {}) => targets.build(request),
     runProjectTarget: (request: JsonObject = {}) => targets.run(request),
     stopProjectTarget: (request: JsonObject = {}) => targets.stop(request),
+    /** Ends the builds for the board. They have got their signal when this returns. */
+    stopAllTargetsSync: () => void host.stopBoardBuilds(),
   };
+}
+
+/** Ends a program and all that it started, also one that the script itself has started, which leads no group. */
+function _terminate_task_process_tree(
+  child?: ChildProcess | null,
+  { signal = 'SIGKILL' }: { signal?: NodeJS.Signals } = {},
+): void {
+  if (!child) return;
+  killGroup(child, signal);
+  if (child.exitCode === null) child.kill(signal);
 }
 
 /** Scripts name a target by its project's folder and its id, alone or among options. */

@@ -31,6 +31,7 @@ export function createHostPrograms({ inspector, ...sources }: Neighbours) {
         endProjectProgram(root),
       ]);
     },
+    stopBoardBuilds: () => roads.board.cancelBuilds(),
     /** All side by side: one after the other, their times to say goodbye would outlast the core's patience. */
     stop: async () => {
       await Promise.allSettled([runner.shutdown(), roads.board.cancelBuilds(), detachedPrograms.stop()]);

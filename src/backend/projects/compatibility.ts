@@ -17,7 +17,7 @@ export interface CompatibilityRules {
 /** Whether a project can run on the board that is connected. */
 export function _evaluate_board_compatibility(
   project: StudioProject,
-  board: ConnectedBoardSummary | undefined,
+  board: Partial<ConnectedBoardSummary> | undefined,
   { isDesktopTarget, profilePeripherals }: CompatibilityRules,
 ): BoardCompatibility {
   const required = project.target_profile || REFERENCE_BOARD_PROFILE;
@@ -39,8 +39,11 @@ export function _evaluate_board_compatibility(
       }),
     };
   }
+  // The summary of a script may say little more than that a board is there.
+  const { model = '', headless = true, profile_id = REFERENCE_BOARD_PROFILE } = board;
+  const { peripherals = profilePeripherals(profile_id) } = board;
   const needsDisplay = project.requires_display === true || project.template === 'local-hmi-preview';
-  if (needsDisplay && board.headless !== false) {
+  if (needsDisplay && headless) {
     return {
       status: 'mismatch',
       badge_text: uiText('▲ Display Mismatch (Headless)'),
@@ -49,20 +52,20 @@ export function _evaluate_board_compatibility(
       ),
     };
   }
-  if (required !== board.profile_id) {
+  if (required !== profile_id) {
     return {
       status: 'mismatch',
       badge_text: uiText('▲ Profile Mismatch ({p0})', { p0: required }),
       detail: uiText('Connected board: {p0} ({p1}). Check pin and peripheral definitions.', {
-        p0: board.profile_id,
-        p1: board.model,
+        p0: profile_id,
+        p1: model,
       }),
     };
   }
   const needed = (project.peripherals ?? profilePeripherals(required)).map((name) =>
     name === 'can0' ? 'can' : name,
   );
-  const missing = needed.filter((name) => !board.peripherals.includes(name));
+  const missing = needed.filter((name) => !peripherals.includes(name));
   if (missing.length > 0) {
     return {
       status: 'mismatch',
@@ -74,7 +77,7 @@ export function _evaluate_board_compatibility(
     status: 'compatible',
     badge_text: uiText('✓ Compatible'),
     detail: uiText('Verified {p0} board profile: all {p1} required interfaces match.', {
-      p0: board.model,
+      p0: model,
       p1: needed.length,
     }),
   };

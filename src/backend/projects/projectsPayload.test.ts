@@ -116,6 +116,13 @@ describe('compatibility with the connected board', () => {
     const { status, badge_text } = _evaluate_board_compatibility(record, { ...board, connected }, rules);
     expect(`${status}: ${badge_text}`).toBe(result);
   });
+
+  test('a script may say of its board only that it is there', () => {
+    const judge = (project: Partial<StudioProject>) =>
+      _evaluate_board_compatibility({ id: 'a', name: 'a', path: '', ...project }, { connected: true }, rules);
+    expect(judge({})).toMatchObject({ status: 'compatible' });
+    expect(judge({ peripherals: ['can'] })).toMatchObject({ status: 'mismatch' });
+  });
 });
 
 test.each<[Record<string, string>, string]>([

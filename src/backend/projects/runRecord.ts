@@ -1,13 +1,14 @@
 import { readFile } from 'node:fs/promises';
-import { relative, resolve } from 'node:path';
+import { resolve } from 'node:path';
 import type { RunRecordSummary } from '../../shared/projects/records';
 import { backendState } from '../context';
+import { isInside } from '../paths/containment';
 
 /** What a hardware run record under the resources root says; nothing when there is no such record. */
 export async function _parse_run_record(relPath: string | undefined): Promise<RunRecordSummary | null> {
   if (!relPath) return null;
   const path = resolve(backendState.ROOT, relPath);
-  if (relative(backendState.ROOT, path).startsWith('..')) return null;
+  if (!isInside(backendState.ROOT, path)) return null;
   const text = await readFile(path, 'utf8').catch(() => undefined);
   return text === undefined ? null : summarizeRunRecord(relPath, text);
 }

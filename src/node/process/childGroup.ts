@@ -26,7 +26,7 @@ export function spawnGroup(program: string, args: readonly string[], options: Sp
 }
 
 /** Ends a program and everything that it started. */
-export function killGroup(child: ChildProcess): void {
+export function killGroup(child: ChildProcess, signal: NodeJS.Signals = 'SIGKILL'): void {
   if (child.pid === undefined) return;
   if (process.platform === 'win32') {
     // Its id may be another's by now, and what it started is not found without it.
@@ -34,7 +34,7 @@ export function killGroup(child: ChildProcess): void {
     void endWindowsTree(child.pid).then(() => child.kill('SIGKILL'));
     return;
   }
-  signalGroup(child.pid, 'SIGKILL');
+  signalGroup(child.pid, signal);
 }
 
 /** The same, with those that it gave a group of their own, as a debugger does with its program. */

@@ -1,5 +1,6 @@
 import { basename, join } from 'node:path';
 import { isJsonObject, trimmed } from '../../../shared/jsonValues';
+import { REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
 import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
 import { type CleanOptions, clean_debug_runtime } from '../../debug/context/cleanContext';
@@ -34,10 +35,24 @@ export function resolveProjectDirFromBody(body: JsonObject): { named: string; fo
 }
 
 function storedPath(id: string): string | undefined {
-  const projects = readJsonRecord(backendState.STUDIO_STATE_FILE)?.projects;
-  if (!Array.isArray(projects)) return id === 'dual-ui' ? sampleFolder() : undefined;
-  return firstText('path', ...projects.filter(isJsonObject).filter((project) => String(project.id) === id));
+  return firstText('path', ...loadStudioProjectsSafe().filter((project) => String(project.id) === id));
 }
+
+/** The projects as they are stored; without a list that can be read, the sample that comes with the application. */
+export function loadStudioProjectsSafe(): JsonObject[] {
+  const projects = readJsonRecord(backendState.STUDIO_STATE_FILE)?.projects;
+  return Array.isArray(projects) ? projects.filter(isJsonObject) : [{ ...SAMPLE, path: sampleFolder() }];
+}
+
+const SAMPLE = {
+  id: 'dual-ui',
+  name: 'dual-ui',
+  lang: 'rust',
+  template: 'dual-ui',
+  target_profile: REFERENCE_BOARD_PROFILE,
+  project_type: 'arm-embedded-app',
+  builtin: true,
+};
 
 export const sampleFolder = () => resolveRealPath(join(backendState.ROOT, 'examples', 'dual-ui'));
 

@@ -16,7 +16,7 @@ export class DesktopInspector implements LiveInspector {
   private isShuttingDown = false;
 
   /** `stopPlainRun` ends the program that the runner has started for a target without the inspector. */
-  constructor(private readonly stopPlainRun: (scope: Scope) => Promise<unknown>) {}
+  constructor(public stopPlainRun: (scope: Scope) => Promise<unknown>) {}
 
   async state(scope: Scope): Promise<InspectorState> {
     const state = this.sessions.get(scope.key)?.snapshot();

@@ -47,7 +47,8 @@ interface Entry {
 /** Starts, watches and stops the programs of targets on this computer, at most one for each. */
 export class HostRunner {
   readonly tasks = new HostTasks(() => this.isShuttingDown);
-  private readonly entries = new Map<string, Entry>();
+  /** By the key of the target. */
+  readonly entries = new Map<string, Entry>();
   private isShuttingDown = false;
 
   constructor(private readonly inspector: LiveInspector) {}
