@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { AutopilotEntry } from '../../shared/autopilot/goalRuns';
 import type { AgentDashboardRow } from '../../shared/terminals/dashboard';
 import { autopilotEntriesAtom } from '../frame/cells';
 import { sessionsAtom } from '../state/cells';
@@ -77,12 +78,8 @@ test('agents are grouped by project, and each is counted once', () => {
 
 test('a card tells of the newest act of the Autopilot, but of none before its launch', () => {
   const { store } = testWindow().window;
-  const entry = (sessionId: string, at: number) => ({
-    sessionId,
-    at: new Date(at).toISOString(),
-    outcome: 'approved',
-    reason: '',
-  });
+  const entry = (sessionId: string, at: number) =>
+    ({ sessionId, at: new Date(at).toISOString() }) as AutopilotEntry;
   storeRows(store, [row('old'), row('relaunched', { startedAt: 25 })]);
   store.set(autopilotEntriesAtom, [entry('old', 30), entry('relaunched', 20), entry('old', 10)]);
   expect([...store.get(latestActivityAtom).values()]).toEqual([entry('old', 30)]);

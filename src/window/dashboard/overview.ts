@@ -1,8 +1,9 @@
 import { atom } from 'jotai';
+import type { AutopilotEntry } from '../../shared/autopilot/goalRuns';
 import { t } from '../../shared/language';
 import type { AgentDashboardRow } from '../../shared/terminals/dashboard';
 import type { WorkspaceSession } from '../../shared/workspace';
-import { type AutopilotActivity, autopilotEntriesAtom } from '../frame/cells';
+import { autopilotEntriesAtom } from '../frame/cells';
 import { sessionsAtom } from '../state/cells';
 import { projectTerminalGroupsAtom } from '../state/sessions/sessionLists';
 import { hasLoadErrorAtom, liveRowsAtom, needsUser } from './liveRows';
@@ -62,9 +63,9 @@ export const agentCountsAtom = atom((get) => {
 });
 
 /** What the Autopilot did last with each agent since that was launched. */
-export const latestActivityAtom = atom((get): ReadonlyMap<string, AutopilotActivity> => {
+export const latestActivityAtom = atom((get): ReadonlyMap<string, AutopilotEntry> => {
   const rows = get(liveRowsAtom);
-  const latest = new Map<string, AutopilotActivity>();
+  const latest = new Map<string, AutopilotEntry>();
   for (const entry of get(autopilotEntriesAtom)) {
     const row = rows.get(entry.sessionId);
     if (row && !latest.has(row.sessionId) && Date.parse(entry.at) >= row.startedAt) {

@@ -1,6 +1,6 @@
 import { atom } from 'jotai';
 import { APP_VERSION_INFO, type AppAboutInfo } from '../../shared/appInfo';
-import type { GoalParticipantState } from '../../shared/autopilot/goalRuns';
+import type { AutopilotEntry, GoalParticipantState } from '../../shared/autopilot/goalRuns';
 import type { WorkbenchPersona } from '../../shared/persona';
 
 // What only the frame remembers. None of it is saved.
@@ -47,18 +47,8 @@ export interface ActiveGoalRun extends GoalMark {
   participantCount: number;
 }
 
-/** An entry of the Autopilot's report, as far as the dashboard shows it. */
-export interface AutopilotActivity {
-  sessionId: string;
-  at: string;
-  outcome: string;
-  reason: string;
-  request?: string;
-  answer?: string;
-}
-
-/** Newest first. */
-export const autopilotEntriesAtom = atom<readonly AutopilotActivity[]>([]);
+/** The Autopilot's report, newest first. */
+export const autopilotEntriesAtom = atom<readonly AutopilotEntry[]>([]);
 export const activeAutopilotGoalRunsAtom = atom<readonly ActiveGoalRun[]>([]);
 export const sessionActiveGoalMapAtom = atom<ReadonlyMap<string, SessionGoal>>(
   new Map<string, SessionGoal>(),

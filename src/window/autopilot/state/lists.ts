@@ -1,6 +1,6 @@
 import { atom, type PrimitiveAtom } from 'jotai';
 import type { GoalDecision, UserDecision } from '../../../shared/autopilot/decisions';
-import type { AutopilotEntry, GoalRun } from '../../../shared/autopilot/goalRuns';
+import type { GoalRun } from '../../../shared/autopilot/goalRuns';
 import { keepSame } from '../../../shared/autopilot/keepSame';
 import { AUTOPILOT_REPORT_LIMIT } from '../../../shared/autopilot/limits';
 import {
@@ -76,18 +76,16 @@ function showInFrame(store: Store): void {
 const markOf = ({ id, tag, colorKey, goal }: GoalRun): GoalMark => ({ id, tag, colorKey, goalText: goal });
 
 function followReport({ store, core }: AutopilotWindow): void {
-  let entries: AutopilotEntry[] = [];
-  const show = (all: AutopilotEntry[]) => {
-    entries = all;
-    store.set(autopilotEntriesAtom, all);
-  };
-  core.onAutopilotEntry((entry) => show([entry, ...entries].slice(0, AUTOPILOT_REPORT_LIMIT)));
-  core.onAutopilotCleared(() => show([]));
+  core.onAutopilotEntry((entry) =>
+    store.set(autopilotEntriesAtom, (known) => [entry, ...known].slice(0, AUTOPILOT_REPORT_LIMIT)),
+  );
+  core.onAutopilotCleared(() => store.set(autopilotEntriesAtom, []));
   void core.getAutopilotReport().then(
-    (loaded) => {
-      const pushed = new Set(entries.map(({ id }) => id));
-      show([...entries, ...loaded.filter(({ id }) => !pushed.has(id))]);
-    },
+    (loaded) =>
+      store.set(autopilotEntriesAtom, (pushed) => {
+        const known = new Set(pushed.map(({ id }) => id));
+        return [...pushed, ...loaded.filter(({ id }) => !known.has(id))];
+      }),
     () => {},
   );
 }

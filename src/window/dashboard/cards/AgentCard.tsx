@@ -2,6 +2,7 @@ import { useAtomValue } from 'jotai';
 import { Pencil, Sparkles, SquareTerminal, Timer } from 'lucide-react';
 import { memo } from 'react';
 import { agentProfileOf } from '../../../shared/agents/profiles';
+import type { AutopilotEntry } from '../../../shared/autopilot/goalRuns';
 import { t } from '../../../shared/language';
 import type { AgentDashboardRow } from '../../../shared/terminals/dashboard';
 import type { WorkspaceSession } from '../../../shared/workspace';
@@ -18,7 +19,7 @@ import {
   Working,
 } from '../../../ui';
 import { useFrameActions } from '../../frame/actions';
-import { type AutopilotActivity, type SessionGoal, sessionActiveGoalMapAtom } from '../../frame/cells';
+import { type SessionGoal, sessionActiveGoalMapAtom } from '../../frame/cells';
 import { hasLoadErrorAtom, showsTerminalPrompt } from '../liveRows';
 import { useSummary } from '../summaries/useSummary';
 import './AgentCard.css';
@@ -31,7 +32,7 @@ interface AgentCardProps {
   session: WorkspaceSession;
   /** Absent until the core has said something of this agent. */
   row: AgentDashboardRow | undefined;
-  entry: AutopilotActivity | undefined;
+  entry: AutopilotEntry | undefined;
 }
 
 interface PartProps extends AgentCardProps {
