@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { WorkbenchPersona } from '../../shared/persona';
 import { createFakeDesktop, type FakeWindow } from '../desktop/fake';
 import { ProviderManager } from '../models/providerManager';
-import { SettingsNews } from '../requests/settingsNews';
+import { SettingsNews } from '../requests/settings/settingsNews';
 import { SessionStore } from '../settings/sessionStore';
 import { GuardedRequests } from './trust/guardedRequests';
 import { PersonaWindows } from './windows/personaWindows';

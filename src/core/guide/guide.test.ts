@@ -6,7 +6,7 @@ import { callTool, hang, inTurn, ModelServer } from '../../../test/standins/mode
 import type { GuideUiCommand } from '../../shared/guide/commands';
 import { TestWorkbench } from '../app/workbench.fixture';
 import type { FakeWindow } from '../desktop/fake';
-import { guideMessages, guideRequests } from '../requests/guide';
+import { guideMessages, guideRequests } from '../requests/guide/guide';
 import { OperationAuditLog } from './auditLog';
 import { createGuide, type Guide } from './guide';
 import { STOPPED_EARLY_NOTICE } from './turn';
