@@ -59,6 +59,14 @@ test('a board that shows only on USB is half there', async () => {
   await text('topBoardText').toBe('ETH2 disconnected · Only X21 detected');
 });
 
+test('a first check that fails says why', async () => {
+  await page.route('**/api/setup/status', (route) =>
+    route.fulfill({ json: { ok: false, error: 'No place left.' } }),
+  );
+  await page.goto(`${hub.address}?persona=kest-arm&view=setup`);
+  await text('toast').toBe('No place left.');
+});
+
 test('the full set-up brings the harness into the active project; an image needs a path', async () => {
   await page.request.post(`${hub.address}api/projects`, { data: { mode: 'new', name: 'Gate', lang: 'go' } });
   await openDoctor({ connected: true, jtag: true });

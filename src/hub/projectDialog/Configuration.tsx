@@ -3,6 +3,7 @@ import { useState } from 'react';
 import type { ProjectDialogMode } from '../../shared/hubMessages';
 import { say } from '../../shared/language';
 import { Button, Choice, Field, Message, Tag, TextArea } from '../../ui';
+import { RichText } from '../frame/RichText';
 import { useHub } from '../page/hubPage';
 import { stackLabel } from '../page/stacks';
 import { ModuleChoices } from '../projects/ModuleChoices';
@@ -187,9 +188,15 @@ function BoardInterfaces({ names }: { names: readonly string[] }) {
         ))}
       </div>
       <span className="ui-field-note">
-        {say(
-          'The board profile defines these interfaces. They are added to the AI skills and to .agents/hardware-profile.json.',
-        )}
+        <RichText
+          text={say(
+            'Board interfaces (GPIO, UART/RS-485, SPI, I²C, CAN, Ethernet, RTC, TPM, Watchdog, LED, Button, remoteproc, etc.) are defined by the selected board profile ({profile}) and automatically injected into AI skills and {snapshot}.',
+          )}
+          parts={{
+            profile: <code>ipc-profile.json</code>,
+            snapshot: <code>.agents/hardware-profile.json</code>,
+          }}
+        />
       </span>
     </div>
   );

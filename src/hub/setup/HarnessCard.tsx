@@ -60,11 +60,7 @@ export function HarnessCard() {
         {line}
         {profile?.identity && <ProfileFacts identity={profile.identity} />}
         <div id="harnessBox">
-          {harness ? (
-            <HarnessFacts harness={harness} />
-          ) : (
-            <span className="hub-note">{say('Not checked yet')}</span>
-          )}
+          {harness ? <HarnessFacts harness={harness} /> : <span className="hub-note">{say('Loading…')}</span>}
         </div>
       </CardPart>
     </Card>

@@ -17,12 +17,12 @@ import { WiringCard } from './WiringCard';
 
 /** The Hardware Doctor: three steps that make the reference board ready, and its boot images. */
 export function SetupView() {
-  const { setup } = useHub();
+  const hub = useHub();
   const isShown = useAtomValue(viewAtom) === 'setup';
   const [lang, setLang] = useState('all');
   useEffect(() => {
-    if (isShown) void setup.check();
-  }, [isShown, setup]);
+    if (isShown) void hub.setup.check().then(({ ok, text }) => ok || hub.showToast('err', text));
+  }, [isShown, hub]);
   return (
     <section id="viewBoardSetup" className="hub-view" hidden={!isShown}>
       <SetupHead lang={lang} />

@@ -98,7 +98,7 @@ export function ToolchainCard({ lang, onLangChange }: ToolchainCardProps) {
               <ToolchainFacts name="③ C / C++" toolchain={toolchains.c_cpp} />
             </dl>
           ) : (
-            <span className="hub-note">{say('Not checked yet')}</span>
+            <span className="hub-note">{say('Loading…')}</span>
           )}
         </div>
         {tests && <LanguageTestTable tests={tests} name={tests.name} />}
