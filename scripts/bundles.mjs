@@ -49,7 +49,7 @@ const bundles = [
   ['src/shared/keymap/embeddedEntry.ts', 'dist/backend/embeddedKeymap.js', script],
   ['src/window/frame/firstDrawing.ts', 'dist/window/firstDrawing.js', page],
   ['src/window/main.tsx', 'dist/window/main.js', page],
-  ['src/window/terminals/widget.ts', 'dist/window/terminalWidget.js', page],
+  ['src/window/terminals/widget/widget.ts', 'dist/window/terminalWidget.js', page],
   ['src/ui/chineseFont.css', 'dist/window/chineseFont.css', page],
   ['src/hub/main.tsx', 'dist/backend/hub/project-hub.js', hubModule],
   ['src/hub/language/hubLanguage.ts', 'dist/backend/hub/hub.mjs', hubModule],

@@ -1,7 +1,7 @@
 import { lazy, Suspense } from 'react';
 import type { TerminalPaneSlot } from '../frame/mainStage/TerminalStage';
-import { loadWidget } from './loadWidget';
-import { TerminalPane } from './TerminalPane';
+import { TerminalPane } from './pane/TerminalPane';
+import { loadWidget } from './widget/loadWidget';
 
 const widgetLoaded = loadWidget();
 const LoadedPane = lazy(async () => {

@@ -6,8 +6,8 @@ import type { PtyCreateResult } from '../../shared/terminals/records';
 import type { Turns } from '../../shared/turns';
 import type { WorkspaceSession } from '../../shared/workspace';
 import type { OutputTurns } from './outputTurns';
-import { errorLine } from './savedText';
-import { TermWrap } from './termWrap';
+import { errorLine } from './widget/savedText';
+import { TermWrap } from './widget/termWrap';
 
 interface PersistentTermParts {
   core: TerminalCore;

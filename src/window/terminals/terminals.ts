@@ -5,8 +5,8 @@ import type { TerminalWidgets } from '../state/context';
 import { focusUnlessTyping } from './focusUnlessTyping';
 import { OutputTurns } from './outputTurns';
 import { PersistentTermSession, type TerminalCore } from './persistentTermSession';
-import { plainTextTail } from './savedText';
-import type { TermWrap } from './termWrap';
+import { plainTextTail } from './widget/savedText';
+import type { TermWrap } from './widget/termWrap';
 
 export const createTerminalWidgets = (core: TerminalCore) => new Terminals(core);
 

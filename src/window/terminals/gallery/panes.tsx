@@ -11,10 +11,10 @@ import { PROJECTS, SESSIONS } from '../../frame/gallery/samples';
 import { projectsAtom } from '../../state/projects/projects';
 import { settingsSnapshotAtom } from '../../state/settings';
 import { worktreeOverviewsAtom } from '../../worktrees/worktreeWatch';
+import { TerminalPane } from '../pane/TerminalPane';
 import { type TerminalServices, TerminalServicesProvider } from '../services';
-import { TerminalPane } from '../TerminalPane';
 import { createTerminalWidgets } from '../terminals';
-import '../widget';
+import '../widget/widget';
 
 const OUTPUT = [
   '\x1b[32m•\x1b[0m \x1b[1mRead\x1b[0m(crates/gateway/src/bridge.rs)',

@@ -1,10 +1,10 @@
 import { Pencil } from 'lucide-react';
 import { useState } from 'react';
-import { say } from '../../shared/language';
-import type { WorkspaceSession } from '../../shared/workspace';
-import { IconButton, tooltip } from '../../ui';
-import { useFrameActions } from '../frame/actions';
-import { RenameField } from '../frame/sidebar/RenameField';
+import { say } from '../../../shared/language';
+import type { WorkspaceSession } from '../../../shared/workspace';
+import { IconButton, tooltip } from '../../../ui';
+import { useFrameActions } from '../../frame/actions';
+import { RenameField } from '../../frame/sidebar/RenameField';
 
 /** The session's name; a double press changes it. */
 export function PaneName({ session: { id, title } }: { session: WorkspaceSession }) {

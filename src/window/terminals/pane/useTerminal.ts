@@ -1,8 +1,8 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
-import type { WorkspaceSession } from '../../shared/workspace';
-import { focusUnlessTyping } from './focusUnlessTyping';
-import type { PersistentTermSession } from './persistentTermSession';
-import { useTerminalServices } from './services';
+import type { WorkspaceSession } from '../../../shared/workspace';
+import { focusUnlessTyping } from '../focusUnlessTyping';
+import type { PersistentTermSession } from '../persistentTermSession';
+import { useTerminalServices } from '../services';
 
 const LAYOUT_SETTLES_MS = 60;
 

@@ -1,11 +1,11 @@
 import { Ellipsis, Play, RotateCw, Search, Sparkles, Trash2 } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { agentProfileOf } from '../../shared/agents/profiles';
-import { say, t } from '../../shared/language';
-import type { WorkspaceSession } from '../../shared/workspace';
-import { IconButton, MenuButton, MenuItem } from '../../ui';
-import { useFrameActions } from '../frame/actions';
-import { useTerminalServices } from './services';
+import { agentProfileOf } from '../../../shared/agents/profiles';
+import { say, t } from '../../../shared/language';
+import type { WorkspaceSession } from '../../../shared/workspace';
+import { IconButton, MenuButton, MenuItem } from '../../../ui';
+import { useFrameActions } from '../../frame/actions';
+import { useTerminalServices } from '../services';
 
 interface PaneToolsProps {
   session: WorkspaceSession;

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
-import { say } from '../../shared/language';
-import { IconButton, SearchField } from '../../ui';
+import { say } from '../../../shared/language';
+import { IconButton, SearchField } from '../../../ui';
 import './SearchBar.css';
 
 interface SearchBarProps {

@@ -1,8 +1,8 @@
 import { useAtomValue } from 'jotai';
 import { Check, X } from 'lucide-react';
-import { say } from '../../shared/language';
-import type { PtyStatus } from '../../shared/terminals/records';
-import type { WorkspaceSession } from '../../shared/workspace';
+import { say } from '../../../shared/language';
+import type { PtyStatus } from '../../../shared/terminals/records';
+import type { WorkspaceSession } from '../../../shared/workspace';
 import {
   AgentPill,
   AutopilotGoalBadge,
@@ -11,15 +11,15 @@ import {
   StatusGlyph,
   TerminalStatus,
   tooltip,
-} from '../../ui';
-import { useFrameActions } from '../frame/actions';
-import type { SessionGoal } from '../frame/cells';
-import { useAnswer } from '../frame/useAnswer';
-import { projectsAtom } from '../state/projects/projects';
-import { resolveSessionProjectId } from '../state/sessions/sessionProject';
-import { CwdPath } from '../worktrees/CwdPath';
-import { WorktreeChip } from '../worktrees/WorktreeChip';
-import { worktreeOfFolder, worktreeOverviewsAtom } from '../worktrees/worktreeWatch';
+} from '../../../ui';
+import { useFrameActions } from '../../frame/actions';
+import type { SessionGoal } from '../../frame/cells';
+import { useAnswer } from '../../frame/useAnswer';
+import { projectsAtom } from '../../state/projects/projects';
+import { resolveSessionProjectId } from '../../state/sessions/sessionProject';
+import { CwdPath } from '../../worktrees/CwdPath';
+import { WorktreeChip } from '../../worktrees/WorktreeChip';
+import { worktreeOfFolder, worktreeOverviewsAtom } from '../../worktrees/worktreeWatch';
 import './PaneHeader.css';
 import { PaneName } from './PaneName';
 import { PaneTools } from './PaneTools';

@@ -1,4 +1,4 @@
-import { withoutEscapes } from '../../shared/terminals/escapes';
+import { withoutEscapes } from '../../../shared/terminals/escapes';
 
 // Text of a terminal that is written back into another one, or read by people and models.
 

@@ -1,7 +1,7 @@
 import type { ITerminalOptions } from '@xterm/xterm';
-import { DEFAULT_SETTINGS_JSON } from '../../shared/settings/defaults';
-import type { JsonObject, JsonValue } from '../../shared/settings/records';
-import { resolveTerminalTheme } from '../../shared/settings/terminalThemes';
+import { DEFAULT_SETTINGS_JSON } from '../../../shared/settings/defaults';
+import type { JsonObject, JsonValue } from '../../../shared/settings/records';
+import { resolveTerminalTheme } from '../../../shared/settings/terminalThemes';
 
 type Rule = (value: JsonValue) => ITerminalOptions | false;
 

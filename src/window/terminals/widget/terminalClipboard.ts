@@ -1,8 +1,8 @@
 import type { Terminal } from '@xterm/xterm';
-import { characterOfCode } from '../../shared/keymap/keyNames';
-import { detectIsMacPlatform } from '../../shared/keymap/platform';
-import type { JsonObject } from '../../shared/settings/records';
-import type { AgentType } from '../../shared/terminals/records';
+import { characterOfCode } from '../../../shared/keymap/keyNames';
+import { detectIsMacPlatform } from '../../../shared/keymap/platform';
+import type { JsonObject } from '../../../shared/settings/records';
+import type { AgentType } from '../../../shared/terminals/records';
 
 const CONTROL_V = '\x16';
 const INPUT_METHOD = 229;
