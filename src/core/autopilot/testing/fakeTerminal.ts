@@ -41,6 +41,8 @@ export class FakeTerminal {
   readonly alerts: string[] = [];
   /** All keys of the user, also those that were held back. */
   readonly pressed: string[] = [];
+  /** The Autopilot has written something. */
+  onAutopilotInput: () => void = () => {};
   private readonly sessions = new LiveSessions();
   private readonly input: HumanInput;
   private writer: Writer = 'user';
@@ -69,6 +71,7 @@ export class FakeTerminal {
       writeInternal: (session, data) => {
         this.writer = 'autopilot';
         this.input.writeInternal(session, data);
+        this.onAutopilotInput();
       },
       flushHeldHumanInput: (session) => this.input.flushHeldHumanInput(session),
       draftKept: () => {},

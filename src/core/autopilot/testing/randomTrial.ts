@@ -37,6 +37,7 @@ const HAPPENINGS: Happening[] = [
   [1, 'exits, or not', (terminal, one) => one(true, false, false, false) && terminal.exitAgent()],
   [4, 'is launched again', (terminal) => terminal.agent.mode === 'exited' && terminal.relaunchAgent()],
   [1, 'gets a letter', (terminal) => terminal.press(USERS_LETTER)],
+  [2, 'will get a letter while the Autopilot types', interruptTyping],
   [2, 'gets a key', (terminal, one) => terminal.press(one('\r', '\x1b', '\x03', '\x15', '\x7f', '\x1b[5~'))],
   [2, 'gets a prompt', (terminal) => terminal.press(`Go ${USERS_LETTER}`, '\r')],
   [
@@ -46,6 +47,14 @@ const HAPPENINGS: Happening[] = [
   ],
   [1, 'gets a hand-over', handOver],
 ];
+
+function interruptTyping(terminal: FakeTerminal, one: Chance): void {
+  const [letter, afterMs] = [one('a', 'b', 'c') + USERS_LETTER, one(0, 30, 150, 250)];
+  terminal.onAutopilotInput = () => {
+    terminal.onAutopilotInput = () => {};
+    setTimeout(() => terminal.press(letter), afterMs);
+  };
+}
 
 function handOver(terminal: FakeTerminal): void {
   const { adapter } = terminal;
