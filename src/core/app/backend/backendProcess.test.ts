@@ -119,5 +119,6 @@ it('starts its own beside a backend that would refuse the windows', async () => 
   const backend = backendWith({ isolated: false, port: running.port });
   await backend.ensureSetupBackendRunning();
   expect(backend.activeBackendPort).not.toBe(running.port);
-  expect(starts()).toEqual([String(backend.activeBackendPort)]);
+  // Another program may have taken the first port that was free.
+  expect(starts().at(-1)).toBe(String(backend.activeBackendPort));
 });
