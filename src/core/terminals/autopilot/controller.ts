@@ -22,8 +22,8 @@ import type { WorkMessage } from '../../../shared/terminals/dashboard';
 import type { PtyStatus } from '../../../shared/terminals/records';
 import type { AutopilotSession } from './autopilotSession';
 
-/** What the Autopilot knows of one agent. */
-export interface AgentStatusView {
+/** What the Autopilot knows of an agent's work, as far as the dashboard shows it. */
+export interface AgentWork {
   sessionId: string;
   generation: string;
   /** It was noted before something happened that the Autopilot did not see. */
@@ -54,7 +54,7 @@ export interface AutopilotController {
   ): ContextInstruction | undefined;
   /** What the user submitted has settled without the agent going to work, or with its work done. */
   clearIdleUserSubmit(sessionId: string, options?: { workCompleted: true }): void;
-  getAgentsStatus(projectKey: string, options: { includeExited: boolean }): AgentStatusView[];
+  getAgentsStatus(projectKey: string, options: { includeExited: boolean }): AgentWork[];
   forget(sessionId: string): void;
   prepareShutdown(): void;
 

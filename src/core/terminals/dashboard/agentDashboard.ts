@@ -20,7 +20,7 @@ import type {
 import { resolveProjectGroupKey } from '../../git/projectGroup';
 import { readAutopilotConfig } from '../autopilot/autopilotServices';
 import type { AutopilotWiring } from '../autopilot/autopilotWiring';
-import type { AgentStatusView } from '../autopilot/controller';
+import type { AgentWork } from '../autopilot/controller';
 import type { AgentResultService } from '../results/agentResultService';
 import { rejected } from '../results/receipts';
 import { NO_MODEL, type Reviewer } from '../results/reviewer';
@@ -173,10 +173,7 @@ export class AgentDashboard {
     session.dashboardArtifacts = { snapshotId: reply.id, items };
   }
 
-  private contextsOf(
-    sessions: readonly PtySession[],
-    persona: WorkbenchPersona,
-  ): Map<string, AgentStatusView> {
+  private contextsOf(sessions: readonly PtySession[], persona: WorkbenchPersona): Map<string, AgentWork> {
     const autopilot = this.parts.autopilot.getAutopilot();
     if (!autopilot) return new Map();
     const keys = sessions.map(({ cwd, projectId }) => resolveProjectGroupKey({ cwd, projectId, persona }));

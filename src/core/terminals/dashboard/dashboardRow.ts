@@ -1,6 +1,6 @@
 import type { AgentDashboardRow, DashboardResult } from '../../../shared/terminals/dashboard';
 import type { ResultSnapshot } from '../../../shared/terminals/results';
-import type { AgentStatusView } from '../autopilot/controller';
+import type { AgentWork } from '../autopilot/controller';
 import { cleanTerminalText } from '../replies/terminalText';
 import { bottomRows, dashboardReplyTarget, screenSignature } from '../results/screenTarget';
 import type { PtySession } from '../session/ptySession';
@@ -15,7 +15,7 @@ const PROMPT_EXCERPT = { lines: 20, chars: 600, start: 350, end: 240 };
 export interface DashboardAgent {
   session: PtySession;
   /** What the Autopilot knows of the agent, if there is one. */
-  context: AgentStatusView | undefined;
+  context: AgentWork | undefined;
   /** The last settled reply of this launch. */
   reply: ResultSnapshot | undefined;
   canReceive: boolean;
@@ -60,7 +60,7 @@ function runningMs({ dashboardRunningMs, dashboardRunningSince }: PtySession): n
 /** What was noted of an earlier launch says nothing of this one. */
 function describeWork(
   session: PtySession,
-  context: AgentStatusView | undefined,
+  context: AgentWork | undefined,
 ): Pick<AgentDashboardRow, 'work' | 'workMessage' | 'task' | 'autopilotDelivery'> {
   const isCurrent = context?.generation === session.generation && !context.needsRevalidation;
   const current = isCurrent ? context : undefined;

@@ -1,4 +1,4 @@
-import type { AgentStatusView } from '../autopilot/controller';
+import type { AgentWork } from '../autopilot/controller';
 import type { PtySession } from '../session/ptySession';
 
 export interface DashboardTask {
@@ -9,7 +9,7 @@ export interface DashboardTask {
 /** What the agent was last set to work on, whole where the terminal remembers it. */
 export function dashboardTask(
   session: Pick<PtySession, 'generation' | 'dashboardInstruction'>,
-  context: AgentStatusView | undefined,
+  context: AgentWork | undefined,
 ): DashboardTask | undefined {
   const instruction = context?.latestInstruction;
   if (!instruction || context.needsRevalidation) return undefined;

@@ -1,6 +1,6 @@
 import type { ContextInstruction } from '../../../shared/autopilot/context';
 import type { AutopilotSession } from '../autopilot/autopilotSession';
-import type { AgentStatusView, AutopilotController } from '../autopilot/controller';
+import type { AgentWork, AutopilotController } from '../autopilot/controller';
 import type { TerminalModels } from '../modelGateway';
 
 /** An Autopilot that notes what it is told, and does what a test tells it. */
@@ -9,7 +9,7 @@ export class ScriptedAutopilot implements AutopilotController {
   takesPromptsOver = false;
   pursuesGoal = false;
   sweeps = 0;
-  readonly contexts = new Map<string, AgentStatusView>();
+  readonly contexts = new Map<string, AgentWork>();
 
   syncSessions(sessions: AutopilotSession[]): void {
     for (const session of sessions) this.sessions.set(session.id, session);
@@ -44,7 +44,7 @@ export class ScriptedAutopilot implements AutopilotController {
     return instruction;
   }
 
-  getAgentsStatus(): AgentStatusView[] {
+  getAgentsStatus(): AgentWork[] {
     return [...this.contexts.values()];
   }
 
