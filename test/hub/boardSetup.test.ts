@@ -39,7 +39,11 @@ async function openDoctor(board: Parameters<typeof status>[0]) {
   const answers: Record<string, object> = {
     '/api/setup/status': status(board),
     '/api/setup/boot-status': { ok: true, components: [] },
-    '/api/setup/live-connection': { ok: true, ...status(board).step1_connection },
+    '/api/setup/live-connection': {
+      ok: true,
+      ...status(board).step1_connection,
+      project_compatibilities: {},
+    },
     '/api/setup/toolchain': TOOLCHAINS,
   };
   await page.route('**/api/setup/**', (route) => {

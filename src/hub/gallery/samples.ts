@@ -18,6 +18,7 @@ export function sampleAnswers(amount: 'none' | 'some' | 'many'): Record<string, 
       ok: true,
       ethernet_ssh: { connected: true, model: 'phyBOARD-AM64x' },
       usb: { x20_cp2105_uart_connected: true, x21_xds110_jtag_connected: true },
+      project_compatibilities: {},
     },
   };
 }

@@ -93,7 +93,7 @@ function SettingsButton({ project }: { project: EnrichedProject }) {
 }
 
 function Compatibility({ project: { id, exists, ...project } }: { project: EnrichedProject }) {
-  const now = useAtomValue(connectionAtom)?.project_compatibilities?.[id];
+  const now = useAtomValue(connectionAtom)?.project_compatibilities[id];
   const compatibility = now ?? project.compatibility;
   if (!exists) return <span className="compatibility mismatch">{say('Folder not found')}</span>;
   return (

@@ -84,7 +84,7 @@ interface Download {
 
 export interface LiveConnectionPayload {
   /** By project id. */
-  project_compatibilities?: Record<string, BoardCompatibility>;
+  project_compatibilities: Record<string, BoardCompatibility>;
   ethernet_ssh: BoardConnection;
   usb: UsbPorts;
 }
