@@ -178,6 +178,9 @@ describe('the watchdog', () => {
     await bench.pass(20 * MINUTE);
     expect(decisions()).toMatchObject([{ promptQuestion: 'a appears stalled (As seen)', status: 'pending' }]);
     expect([bench.model.requests.length, a.agent.typedByAutopilot]).toEqual([2, []]);
+    a.agent.finish('It was only slow.');
+    await bench.pass();
+    expect(decisions()).toMatchObject([{ status: 'resolved_in_terminal' }]);
   });
 
   test('a turn whose end was missed is reviewed', async () => {

@@ -10,6 +10,7 @@ import {
 import { MAX_WORK_SUMMARY_CHARS, type SharedContext } from '../context/records';
 import { markDelivery, recordResult, setWorkMessage, setWorkSummary } from '../context/sharedContext';
 import { pickFreshTurnResultSummary, recordTurnResult } from '../context/turnResult';
+import { autoResolveDecisionsForSession } from '../runs/decisions';
 import { participantOf } from '../runs/registry';
 import { wakeWorktreePeers } from '../runs/worktreePeers';
 import { hasActiveCancellation } from '../screen/cancellation';
@@ -30,6 +31,9 @@ export function takeInTurnEnd(
   const s = autopilot.state(sessionId);
   const rows = session.readRows(QUESTION_MAX_ROWS);
   forgetSubmittedText(session, s);
+  // Only the watchdog asks the user about an agent that works; the end of its turn has answered that.
+  if (wasRunning)
+    autoResolveDecisionsForSession(autopilot, sessionId, 'resolved_in_terminal', 'Agent ended its turn');
   if (hasActiveCancellation(rows, s)) {
     takeInCancellation(autopilot, context);
     return false;

@@ -2,6 +2,7 @@ import type { TerminalSnapshot } from '../../terminals/monitor/monitorViews';
 import type { Autopilot, Terminal } from '../autopilot';
 import { createUserDecision } from '../runs/decisions';
 import { dialogDetail, PERMISSION_MAX_ROWS, signature } from '../screen/excerpts';
+import { requestSignature } from '../screen/permissionRequest';
 import type { SessionSteeringState } from '../steering/steeringState';
 import { type Hold, takeHold } from './hold';
 import type { PostActionCheck } from './postActionCheck';
@@ -90,7 +91,11 @@ function confirmDenial(hold: Hold, check: PostActionCheck): void {
   showIdle(hold);
 }
 
-function leaveToUser(hold: Hold, check: PostActionCheck, { status, rows }: TerminalSnapshot): void {
+function leaveToUser(
+  hold: Hold,
+  check: PostActionCheck,
+  { status, rows, promptQuestion }: TerminalSnapshot,
+): void {
   const { autopilot, session, run } = hold;
   const context = autopilot.sharedContexts.get(session.id);
   if (context) context.needsRevalidation = true;
@@ -117,7 +122,8 @@ function leaveToUser(hold: Hold, check: PostActionCheck, { status, rows }: Termi
     triggerSource: 'circuit_breaker',
     promptQuestion: check.question ?? check.actionSummary,
     promptExcerpt: detail,
-    screenSignature: signature(rows),
+    // A footer that changes must not make the card useless.
+    screenSignature: promptQuestion ? requestSignature(rows, promptQuestion) : signature(rows),
     autopilotReason: NOT_RESUMED,
   });
 }
