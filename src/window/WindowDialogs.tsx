@@ -6,7 +6,7 @@ import { QuestionDialog } from './frame/QuestionDialog';
 import { LaterHighlight } from './guide/commands/LaterHighlight';
 import { LaterHints } from './guide/hints/LaterHints';
 import { LaterTours } from './guide/tours/LaterTours';
-import { AboutDialog } from './identity/AboutDialog';
+import { AboutModal } from './identity/AboutModal';
 import { LaterSetup } from './onboarding/LaterSetup';
 import { QuickActionsDialog } from './quickActions/QuickActionsDialog';
 import { LaterResultDialog } from './results/LaterResultDialog';
@@ -26,6 +26,14 @@ export function WindowDialogs({ workbench }: { workbench: Workbench }) {
   const [question, setQuestion] = useAtom(questionAtom);
   return (
     <>
+      {renamed && (
+        <ProjectSettingsDialog
+          project={renamed}
+          onSave={(name, description) => projectChanges.rename(renamed, name, description)}
+          onClose={() => setRenamed(null)}
+        />
+      )}
+      <WorktreeDialogs core={window.core} sessions={sessions} worktrees={worktrees} />
       {newSession && (
         <NewSessionModal
           preset={newSession}
@@ -36,22 +44,14 @@ export function WindowDialogs({ workbench }: { workbench: Workbench }) {
           onClose={() => setNewSession(null)}
         />
       )}
-      <WorktreeDialogs core={window.core} sessions={sessions} worktrees={worktrees} />
       <LaterResultDialog window={window} sessions={sessions} />
       <LaterAutopilot window={window} />
-      {renamed && (
-        <ProjectSettingsDialog
-          project={renamed}
-          onSave={(name, description) => projectChanges.rename(renamed, name, description)}
-          onClose={() => setRenamed(null)}
-        />
-      )}
-      <QuickActionsDialog editing={quickActionsEditing} />
-      {isAboutOpen && <AboutDialog onClose={() => setAboutOpen(false)} />}
+      {isAboutOpen && <AboutModal onClose={() => setAboutOpen(false)} />}
       <LaterSetup window={window} />
       <LaterTours window={window} hub={hub} />
       <LaterHints window={window} hub={hub} />
       <LaterHighlight window={window} hub={hub} />
+      <QuickActionsDialog editing={quickActionsEditing} />
       {question && <QuestionDialog question={question} onClose={() => setQuestion(null)} />}
     </>
   );

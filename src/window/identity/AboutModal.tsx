@@ -5,11 +5,11 @@ import { type AppAboutInfo, DEFAULT_APP_ABOUT_INFO } from '../../shared/appInfo'
 import { say, t } from '../../shared/language';
 import { Button, CopyButton, Dialog, Tag, tooltip } from '../../ui';
 import { aboutInfoAtom, personaAtom } from '../frame/cells';
-import './AboutDialog.css';
+import './AboutModal.css';
 import { buildDiagnosticSummary, describeRuntime } from './aboutTexts';
 import { PersonaAppIcon } from './appIcon/PelmAppIcon';
 
-export function AboutDialog({ onClose }: { onClose: () => void }) {
+export function AboutModal({ onClose }: { onClose: () => void }) {
   const info = useAtomValue(aboutInfoAtom) ?? DEFAULT_APP_ABOUT_INFO;
   const persona = useAtomValue(personaAtom);
   const kind = persona === 'kest-desktop' ? 'desktop' : 'arm';
