@@ -26,7 +26,7 @@ import { AgentHookBridge } from './hooks/agentHookBridge';
 import { HumanInput } from './input/humanInput';
 import { TerminalLauncher } from './launch/terminalLauncher';
 import type { TerminalModels } from './modelGateway';
-import { type AttentionSettings, createAttentionAdvisor } from './monitor/attentionAdvisor';
+import { type AttentionSettings, createAttentionAdvisor } from './monitor/attention/attentionAdvisor';
 import { ProcessEndings } from './process/processEndings';
 import { readProcessCwd } from './process/processFolder';
 import { type StartPseudoTerminal, startPseudoTerminal, type TerminalSize } from './process/pseudoTerminal';

@@ -1,6 +1,11 @@
 import type { AgentType } from '../../../shared/terminals/records';
-import { type InputBox, isBoxRule, readInputBox, withoutSpace } from '../../terminals/monitor/composer';
-import { isFooterOrRuleLine } from '../../terminals/monitor/screenState';
+import {
+  type InputBox,
+  isBoxRule,
+  readInputBox,
+  withoutSpace,
+} from '../../terminals/monitor/screen/composer';
+import { isFooterOrRuleLine } from '../../terminals/monitor/screen/screenState';
 import { contentRows, type Rows, trimRows } from './excerpts';
 
 export const PROMPT_MARK_RE = /^[❯›>](?:\s|$)/u;

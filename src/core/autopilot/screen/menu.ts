@@ -1,4 +1,4 @@
-import { detectYesNoPrompt, findCursorMenu } from '../../terminals/monitor/screenPrompts';
+import { detectYesNoPrompt, findCursorMenu } from '../../terminals/monitor/prompts/screenPrompts';
 import { contentRows, type Rows } from './excerpts';
 
 export interface MenuOption {

@@ -1,4 +1,4 @@
-import { isFooterOrRuleLine } from '../../terminals/monitor/screenState';
+import { isFooterOrRuleLine } from '../../terminals/monitor/screen/screenState';
 import { type Rows, trimRows } from './excerpts';
 import { findIdleComposerIndex } from './inputBox';
 import { extractLatestTurnOutput } from './turn';

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { describe, expect, test } from 'vitest';
 import type { PtyStatus } from '../../../shared/terminals/records';
 import { AgentOutputMonitor } from '../../terminals/monitor/agentMonitor';
-import { detectPermissionPrompt } from '../../terminals/monitor/screenPrompts';
+import { detectPermissionPrompt } from '../../terminals/monitor/prompts/screenPrompts';
 import { FIXTURES, readRecording } from '../../terminals/monitor/testing/recording';
 import { SessionSteeringState } from '../steering/steeringState';
 import { hasActiveCancellation, isCancellationVisible } from './cancellation';

@@ -1,4 +1,4 @@
-import { isFooterOrRuleLine } from '../../terminals/monitor/screenState';
+import { isFooterOrRuleLine } from '../../terminals/monitor/screen/screenState';
 import { isClosingRow } from '../../terminals/replies/screenReply';
 import { type Rows, trimRows } from './excerpts';
 import { findInputBoxIndex, PROMPT_MARK_RE } from './inputBox';

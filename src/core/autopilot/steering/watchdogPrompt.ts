@@ -1,6 +1,6 @@
 import type { GoalRun, HealthCheck } from '../../../shared/autopilot/goalRuns';
 import { readJsonAnswer } from '../../terminals/jsonAnswer';
-import type { RecentContentChanges } from '../../terminals/monitor/contentHistory';
+import type { RecentContentChanges } from '../../terminals/monitor/screen/contentHistory';
 import type { Terminal } from '../autopilot';
 import { buildExcerpt, QUESTION_MAX_CHARS, QUESTION_MAX_ROWS, type Rows } from '../screen/excerpts';
 import { str } from '../screen/text';

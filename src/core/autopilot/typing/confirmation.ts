@@ -1,4 +1,4 @@
-import type { TerminalSnapshot } from '../../terminals/monitor/monitorViews';
+import type { TerminalSnapshot } from '../../terminals/monitor/screen/monitorViews';
 import type { Autopilot, Terminal } from '../autopilot';
 import { createUserDecision } from '../runs/decisions';
 import { dialogDetail, PERMISSION_MAX_ROWS, signature } from '../screen/excerpts';

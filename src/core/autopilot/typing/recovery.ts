@@ -1,5 +1,5 @@
 import type { ToolLoopReply } from '../../terminals/autopilot/autopilotServices';
-import type { TerminalSnapshot } from '../../terminals/monitor/monitorViews';
+import type { TerminalSnapshot } from '../../terminals/monitor/screen/monitorViews';
 import { endClarification } from '../context/clarifications';
 import { markDelivery } from '../context/sharedContext';
 import { RECOVERY_TOOL_PROMPT } from '../reviews/prompts/operatorPrompts';

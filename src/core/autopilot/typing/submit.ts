@@ -1,4 +1,4 @@
-import { boxHolds, readInputBox, withoutSpace } from '../../terminals/monitor/composer';
+import { boxHolds, readInputBox, withoutSpace } from '../../terminals/monitor/screen/composer';
 import { hasEnded, type Terminal } from '../autopilot';
 import { QUESTION_MAX_ROWS } from '../screen/excerpts';
 import { readComposer } from '../screen/inputBox';

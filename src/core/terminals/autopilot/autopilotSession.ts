@@ -1,8 +1,8 @@
 import type { WorkbenchPersona } from '../../../shared/persona';
 import { formatAgentPrompt } from '../../../shared/terminals/paste';
 import type { AgentType, PermissionDecision, PtyStatus } from '../../../shared/terminals/records';
-import type { RecentContentChanges } from '../monitor/contentHistory';
-import type { TerminalSnapshot } from '../monitor/monitorViews';
+import type { RecentContentChanges } from '../monitor/screen/contentHistory';
+import type { TerminalSnapshot } from '../monitor/screen/monitorViews';
 import { bottomRows } from '../results/screenTarget';
 import type { LastCapturedResult, PtySession } from '../session/ptySession';
 

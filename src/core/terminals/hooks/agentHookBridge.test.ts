@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { AgentType } from '../../../shared/terminals/records';
-import type { AgentHookEvent } from '../monitor/hookEvent';
+import type { AgentHookEvent } from '../monitor/signals/hookEvent';
 import { AgentHookBridge, type SessionLaunch } from './agentHookBridge';
 import { reportLifecycle } from './piExtension';
 

@@ -4,7 +4,7 @@ import type { Server } from 'node:http';
 import { delimiter, join } from 'node:path';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
 import type { AgentType } from '../../../shared/terminals/records';
-import type { AgentHookEvent } from '../monitor/hookEvent';
+import type { AgentHookEvent } from '../monitor/signals/hookEvent';
 import { extractClaudeSettingsArg, withHooks } from './claudeSettings';
 import { readHookEvent } from './hookEvents';
 import { HookFiles, PI_EXTENSION } from './hookFiles';

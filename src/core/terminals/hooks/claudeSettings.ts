@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
-import type { AgentHookEventName } from '../monitor/hookEvent';
+import type { AgentHookEventName } from '../monitor/signals/hookEvent';
 import { HOOK_EVENTS } from './hookEvents';
 
 const HOOK_TIMEOUT_SECONDS = 5;

@@ -1,6 +1,6 @@
 import { isPlainObject } from '../../../shared/settings/plainObjects';
 import type { AgentType } from '../../../shared/terminals/records';
-import type { AgentHookEvent, AgentHookEventName } from '../monitor/hookEvent';
+import type { AgentHookEvent, AgentHookEventName } from '../monitor/signals/hookEvent';
 
 /** The names by which the agent tools call each event. */
 const ACCEPTED_NAMES: Record<AgentHookEventName, string[]> = {

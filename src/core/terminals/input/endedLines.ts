@@ -1,4 +1,4 @@
-import { type InputBox, withoutSpace } from '../monitor/composer';
+import { type InputBox, withoutSpace } from '../monitor/screen/composer';
 
 const KEPT_LINES = 64;
 const REDRAW_MS = 3000;

@@ -7,7 +7,7 @@ import type { AgentType, PtyCreateRequest } from '../../../shared/terminals/reco
 import type { KestCliBridge } from '../companion/kestCliBridge';
 import type { AgentHookBridge, SessionLaunch } from '../hooks/agentHookBridge';
 import type { TerminalModels } from '../modelGateway';
-import type { AgentHookEvent } from '../monitor/hookEvent';
+import type { AgentHookEvent } from '../monitor/signals/hookEvent';
 import type { PseudoTerminalOptions, TerminalSize } from '../process/pseudoTerminal';
 import type { PtySession } from '../session/ptySession';
 import { agentProgram, buildAgentCommand, explicitModel, modelArgs } from './agentCommand';

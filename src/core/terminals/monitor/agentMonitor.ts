@@ -1,14 +1,14 @@
 import type { AgentType, PermissionDecision, PtyStatus } from '../../../shared/terminals/records';
-import type { AttentionAdvisor } from './attentionAdvisor';
-import { boxHolds, hasPasteNote, type InputBox, isComposerEmpty, readInputBox } from './composer';
-import type { RecentContentChanges } from './contentHistory';
+import type { AttentionAdvisor } from './attention/attentionAdvisor';
 import type { StatusListener } from './detectedStatus';
-import { HeadlessTerminal } from './headlessTerminal';
-import type { AgentHookEvent } from './hookEvent';
-import { modeRestoreSequence, type TerminalSnapshot } from './monitorViews';
-import type { Osc7501Report } from './osc7501';
-import { type KeyWriter, PromptAnswer } from './promptAnswer';
-import { detectPermissionPrompt, type PermissionPrompt, permissionKeys } from './screenPrompts';
+import { type KeyWriter, PromptAnswer } from './prompts/promptAnswer';
+import { detectPermissionPrompt, type PermissionPrompt, permissionKeys } from './prompts/screenPrompts';
+import { boxHolds, hasPasteNote, type InputBox, isComposerEmpty, readInputBox } from './screen/composer';
+import type { RecentContentChanges } from './screen/contentHistory';
+import { HeadlessTerminal } from './screen/headlessTerminal';
+import { modeRestoreSequence, type TerminalSnapshot } from './screen/monitorViews';
+import type { AgentHookEvent } from './signals/hookEvent';
+import type { Osc7501Report } from './signals/osc7501';
 import { StatusMachine } from './statusMachine';
 
 export interface MonitorOptions {

@@ -1,8 +1,8 @@
 import type { AgentType, PtyStatus } from '../../../shared/terminals/records';
 import { OneShot } from './oneShot';
-import { judgeQuietProgram } from './quietScreen';
-import { isBlank } from './screenState';
-import { submitsLine } from './userInput';
+import { judgeQuietProgram } from './screen/quietScreen';
+import { isBlank } from './screen/screenState';
+import { submitsLine } from './signals/userInput';
 
 const IDLE_CHECK_MS = 2500;
 

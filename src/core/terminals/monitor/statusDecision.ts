@@ -1,7 +1,7 @@
 import type { AgentType, PtyStatus } from '../../../shared/terminals/records';
 import type { DetectedStatus } from './detectedStatus';
-import type { Osc7501Report } from './osc7501';
-import { asksForTrust, type ScreenState, TAIL_LINES } from './screenState';
+import { asksForTrust, type ScreenState, TAIL_LINES } from './screen/screenState';
+import type { Osc7501Report } from './signals/osc7501';
 
 /** What the sources say at one moment. */
 export interface StatusSources {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AgentType } from '../../../shared/terminals/records';
 import { AgentOutputMonitor } from './agentMonitor';
-import type { AgentHookEventName } from './hookEvent';
+import type { AgentHookEventName } from './signals/hookEvent';
 
 type Step = number | ((monitor: AgentOutputMonitor, agentType: AgentType) => void);
 

@@ -1,27 +1,27 @@
 import type { AgentType, PtyStatus } from '../../../shared/terminals/records';
-import type { AttentionAdvisor } from './attentionAdvisor';
-import { AttentionGate } from './attentionGate';
-import { extractBottomComposerLine, isInputReady } from './composer';
-import { ContentHistory } from './contentHistory';
+import type { AttentionAdvisor } from './attention/attentionAdvisor';
+import { AttentionGate } from './attention/attentionGate';
 import type { DetectedStatus, StatusListener } from './detectedStatus';
 import { EvaluationSchedule } from './evaluationSchedule';
-import type { HeadlessTerminal } from './headlessTerminal';
-import type { AgentHookEvent } from './hookEvent';
-import { AgentLifecycle } from './lifecycle';
 import { OneShot } from './oneShot';
-import { isOsc7501Probe, parseOsc7501Report } from './osc7501';
 import { PlainProgram, type ProgramStatus } from './plainProgram';
-import { PromptWatch } from './promptWatch';
-import { detectPermissionPrompt, type PermissionPrompt } from './screenPrompts';
+import { PromptWatch } from './prompts/promptWatch';
+import { detectPermissionPrompt, type PermissionPrompt } from './prompts/screenPrompts';
+import { extractBottomComposerLine, isInputReady } from './screen/composer';
+import { ContentHistory } from './screen/contentHistory';
+import type { HeadlessTerminal } from './screen/headlessTerminal';
 import {
   agentScreenState,
   hasInteractiveProfile,
   looksLikeDialog,
   showsClaudeInput,
   tailSignature,
-} from './screenState';
+} from './screen/screenState';
+import type { AgentHookEvent } from './signals/hookEvent';
+import { AgentLifecycle } from './signals/lifecycle';
+import { isOsc7501Probe, parseOsc7501Report } from './signals/osc7501';
+import { holdsCommand, typedInput } from './signals/userInput';
 import { decideStatus, reportedStatus } from './statusDecision';
-import { holdsCommand, typedInput } from './userInput';
 
 const PERMISSION_HOOK_DELEGATE_MS = 250;
 const SESSION_END_MS = 250;

@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { HeadlessTerminal } from './headlessTerminal';
+import { HeadlessTerminal } from './screen/headlessTerminal';
 import { FIXTURES, readRecording } from './testing/recording';
 
 const hasTmux = spawnSync('tmux', ['-V']).status === 0;

@@ -1,4 +1,4 @@
-import { OSC_7501_REPLY } from '../monitor/osc7501';
+import { OSC_7501_REPLY } from '../monitor/signals/osc7501';
 import type { PseudoTerminal } from './pseudoTerminal';
 
 const INTERVAL_MS = 50;

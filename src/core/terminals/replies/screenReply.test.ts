@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { HeadlessTerminal } from '../monitor/headlessTerminal';
+import { HeadlessTerminal } from '../monitor/screen/headlessTerminal';
 import { FIXTURES, readRecording } from '../monitor/testing/recording';
 import { extractLastReply, extractScreenReply, replyFollowingPrompt } from './screenReply';
 

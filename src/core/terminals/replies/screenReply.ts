@@ -1,6 +1,6 @@
 import type { AgentType } from '../../../shared/terminals/records';
 import { RESULT_MAX_CHARS } from '../../../shared/terminals/results';
-import { withoutSpace } from '../monitor/composer';
+import { withoutSpace } from '../monitor/screen/composer';
 import { cleanTerminalText, dedent, printableText } from './terminalText';
 
 /** Rows of a terminal's result window. */

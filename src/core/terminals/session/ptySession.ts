@@ -7,7 +7,7 @@ import { boundTaskText, DASHBOARD_TASK_MAX_CHARS } from '../dashboard/taskText';
 import { EndedLines } from '../input/endedLines';
 import { TerminalInputGate } from '../input/terminalInputGate';
 import type { AgentOutputMonitor } from '../monitor/agentMonitor';
-import { Osc7501ProbeScanner } from '../monitor/osc7501';
+import { Osc7501ProbeScanner } from '../monitor/signals/osc7501';
 import type { PseudoTerminal, TerminalSize } from '../process/pseudoTerminal';
 import { Scrollback } from '../process/scrollback';
 import { RESULT_MAX_ROWS } from '../replies/screenReply';

@@ -3,7 +3,7 @@ import type { PtyCreateRequest } from '../../../shared/terminals/records';
 import { GOAL_MAX_CHARS } from '../../../shared/workspace';
 import type { TerminalLauncher, TerminalStart } from '../launch/terminalLauncher';
 import { AgentOutputMonitor } from '../monitor/agentMonitor';
-import type { AttentionAdvisor } from '../monitor/attentionAdvisor';
+import type { AttentionAdvisor } from '../monitor/attention/attentionAdvisor';
 import { ProbeAnswers } from '../process/probeAnswers';
 import type { StartPseudoTerminal, TerminalSize } from '../process/pseudoTerminal';
 import type { ResultCapture } from '../results/resultCapture';

@@ -1,4 +1,4 @@
-import type { AgentHookEvent } from '../monitor/hookEvent';
+import type { AgentHookEvent } from '../monitor/signals/hookEvent';
 import type { AgentResultService } from '../results/agentResultService';
 import type { ResultCapture } from '../results/resultCapture';
 import type { LiveSessions, PtySession } from '../session/ptySession';

@@ -1,5 +1,5 @@
 import type { AutopilotEntry } from '../../../../shared/autopilot/goalRuns';
-import type { TerminalSnapshot } from '../../../terminals/monitor/monitorViews';
+import type { TerminalSnapshot } from '../../../terminals/monitor/screen/monitorViews';
 import type { SharedContext } from '../../context/records';
 import type { TerminalToolState } from '../../typing/tools/toolState';
 import type { Review, ReviewEnd, Reviewer } from '../review';

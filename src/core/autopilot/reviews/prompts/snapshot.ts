@@ -1,4 +1,4 @@
-import type { TerminalSnapshot } from '../../../terminals/monitor/monitorViews';
+import type { TerminalSnapshot } from '../../../terminals/monitor/screen/monitorViews';
 import { trimRows } from '../../screen/excerpts';
 
 /** A terminal as a model is shown it. */

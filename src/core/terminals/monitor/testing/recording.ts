@@ -3,7 +3,7 @@ import { basename, join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import type { AgentType, PtyStatus } from '../../../../shared/terminals/records';
 import { HOOK_EVENTS } from '../../hooks/hookEvents';
-import type { AgentHookEvent } from '../hookEvent';
+import type { AgentHookEvent } from '../signals/hookEvent';
 
 export type RecordedEvent =
   | { at: number; kind: 'output' | 'input'; data: string }

@@ -2,7 +2,7 @@ import { vi } from 'vitest';
 import type { PtyStatus } from '../../../../shared/terminals/records';
 import { AgentOutputMonitor } from '../agentMonitor';
 import type { DetectedStatus } from '../detectedStatus';
-import { OSC_7501_REPLY } from '../osc7501';
+import { OSC_7501_REPLY } from '../signals/osc7501';
 import type { RecordedEvent, Recording } from './recording';
 
 const EXIT_MARKER = 'pane-exit-6f1d2c3b-0000-4000-8000-000000000001';

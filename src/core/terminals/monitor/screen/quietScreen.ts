@@ -1,5 +1,5 @@
-import type { AgentType, PtyStatus } from '../../../shared/terminals/records';
-import type { DetectedStatus } from './detectedStatus';
+import type { AgentType, PtyStatus } from '../../../../shared/terminals/records';
+import type { DetectedStatus } from '../detectedStatus';
 import { COMPLETED_PATTERNS, WAITING_INPUT_PATTERNS } from './screenState';
 
 const TAIL_LINES = 12;

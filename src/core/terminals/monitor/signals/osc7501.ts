@@ -1,4 +1,4 @@
-import type { AgentType, PtyStatus } from '../../../shared/terminals/records';
+import type { AgentType, PtyStatus } from '../../../../shared/terminals/records';
 
 /** What an agent tool says about itself in its output: ESC ] 7501 ; key=value : … BEL or ST. */
 export interface Osc7501Report {

@@ -1,4 +1,4 @@
-import type { PermissionDecision } from '../../../shared/terminals/records';
+import type { PermissionDecision } from '../../../../shared/terminals/records';
 
 /** A question on the screen whose answer keys are known. */
 export interface PermissionPrompt {

@@ -1,4 +1,4 @@
-import type { AgentType } from '../../../shared/terminals/records';
+import type { AgentType } from '../../../../shared/terminals/records';
 import { isFooterOrRuleLine, type ScreenState } from './screenState';
 
 /** The lowest row with content, when it is an agent's input line. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { AgentType } from '../../../shared/terminals/records';
+import type { AgentType } from '../../../../shared/terminals/records';
 import { agentScreenState, isFooterOrRuleLine, looksLikeDialog } from './screenState';
 
 const RULE = '─'.repeat(40);

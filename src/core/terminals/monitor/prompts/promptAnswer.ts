@@ -1,4 +1,4 @@
-import type { PermissionDecision } from '../../../shared/terminals/records';
+import type { PermissionDecision } from '../../../../shared/terminals/records';
 import { type PermissionPrompt, permissionKeys } from './screenPrompts';
 
 export type KeyWriter = (keys: string) => void;

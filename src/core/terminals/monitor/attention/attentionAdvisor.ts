@@ -1,5 +1,5 @@
-import { readJsonAnswer } from '../jsonAnswer';
-import type { TerminalModels } from '../modelGateway';
+import { readJsonAnswer } from '../../jsonAnswer';
+import type { TerminalModels } from '../../modelGateway';
 
 export interface AttentionVerdict {
   blocked: boolean;

@@ -1,4 +1,4 @@
-import type { PtyStatus } from '../../../shared/terminals/records';
+import type { PtyStatus } from '../../../../shared/terminals/records';
 import { isFooterOrRuleLine } from './screenState';
 
 export interface ContentChange {

@@ -1,6 +1,6 @@
 import unicode11 from '@xterm/addon-unicode11';
 import xterm, { type IMarker } from '@xterm/headless';
-import { limitOutputToScreen } from '../../../shared/terminals/screenLimits';
+import { limitOutputToScreen } from '../../../../shared/terminals/screenLimits';
 
 const SCROLLBACK_ROWS = 200;
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { AgentType } from '../../../shared/terminals/records';
+import type { AgentType } from '../../../../shared/terminals/records';
 import { Osc7501ProbeScanner, type Osc7501Report, parseOsc7501Report } from './osc7501';
 
 const base64 = (text: string) => Buffer.from(text).toString('base64url');

@@ -1,7 +1,7 @@
-import type { AgentType, PtyStatus } from '../../../shared/terminals/records';
+import type { AgentType, PtyStatus } from '../../../../shared/terminals/records';
+import type { ScreenState } from '../screen/screenState';
 import type { AgentHookEvent } from './hookEvent';
 import type { Osc7501Report } from './osc7501';
-import type { ScreenState } from './screenState';
 
 const STOP_HOOK_OSC_GRACE_MS = 600;
 const LATE_HOOK_TOOL_GRACE_MS = 1200;

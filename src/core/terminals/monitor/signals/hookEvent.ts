@@ -1,4 +1,4 @@
-import type { AgentType } from '../../../shared/terminals/records';
+import type { AgentType } from '../../../../shared/terminals/records';
 
 export type AgentHookEventName =
   | 'SessionStart'

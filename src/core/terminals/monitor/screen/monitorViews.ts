@@ -1,4 +1,4 @@
-import type { PtyStatus } from '../../../shared/terminals/records';
+import type { PtyStatus } from '../../../../shared/terminals/records';
 import type { HeadlessTerminal } from './headlessTerminal';
 
 export interface TerminalSnapshot {

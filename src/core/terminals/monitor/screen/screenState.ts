@@ -1,5 +1,5 @@
-import type { AgentType } from '../../../shared/terminals/records';
-import { IDLE_COMPOSER_RE } from './screenPrompts';
+import type { AgentType } from '../../../../shared/terminals/records';
+import { IDLE_COMPOSER_RE } from '../prompts/screenPrompts';
 
 export type ScreenState = 'needs_attention' | 'running' | 'waiting_input';
 

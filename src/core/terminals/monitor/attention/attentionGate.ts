@@ -1,5 +1,5 @@
+import { looksLikeDialog, tailSignature } from '../screen/screenState';
 import type { AttentionAdvisor } from './attentionAdvisor';
-import { looksLikeDialog, tailSignature } from './screenState';
 
 const ADVISOR_MIN_INTERVAL_MS = 8000;
 

@@ -1,4 +1,4 @@
-import { isWholePaste } from '../../../shared/terminals/paste';
+import { isWholePaste } from '../../../../shared/terminals/paste';
 
 const ANSWERS_AND_NAVIGATION = new RegExp(
   [
