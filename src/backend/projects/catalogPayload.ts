@@ -1,11 +1,13 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Catalogs } from '../catalog/catalogs';
+import { docLibraryManifestsDir } from '../catalog/library/library';
 import type { DocumentRow, HardwareProfile } from '../catalog/records';
 import { backendState, DOWNLOADED_BOARD_ENTRY_FILE, LEGACY_DOWNLOADED_BOARD_ENTRY_FILE } from '../context';
 import { formatNowYmdHms } from '../localTime';
 import { rememberPerFile } from '../paths/fileMemory';
 import { isFile } from '../paths/fileTests';
+import { listFolder } from '../paths/listFolder';
 import type { StackCatalog } from '../projectModel/stacks/stackCatalog';
 import type { StudioState } from './studioState';
 
@@ -15,6 +17,7 @@ export async function catalogPayload(
   stackCatalogs: ReadonlyMap<string, StackCatalog>,
   { settings, installed_profiles: installedProfiles }: StudioState,
 ) {
+  const inLibrary = libraryDocuments();
   return {
     server_url: settings.download_server_url || catalogs.builtin.server_url,
     last_checked: formatNowYmdHms(),
@@ -25,7 +28,7 @@ export async function catalogPayload(
     })),
     documentation_library: (await catalogs.documents()).map((document) => ({
       ...document,
-      installed: isDocumentInstalled(document, installedProfiles),
+      installed: inLibrary.has(`${document.doc_id}.json`) || isDocumentInstalled(document, installedProfiles),
     })),
     skills_and_tools: catalogs.skills().map((skill) => ({ ...skill, installed: Boolean(skill.installed) })),
     templates: catalogs.builtin.templates,
@@ -46,10 +49,16 @@ function isProfileInstalled({ id, builtin }: HardwareProfile, installedProfiles:
   );
 }
 
+/** The names of their files. One look finds all: windows ask for the catalog all the time. */
+function libraryDocuments(): ReadonlySet<string> {
+  const entries = listFolder(docLibraryManifestsDir());
+  return new Set(entries.flatMap((entry) => (entry.isFile() ? [entry.name] : [])));
+}
+
+/** For a document that the library does not have. */
 function isDocumentInstalled(document: DocumentRow, installedProfiles: string[]): boolean {
   const { doc_id: id, source_file: source, tier = '', board_id: board } = document;
-  const { DATA_DIR, DOWNLOADS_DIR, ROOT } = backendState;
-  if (id && isFile(join(DATA_DIR, 'doc-library', 'manifests', `${id}.json`))) return true;
+  const { DOWNLOADS_DIR, ROOT } = backendState;
   const comesAlong = ['common', 'project-type'].includes(tier) || installedProfiles.includes(board ?? '');
   if (source && comesAlong && isFile(join(ROOT, source))) return true;
   return id !== undefined && isFile(join(DOWNLOADS_DIR, 'docs', `${id}.md`));

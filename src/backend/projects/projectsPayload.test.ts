@@ -74,6 +74,19 @@ test('the folders of the application itself are protected', async () => {
   expect(project).toMatchObject({ protected: true });
 });
 
+test('a document counts as installed once the library has it', async () => {
+  const put = (folder: string, name: string, text: string) => {
+    mkdirSync(folder, { recursive: true });
+    writeFileSync(join(folder, name), text);
+  };
+  const documents = async () =>
+    (await world.services.payload.get_enriched_projects_payload()).catalog.documentation_library;
+  put(join(backendState.ROOT, 'docs/library/board'), 'manual.md', '---\ndoc_id: manual\n---\nRead me.');
+  expect(await documents()).toMatchObject([{ doc_id: 'manual', installed: false }]);
+  put(join(backendState.DATA_DIR, 'doc-library/manifests'), 'manual.json', '{}');
+  expect(await documents()).toMatchObject([{ doc_id: 'manual', installed: true }]);
+});
+
 test('what the last probe found is answered at once, and renewed behind it', async () => {
   let probes = 0;
   const board = new BoardWatch({
