@@ -148,6 +148,9 @@ test("the tool deploys the sample; inventory and run record tell it from the fac
   const record = await readRunRecord('am64x-device-service');
   expect(record).toMatchObject({ verdict: 'pass', rows: { length: 18 } });
   expect(record.text).toContain(box.run('sha256sum < /tmp/brenvik/am64x-device-service').slice(0, 64));
+  setLeds(box, 0, 255, 0, 255, 255);
+  expect(await readRunRecord('am64x-device-service')).toMatchObject({ verdict: '`unknown`' });
+  setLeds(box, 0, 0, 0, 255, 255);
 
   expect((await boardTool('app-ctl', '--action=stop', '--app', service.id)).status).toBe(0);
   rmSync(box.path('/tmp/brenvik/am64x-device-service'));

@@ -1,3 +1,4 @@
+import type { JsonObject } from '../../../shared/settings/records';
 import { onBoard } from '../link/boardOperation';
 import { runOnBoard } from '../link/boardShell';
 
@@ -13,6 +14,15 @@ const IDENTIFYING_COLOURS = [
 
 const fileOf = (led: string) => `/sys/class/leds/${led}/brightness`;
 const write = (led: string, value: unknown) => `echo ${value} > ${fileOf(led)}`;
+
+/** What the LEDs of a board read, in the order of the safe state, such as "0 0 0 255 255"; "?" for one that is missing. */
+export function readingOf(leds: readonly JsonObject[]): { leds: string; isSafe: boolean } {
+  const found = Object.entries(SAFE_STATE).map(([led, safe]) => {
+    const value = leds.find(({ name }) => name === led)?.brightness;
+    return { text: String(value ?? '?'), isSafe: value === safe };
+  });
+  return { leds: found.map(({ text }) => text).join(' '), isSafe: found.every(({ isSafe }) => isSafe) };
+}
 
 /** Shell text that needs no agent. Every LED is tried, also after one has failed. */
 export const SAFE_STATE_SCRIPT = Object.entries(SAFE_STATE)

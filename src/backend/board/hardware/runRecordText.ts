@@ -1,9 +1,10 @@
 import { trimmed } from '../../../shared/jsonValues';
 import { DEFAULT_MDNS_HOST } from '../../../shared/settings/defaults';
 import { MACHINE_NAME } from '../boot/components';
-import { recordIn } from '../jsonMembers';
+import { listIn, recordIn } from '../jsonMembers';
 import { TARGET_BOARD_AGENT_BIN } from '../link/boardPaths';
 import { type BoardInventory, managedApps } from './inventory';
+import { readingOf } from './leds';
 import type { BoardTwin } from './twin';
 
 export interface Run {
@@ -13,11 +14,14 @@ export interface Run {
   now: string;
   slug: string;
   commit: string;
+  /** The way from this computer to the board. */
+  host_interface?: string;
   twin: BoardTwin;
   inventory: BoardInventory;
 }
 
 const NOT_REACHED = 'The board was not reached.';
+const SYSTEMS: Record<string, string> = { darwin: 'macOS', linux: 'Linux', win32: 'Windows' };
 
 /** The record of a run. The list of projects reads it back, so its fields are the same in every language. */
 export function runRecordText(run: Run): string {
@@ -51,15 +55,16 @@ function factsOf({ appId, twin, inventory }: Run) {
     binary: trimmed(app?.target_bin_path) || TARGET_BOARD_AGENT_BIN,
     checksum: ifReached(app?.live_sha256 || twin.sha256 || 'verified-on-target'),
     cores: ifReached(twin.live?.remoteproc_running_count ?? 11),
+    ...readingOf(listIn(twin.live?.leds).map(recordIn)),
     count: (name: string) => recordIn(inventory.summary)[name] || 0,
   };
 }
 
 function rowsOf(
-  { now, slug, commit }: Run,
+  { now, slug, commit, host_interface = 'none' }: Run,
   facts: ReturnType<typeof factsOf>,
 ): [field: string, value: string][] {
-  const { wasReached, hostname, kernel, binary, checksum, cores, count } = facts;
+  const { wasReached, hostname, kernel, binary, checksum, cores, leds, isSafe, count } = facts;
   const claim = (text: string, otherwise = NOT_REACHED) => (wasReached ? text : otherwise);
   const expected = [
     '1. `/etc/ipc-profile.json` v1.1 passes schema and target node validation.',
@@ -75,7 +80,7 @@ function rowsOf(
     ],
     [
       'Control host, build worker, gateway and target identities',
-      `Control host & build worker: macOS \`arm64\`; Gateway: none (direct Ethernet \`en7\` ↔ \`eth2\`); Target: \`${hostname}\` (\`KPB-07225-ALPHA.A1\`, TI AM6442 \`SR1.0\` GP \`JTAGID[0x0bb3802f]\`, Linux \`${kernel}\`)`,
+      `Control host & build worker: ${SYSTEMS[process.platform] ?? process.platform} \`${process.arch}\`; Gateway: none (direct Ethernet \`${host_interface}\` ↔ \`eth2\`); Target: \`${hostname}\` (\`KPB-07225-ALPHA.A1\`, TI AM6442 \`SR1.0\` GP \`JTAGID[0x0bb3802f]\`, Linux \`${kernel}\`)`,
     ],
     [
       'Agent job, deployment, run and evidence IDs',
@@ -87,38 +92,31 @@ function rowsOf(
     ],
     [
       'Human interventions and autonomous/assisted outcome',
-      claim(
-        'Autonomous build, staging, SHA-256 verification, 4-category inventory audit, and safe-state restore executed without manual intervention.',
-      ),
+      claim('Twin and 4-category inventory read without manual intervention.'),
     ],
-    [
-      'Transport losses, target restarts and evidence gaps',
-      claim('Zero packet loss over Ethernet `eth2`; no target restart or evidence gap.'),
-    ],
+    ['Transport losses, target restarts and evidence gaps', claim('None while this record was made.')],
     ['Source commit and dirty state', `Base commit \`${commit || 'HEAD'}\``],
     ['Artifact path and checksum', `Target binary \`${binary}\`, SHA-256 \`${checksum}\``],
     [
       'Toolchain and runtime versions',
       `Static \`aarch64-unknown-linux-musl\` (\`rust-lld\`), Go \`linux/arm64\`, \`zig cc\` \`aarch64-linux-musl\`; Target kernel \`Linux ${kernel}\``,
     ],
-    [
-      'Stage reached',
-      claim(
-        'Verified on physical hardware (`ipc-board-agent` twin + 4-category inventory + application lifecycle + crash diagnostics)',
-      ),
-    ],
+    ['Stage reached', claim('Read from physical hardware (`ipc-board-agent` twin + 4-category inventory)')],
     [
       'Exact build, deploy, run commands',
       '`node .agents/skills/phyboard-am64x/scripts/board_tool.mjs app-deploy` / `inventory` / `twin`',
     ],
     ['Expected behavior', expected.join('<br>')],
-    ['Observed behavior and exit status', claim('All checks matched expected values (`exit status 0`).')],
+    [
+      'Observed behavior and exit status',
+      claim(`Twin and inventory answered (\`exit status 0\`); the LEDs read \`${leds}\`.`),
+    ],
     ['Evidence locations', 'Local ignored `artifacts/` logs and on-target `/var/lib/brenvik/registry.json`'],
-    ['Result: pass, fail, unknown', claim('`pass`', '`unknown`')],
+    ['Result: pass, fail, unknown', wasReached && isSafe ? '`pass`' : '`unknown`'],
     [
       'Stop or recovery result',
       claim(
-        '`pass` — `ipc-board-agent actuate --safe-state` verified LEDs restored to `0 0 0 255 255`',
+        isSafe ? '`pass` — LEDs in their safe state' : '`unknown` — LEDs not in their safe state',
         '`unknown` — the board was not reached',
       ),
     ],

@@ -9,9 +9,9 @@ import { answerRefusals, refuse } from '../../refusal';
 import { recordIn } from '../jsonMembers';
 import { findBoard, usingBoard } from '../link/boardOperation';
 import { run_cmd } from '../link/boardShell';
-import { type BoardInventory, board_inventory } from './inventory';
-import { runRecordText } from './runRecordText';
-import { type BoardTwin, board_twin } from './twin';
+import { board_inventory } from './inventory';
+import { type Run, runRecordText } from './runRecordText';
+import { board_twin } from './twin';
 
 export interface RunReportRequest {
   app_id?: string | null;
@@ -34,7 +34,7 @@ export function generate_run_report(
     const now = new Date().toISOString().replace(/\.\d+Z$/, 'Z');
     const slug = slugOf(request.app_id ?? '');
     const report_path = chooseFile(request, `${now.slice(0, 10)}-${slug}.md`);
-    const { twin, inventory } = await askBoard();
+    const { host_interface, twin, inventory } = await askBoard();
     const git = await run_cmd(['git', 'rev-parse', '--short', 'HEAD'], { timeout: 5 });
     const commit = git.rc === 0 ? git.stdout : '';
     const text = runRecordText({
@@ -43,6 +43,7 @@ export function generate_run_report(
       now,
       slug,
       commit,
+      host_interface,
       twin,
       inventory,
     });
@@ -76,8 +77,13 @@ function chooseFile(
   return hasSymlinkSegment(file, dirname(file)) ? refuse(throughLink) : file;
 }
 
-async function askBoard(): Promise<{ twin: BoardTwin; inventory: BoardInventory }> {
+async function askBoard(): Promise<Pick<Run, 'host_interface' | 'twin' | 'inventory'>> {
   const board = await findBoard();
-  if (!board.connected) return { twin: {}, inventory: { connected: false } };
-  return usingBoard(board, async () => ({ twin: await board_twin(), inventory: await board_inventory() }));
+  const { host_interface } = board;
+  if (!board.connected) return { host_interface, twin: {}, inventory: { connected: false } };
+  return usingBoard(board, async () => ({
+    host_interface,
+    twin: await board_twin(),
+    inventory: await board_inventory(),
+  }));
 }
