@@ -121,16 +121,16 @@ const news = new SettingsNews(store, windows, models);
 const autopilotLog = new AutopilotLog(join(userData, 'autopilot-report.jsonl'));
 const terminals = new PtyManager({
   userDataDir: userData,
-  windows,
+  sharesUserData: runsBesideOthers(launch.env),
+  repoRoot,
+  backendDataDir: backendData,
+  getBackendUrl: () => backend.getBackendUrl(),
   store,
-  models,
+  windows,
   notify: (notification) => desktop.notify(notification),
   focusPersonaSession: (persona, sessionId) => void windows.focusPersonaSessionWindow(persona, sessionId),
   onWorktreeSessionsChanged: () => companions.notifyCompanionWorktreeSessions(),
-  repoRoot: () => repoRoot,
-  getBackendUrl: () => backend.getBackendUrl(),
-  getBackendDataDir: () => backendData,
-  sharesUserData: runsBesideOthers(launch.env),
+  models,
   autopilotLog,
   createAutopilot: (services) => autopilotFactory(services, { windows, models, log: autopilotLog }),
 });

@@ -113,7 +113,8 @@ test('writers at once lose nothing, and the claim of a killed one holds nobody u
 
 test('a terminal of a desktop project runs the staged tool and is shown no board manual', async () => {
   addFiles(root, { 'ipc-deploy.json': JSON.stringify({ targets: [{ project_type: 'desktop-app' }] }) });
-  const terminal = { cwd: root, repoRoot, dataDir: join(root, 'data'), agentMode: true };
+  const backendUrl = 'http://127.0.0.1:1';
+  const terminal = { cwd: root, repoRoot, dataDir: join(root, 'data'), backendUrl, agentMode: true };
   const { binDir, env } = new KestCliBridge(join(root, 'bin')).prepareSessionEnv(terminal);
   const PATH = `${binDir}:${join(process.execPath, '..')}`;
   const { stdout } = await runShell('kestcli doc index-map', { env: { ...env, PATH } });

@@ -49,16 +49,20 @@ export function autopilotFactory(
   services: AutopilotServices,
   { windows, models, log }: AutopilotParts,
 ): AutopilotFactory {
-  let controller: AutopilotController | undefined;
+  let made: AutopilotController | undefined;
+  const controller = () => {
+    made ??= new AutopilotController(services, windows);
+    return made;
+  };
   return {
-    controller: () => {
-      controller = new AutopilotController(services, windows);
-      return controller;
-    },
-    goalChat: (synced) =>
+    controller,
+    goalChat: (syncSessions) =>
       new AutopilotGoalChatService({
         models,
-        getAutopilot: () => synced() && controller?.autopilot,
+        getAutopilot: () => {
+          syncSessions();
+          return controller().autopilot;
+        },
         getRecentLogEntries: () => log.recent(CHAT_LOG_ENTRIES),
       }),
   };

@@ -29,7 +29,7 @@ import type { TerminalModels } from './modelGateway';
 import { type AttentionSettings, createAttentionAdvisor } from './monitor/attention/attentionAdvisor';
 import { ProcessEndings } from './process/processEndings';
 import { readProcessCwd } from './process/processFolder';
-import { type StartPseudoTerminal, startPseudoTerminal, type TerminalSize } from './process/pseudoTerminal';
+import type { TerminalSize } from './process/pseudoTerminal';
 import { ensureSpawnHelperExecutable } from './process/spawnHelper';
 import { AgentResultService } from './results/agentResultService';
 import { ResultCapture } from './results/resultCapture';
@@ -44,29 +44,24 @@ import { HookIntake } from './status/hookIntake';
 import { SessionStatus } from './status/sessionStatus';
 import { StatusEvents } from './status/statusEvents';
 
-/** What the application around the terminals does for them, and tells them. */
-export interface PtyWindowHooks {
-  /** Opens or raises the window that shows the session, and the session in it. */
-  focusPersonaSession?: (persona: WorkbenchPersona | undefined, sessionId: string) => void;
-  /** Terminals came, went, moved to another window or changed their status. */
-  onWorktreeSessionsChanged?: () => void;
-  getBackendUrl?: () => string;
-  getBackendDataDir?: () => string;
-}
-
-export interface PtyManagerParts extends PtyWindowHooks {
+export interface PtyManagerParts {
   userDataDir: string;
-  windows: OpenWindows & Pick<WindowEventsOut, 'toPersona' | 'broadcastToAllWindows'>;
-  store: SavedWorkbench;
-  notify?: Desktop['notify'];
-  repoRoot?: () => string;
   /** Other instances of the application use the same user-data folder. */
-  sharesUserData?: boolean;
-  models?: TerminalModels;
-  autopilotLog?: Pick<AutopilotLog, 'append' | 'getPath'>;
-  /** Used only when there are models. */
-  createAutopilot?: (services: AutopilotServices) => AutopilotFactory;
-  startTerminal?: StartPseudoTerminal;
+  sharesUserData: boolean;
+  /** The application's root folder. */
+  repoRoot: string;
+  backendDataDir: string;
+  getBackendUrl(): string;
+  store: SavedWorkbench;
+  windows: OpenWindows & Pick<WindowEventsOut, 'toPersona' | 'broadcastToAllWindows'>;
+  notify: Desktop['notify'];
+  /** Opens or raises the window that shows the session, and the session in it. */
+  focusPersonaSession(persona: WorkbenchPersona | undefined, sessionId: string): void;
+  /** Terminals came, went, moved to another window or changed their status. */
+  onWorktreeSessionsChanged(): void;
+  models: TerminalModels;
+  autopilotLog: Pick<AutopilotLog, 'append' | 'getPath'>;
+  createAutopilot(services: AutopilotServices): AutopilotFactory;
 }
 
 export interface WorktreeSessionSnapshot {
@@ -98,11 +93,11 @@ export class PtyManager {
 
   constructor(private readonly parts: PtyManagerParts) {
     const { sessions, bareShells } = this;
-    const { store, windows, userDataDir } = parts;
+    const { store, windows, userDataDir, models } = parts;
     const getSettings = () => store.getSettings();
 
     ensureSpawnHelperExecutable();
-    const reviewer = new Reviewer(parts.models);
+    const reviewer = new Reviewer(models);
     this.results = new AgentResultService(sessions, reviewer);
     this.capture = new ResultCapture(sessions, this.results);
     this.output = new TerminalOutput(windows, (sessionId) => sessions.get(sessionId)?.flow.check());
@@ -110,14 +105,22 @@ export class PtyManager {
       windows,
       getSettings,
       personaOf: (sessionId) => this.resolveSessionPersona(sessionId),
-      notify: parts.notify,
-      focusSession: parts.focusPersonaSession,
-      onSessionsChanged: () => this.sessionsChanged(),
+      notify: (notification) => parts.notify(notification),
+      focusSession: (...target) => parts.focusPersonaSession(...target),
+      onSessionsChanged: () => parts.onWorktreeSessionsChanged(),
     });
     this.autopilot = new AutopilotWiring({
       sessions,
       getSettings,
-      create: this.autopilotFactory(),
+      create: parts.createAutopilot(
+        autopilotServices({
+          models,
+          windows,
+          getSettings,
+          log: parts.autopilotLog,
+          onDecisionCreated: (decision) => this.status.notifyAutopilotDecision(decision),
+        }),
+      ),
       checkBareShellExits: () => bareShells.checkBareShellExits(),
       terminal: {
         isLive: (session) => sessions.isLive(session),
@@ -158,7 +161,6 @@ export class PtyManager {
     this.starter = new SessionStarter({
       sessions,
       launcher: this.launcher,
-      startTerminal: parts.startTerminal ?? startPseudoTerminal,
       output: this.output,
       status: new SessionStatus(this.autopilot, this.capture, this.status),
       capture: this.capture,
@@ -167,7 +169,7 @@ export class PtyManager {
         cancelAutopilot: (session) => this.autopilot.cancel(session),
         watchSubmission: (session, text) => this.input.watchSubmission(session, text),
       },
-      advisor: parts.models && createAttentionAdvisor(parts.models, () => attentionSettings(getSettings())),
+      advisor: createAttentionAdvisor(models, () => attentionSettings(getSettings())),
       findProjectId: (request) => findPersistedProjectId(store, request),
       onExit: (session, exitCode) => this.exited(session, exitCode),
       onFarewell: () => bareShells.checkAfterFarewell(),
@@ -197,7 +199,7 @@ export class PtyManager {
     console.log(
       `[PtyManager] Spawned PTY session ${session.id} (${request.agentType}) pid=${pid} cwd=${session.cwd}`,
     );
-    this.sessionsChanged();
+    this.parts.onWorktreeSessionsChanged();
     // A prompt that no agent was given is no instruction.
     this.autopilot.sessionStarted(session, session.agentType === 'shell' ? '' : request.initialPrompt);
     return { ok: true, pid, reused: false };
@@ -297,7 +299,7 @@ export class PtyManager {
     const session = this.sessions.get(sessionId);
     if (!session) return;
     session.persona = persona;
-    this.sessionsChanged();
+    this.parts.onWorktreeSessionsChanged();
   }
 
   setDesktopNotifyEnabled(enabled: boolean): void {
@@ -398,7 +400,7 @@ export class PtyManager {
     this.output.afterwards(session.id, () =>
       this.status.sendExit(session.persona, { sessionId: session.id, exitCode }),
     );
-    this.sessionsChanged();
+    this.parts.onWorktreeSessionsChanged();
   }
 
   private remove(session: PtySession): void {
@@ -410,24 +412,7 @@ export class PtyManager {
     session.monitor.dispose();
     this.sessions.remove(session);
     this.output.forget(session.id);
-    this.sessionsChanged();
-  }
-
-  private autopilotFactory(): AutopilotFactory | undefined {
-    const { models, store, autopilotLog, windows, createAutopilot } = this.parts;
-    if (!models) return undefined;
-    const services = autopilotServices({
-      models,
-      windows,
-      getSettings: () => store.getSettings(),
-      log: autopilotLog,
-      onDecisionCreated: (decision) => this.status.notifyAutopilotDecision(decision),
-    });
-    return createAutopilot?.(services);
-  }
-
-  private sessionsChanged(): void {
-    this.parts.onWorktreeSessionsChanged?.();
+    this.parts.onWorktreeSessionsChanged();
   }
 }
 

@@ -23,7 +23,7 @@ const LIMITS = { maxTokens: 1100, timeoutMs: 60_000 };
 
 export interface GoalChatParts {
   /** It knows all terminals as they are now. */
-  getAutopilot(): Autopilot | undefined;
+  getAutopilot(): Autopilot;
   /** The newest 80 of the report, newest first. */
   getRecentLogEntries(): AutopilotEntry[];
   models: Pick<ProviderManager, 'runToolLoop' | 'completeText'>;
@@ -42,7 +42,6 @@ export class AutopilotGoalChatService {
     if (!goalRunId) return { ok: false, error: 'Goal Run ID is required.' };
     if (!text) return { ok: false, error: 'Enter a message first.' };
     const autopilot = this.parts.getAutopilot();
-    if (!autopilot) return { ok: false, error: 'Autopilot controller is unavailable.' };
     const run = autopilot.runs.find(goalRunId);
     if (!run) return { ok: false, error: 'Autopilot Goal Run not found.' };
     if (this.inFlight.has(goalRunId)) {
@@ -83,8 +82,8 @@ export class AutopilotGoalChatService {
   clear(goalRunId: string): boolean {
     this.stop(goalRunId);
     const autopilot = this.parts.getAutopilot();
-    const run = autopilot?.runs.find(goalRunId);
-    if (autopilot && run) editChat(autopilot, run, () => []);
+    const run = autopilot.runs.find(goalRunId);
+    if (run) editChat(autopilot, run, () => []);
     return run !== undefined;
   }
 

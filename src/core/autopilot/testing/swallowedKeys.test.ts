@@ -4,7 +4,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { afterAll, beforeAll, test, vi } from 'vitest';
 import { installAgentTools } from '../../../../test/standins/agentTools';
 import { readIfThere } from '../../../node/readIfThere';
-import { refuse, scriptedModels } from '../../terminals/testing/scriptedAutopilot';
+import { withoutChat } from '../../terminals/testing/scriptedAutopilot';
 import { eventually, TestTerminals } from '../../terminals/testing/testTerminals';
 import { AutopilotController } from '../controller';
 import { questionOf } from './goalBench';
@@ -25,16 +25,15 @@ beforeAll(async () => {
   const model = Object.assign(new ScriptedModel(), { answer, latencyMs: 300 });
   vi.stubEnv('AGENT_INPUT_LOG', 'typed');
   terminals = new TestTerminals({
-    models: scriptedModels,
-    createAutopilot: (services) => ({
-      controller: () =>
-        new AutopilotController({
-          ...services,
-          complete: (request) => model.complete(request),
-          runToolLoop: (request) => model.runToolLoop(request),
-        }),
-      goalChat: () => ({ send: refuse, stop: () => {}, clear: () => true }),
-    }),
+    createAutopilot: (services) =>
+      withoutChat(
+        () =>
+          new AutopilotController({
+            ...services,
+            complete: (request) => model.complete(request),
+            runToolLoop: (request) => model.runToolLoop(request),
+          }),
+      ),
   });
   installAgentTools(join(terminals.userData, 'tools', 'bin'));
   await terminals.manager.ensureHookBridgeReady();
@@ -82,7 +81,7 @@ test.concurrent.for(cases)(
     await eventually(() => typedInto(id).startsWith(pasted(text) + keys));
     await sleep(ms);
     const own = manager.autopilot.adapters().filter((adapter) => adapter.id === id);
-    manager.autopilot.getAutopilot()?.sweep(own);
+    manager.autopilot.getAutopilot().sweep(own);
 
     const run = () => manager.goals.listAutopilotGoals().find(({ projectId }) => projectId === id);
     await expect.poll(() => run()?.status).toBe('completed');

@@ -145,7 +145,7 @@ export class AgentEnvironmentManager {
 
   #place(): ToolPlace {
     const { userDataDir, appRoot } = this;
-    return { searchPath: basePath({ userDataDir, appRoots: [appRoot] }), cwd: userDataDir };
+    return { searchPath: basePath({ userDataDir, appRoot }), cwd: userDataDir };
   }
 }
 

@@ -4,7 +4,7 @@ import { installAgentTools } from '../../../../test/standins/agentTools';
 import { TestWorkbench } from '../../app/workbench.fixture';
 import { AutopilotController } from '../../autopilot/controller';
 import { OperationAuditLog } from '../../guide/auditLog';
-import { refuse, scriptedModels } from '../../terminals/testing/scriptedAutopilot';
+import { withoutChat } from '../../terminals/testing/scriptedAutopilot';
 import { TestTerminals } from '../../terminals/testing/testTerminals';
 import { autopilotRequests } from './autopilot';
 import { autopilotSwitchRequests } from './autopilotSwitches';
@@ -12,11 +12,7 @@ import { autopilotSwitchRequests } from './autopilotSwitches';
 async function setUp() {
   const workbench = new TestWorkbench();
   const terminals = new TestTerminals({
-    models: scriptedModels,
-    createAutopilot: (services) => ({
-      controller: () => new AutopilotController(services),
-      goalChat: () => ({ send: refuse, stop: () => {}, clear: () => true }),
-    }),
+    createAutopilot: (services) => withoutChat(() => new AutopilotController(services)),
   });
   onTestFinished(async () => {
     await terminals.close();

@@ -1,108 +1,95 @@
-import type { GoalChatConfirmResult } from '../../../shared/autopilot/answers';
-import type { Refused } from '../../../shared/autopilot/goalRuns';
 import type { AutopilotWiring } from './autopilotWiring';
 import type { AutopilotController, GoalChat } from './controller';
 
 /** What a window asks with, as the Autopilot takes it. */
 type Asked<Operation extends keyof AutopilotController> = Parameters<AutopilotController[Operation]>[0];
 
-const NO_MODELS: Refused = { ok: false, error: 'Autopilot provider manager is unavailable.' };
-const NO_CONTROLLER: Refused = { ok: false, error: 'Autopilot controller is unavailable.' };
-const NO_CHAT: Refused = { ok: false, error: 'Autopilot Goal Chat is unavailable.' };
-
-/** What windows ask of the Autopilot's goals, with an answer also while there is no Autopilot. */
+/** What windows ask of the Autopilot's goals. It gets to know the terminals as they are at that moment. */
 export class AutopilotGoals {
   constructor(private readonly autopilot: AutopilotWiring) {}
 
   listAutopilotGoals() {
-    return this.controller?.listGoalRuns() ?? [];
+    return this.controller.listGoalRuns();
   }
 
-  async startAutopilotGoal(request: Asked<'startGoalRun'>) {
-    const starting = this.controller?.startGoalRun(request, this.autopilot.adapters());
-    return this.keepWatching(starting, NO_MODELS);
+  startAutopilotGoal(request: Asked<'startGoalRun'>) {
+    return this.keepWatching(this.controller.startGoalRun(request, this.autopilot.adapters()));
   }
 
-  async stopAutopilotGoal(goalRunId: string) {
-    return this.controller?.stopGoalRun(goalRunId);
+  stopAutopilotGoal(goalRunId: string) {
+    return this.controller.stopGoalRun(goalRunId);
   }
 
-  async continueAutopilotGoal(goalRunId: string) {
-    return this.keepWatching(this.syncedController()?.continueGoalRun(goalRunId), NO_CONTROLLER);
+  continueAutopilotGoal(goalRunId: string) {
+    return this.keepWatching(this.syncedController().continueGoalRun(goalRunId));
   }
 
   async clearAutopilotGoalHistory() {
-    await this.controller?.clearGoalHistory();
-    return this.controller !== undefined;
+    await this.controller.clearGoalHistory();
+    return true;
   }
 
   listAutopilotDecisions() {
-    return this.controller?.listDecisions() ?? [];
+    return this.controller.listDecisions();
   }
 
-  async resolveAutopilotDecision(request: Asked<'resolveDecision'>) {
-    return this.controller?.resolveDecision(request) ?? NO_CONTROLLER;
+  resolveAutopilotDecision(request: Asked<'resolveDecision'>) {
+    return this.controller.resolveDecision(request);
   }
 
-  async draftAutopilotPlan(request: Asked<'draftPlan'>) {
-    return this.controller?.draftPlan(request, this.autopilot.adapters()) ?? NO_MODELS;
+  draftAutopilotPlan(request: Asked<'draftPlan'>) {
+    return this.controller.draftPlan(request, this.autopilot.adapters());
   }
 
-  async reviseAutopilotPlan(request: Asked<'revisePlan'>) {
-    return this.controller?.revisePlan(request) ?? NO_MODELS;
+  reviseAutopilotPlan(request: Asked<'revisePlan'>) {
+    return this.controller.revisePlan(request);
   }
 
-  async editAutopilotPlan(request: Asked<'editPlan'>) {
-    return this.controller?.editPlan(request) ?? NO_MODELS;
+  editAutopilotPlan(request: Asked<'editPlan'>) {
+    return this.controller.editPlan(request);
   }
 
   cancelAutopilotPlanDraft(projectId: string) {
-    return this.controller?.cancelPlanDraft(projectId) ?? false;
+    return this.controller.cancelPlanDraft(projectId);
   }
 
   listAutopilotGoalDecisions() {
-    return this.controller?.listGoalDecisions() ?? [];
+    return this.controller.listGoalDecisions();
   }
 
-  async resolveAutopilotGoalDecision(request: Asked<'resolveGoalDecision'>) {
-    return this.controller?.resolveGoalDecision(request) ?? NO_CONTROLLER;
+  resolveAutopilotGoalDecision(request: Asked<'resolveGoalDecision'>) {
+    return this.controller.resolveGoalDecision(request);
   }
 
-  async sendAutopilotGoalChat(request: Parameters<GoalChat['send']>[0]) {
-    return this.autopilot.getAutopilotGoalChat()?.send(request) ?? NO_CHAT;
+  sendAutopilotGoalChat(request: Parameters<GoalChat['send']>[0]) {
+    return this.autopilot.getAutopilotGoalChat().send(request);
   }
 
   stopAutopilotGoalChat(goalRunId: string) {
-    const chat = this.autopilot.getAutopilotGoalChat();
-    chat?.stop(goalRunId);
-    return chat !== undefined;
+    this.autopilot.getAutopilotGoalChat().stop(goalRunId);
+    return true;
   }
 
   clearAutopilotGoalChat(goalRunId: string) {
-    return this.autopilot.getAutopilotGoalChat()?.clear(goalRunId) ?? false;
+    return this.autopilot.getAutopilotGoalChat().clear(goalRunId);
   }
 
-  async confirmAutopilotGoalChatProposal(
-    request: Asked<'confirmGoalChatProposal'>,
-  ): Promise<GoalChatConfirmResult> {
-    return this.keepWatching(this.syncedController()?.confirmGoalChatProposal(request), NO_CONTROLLER);
+  confirmAutopilotGoalChatProposal(request: Asked<'confirmGoalChatProposal'>) {
+    return this.keepWatching(this.syncedController().confirmGoalChatProposal(request));
   }
 
-  private get controller(): AutopilotController | undefined {
+  private get controller(): AutopilotController {
     return this.autopilot.getAutopilot();
   }
 
-  private syncedController(): AutopilotController | undefined {
-    this.controller?.syncSessions(this.autopilot.adapters());
+  private syncedController(): AutopilotController {
+    this.controller.syncSessions(this.autopilot.adapters());
     return this.controller;
   }
 
   /** A goal that now runs is looked after from now on. */
-  private async keepWatching<Answer extends { ok: boolean }>(
-    work: Promise<Answer> | undefined,
-    unavailable: Refused,
-  ): Promise<Answer | Refused> {
-    const answer = (await work) ?? unavailable;
+  private async keepWatching<Answer extends { ok: boolean }>(work: Promise<Answer>): Promise<Answer> {
+    const answer = await work;
     if (answer.ok) this.autopilot.sweepTimer.scheduleAutopilotSweep();
     return answer;
   }

@@ -1,4 +1,5 @@
 import { dirname } from 'node:path';
+import type { UserDecision } from '../../../shared/autopilot/decisions';
 import type { AutopilotEntry } from '../../../shared/autopilot/goalRuns';
 import { settingAt } from '../../../shared/settings/keyPaths';
 import type { Settings } from '../../../shared/settings/records';
@@ -10,7 +11,6 @@ import type {
   ToolLoopResult,
 } from '../../models/calls/records';
 import type { TerminalModels } from '../modelGateway';
-import type { AutopilotDecisionNotice } from '../status/statusEvents';
 import type { AutopilotLog } from './autopilotLog';
 
 export interface AutopilotConfig {
@@ -40,15 +40,15 @@ export interface AutopilotServices {
   record(entry: AutopilotEntry): void;
   /** Where it may keep what has to outlast the application; without a folder nothing does. */
   dataFolder: string | undefined;
-  onDecisionCreated(decision: AutopilotDecisionNotice): void;
+  onDecisionCreated(decision: UserDecision): void;
 }
 
 export interface AutopilotServicesParts {
   models: TerminalModels;
   getSettings(): Settings;
-  log: Pick<AutopilotLog, 'append' | 'getPath'> | undefined;
+  log: Pick<AutopilotLog, 'append' | 'getPath'>;
   windows: Pick<WindowEventsOut, 'broadcastToAllWindows'>;
-  onDecisionCreated(decision: AutopilotDecisionNotice): void;
+  onDecisionCreated(decision: UserDecision): void;
 }
 
 export function autopilotServices(parts: AutopilotServicesParts): AutopilotServices {
@@ -70,19 +70,19 @@ export function autopilotServices(parts: AutopilotServicesParts): AutopilotServi
       return { ...replyOf(answer), steps, finishedByTool, toolsUnsupported };
     },
     record: (entry) => recordEntry(entry, log, windows),
-    dataFolder: log && dirname(log.getPath()),
+    dataFolder: dirname(log.getPath()),
     onDecisionCreated,
   };
 }
 
 export function recordEntry(
   entry: AutopilotEntry,
-  log: AutopilotServicesParts['log'],
+  log: Pick<AutopilotLog, 'append'>,
   windows: AutopilotServicesParts['windows'],
 ): void {
   const { kind, outcome, sessionId, reviewer, reason } = entry;
   console.log(`[Autopilot] ${kind} ${outcome} session=${sessionId} reviewer=${reviewer}: ${reason}`);
-  log?.append(entry);
+  log.append(entry);
   windows.broadcastToAllWindows('onAutopilotEntry', entry);
 }
 

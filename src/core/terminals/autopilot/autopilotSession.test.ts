@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { installAgentTools } from '../../../../test/standins/agentTools';
 import type { PtyStatus } from '../../../shared/terminals/records';
 import type { FakeWindow } from '../../desktop/fake';
-import { refuse, ScriptedAutopilot, scriptedModels } from '../testing/scriptedAutopilot';
+import { ScriptedAutopilot, withoutChat } from '../testing/scriptedAutopilot';
 import { eventually, outputOf, shows, statusesOf, TestTerminals } from '../testing/testTerminals';
 import { AutopilotLog } from './autopilotLog';
 import type { AutopilotSession } from './autopilotSession';
@@ -21,11 +21,7 @@ beforeEach(async () => {
   controller = new ScriptedAutopilot();
   terminals = new TestTerminals({
     autopilotLog: log,
-    models: scriptedModels,
-    createAutopilot: () => ({
-      controller: () => controller,
-      goalChat: () => ({ send: refuse, stop: () => {}, clear: () => true }),
-    }),
+    createAutopilot: () => withoutChat(() => controller),
   });
   installAgentTools(join(terminals.userData, 'tools', 'bin'));
   window = await terminals.open('kest-arm');

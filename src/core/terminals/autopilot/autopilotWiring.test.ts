@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { DEFAULT_SETTINGS_JSON } from '../../../shared/settings/defaults';
 import { LiveSessions } from '../session/ptySession';
-import { refuse, ScriptedAutopilot } from '../testing/scriptedAutopilot';
+import { ScriptedAutopilot, withoutChat } from '../testing/scriptedAutopilot';
 import { AutopilotGoals } from './autopilotGoals';
 import { AutopilotWiring } from './autopilotWiring';
 
@@ -14,7 +14,7 @@ const terminal = {
   alertUser: idle,
 };
 
-function wire(controller: ScriptedAutopilot | undefined, interval?: number | null) {
+function wire(controller: ScriptedAutopilot, interval?: number) {
   const experimental = {
     ...DEFAULT_SETTINGS_JSON.experimental,
     autopilot_check_interval_seconds: interval ?? null,
@@ -24,10 +24,7 @@ function wire(controller: ScriptedAutopilot | undefined, interval?: number | nul
     sessions: new LiveSessions(),
     getSettings: () => ({ ...DEFAULT_SETTINGS_JSON, experimental }),
     checkBareShellExits: async () => {},
-    create: controller && {
-      controller: () => controller,
-      goalChat: () => ({ send: refuse, stop: idle, clear: () => true }),
-    },
+    create: withoutChat(() => controller),
   });
 }
 
@@ -57,18 +54,4 @@ describe('the sweep', () => {
     expect(controller.sweeps).toBe(seconds ? 60 / seconds + 1 : 1);
     wiring.shutDown();
   });
-});
-
-test('without models every request for a goal is answered', async () => {
-  const goals = new AutopilotGoals(wire(undefined));
-  expect([goals.listAutopilotGoals(), await goals.clearAutopilotGoalHistory()]).toEqual([[], false]);
-  expect(await goals.startAutopilotGoal({ goal: 'Ship', projectId: 'a', participants: [] })).toEqual({
-    ok: false,
-    error: 'Autopilot provider manager is unavailable.',
-  });
-  expect(await goals.sendAutopilotGoalChat({ goalRunId: 'a', text: 'Well?' })).toEqual({
-    ok: false,
-    error: 'Autopilot Goal Chat is unavailable.',
-  });
-  expect(await goals.stopAutopilotGoal('a')).toBeUndefined();
 });

@@ -12,16 +12,15 @@ import type { AutopilotController, GoalChat } from './controller';
 /** Makes the Autopilot's parts when they are first needed. */
 export interface AutopilotFactory {
   controller(): AutopilotController;
-  /** `getAutopilot` answers a controller that knows all terminals. */
-  goalChat(getAutopilot: () => AutopilotController | undefined): GoalChat;
+  /** `syncSessions` tells the controller of all terminals as they are now. */
+  goalChat(syncSessions: () => void): GoalChat;
 }
 
 export interface AutopilotWiringParts {
   sessions: LiveSessions;
   terminal: TerminalHandle;
   getSettings(): Settings;
-  /** Absent while the application has no model to steer with. */
-  create?: AutopilotFactory;
+  create: AutopilotFactory;
   /** Looks for agents that ended without a word; at the beginning of every sweep. */
   checkBareShellExits(): Promise<void>;
 }
@@ -40,16 +39,13 @@ export class AutopilotWiring implements InputListener {
     });
   }
 
-  getAutopilot(): AutopilotController | undefined {
-    this.controller ??= this.parts.create?.controller();
+  getAutopilot(): AutopilotController {
+    this.controller ??= this.parts.create.controller();
     return this.controller;
   }
 
-  getAutopilotGoalChat(): GoalChat | undefined {
-    this.goalChat ??= this.parts.create?.goalChat(() => {
-      this.getAutopilot()?.syncSessions(this.adapters());
-      return this.controller;
-    });
+  getAutopilotGoalChat(): GoalChat {
+    this.goalChat ??= this.parts.create.goalChat(() => this.getAutopilot().syncSessions(this.adapters()));
     return this.goalChat;
   }
 
@@ -68,57 +64,57 @@ export class AutopilotWiring implements InputListener {
   sweepAutopilot(): void {
     void this.parts.checkBareShellExits();
     try {
-      this.getAutopilot()?.sweep(this.adapters());
+      this.getAutopilot().sweep(this.adapters());
     } catch (error) {
       console.error('[Autopilot] The sweep failed:', error);
     }
   }
 
   sessionStarted(session: PtySession, initialPrompt = ''): void {
-    this.getAutopilot()?.syncSessions([this.autopilotSession(session)]);
+    this.getAutopilot().syncSessions([this.autopilotSession(session)]);
     if (initialPrompt.trim()) this.noteInstruction(session, initialPrompt, 'user');
   }
 
   agentLaunched(session: PtySession): void {
-    this.controller?.syncSessions([this.autopilotSession(session)]);
+    this.getAutopilot().syncSessions([this.autopilotSession(session)]);
   }
 
   handoverDispatched(session: PtySession, text: string): void {
-    this.getAutopilot()?.syncSessions([this.autopilotSession(session)]);
+    this.getAutopilot().syncSessions([this.autopilotSession(session)]);
     this.noteInstruction(session, text, 'handover');
   }
 
   /** The text was submitted to the agent in the user's name. */
   noteInstruction(session: PtySession, text: string, source: 'user' | 'handover'): void {
-    const instruction = this.controller?.noteManualInstruction(session.id, text, source);
+    const instruction = this.getAutopilot().noteManualInstruction(session.id, text, source);
     rememberDashboardInstruction(session, instruction, text);
   }
 
   /** True when the Autopilot has taken a new permission prompt over. */
   statusChanged(session: PtySession, { status, snippet }: DetectedStatus, isNewAlert: boolean): boolean {
-    return this.controller?.onStatus(this.autopilotSession(session), status, snippet, isNewAlert) ?? false;
+    return this.getAutopilot().onStatus(this.autopilotSession(session), status, snippet, isNewAlert);
   }
 
   noteUserInput(
     session: PtySession,
     { data, texts, submitted, latest }: Parameters<InputListener['noteUserInput']>[1],
   ): void {
-    const instruction = this.controller?.noteUserInput(session.id, data, texts, submitted);
+    const instruction = this.getAutopilot().noteUserInput(session.id, data, texts, submitted);
     if (latest) rememberDashboardInstruction(session, instruction, latest);
   }
 
   userSubmitSettled(session: PtySession, workCompleted: boolean): void {
-    this.controller?.clearIdleUserSubmit(session.id, workCompleted ? { workCompleted } : undefined);
+    this.getAutopilot().clearIdleUserSubmit(session.id, workCompleted ? { workCompleted } : undefined);
     if (this.hasActiveAutopilotGoalRuns()) this.sweepAutopilot();
   }
 
   /** Someone else types here now. */
   cancel(session: PtySession): void {
-    this.controller?.noteUserInput(session.id);
+    this.getAutopilot().noteUserInput(session.id);
   }
 
   forget(session: PtySession): void {
-    this.controller?.forget(session.id);
+    this.getAutopilot().forget(session.id);
   }
 
   shutDown(): void {

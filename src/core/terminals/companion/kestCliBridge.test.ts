@@ -45,19 +45,26 @@ describe('a terminal is told of its project', () => {
   const environment = (cwd: string, input = {}) =>
     new KestCliBridge(join(root, 'bin')).prepareSessionEnv({
       cwd: join(root, cwd),
+      repoRoot: root,
+      dataDir: '/data',
+      backendUrl: 'http://127.0.0.1:1//',
       agentMode: true,
       ...input,
     }).env;
+  const ofApplication = () => ({
+    KEST_BACKEND_URL: 'http://127.0.0.1:1',
+    KEST_DOC_LIB_URL: 'http://127.0.0.1:1/api/doc-library',
+    KEST_DATA_DIR: '/data',
+    KEST_REPO_ROOT: root,
+  });
 
   test('from its manifests above the folder', () => {
     const target = { project_type: 'bsp-driver-dts', target_profile: 'board.x', lang: 'rust' };
     write('ipc-deploy.json', { applications: [target, { lang: ' c ' }, { lang: 'rust' }] });
     write('.agents/doc-manifest.json', { modules: [' gpio', 'spi', 'gpio'] });
-    const backend = { backendUrl: 'http://127.0.0.1:1//', agentMode: false };
-    expect(environment('a/b', backend)).toEqual({
+    expect(environment('a/b', { agentMode: false })).toEqual({
+      ...ofApplication(),
       KEST_CLI_AGENT_MODE: '0',
-      KEST_BACKEND_URL: 'http://127.0.0.1:1',
-      KEST_DOC_LIB_URL: 'http://127.0.0.1:1/api/doc-library',
       KEST_PERSONA: 'kest-arm',
       KEST_PROJECT_TYPE: 'bsp-driver-dts',
       KEST_BOARD_ID: 'board.x',
@@ -65,12 +72,13 @@ describe('a terminal is told of its project', () => {
       KEST_MODULES: 'gpio,spi',
     });
     expect(environment('a/b', { persona: 'kest-desktop' }).KEST_BOARD_ID).toBeUndefined();
-    expect(environment('a/b/c')).toEqual({ KEST_CLI_AGENT_MODE: '1' });
+    expect(environment('a/b/c')).toEqual({ ...ofApplication(), KEST_CLI_AGENT_MODE: '1' });
   });
 
   test('from its documents alone', () => {
     write('p/.agents/doc-manifest.json', { tech_stack: 'go', target_profile: 'board.y' });
     expect(environment('p')).toEqual({
+      ...ofApplication(),
       KEST_CLI_AGENT_MODE: '1',
       KEST_BOARD_ID: 'board.y',
       KEST_STACKS: 'go',

@@ -19,9 +19,10 @@ import { type ProjectDocContext, resolveProjectDocContext } from './projectDocCo
 export interface CompanionInput {
   cwd: string;
   persona?: WorkbenchPersona;
-  backendUrl?: string;
-  dataDir?: string;
-  repoRoot?: string;
+  backendUrl: string;
+  dataDir: string;
+  /** The application's root folder. */
+  repoRoot: string;
   /** False for a plain shell. */
   agentMode: boolean;
 }
@@ -48,13 +49,13 @@ export class KestCliBridge {
     return { binDir, env: companionEnvironment(input, resolveProjectDocContext(input.cwd, input.persona)) };
   }
 
-  ensureBinaryOnDisk(appRoot: string | undefined): string {
+  ensureBinaryOnDisk(appRoot: string): string {
     try {
       mkdirSync(this.folder, { recursive: true, mode: 0o700 });
       for (const name of FORMER_FILES) rmSync(join(this.folder, name), { force: true });
       stageStarter(this.folder);
       // Only below the application's root: a project could fill any other folder.
-      const shipped = appRoot && findShippedTool(appRoot);
+      const shipped = findShippedTool(appRoot);
       if (shipped) copyBinaryIfChanged(shipped, this.target);
       else this.reportMissing();
     } catch (error) {
@@ -104,11 +105,11 @@ function fileStatus(path: string): Stats | undefined {
 }
 
 function companionEnvironment(input: CompanionInput, context: ProjectDocContext): Record<string, string> {
-  const backendUrl = input.backendUrl?.replace(/\/+$/, '');
+  const backendUrl = input.backendUrl.replace(/\/+$/, '');
   const values = {
     KEST_CLI_AGENT_MODE: input.agentMode ? '1' : '0',
     KEST_BACKEND_URL: backendUrl,
-    KEST_DOC_LIB_URL: backendUrl && `${backendUrl}/api/doc-library`,
+    KEST_DOC_LIB_URL: `${backendUrl}/api/doc-library`,
     KEST_DATA_DIR: input.dataDir,
     KEST_REPO_ROOT: input.repoRoot,
     KEST_PERSONA: context.persona,

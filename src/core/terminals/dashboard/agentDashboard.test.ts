@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { installAgentTools } from '../../../../test/standins/agentTools';
 import type { AgentDashboardRow, DashboardSummaryRequest } from '../../../shared/terminals/dashboard';
 import type { AgentType } from '../../../shared/terminals/records';
-import { refuse, ScriptedAutopilot, scriptedModels } from '../testing/scriptedAutopilot';
+import { ScriptedAutopilot, scriptedModels, withoutChat } from '../testing/scriptedAutopilot';
 import { eventually, TestTerminals } from '../testing/testTerminals';
 
 let terminals: TestTerminals;
@@ -19,10 +19,7 @@ beforeAll(async () => {
       getActiveProfile: () => ({ provider: 'maker', model: 'small', thinkingLevel: 'off' }),
       completeText: async () => ({ ...answer, text: summary }),
     },
-    createAutopilot: () => ({
-      controller: () => autopilot,
-      goalChat: () => ({ send: refuse, stop: () => {}, clear: () => true }),
-    }),
+    createAutopilot: () => withoutChat(() => autopilot),
   });
   installAgentTools(join(terminals.userData, 'tools', 'bin'));
   await terminals.open('kest-arm');

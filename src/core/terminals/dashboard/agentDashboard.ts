@@ -23,7 +23,7 @@ import type { AutopilotWiring } from '../autopilot/autopilotWiring';
 import type { AgentWork } from '../autopilot/controller';
 import type { AgentResultService } from '../results/agentResultService';
 import { rejected } from '../results/receipts';
-import { NO_MODEL, type Reviewer } from '../results/reviewer';
+import type { Reviewer } from '../results/reviewer';
 import { screenSignature } from '../results/screenTarget';
 import type { LiveSessions, PtySession } from '../session/ptySession';
 import { dashboardArtifacts, resolveDashboardFile } from './artifacts';
@@ -72,7 +72,6 @@ export class AgentDashboard {
     if (!session) return { error: 'The terminal changed.' };
     const { tier } = this;
     const reviewerKey = this.parts.reviewer.modelKey(tier);
-    if (!reviewerKey) return { error: NO_MODEL };
     if (reviewerKey !== request.modelKey) return { error: MODEL_CHANGED };
     const options = { tier, reviewerKey, locale: request.locale };
     try {
@@ -175,7 +174,6 @@ export class AgentDashboard {
 
   private contextsOf(sessions: readonly PtySession[], persona: WorkbenchPersona): Map<string, AgentWork> {
     const autopilot = this.parts.autopilot.getAutopilot();
-    if (!autopilot) return new Map();
     const keys = sessions.map(({ cwd, projectId }) => resolveProjectGroupKey({ cwd, projectId, persona }));
     const views = [...new Set(keys)].flatMap((key) =>
       autopilot.getAgentsStatus(key, { includeExited: true }),

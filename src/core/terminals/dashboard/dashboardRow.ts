@@ -14,7 +14,7 @@ const PROMPT_EXCERPT = { lines: 20, chars: 600, start: 350, end: 240 };
 
 export interface DashboardAgent {
   session: PtySession;
-  /** What the Autopilot knows of the agent, if there is one. */
+  /** What the Autopilot knows of the agent, if anything. */
   context: AgentWork | undefined;
   /** The last settled reply of this launch. */
   reply: ResultSnapshot | undefined;

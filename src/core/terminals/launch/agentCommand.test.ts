@@ -98,7 +98,7 @@ function environmentFrom(inherited: Record<string, string>): Record<string, stri
 test("the application's development tools are on no terminal's PATH; the user's own packages are", () => {
   const byNpm =
     '/home/a/pelm/node_modules/.bin:/home/a/node_modules/.bin:/node_modules/.bin:/npm/node-gyp-bin';
-  const folders = { userDataDir: '/data', appRoots: ['/home/a/pelm'] };
+  const folders = { userDataDir: '/data', appRoot: '/home/a/pelm' };
   const path = basePath(
     folders,
     `${byNpm}:/usr/bin:/home/a/node_modules/.bin:/home/a/pelm/node_modules/.bin`,

@@ -4,8 +4,8 @@ import type { TerminalPath } from './launchText';
 
 export interface ToolFolders {
   userDataDir: string;
-  /** Folders that hold the application's own packages. Their programs must not hide the user's. */
-  appRoots: string[];
+  /** It holds the application's own packages, whose programs must not hide the user's. */
+  appRoot: string;
 }
 
 const USUAL_PATH = '/usr/bin:/bin:/usr/sbin:/sbin';
@@ -33,14 +33,13 @@ function usualFolders(): string[] {
 }
 
 /** The inherited PATH without what `npm start` puts before it: the programs of every folder up to the root. */
-function usersFolders({ appRoots }: ToolFolders, inherited: string): string[] {
+function usersFolders({ appRoot }: ToolFolders, inherited: string): string[] {
   const folders = inherited.split(delimiter);
   const lastOfNpm = folders.findLastIndex((folder) => folder.endsWith('node-gyp-bin'));
-  const above = appRoots.flatMap(upToRoot).map(programsOf);
+  const above = upToRoot(appRoot).map(programsOf);
   const isNpms = (folder: string, index: number) =>
     index <= lastOfNpm && (above.includes(folder) || folder.endsWith('node-gyp-bin'));
-  const own = appRoots.map(programsOf);
-  return folders.filter((folder, index) => !isNpms(folder, index) && !own.includes(folder));
+  return folders.filter((folder, index) => !isNpms(folder, index) && folder !== programsOf(appRoot));
 }
 
 export function terminalPath(folders: ToolFolders, companionDir: string, base: string): TerminalPath {

@@ -23,11 +23,11 @@ export interface LauncherParts {
   companion: KestCliBridge;
   getSettings(): Settings;
   onHookEvent(event: AgentHookEvent): void;
-  models?: TerminalModels;
+  models: Pick<TerminalModels, 'getExecutionEnvironment' | 'getPiDefaultCliArgs'>;
   /** The application's root folder. */
-  repoRoot?: () => string;
-  getBackendUrl?: () => string;
-  getBackendDataDir?: () => string;
+  repoRoot: string;
+  backendDataDir: string;
+  getBackendUrl(): string;
 }
 
 /** How one new terminal starts. */
@@ -57,11 +57,10 @@ export class TerminalLauncher {
     // An agent, perhaps steered by the Autopilot, must not go to work in the home folder instead.
     const request = missingFolder ? { ...asked, autoStartAgent: false, initialPrompt: undefined } : asked;
     const cwd = missingFolder || !asked.cwd ? homedir() : asked.cwd;
-    const { hooks, models, userDataDir } = this.parts;
+    const { hooks, models, userDataDir, repoRoot } = this.parts;
 
-    const root = this.parts.repoRoot?.();
-    const tools = { userDataDir, appRoots: root ? [root] : [] };
-    const companion = this.prepareCompanion(request, cwd, root);
+    const tools = { userDataDir, appRoot: repoRoot };
+    const companion = this.prepareCompanion(request, cwd);
     const path = terminalPath(tools, companion.binDir, basePath(tools));
     const mergedPath = path.all.join(delimiter);
 
@@ -76,7 +75,7 @@ export class TerminalLauncher {
         launchModel = model;
       },
       {
-        piArgs: models && (() => models.getPiDefaultCliArgs()),
+        piArgs: () => models.getPiDefaultCliArgs(),
         canResume: (agentType) => agentType !== 'claude' || canContinueClaude(cwd),
       },
     );
@@ -89,7 +88,7 @@ export class TerminalLauncher {
       : plainStart(shell, path, writeScript);
     const env = launchEnvironment({
       inherited: process.env,
-      added: [models?.getExecutionEnvironment(request.agentType) ?? {}, companion.env, launch.env],
+      added: [models.getExecutionEnvironment(request.agentType), companion.env, launch.env],
       path: mergedPath,
       cwd,
       settings: this.parts.getSettings(),
@@ -110,13 +109,13 @@ export class TerminalLauncher {
     if (!program) return undefined;
     const { hooks, models } = this.parts;
     const launch = this.prepareHooks(session.id, agentType, customArgs, session.cwd, process.env.PATH ?? '');
-    const defaults = customArgs ? [] : modelArgs(agentType, models && (() => models.getPiDefaultCliArgs()));
+    const defaults = customArgs ? [] : modelArgs(agentType, () => models.getPiDefaultCliArgs());
     const args = [...defaults, launch.customArgs].join(' ').trim();
 
     const { KEST_HOOK_TOKEN, ...hookEnv } = launch.env;
     const tokenFile = KEST_HOOK_TOKEN && hooks.writeTokenFile(session.id);
     const variables = {
-      env: { ...withoutKeys(models?.getExecutionEnvironment(agentType) ?? {}), ...hookEnv },
+      env: { ...withoutKeys(models.getExecutionEnvironment(agentType)), ...hookEnv },
       secret: tokenFile ? { name: 'KEST_HOOK_TOKEN', file: tokenFile } : undefined,
     };
     const writeScript = (text: string) => hooks.writeLaunchScript(text);
@@ -145,14 +144,14 @@ export class TerminalLauncher {
     });
   }
 
-  private prepareCompanion({ persona, agentType }: PtyCreateRequest, cwd: string, repoRoot?: string) {
-    const { companion, getBackendUrl, getBackendDataDir } = this.parts;
+  private prepareCompanion({ persona, agentType }: PtyCreateRequest, cwd: string) {
+    const { companion, repoRoot, backendDataDir } = this.parts;
     return companion.prepareSessionEnv({
       cwd,
       persona,
       repoRoot,
-      backendUrl: getBackendUrl?.(),
-      dataDir: getBackendDataDir?.(),
+      backendUrl: this.parts.getBackendUrl(),
+      dataDir: backendDataDir,
       agentMode: agentType !== 'shell',
     });
   }

@@ -33,11 +33,16 @@ export interface PseudoTerminal {
   onExit(listener: (exitCode: number) => void): void;
 }
 
-export type StartPseudoTerminal = (options: PseudoTerminalOptions) => PseudoTerminal;
-
 const ENDED_CHECK_MS = 50;
 
-export const startPseudoTerminal: StartPseudoTerminal = ({ file, args, cols, rows, cwd, env }) => {
+export function startPseudoTerminal({
+  file,
+  args,
+  cols,
+  rows,
+  cwd,
+  env,
+}: PseudoTerminalOptions): PseudoTerminal {
   const pty = spawn(file, args, { name: 'xterm-256color', cols, rows, cwd, env });
   let ended = false;
   let endedCheck: NodeJS.Timeout | undefined;
@@ -98,7 +103,7 @@ export const startPseudoTerminal: StartPseudoTerminal = ({ file, args, cols, row
     onExit: (listener) =>
       void pty.onExit(({ exitCode, signal }) => listener(signal ? 128 + signal : exitCode)),
   };
-};
+}
 
 /** What the library's terminals have on Unix besides what it declares. */
 interface UnixPty extends IPty {

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { DashboardReplyRequest, HandoverRequest } from '../../../shared/terminals/results';
 import { LiveSessions } from '../session/ptySession';
 import { ScriptedAgent } from '../testing/scriptedAgent';
+import { scriptedModels } from '../testing/scriptedAutopilot';
 import { eventually } from '../testing/testTerminals';
 import { AgentResultService } from './agentResultService';
 import { Reviewer } from './reviewer';
@@ -13,7 +14,7 @@ let target: ScriptedAgent;
 
 beforeEach(async () => {
   const sessions = new LiveSessions();
-  results = new AgentResultService(sessions, new Reviewer(undefined));
+  results = new AgentResultService(sessions, new Reviewer(scriptedModels));
   source = new ScriptedAgent(sessions, 'source');
   target = new ScriptedAgent(sessions, 'target');
   await Promise.all([source.show('done', '❯ look', '● Found it.'), target.show('idle')]);

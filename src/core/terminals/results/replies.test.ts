@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { LiveSessions } from '../session/ptySession';
 import { ScriptedAgent } from '../testing/scriptedAgent';
+import { scriptedModels } from '../testing/scriptedAutopilot';
 import { AgentResultService } from './agentResultService';
 import { Reviewer } from './reviewer';
 import { dashboardReplyTarget } from './screenTarget';
@@ -11,7 +12,7 @@ let agent: ScriptedAgent;
 
 beforeEach(() => {
   sessions = new LiveSessions();
-  results = new AgentResultService(sessions, new Reviewer(undefined));
+  results = new AgentResultService(sessions, new Reviewer(scriptedModels));
   agent = new ScriptedAgent(sessions, 'a');
 });
 afterEach(() => agent.session.monitor.dispose());

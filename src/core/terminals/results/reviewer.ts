@@ -1,27 +1,24 @@
 import type { CompleteTextRequest, CompleteTextResult } from '../../models/calls/records';
 import type { TerminalModels } from '../modelGateway';
 
-export const NO_MODEL = 'No application model provider is configured.';
-
 export interface Review {
   text: string;
   /** The model that answered: provider and model, joined by "/". */
   reviewer: string;
 }
 
-/** The application's models, as they are asked about terminals. Without models every question fails. */
+/** The application's models, as they are asked about terminals. */
 export class Reviewer {
-  constructor(private readonly models: TerminalModels | undefined) {}
+  constructor(private readonly models: Pick<TerminalModels, 'getActiveProfile' | 'completeText'>) {}
 
-  /** The model that the tier uses now; nothing without models. */
-  modelKey(tier: string): string | undefined {
-    const profile = this.models?.getActiveProfile(tier);
-    return profile && `${profile.provider}/${profile.model.trim()}`;
+  /** The model that the tier uses now. */
+  modelKey(tier: string): string {
+    const { provider, model } = this.models.getActiveProfile(tier);
+    return `${provider}/${model.trim()}`;
   }
 
-  async complete(request: CompleteTextRequest): Promise<CompleteTextResult> {
-    if (this.models) return this.models.completeText(request);
-    return { ok: false, provider: '', model: '', latencyMs: 0, error: NO_MODEL };
+  complete(request: CompleteTextRequest): Promise<CompleteTextResult> {
+    return this.models.completeText(request);
   }
 
   /** Notes in the log what was sent; throws what went wrong. */

@@ -97,11 +97,13 @@ test('a task is told in one short sentence', async () => {
   await expect(results.recapTask('Mend them', options)).rejects.toThrow('unreadable task recap');
 });
 
-test('without a model every question says so', async () => {
+test('a model that cannot be asked says why', async () => {
   const sessions = new LiveSessions();
-  const lone = new AgentResultService(sessions, new Reviewer(undefined));
+  const failure = { ok: false, provider: 'maker', model: 'small', latencyMs: 0, error: 'No key.' };
+  const reviewer = new Reviewer({ ...scriptedModels, completeText: async () => failure });
+  const lone = new AgentResultService(sessions, reviewer);
   const other = new ScriptedAgent(sessions, 'b');
   await other.show('done', '● Done.');
-  await expect(lone.select('b', 'low')).rejects.toThrow('No application model provider is configured.');
+  await expect(lone.select('b', 'low')).rejects.toThrow('No key.');
   other.session.monitor.dispose();
 });

@@ -5,7 +5,7 @@ import type { TerminalLauncher, TerminalStart } from '../launch/terminalLauncher
 import { AgentOutputMonitor } from '../monitor/agentMonitor';
 import type { AttentionAdvisor } from '../monitor/attention/attentionAdvisor';
 import { ProbeAnswers } from '../process/probeAnswers';
-import type { StartPseudoTerminal, TerminalSize } from '../process/pseudoTerminal';
+import { startPseudoTerminal, type TerminalSize } from '../process/pseudoTerminal';
 import type { ResultCapture } from '../results/resultCapture';
 import type { SessionStatus } from '../status/sessionStatus';
 import { FlowControl } from './flowControl';
@@ -17,12 +17,11 @@ const TYPED_START_MS = 180;
 export interface SessionStarterParts {
   sessions: LiveSessions;
   launcher: TerminalLauncher;
-  startTerminal: StartPseudoTerminal;
   output: TerminalOutput;
   status: SessionStatus;
   capture: ResultCapture;
   actions: SessionActions;
-  advisor: AttentionAdvisor | undefined;
+  advisor: AttentionAdvisor;
   /** The project that the saved workspace names for the session. */
   findProjectId(request: PtyCreateRequest): string | undefined;
   onExit(session: PtySession, exitCode: number): void;
@@ -36,9 +35,8 @@ export class SessionStarter {
 
   /** `earlierText` is what the pane of a shell shows already. Throws when the program cannot be started. */
   start(request: PtyCreateRequest, size: TerminalSize, earlierText: string): PtySession {
-    const { launcher, startTerminal } = this.parts;
-    const start = launcher.prepare(request, size);
-    const session = this.record(request, start, startTerminal(start.options));
+    const start = this.parts.launcher.prepare(request, size);
+    const session = this.record(request, start, startPseudoTerminal(start.options));
     if (session.agentType === 'shell') session.scrollbackBuffer.continueFrom(earlierText);
     this.parts.sessions.add(session);
     this.connect(session);

@@ -4,11 +4,12 @@ import { ResultCapture } from '../results/resultCapture';
 import { Reviewer } from '../results/reviewer';
 import { LiveSessions } from '../session/ptySession';
 import { ScriptedAgent } from '../testing/scriptedAgent';
+import { scriptedModels } from '../testing/scriptedAutopilot';
 import { HookIntake } from './hookIntake';
 
 test("Codex may tell its answer before it reports the turn's end", async () => {
   const sessions = new LiveSessions();
-  const results = new AgentResultService(sessions, new Reviewer(undefined));
+  const results = new AgentResultService(sessions, new Reviewer(scriptedModels));
   const intake = new HookIntake(sessions, new ResultCapture(sessions, results), results);
   const agent = new ScriptedAgent(sessions, 'a', 'codex');
   const { session } = agent;

@@ -74,7 +74,7 @@ test('an agent that does not say what it needs is not shown with its last questi
 
 test('a decision that the Autopilot leaves to the user is told in any case', () => {
   settings.notifications.sound_enabled = false;
-  const decision = { sessionId: 'a', sessionTitle: 'Build', autopilotReason: 'unsure' };
+  const decision = { sessionId: 'a', sessionTitle: 'Build', promptQuestion: '', autopilotReason: 'unsure' };
   events.notifyAutopilotDecision({
     ...decision,
     kind: 'permission',

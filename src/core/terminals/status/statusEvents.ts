@@ -1,3 +1,4 @@
+import type { UserDecision } from '../../../shared/autopilot/decisions';
 import type { WorkbenchPersona } from '../../../shared/persona';
 import { settingAt } from '../../../shared/settings/keyPaths';
 import type { Settings } from '../../../shared/settings/records';
@@ -12,20 +13,12 @@ export interface StatusEventsParts {
   getSettings(): Settings;
   /** The window that shows a session; undefined when nobody knows. */
   personaOf(sessionId: string): WorkbenchPersona | undefined;
-  notify?: Desktop['notify'];
-  focusSession?: (persona: WorkbenchPersona | undefined, sessionId: string) => void;
+  notify: Desktop['notify'];
+  focusSession(persona: WorkbenchPersona | undefined, sessionId: string): void;
   onSessionsChanged(): void;
 }
 
-/** What a decision that the Autopilot leaves to the user says of itself. */
-export interface AutopilotDecisionNotice {
-  sessionId: string;
-  sessionTitle: string;
-  kind: string;
-  goalTag?: string;
-  promptQuestion?: string;
-  autopilotReason: string;
-}
+type DecisionWords = 'sessionTitle' | 'kind' | 'goalTag' | 'promptQuestion' | 'autopilotReason';
 
 /** Tells the windows, and where nobody looks the desktop, what happens in the terminals. */
 export class StatusEvents {
@@ -46,7 +39,7 @@ export class StatusEvents {
     if (!notify || this.isWatched(persona)) return;
     const heading = status === 'exited' ? 'Error · ' : 'Agent Error · ';
     this.showNotification(heading + title, snippet || reason, () =>
-      this.focusSession(this.parts.personaOf(sessionId) ?? persona, sessionId),
+      this.parts.focusSession(this.parts.personaOf(sessionId) ?? persona, sessionId),
     );
   }
 
@@ -69,7 +62,8 @@ export class StatusEvents {
     return isEnd && this.setting('notify_on_error') !== false;
   }
 
-  notifyAutopilotDecision(decision: AutopilotDecisionNotice): void {
+  /** The Autopilot has left a decision to the user. */
+  notifyAutopilotDecision(decision: Pick<UserDecision, 'sessionId' | DecisionWords>): void {
     const { sessionId, sessionTitle, kind, goalTag, promptQuestion, autopilotReason } = decision;
     const persona = this.parts.personaOf(sessionId);
     const tag = goalTag ? `[${goalTag}] ` : '';
@@ -77,13 +71,13 @@ export class StatusEvents {
     this.showNotification(
       `${tag}Autopilot ${need} · ${sessionTitle}`,
       promptQuestion || autopilotReason,
-      () => this.focusSession(persona, sessionId),
+      () => this.parts.focusSession(persona, sessionId),
     );
   }
 
   private showNotification(title: string, body: string, onClick: () => void): void {
     if (!this.desktopNotifyEnabled) return;
-    this.parts.notify?.({ title, body, silent: this.setting('sound_enabled') !== true, onClick });
+    this.parts.notify({ title, body, silent: this.setting('sound_enabled') !== true, onClick });
   }
 
   /** Whether the user has the session's window before them. */
@@ -91,19 +85,6 @@ export class StatusEvents {
     const { windows } = this.parts;
     const owners = persona ? [windows.getPersonaWindow(persona)] : windows.getLiveWindows();
     return owners.some((window) => window?.focused);
-  }
-
-  private focusSession(persona: WorkbenchPersona | undefined, sessionId: string): void {
-    const { focusSession, windows } = this.parts;
-    if (focusSession) {
-      focusSession(persona, sessionId);
-      return;
-    }
-    const window = persona ? windows.getPersonaWindow(persona) : windows.getLiveWindows()[0];
-    void window
-      ?.show()
-      .then(() => window.send('onFocusSession', sessionId))
-      .catch(() => {});
   }
 
   private setting(name: string) {

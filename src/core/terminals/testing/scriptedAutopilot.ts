@@ -1,5 +1,6 @@
 import type { ContextInstruction } from '../../../shared/autopilot/context';
 import type { AutopilotSession } from '../autopilot/autopilotSession';
+import type { AutopilotFactory } from '../autopilot/autopilotWiring';
 import type { AgentWork, AutopilotController } from '../autopilot/controller';
 import type { TerminalModels } from '../modelGateway';
 
@@ -69,7 +70,12 @@ export class ScriptedAutopilot implements AutopilotController {
   written = async () => {};
 }
 
-export const refuse = async () => ({ ok: false as const, error: 'Not scripted.' });
+const refuse = async () => ({ ok: false as const, error: 'Not scripted.' });
+
+/** Makes the given controller, and a chat that answers nothing. */
+export function withoutChat(controller: () => AutopilotController): AutopilotFactory {
+  return { controller, goalChat: () => ({ send: refuse, stop: () => {}, clear: () => true }) };
+}
 
 const ANSWER = { ok: true, provider: 'test', model: 'model', latencyMs: 1, text: '{}' };
 

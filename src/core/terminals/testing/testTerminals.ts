@@ -8,7 +8,9 @@ import { isPlainObject } from '../../../shared/settings/plainObjects';
 import type { PtyCreateRequest, PtyStatusEvent } from '../../../shared/terminals/records';
 import type { WorkspaceSession } from '../../../shared/workspace';
 import { createFakeDesktop, type FakeWindow } from '../../desktop/fake';
+import { AutopilotLog } from '../autopilot/autopilotLog';
 import { PtyManager, type PtyManagerParts } from '../ptyManager';
+import { ScriptedAutopilot, scriptedModels, withoutChat } from './scriptedAutopilot';
 
 const PATIENCE_MS = 60_000;
 
@@ -32,6 +34,10 @@ export class TestTerminals {
       void window?.send(name, ...payload);
     this.manager = new PtyManager({
       userDataDir: this.userData,
+      sharesUserData: false,
+      repoRoot: this.home,
+      backendDataDir: join(this.userData, 'backend'),
+      getBackendUrl: () => 'http://127.0.0.1:1',
       store: {
         getSettings: () => this.settings,
         findSessionPersona: () => undefined,
@@ -46,6 +52,11 @@ export class TestTerminals {
         },
       },
       notify: (notice) => this.desktop.notify(notice),
+      focusPersonaSession: () => {},
+      onWorktreeSessionsChanged: () => {},
+      models: scriptedModels,
+      autopilotLog: new AutopilotLog(join(this.userData, 'autopilot-report.jsonl')),
+      createAutopilot: () => withoutChat(() => new ScriptedAutopilot()),
       ...parts,
     });
   }
@@ -70,6 +81,7 @@ export class TestTerminals {
 
   async close(): Promise<void> {
     await this.manager.killAll();
+    await this.manager.autopilot.written();
     process.env.HOME = this.usualHome;
     rmSync(this.home, { recursive: true, force: true });
   }
