@@ -120,3 +120,19 @@ test('an agent that is launched again after its exit is left to the user', async
     participants: [{ state: 'exited' }, { state: 'working' }],
   });
 });
+
+test('a draft that a dialog hides stays alone in the box, however old it is', async () => {
+  const { bench, a } = await atWork();
+  a.agent.finish('Part one stands.');
+  await bench.pass();
+  a.press('My own words');
+  a.agent.work();
+  await bench.pass(70_000);
+  bench.answers.attention = () => [['read_terminal'], ['type_text', { text: 'Red', reason: 'Asked for' }]];
+  bench.model.latencyMs = 1000;
+  a.agent.showDialog(' Pick a colour', ' ❯ 1. Red', '   2. Blue');
+  await bench.pass(600);
+  a.agent.work();
+  await bench.pass(20_000);
+  expect([a.agent.typedByAutopilot, a.agent.box]).toEqual([[], 'My own words']);
+});

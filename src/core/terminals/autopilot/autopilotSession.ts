@@ -168,7 +168,7 @@ export class AutopilotSession {
     session.pendingSubmit = false;
     // That the agent is idle says nothing against a text of the user that stands in its box.
     if (!this.hasUserDraft() || !session.monitor.composerShows(session.userInputBuffer)) {
-      session.endedLines.add(session.userInputBuffer);
+      session.endedLines.remember(session.userInputBuffer);
       session.autopilotDraft = false;
       session.draftDirty = false;
       session.userInputBuffer = '';
@@ -271,7 +271,7 @@ export class AutopilotSession {
       this.terminal.draftKept(session);
       return;
     }
-    session.endedLines.add(session.userInputBuffer);
+    session.endedLines.remember(session.userInputBuffer);
     session.draftDirty = false;
     session.inputGate.clearDraft();
   }

@@ -22,8 +22,14 @@ export class EndedLines {
     if (box && !this.standIn(box)) this.placeholder = box.text;
   }
 
+  /** A key has just ended them. */
   add(...texts: string[]): void {
     this.addedAt = Date.now();
+    this.remember(...texts);
+  }
+
+  /** Their mark went without a key, so the box is not about to be drawn anew. */
+  remember(...texts: string[]): void {
     this.lines = [...new Set([...this.lines, ...texts.map(withoutSpace).filter(Boolean)])].slice(-KEPT_LINES);
   }
 
