@@ -38,8 +38,12 @@ function answerPermission(
   decision: UserDecision,
   action: 'approve' | 'deny',
 ): DecisionAnswer {
-  if (!showsPromptOf(session, decision))
+  const s = autopilot.state(session.id);
+  if (!showsPromptOf(session, decision)) {
+    // Should the same request come back, no card stands for it any more.
+    s.lastPermissionSig = '';
     return closeAsStale(autopilot, decision, whatHasChanged(session, decision));
+  }
   const peer = getBlockingWorktreePeerForSession(autopilot, session);
   if (peer) return worktreeInUse(peer, `resuming ${session.title}`);
   const question = session.promptQuestion();
@@ -48,7 +52,6 @@ function answerPermission(
   if (!session[action]()) return stale('Could not send permission decision to terminal.');
 
   const isApproved = action === 'approve';
-  const s = autopilot.state(session.id);
   s.consecutiveAutoDenies = 0;
   s.lastPermissionSig = '';
   s.typedSinceWork = false;

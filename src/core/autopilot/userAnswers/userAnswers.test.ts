@@ -43,7 +43,7 @@ test.each([
   expect(a.agent.answers).toMatchObject([{ command: 'sudo make install', choice }]);
 });
 
-test('a card does not answer a prompt that has changed', async () => {
+test('a card does not answer a prompt that has changed, and the first one gets another card', async () => {
   const { bench, a, cards, answer } = await atWork();
   a.agent.askPermission('sudo make install');
   await bench.pass(5000);
@@ -51,7 +51,9 @@ test('a card does not answer a prompt that has changed', async () => {
   a.agent.askPermission('sudo reboot');
   await bench.pass(50);
   expect(await answer('approve', '', id)).toMatchObject({ ok: false, stale: true });
-  expect(a.agent.answers).toEqual([]);
+  a.agent.askPermission('sudo make install');
+  await bench.pass(20_000);
+  expect([a.agent.answers, cards()]).toMatchObject([[], [{ kind: 'permission' }]]);
 });
 
 test('a card stays while the model fails, however often the prompt is reviewed', async () => {
