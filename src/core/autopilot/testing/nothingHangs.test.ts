@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { FakeTerminal } from './fakeTerminal';
 import { BusyBench } from './goalBench';
 
@@ -42,6 +42,19 @@ test('while the server is gone few calls are made and the card stays; work goes 
   await bench.pass(75_000);
   expect([a.agent.mode, b.agent.mode, run.status]).toEqual(['working', 'working', 'running']);
   expect(bench.controller.listDecisions()).toEqual([]);
+});
+
+test('a review that breaks off does not keep the terminal from the next', async () => {
+  const bench = new BusyBench();
+  const a = await bench.open('a');
+  await bench.start([a]);
+  await bench.pass(10_000);
+  vi.spyOn(a.adapter, 'snapshot').mockImplementationOnce(() => {
+    throw new Error('no screen');
+  });
+  a.agent.showDialog(' Name a colour:');
+  await bench.pass(MINUTE);
+  expect(a.agent.mode).toBe('working');
 });
 
 test('a long run in which the user types now and then ends with a reason', async () => {

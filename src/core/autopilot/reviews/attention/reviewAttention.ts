@@ -61,10 +61,12 @@ export async function reviewAttention(
   const { cancelled, projectKey } = syncSession(autopilot, session);
   if (cancelled || s.steeringQueued) return;
   s.steeringQueued = true;
-  await autopilot.withProjectSteeringLock(projectKey, async () => {
-    await session.flush();
-    await executeAttentionReview(hold, snippet, projectKey);
-  });
+  await autopilot
+    .withProjectSteeringLock(projectKey, async () => {
+      await session.flush();
+      await executeAttentionReview(hold, snippet, projectKey);
+    })
+    .catch((error) => void reportFault(hold, error));
   s.steeringQueued = false;
 }
 
