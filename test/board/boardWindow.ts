@@ -1,13 +1,10 @@
-import { execFileSync } from 'node:child_process';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { Application, repoRoot } from '../shell/application';
+import { Application } from '../shell/application';
 import { installAgentTools } from '../standins/agentTools';
 import { readTyped } from '../standins/inputLog';
 import { ModelServer } from '../standins/modelServer';
-import { workbenchRoot } from './workbenchRoot';
-
-const SAMPLE = 'examples/dual-ui';
+import { lendSample, workbenchRoot } from './workbenchRoot';
 
 /**
  * The application on a desk, with board projects of these names, which `prepare` fills. The first is active, and a
@@ -15,8 +12,7 @@ const SAMPLE = 'examples/dual-ui';
  */
 export async function openBoardWindow(names: string[], prepare: (folder: string, name: string) => void) {
   const { root, PATH } = workbenchRoot();
-  // The board agent is built in the sample's folder; on this desk that is a copy.
-  execFileSync('mount', ['--bind', join(root, SAMPLE), join(repoRoot, SAMPLE)]);
+  const takeSampleBack = lendSample(root);
   const application = new Application({ PATH, AGENT_INPUT_LOG: join(root, 'typed') });
   const { home, userData } = application;
   installAgentTools(join(userData, 'tools', 'bin'));
@@ -38,7 +34,7 @@ export async function openBoardWindow(names: string[], prepare: (folder: string,
     close: async () => {
       await application.dispose();
       await models.close();
-      execFileSync('umount', ['-l', join(repoRoot, SAMPLE)]);
+      takeSampleBack();
     },
   };
 }

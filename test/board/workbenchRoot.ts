@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { cpSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { basename, delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -9,9 +10,10 @@ const RESOURCES = ['.agents', '.cargo', 'AGENTS.md', 'docs/assets', 'docs/target
 
 /**
  * A resources root on the desk, and a PATH whose compilers build programs that run in the box. Rust's target for the
- * board and Zig cannot be had everywhere: `cargo` builds for this machine, and `zig` is the cross gcc.
+ * board and Zig cannot be had everywhere: `cargo` builds for this machine, and `zig` is the cross gcc. `others` are
+ * shell scripts by the names of further programs.
  */
-export function workbenchRoot(): { root: string; PATH: string } {
+export function workbenchRoot(others: Record<string, string> = {}) {
   const root = mkdtempSync('/run/desk/root-');
   for (const path of RESOURCES) {
     cpSync(join(REPOSITORY, path), join(root, path), {
@@ -21,7 +23,7 @@ export function workbenchRoot(): { root: string; PATH: string } {
   }
   const cargo = whichSync('cargo') ?? '';
   // The desk has a home of its own, in which rustup would find no compiler.
-  const rustup = process.env.RUSTUP_HOME ?? join(cargo, '../../../.rustup');
+  const RUSTUP_HOME = process.env.RUSTUP_HOME ?? join(cargo, '../../../.rustup');
   const standIns = {
     cargo: `folder=.
 for word; do
@@ -30,18 +32,29 @@ for word; do
   case $before/$word in */--target | --target/*) ;; *) set -- "$@" "$word" ;; esac
   before=$word
 done
-RUSTUP_HOME='${rustup}' CARGO_HOME=${root}/cargo-home '${cargo}' "$@" || exit
+RUSTUP_HOME='${RUSTUP_HOME}' CARGO_HOME=${root}/cargo-home '${cargo}' "$@" || exit
 [ "$1" = build ] || exit 0
 cd "$folder/target"; mkdir -p aarch64-unknown-linux-musl/release
 find release -maxdepth 1 -type f -exec cp {} aarch64-unknown-linux-musl/release ';'`,
     zig: '[ "$1" = version ] && { echo 0.13.0; exit; }\nshift 3; exec aarch64-linux-gnu-gcc "$@"',
     rustup: 'exit 1',
+    ...others,
   };
   mkdirSync(join(root, 'bin'));
   for (const [name, script] of Object.entries(standIns)) {
     writeFileSync(join(root, 'bin', name), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
   }
-  return { root, PATH: [join(root, 'bin'), process.env.PATH].join(delimiter) };
+  return { root, RUSTUP_HOME, PATH: [join(root, 'bin'), process.env.PATH].join(delimiter) };
+}
+
+/**
+ * The application builds the board agent in the folder of its sample. On this desk that is the root's from now on, until
+ * the answer is called.
+ */
+export function lendSample(root: string): () => void {
+  const [own, lent] = [REPOSITORY, root].map((folder) => join(folder, 'examples/dual-ui'));
+  execFileSync('mount', ['--bind', String(lent), String(own)]);
+  return () => execFileSync('umount', ['-l', String(own)]);
 }
 
 const LEDS = ['rgb-red', 'rgb-green', 'rgb-blue', 'user-led0', 'user-led1'];

@@ -4,10 +4,10 @@
 // What it is told decides what it does: "run …" asks first, "run later …" after a moment, "wait …" works until
 // Escape, "/exit" ends it, "/fail" ends it with status 3. Anything else gets an answer, "report …" one that is
 // longer than the screen; "write <file> <text>" writes that file first. "ask about …" is answered with a question,
-// "check the …" with passed tests.
+// "check the …" with passed tests, and a text that names a debug context with the failure that it holds.
 // A text that ends in "and miss the Enter" needs a second one, a question about "… and miss the answer" a second answer.
 // With AGENT_INPUT_LOG set, all that is typed is added to a file of that name and its own.
-import { appendFileSync, writeFileSync } from 'node:fs';
+import { appendFileSync, readFileSync, writeFileSync } from 'node:fs';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { lifecycleOf } from './lifecycle.mjs';
 import { Screen } from './screen.mjs';
@@ -102,9 +102,17 @@ async function answer(key) {
 
 async function finish(prompt) {
   turn++;
-  const reply = REPLIES.find(([start]) => prompt.startsWith(start))?.[1] ?? `Answer to ${prompt}`;
+  const reply =
+    REPLIES.find(([start]) => prompt.startsWith(start))?.[1] ?? causeIn(prompt) ?? `Answer to ${prompt}`;
   screen.done(reply);
   await tell('Stop', { prompt, reply });
+}
+
+function causeIn(prompt) {
+  const [, file] = /`([^`]*debug-context\.json)`/.exec(prompt) ?? [];
+  if (!file) return undefined;
+  const { error, stack_frames } = JSON.parse(readFileSync(file, 'utf8'));
+  return `The cause is ${stack_frames[0] ?? error}`;
 }
 
 /** An interrupted turn ends without a word to the hooks. */
