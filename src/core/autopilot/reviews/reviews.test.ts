@@ -165,6 +165,19 @@ describe('the end of a turn', () => {
     expect([bench.timesAsked('turn'), cards()]).toEqual([2, [expect.stringContaining('none is at work')]]);
   });
 
+  test('lets nobody wait for an agent that has settled', async () => {
+    const bench = new GoalBench();
+    const team = [await bench.open('a'), await bench.open('b')];
+    let turnsOfB = 0;
+    bench.answers.turn = ({ userText }) => {
+      const isB = userText.includes('Triggering agent: b ');
+      return { action: isB && ++turnsOfB > 1 ? 'none' : 'wait', reason: 'Later' };
+    };
+    await bench.start(team);
+    await bench.pass(120_000);
+    expect(bench.controller.listDecisions()).toMatchObject([{ sessionId: 'a' }]);
+  });
+
   test('leaves a step that is repeated to the user', async () => {
     const { bench, agent, cards } = await atWork();
     bench.answers.turn = () => STEP;

@@ -59,8 +59,16 @@ function settle(review: TurnReview, { question, reason }: QuestionVerdict): Revi
   review.s.waitingForPeer = false;
   logTurn(review, 'reviewed', question, reason);
   rest(review, { action: 'none' }, 'settled');
+  if (isAwaited(review)) review.autopilot.bumpProjectSteeringRev(review.run);
   review.afterLock.checkCompletion = true;
   return 'decided';
+}
+
+/** Who waits for an agent that has settled has to look again. */
+function isAwaited({ autopilot, run }: TurnReview): boolean {
+  return run.participants.some(
+    ({ sessionId }) => autopilot.fsmParticipant(sessionId)?.phase.kind === 'waiting_peer',
+  );
 }
 
 function wait(review: TurnReview, { question, reason }: QuestionVerdict): ReviewEnd {
