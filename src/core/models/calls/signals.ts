@@ -1,3 +1,4 @@
+import { setMaxListeners } from 'node:events';
 import { TIMED_OUT } from './messages';
 
 /**
@@ -10,6 +11,8 @@ export async function withSignal<T>(
   work: (signal: AbortSignal) => Promise<T>,
 ): Promise<T> {
   const own = new AbortController();
+  // The agent runtime asks all its providers at once, and Node.js takes so many listeners for a leak.
+  setMaxListeners(0, own.signal);
   const abort = () => own.abort();
   const timer = timeoutMs === undefined ? undefined : setTimeout(abort, timeoutMs);
   if (outer?.aborted) abort();

@@ -74,12 +74,14 @@ export class AgentRuntime {
     await this.createFolder();
     try {
       const component = await this.#load('model-runtime');
-      return await component.ModelRuntime.create({
+      const files = {
         authPath: this.authPath,
         modelsPath: this.modelsPath,
         modelsStorePath: join(this.folder, 'models-store.json'),
-        allowModelNetwork: false,
-      });
+      };
+      return await withSignal({}, (signal) =>
+        component.ModelRuntime.create({ ...files, allowModelNetwork: false, signal }),
+      );
     } catch (error) {
       if (!/model-runtime|globSync/.test(errorText(error))) throw error;
       return this.#createReduced();

@@ -152,6 +152,13 @@ it('signs in with the reduced runtime where the whole one does not load', async 
   expect(readFileSync(join(userDataDir, 'pi-agent', 'auth.json'), 'utf8')).toContain('renew');
 });
 
+it('does not take the questions to all providers for a leak', async () => {
+  const warn = vi.spyOn(process, 'emitWarning');
+  const { models } = await testGateway();
+  await models.liveLists.refreshCodexModels();
+  expect(String(warn.mock.calls)).not.toContain('leak');
+});
+
 it.each([
   [{ expires: 1 }, true],
   [{ expires: '1' }, false],

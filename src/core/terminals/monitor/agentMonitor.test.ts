@@ -115,6 +115,8 @@ test('restores the modes of a program in a fresh widget', async () => {
   expect(monitor.acceptsPaste()).toBe(true);
   await draw(ON_NO);
   expect(monitor.acceptsPaste()).toBe(false);
+  await draw('\x1bc\x1b[?1000h');
+  expect(monitor.modeRestoreSequence()).toBe('\x1b[?1000h');
 });
 
 test('a calibration applies only where it says something new', async () => {

@@ -136,5 +136,10 @@ export class HeadlessTerminal {
       });
     watch('h');
     watch('l');
+    // The whole terminal is reset.
+    this.terminal.parser.registerEscHandler({ final: 'c' }, () => {
+      this.mouseEncoding = 'default';
+      return false;
+    });
   }
 }
