@@ -62,7 +62,7 @@ export function DesktopCodingPanels({ window, zone }: DockProps) {
       label: t('desktop.tab.logs'),
       tooltip: t('desktop.tab.logsTitle'),
       icon: <FileText />,
-      tag: logsTag(failureOf(debugContext)),
+      tag: logsTag(failureOf(debugContext, runnerState)),
     },
     preview: {
       label: t('desktop.tab.inspect'),
@@ -95,6 +95,6 @@ function runTag(runner: HostRunnerState | null) {
 }
 
 function logsTag(failure: CapturedFailure | undefined) {
-  if (!failure?.crashed && !failure?.error) return undefined;
+  if (!failure || failure.isPast || !(failure.crashed || failure.error)) return undefined;
   return <Tag tone="err">{failure.signal || t('desktop.status.error')}</Tag>;
 }

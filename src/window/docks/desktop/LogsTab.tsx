@@ -12,7 +12,7 @@ import { appLogPath } from './lines';
 export function LogsTab({ panels }: { panels: HostPanels }) {
   const { runnerState, debugContext, hasCapturedError } = useAtomValue(panels.knownAtom);
   const { isDiagnosing } = useAtomValue(panels.activityAtom);
-  const failure = failureOf(debugContext);
+  const failure = failureOf(debugContext, runnerState);
   const log = runnerState?.log_tail ?? '';
   const send = (hasCapturedError || log !== '') && (
     <Button size="small" look="primary" icon={<Send />} onClick={() => panels.sendFailure()}>
@@ -60,12 +60,9 @@ function LogPath({ path }: { path: string }) {
   );
 }
 
-function ageTag({ isStale }: CapturedFailure) {
-  return isStale ? (
-    <Tag tone="ask">{t('desktop.logs.staleBadge')}</Tag>
-  ) : (
-    <Tag>{t('desktop.logs.freshBadge')}</Tag>
-  );
+function ageTag({ isStale, isPast }: CapturedFailure) {
+  if (isStale) return <Tag tone="ask">{t('desktop.logs.staleBadge')}</Tag>;
+  return !isPast && <Tag>{t('desktop.logs.freshBadge')}</Tag>;
 }
 
 function FailureParts({ failure }: { failure: CapturedFailure }) {

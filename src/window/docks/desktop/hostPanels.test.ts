@@ -3,6 +3,7 @@ import { sessionsAtom } from '../../state/cells';
 import { projectsAtom } from '../../state/projects/projects';
 import { project, session, testWindow } from '../../state/testWindow';
 import { dockProjectAtom } from '../cells';
+import { failureOf } from './failure';
 import { HostPanels } from './hostPanels';
 
 const RUNNING = { ok: true, running: true, pid: 7, command: 'npm run dev' };
@@ -108,4 +109,27 @@ test('a backend that does not answer is said, frees the buttons and clears nothi
     actionError: 'No answer',
     statusMessage: '✗ No answer',
   });
+});
+
+const time = (seconds: number) => new Date(seconds * 1000).toISOString();
+const RUN = { command: 'make run', status: 'running', started_at: time(200), last_task: null } as const;
+const CHECK = { kind: 'test', command: 'make test', ok: true, running: false, exit_code: 0 } as const;
+const PASSED = {
+  ...CHECK,
+  duration_ms: 1,
+  started_at: time(190),
+  finished_at: time(200),
+  stdout: '',
+  stderr: '',
+};
+
+test.each([
+  ['make run', 100, RUN, true],
+  ['make run', 300, RUN, false],
+  ['make run', 100, { ...RUN, status: 'error' as const }, false],
+  ['make test', 100, RUN, false],
+  ['make test', 100, { ...RUN, last_task: PASSED }, true],
+  ['make test', 100, { ...RUN, last_task: { ...PASSED, ok: false } }, false],
+])('a failure of %j at %i is past once the same command has done well: %j', (command, at, runner, isPast) => {
+  expect(failureOf({ command, captured_at_epoch: at }, runner)?.isPast).toBe(isPast);
 });
