@@ -13,7 +13,6 @@ import type {
 } from '../../shared/terminals/records';
 import { atMostLargestScreen } from '../../shared/terminals/screenLimits';
 import { GOAL_MAX_CHARS } from '../../shared/workspace';
-import type { WindowEventsOut } from '../app/requests';
 import type { Desktop } from '../desktop/types';
 import { AutopilotGoals } from './autopilot/autopilotGoals';
 import type { AutopilotLog } from './autopilot/autopilotLog';
@@ -35,7 +34,7 @@ import { AgentResultService } from './results/agentResultService';
 import { ResultCapture } from './results/resultCapture';
 import { Reviewer } from './results/reviewer';
 import { findPersistedProjectId, findPersistedText, type SavedWorkbench } from './savedWorkbench';
-import { type OpenWindows, TerminalOutput } from './session/output';
+import { TerminalOutput, type TerminalWindows } from './session/output';
 import { LiveSessions, type PtySession } from './session/ptySession';
 import { reattach } from './session/reattach';
 import { SessionStarter } from './session/sessionStarter';
@@ -53,7 +52,7 @@ export interface PtyManagerParts {
   backendDataDir: string;
   getBackendUrl(): string;
   store: SavedWorkbench;
-  windows: OpenWindows & Pick<WindowEventsOut, 'toPersona' | 'broadcastToAllWindows'>;
+  windows: TerminalWindows;
   notify: Desktop['notify'];
   /** Opens or raises the window that shows the session, and the session in it. */
   focusPersonaSession(persona: WorkbenchPersona | undefined, sessionId: string): void;

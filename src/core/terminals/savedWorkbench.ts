@@ -1,14 +1,10 @@
-import { PERSONAS, type WorkbenchPersona } from '../../shared/persona';
-import type { Settings } from '../../shared/settings/records';
+import { PERSONAS } from '../../shared/persona';
 import type { PtyCreateRequest } from '../../shared/terminals/records';
 import type { WorkspaceSession } from '../../shared/workspace';
+import type { SessionStore } from '../settings/sessionStore';
 
 /** What the terminals read of the settings and of the saved workspace. */
-export interface SavedWorkbench {
-  getSettings(): Settings;
-  findSessionPersona(sessionId: string): WorkbenchPersona | undefined;
-  getScopedSessions(persona: WorkbenchPersona): WorkspaceSession[];
-}
+export type SavedWorkbench = Pick<SessionStore, 'getSettings' | 'findSessionPersona' | 'getScopedSessions'>;
 
 /** The project that the session was saved with. */
 export function findPersistedProjectId(store: SavedWorkbench, request: PtyCreateRequest): string | undefined {

@@ -1,11 +1,12 @@
 import type { WorkbenchPersona } from '../../../shared/persona';
+import type { PersonaWindows } from '../../app/windows/personaWindows';
 import type { AppWindow, PageStream } from '../../desktop/types';
 
-/** The windows that are open now. */
-export interface OpenWindows {
-  getPersonaWindow(persona: WorkbenchPersona): AppWindow | undefined;
-  getLiveWindows(): AppWindow[];
-}
+/** What terminals do with the windows. */
+export type TerminalWindows = Pick<
+  PersonaWindows,
+  'getPersonaWindow' | 'getLiveWindows' | 'toPersona' | 'broadcastToAllWindows'
+>;
 
 /**
  * Brings the output of terminals into the windows, as fast as each page takes it. A page that was loaded anew
@@ -16,7 +17,7 @@ export class TerminalOutput {
   private readonly pages = new Map<AppWindow, Map<string, PageStream | 'detached'>>();
 
   constructor(
-    private readonly windows: OpenWindows,
+    private readonly windows: TerminalWindows,
     /** Called when less of this terminal's output may be waiting. */
     private readonly onLessWaiting: (sessionId: string) => void,
   ) {}

@@ -3,13 +3,12 @@ import type { WorkbenchPersona } from '../../../shared/persona';
 import { settingAt } from '../../../shared/settings/keyPaths';
 import type { Settings } from '../../../shared/settings/records';
 import type { PtyExitEvent, PtyStatus, PtyStatusEvent } from '../../../shared/terminals/records';
-import type { WindowEventsOut } from '../../app/requests';
 import type { Desktop } from '../../desktop/types';
 import type { DetectedStatus } from '../monitor/detectedStatus';
-import type { OpenWindows } from '../session/output';
+import type { TerminalWindows } from '../session/output';
 
 export interface StatusEventsParts {
-  windows: OpenWindows & Pick<WindowEventsOut, 'toPersona' | 'broadcastToAllWindows'>;
+  windows: TerminalWindows;
   getSettings(): Settings;
   /** The window that shows a session; undefined when nobody knows. */
   personaOf(sessionId: string): WorkbenchPersona | undefined;
