@@ -112,6 +112,7 @@ test('a crash is diagnosed, and the agent is led to the file that holds it', asy
 
   const { line, record } = await handOver('Ask gateway-agent to Fix Crash');
   expect(line).toContain('Diagnosis for `/root/falls` caught signal `SIGSEGV`');
+  expect(record.command).toBe('/root/falls --crash-test');
   expect(record.stack_frames[0]).toContain('fall');
   await shows('Sent debug-context.json handoff to gateway-agent');
 });

@@ -47,13 +47,16 @@ export async function diagnoseOnBoard(
   const plannedPath = firstText('target_bin_path', ...targets.filter(({ id }) => id === spec));
   const answer = await diagnoseBoardProgram(spec, args, plannedPath);
   if (answer.ok && !answer.crashed) return answer;
+  const target_bin_path = answer.target_bin_path || spec;
   await noteFailure(project, {
     source: 'diagnose',
     stage: 'target_diagnose',
     project_type: firstText('project_type', project.studioEntry) ?? BOARD_PROJECT,
     lang: await stackOf(project),
     ssh_target: answer.ssh_target,
-    target_bin_path: answer.target_bin_path || spec,
+    // With other arguments it may not crash.
+    command: `${target_bin_path} ${args}`.trim(),
+    target_bin_path,
     crashed: answer.crashed ?? false,
     signal: answer.signal ?? undefined,
     signal_reason: answer.signal_reason ?? undefined,
