@@ -6,12 +6,14 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { chromium } from 'playwright-core';
 import { setUp } from '../scripts/setup.mjs';
 import { ensureDisplay } from './application.mjs';
 
 const ALLOWED_RATIO = 1.5;
+const SHOWN_BY_MS = 4_000;
 
 ensureDisplay();
 await setUp({ forTests: true });
@@ -85,6 +87,8 @@ async function measure({ command: [program, ...args], shown }) {
     env: { ...process.env, HOME: folder, KEST_TEST_USER_DATA: join(folder, 'data') },
   });
   const exited = once(child, 'exit');
+  // The browser works more for a page that somebody inspects. What has been shown can be asked for later.
+  await sleep(SHOWN_BY_MS);
   const inspector = await connect(port);
   const moments = await shownAt(inspector, shown);
   await inspector.close();
@@ -97,7 +101,7 @@ async function connect(port) {
   for (;;) {
     const inspector = await chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined);
     if (inspector) return inspector;
-    await pause();
+    await sleep(250);
   }
 }
 
@@ -107,13 +111,8 @@ async function shownAt(inspector, expression) {
       const value = await page.evaluate(expression).catch(() => undefined);
       if (value) return value;
     }
-    await pause();
+    await sleep(250);
   }
-}
-
-/** Long enough that asking does not slow down what is measured. */
-function pause() {
-  return new Promise((resolve) => setTimeout(resolve, 250));
 }
 
 async function freePort() {

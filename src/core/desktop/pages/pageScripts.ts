@@ -31,6 +31,8 @@ export async function installFrameScripts(session: Session): Promise<void> {
   await Promise.all([
     session.send('Page.enable'),
     session.send('Runtime.enable'),
+    // To place an error, the browser compiles the whole script again that made it: too dear while a page comes up.
+    session.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
     session.send('Runtime.addBinding', { name: LAYER_BINDING, executionContextName: LAYER_WORLD }),
     session.send('Page.addScriptToEvaluateOnNewDocument', {
       source: `{${openSource};script.refuseOpen()}`,

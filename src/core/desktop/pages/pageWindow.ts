@@ -256,7 +256,10 @@ export class PageWindow implements AppWindow {
     followConsole(session, (message) => this.#events.emit('console', message));
     session.on('Runtime.executionContextsCleared', () => this.#messages.leaveDocument());
     session.on('Page.loadEventFired', () => {
-      if (!this.isBlank) this.#events.emit('loaded', undefined);
+      if (this.isBlank) return;
+      // From now on the console's messages name their line.
+      session.send('Runtime.setMaxCallStackSizeToCapture', { size: 1 }).catch(() => {});
+      this.#events.emit('loaded', undefined);
     });
     session.on('Page.frameResized', () => this.#place.keepMinimum());
     session.on('Page.frameNavigated', ({ frame }) => {
