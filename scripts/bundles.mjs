@@ -1,8 +1,9 @@
 // What is built from what.
-import { existsSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 import { build, stop } from 'esbuild';
+import { esbuildCatalogues } from './catalogues.mjs';
 import { hubAddresses } from './hubAddresses.mjs';
 import { esbuildPageScripts } from './pageScripts.mjs';
 import { esbuildRawTexts } from './rawTexts.mjs';
@@ -13,7 +14,7 @@ const program = {
   platform: 'node',
   format: 'esm',
   packages: 'external',
-  plugins: [esbuildPageScripts, esbuildRawTexts],
+  plugins: [esbuildPageScripts, esbuildRawTexts, esbuildCatalogues],
 };
 /** What it imports only when it runs is a file of its own. */
 const programInParts = { ...program, splitting: true, chunkNames: 'part-[name]-[hash]' };
@@ -35,10 +36,11 @@ const page = {
   define: { 'process.env.NODE_ENV': '"production"' },
   loader: { '.woff2': 'file', '.woff': 'empty', '.svg': 'text', '.png': 'dataurl' },
   assetNames: 'assets/[name]',
+  plugins: [esbuildCatalogues],
 };
 const hubModule = { ...page, format: 'esm', publicPath: '/', plugins: [hubAddresses] };
 
-/** Entry, output and kind of each bundle; an index.html beside a page's entry goes with it. */
+/** Entry, output and kind of each bundle. */
 const bundles = [
   ['src/core/entry.ts', 'dist/core/main.js', programInParts],
   ['src/core/desktop/browser/machine.ts', 'dist/core/machine.js', program],
@@ -56,6 +58,12 @@ const bundles = [
   ['src/shared/language/index.ts', 'dist/backend/hub/core.mjs', hubModule],
 ];
 
+/** Pages, and the folders of what they load. */
+const pages = [
+  ['src/window/index.html', 'dist/window'],
+  ['src/hub/index.html', 'dist/backend/hub'],
+];
+
 export async function bundleAll(root) {
   const existing = bundles.filter(([entry]) => existsSync(join(root, entry)));
   await Promise.all([
@@ -69,18 +77,21 @@ export async function bundleAll(root) {
         outExtension: { '.js': extname(outfile) },
         write: false,
       });
-      const html = join(root, dirname(entry), 'index.html');
-      if (existsSync(html)) {
-        outputFiles.push({
-          path: join(root, dirname(outfile), 'index.html'),
-          contents: await readFile(html),
-        });
-      }
       await Promise.all(outputFiles.map(replaceFile));
     }),
   ]);
+  await Promise.all(pages.map(([html, folder]) => composePage(join(root, html), join(root, folder))));
   // It would hold half a gigabyte for as long as the application that was built runs on.
   await stop();
+}
+
+/** What a page names as `inline` stands in the page itself: the first drawing then waits for no other file. */
+async function composePage(html, folder) {
+  const contents = (await readFile(html, 'utf8')).replace(
+    /<(style|script) inline="(.+?)">/g,
+    (_, tag, name) => `<${tag}>${readFileSync(join(folder, name), 'utf8').replaceAll('</', '<\\/')}`,
+  );
+  await replaceFile({ path: join(folder, 'index.html'), contents });
 }
 
 async function bundleTool(root) {

@@ -26,16 +26,14 @@ export function createLanguageManager(
  */
 export class LanguageManager {
   readonly warning: '' | 'storageRecovery' = '';
-  readonly #builtIn: LanguagePack[];
   #stored: StoredLanguages;
   #active: LanguagePack;
 
   constructor(
     readonly baseline: LanguagePack,
     private readonly storage: LanguageStorage | undefined,
-    builtInPacks: LanguagePack[],
+    private readonly builtInPacks: LanguagePack[],
   ) {
-    this.#builtIn = builtInPacks.map((pack) => validatePack(pack, baseline));
     this.#stored = { selected: baseline.locale, packs: [] };
     try {
       this.#stored = this.#read();
@@ -100,8 +98,8 @@ export class LanguageManager {
   #packsWith(imported: LanguagePack[]): LanguagePack[] {
     return [
       this.baseline,
-      ...this.#builtIn.map((pack) => imported.find(({ locale }) => locale === pack.locale) ?? pack),
-      ...imported.filter(({ locale }) => !hasLocale(this.#builtIn, locale)),
+      ...this.builtInPacks.map((pack) => imported.find(({ locale }) => locale === pack.locale) ?? pack),
+      ...imported.filter(({ locale }) => !hasLocale(this.builtInPacks, locale)),
     ];
   }
 

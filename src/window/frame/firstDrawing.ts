@@ -29,3 +29,5 @@ if (root) {
     </div>`;
   root.querySelector('svg')?.classList.add('persona-icon');
 }
+// The first text finds it there, and is laid out once.
+document.fonts.load('13px "IBM Plex Sans Variable"').catch(() => {});
