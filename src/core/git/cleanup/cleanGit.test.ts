@@ -159,19 +159,29 @@ test('a worktree with submodules goes only when they hold nothing of their own',
     await gitIn(outer, 'config', '-f', '.gitmodules', `submodule.${inner}.ignore`, 'all');
     await gitIn(outer, 'commit', '-am', 'submodule');
   }
-  const names = ['plain', 'edited', 'committed', 'shelved'];
+  const names = ['plain', 'edited', 'committed', 'shelved', 'gone'];
   for (const name of names) {
     await repo.git('worktree', 'add', at(name));
     await gitIn(name, 'submodule', 'update', '--init', '--recursive');
   }
   repo.write('../edited/lib/deep/deep.txt', 'changed');
-  for (const clone of ['committed/lib/deep', 'shelved/lib']) {
+  for (const clone of ['committed/lib/deep', 'shelved/lib', 'gone/lib/deep']) {
     await gitIn(clone, 'checkout', '-b', 'work');
     await commitIn(clone, 'own');
     await gitIn(clone, 'checkout', 'HEAD~1');
   }
   await gitIn('shelved', 'submodule', 'deinit', 'lib');
-  await executeCleanGit(request({ worktreePaths: names.map(at) }));
+  rmSync(at('gone'), { recursive: true });
+  const { worktrees } = await inspectCleanGit(repo.root);
+  expect(worktrees.find(({ path }) => path === at('gone'))).toMatchObject({
+    recommended: false,
+    detail: expect.stringContaining('commits that are nowhere else'),
+  });
+  const chosen = names.filter((name) => name !== 'gone').map(at);
+  const { prunedWorktrees } = await executeCleanGit(
+    request({ worktreePaths: chosen, pruneStaleWorktrees: true }),
+  );
+  expect(prunedWorktrees).toBe(false);
   expect(names.filter((name) => existsSync(at(name)))).toEqual(['edited', 'committed', 'shelved']);
 });
 

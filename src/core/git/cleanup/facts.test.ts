@@ -56,6 +56,14 @@ test('work done in a merge commit keeps a branch from counting as merged', async
   expect(await checkMergedIntoBase(repo.root, 'work', 'main')).toBeUndefined();
 });
 
+test('a branch that has taken back its work is not the like of an empty commit', async () => {
+  await branch('work', ['a']);
+  await repo.git('commit', '--allow-empty', '-m', 'start the checks again');
+  await repo.git('checkout', 'work');
+  await repo.git('revert', '--no-edit', 'HEAD');
+  expect(await checkMergedIntoBase(repo.root, 'work', 'main', true)).toBeUndefined();
+});
+
 test('the base is what the remote calls its head, else the usual names', async () => {
   expect(await resolveBaseRef(repo.root)).toBe('main');
   await repo.git('update-ref', 'refs/remotes/origin/master', 'HEAD');

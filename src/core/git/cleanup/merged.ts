@@ -47,8 +47,10 @@ async function isPicked(repoRoot: string, commit: string, base: string): Promise
 /** Puts the whole branch into one commit and looks whether the base holds the like of it. */
 async function isSquashed(repoRoot: string, commit: string, base: string): Promise<boolean> {
   const fork = await gitOutput(repoRoot, ['merge-base', base, commit]);
-  const tree = await gitOutput(repoRoot, ['rev-parse', `${commit}^{tree}`]);
-  if (!fork || !tree) return false;
+  const treeOf = (revision: string) => gitOutput(repoRoot, ['rev-parse', `${revision}^{tree}`]);
+  const tree = await treeOf(commit);
+  // A branch that has taken back its own changes would be the like of every commit without any.
+  if (!fork || !tree || tree === (await treeOf(fork))) return false;
   const unsigned = ['-c', 'commit.gpgsign=false'];
   const squashed = await gitOutput(repoRoot, [
     ...unsigned,

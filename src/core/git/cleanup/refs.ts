@@ -1,5 +1,4 @@
 import { runGit } from '../runGit';
-import type { WorktreePorcelainEntry } from '../worktreeList';
 
 export const getRemoteBranchesContaining = (repoRoot: string, commit: string) =>
   refsContaining(repoRoot, commit, ['refs/remotes']);
@@ -7,14 +6,6 @@ export const getRemoteBranchesContaining = (repoRoot: string, commit: string) =>
 /** Branches, remote branches and tags. */
 export const getNamedRefsContaining = (repoRoot: string, commit: string) =>
   refsContaining(repoRoot, commit, ['refs/heads', 'refs/remotes', 'refs/tags']);
-
-/** Whether nothing but this worktree's own HEAD leads to the commit that it shows. */
-export async function isOnlyHeldBy(
-  repoRoot: string,
-  { detached, head }: WorktreePorcelainEntry,
-): Promise<boolean> {
-  return detached && (await getNamedRefsContaining(repoRoot, head)).length === 0;
-}
 
 async function refsContaining(repoRoot: string, commit: string, kinds: string[]): Promise<string[]> {
   if (!commit) return [];

@@ -4,7 +4,7 @@ import { t } from '../../../shared/language';
 import { isPathInsideOrEqual, safeRealpath } from '../paths';
 import { type GitRunResult, runGit } from '../runGit';
 import { listWorktrees, type WorktreePorcelainEntry } from '../worktreeList';
-import { isOnlyHeldBy } from './refs';
+import { isLastHolder } from './staleWorktree';
 import { holdsSubmoduleWork } from './submodules';
 import { readWorktreeStatus } from './worktreeStatus';
 
@@ -50,7 +50,7 @@ export async function pruneWorktrees(
 ): Promise<Outcome> {
   for (const entry of (await listWorktrees(repoRoot)).worktrees) {
     const isGivenUp = chosen.has(entry.path) && !hasMoved(entry, chosen.get(entry.path));
-    if (entry.prunable && !isGivenUp && (await isOnlyHeldBy(repoRoot, entry)))
+    if (entry.prunable && !isGivenUp && (await isLastHolder(repoRoot, entry)))
       return refusal(t('gitClean.headMoved'));
   }
   const run = await runGit(repoRoot, ['worktree', 'prune', '-v']);

@@ -6,7 +6,8 @@ import type { WorktreePorcelainEntry } from '../worktreeList';
 import { detectDeadLockPid } from './lockHolder';
 import { checkMergedIntoBase } from './merged';
 import { isNewCheckoutWithoutWork } from './newCheckout';
-import { getNamedRefsContaining, getRemoteBranchesContaining, isOnlyHeldBy } from './refs';
+import { getNamedRefsContaining, getRemoteBranchesContaining } from './refs';
+import { isLastHolder } from './staleWorktree';
 import { readWorktreeStatus } from './worktreeStatus';
 
 interface Scan {
@@ -70,8 +71,14 @@ async function judgeStale(entry: WorktreePorcelainEntry, { repoRoot }: Scan): Pr
     hasActiveTerminal: false,
   };
   if (entry.locked) return { ...stale, ...verdict('locked', t('gitClean.lockedMissing'), detail) };
-  const recommended = !(await isOnlyHeldBy(repoRoot, entry));
-  return { ...stale, ...verdict('prunable', t('gitClean.stale'), detail), removable: true, recommended };
+  const isLast = await isLastHolder(repoRoot, entry);
+  const told = isLast ? t('gitClean.lastHolder', { detail }) : detail;
+  return {
+    ...stale,
+    ...verdict('prunable', t('gitClean.stale'), told),
+    removable: true,
+    recommended: !isLast,
+  };
 }
 
 async function judgePresent(facts: Facts, scan: Scan): Promise<Verdict> {

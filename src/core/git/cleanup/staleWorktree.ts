@@ -1,0 +1,28 @@
+import { readdir, readFile } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
+import { gitOutput } from '../runGit';
+import type { WorktreePorcelainEntry } from '../worktreeList';
+import { getNamedRefsContaining } from './refs';
+import { clonesHoldCommits } from './submodules';
+
+/** Whether commits would be lost with git's record of a worktree whose folder is gone: its own or its submodules'. */
+export async function isLastHolder(
+  repoRoot: string,
+  { detached, head, path }: WorktreePorcelainEntry,
+): Promise<boolean> {
+  if (detached && (await getNamedRefsContaining(repoRoot, head)).length === 0) return true;
+  const record = await findRecord(repoRoot, path);
+  return record !== undefined && clonesHoldCommits(record);
+}
+
+/** Git keeps a folder for each worktree, with a file that names where the worktree's `.git` lies. */
+async function findRecord(repoRoot: string, worktree: string): Promise<string | undefined> {
+  const shared = await gitOutput(repoRoot, ['rev-parse', '--git-common-dir']);
+  const records = resolve(repoRoot, shared ?? '.git', 'worktrees');
+  for (const name of await readdir(records).catch(() => [])) {
+    const record = join(records, name);
+    const place = await readFile(join(record, 'gitdir'), 'utf8').catch(() => '');
+    if (resolve(record, place.trimEnd()) === join(worktree, '.git')) return record;
+  }
+  return undefined;
+}
