@@ -1,3 +1,5 @@
+import { resolveKeybindings } from '../../shared/keymap/bindings';
+import { shortcutLabelsOf } from '../../shared/keymap/display';
 import type { WindowEventsOut } from '../app/requests';
 import type { PersonaWindows } from '../app/windows/personaWindows';
 import type { ProviderManager } from '../models/providerManager';
@@ -11,7 +13,7 @@ import { WindowCommands } from './tools/windowCommands';
 
 export interface GuideServices {
   userDataDir: string;
-  store: Pick<SessionStore, 'loadLlmConfig'>;
+  store: Pick<SessionStore, 'loadLlmConfig' | 'getSettings'>;
   models: Pick<ProviderManager, 'runToolLoop' | 'completeText'>;
   windows: WindowEventsOut & Pick<PersonaWindows, 'getPersonaWindow'>;
   audit: OperationAuditLog;
@@ -37,6 +39,7 @@ export function createGuide({
   const memory = new GuideMemoryStore(userDataDir);
   const docs = createGuideDocClient(getBackendUrl);
   const commands = new WindowCommands((persona) => windows.getPersonaWindow(persona));
+  const getShortcutLabels = () => shortcutLabelsOf(resolveKeybindings(store.getSettings().keybindings));
   const agent = new GuideAgent({
     loop: (request) => models.runToolLoop(request),
     complete: (request) => models.completeText(request),
@@ -44,7 +47,13 @@ export function createGuide({
     docs,
     memory,
     audit,
-    tools: createGuideToolExecutor({ docs, memory, audit, ui: commands.dispatchGuideUi }),
+    tools: createGuideToolExecutor({
+      docs,
+      memory,
+      audit,
+      getShortcutLabels,
+      ui: commands.dispatchGuideUi,
+    }),
     onProgress: (event) => windows.toPersona(event.persona, 'onGuideChatProgress', event),
     log: (line) => console.log(`[Guide] ${line}`),
   });

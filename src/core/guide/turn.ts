@@ -1,4 +1,5 @@
 import { type GuideChatRequest, type GuideChatResult, isStepMessage } from '../../shared/guide/chat';
+import { withLanguageMetadata } from '../../shared/language/authoredText';
 import type { WorkbenchPersona } from '../../shared/persona';
 import {
   ABORTED,
@@ -83,7 +84,7 @@ async function executeTool(
   if (signal.aborted) return { content: STOPPED_BY_USER, isError: true };
   // No tool leaves anything half done, so Stop does not wait for a slow one.
   const { content, isError, activity } = await unlessAborted(parts.tools(persona, call), signal);
-  if (!signal.aborted && activity) parts.onProgress({ persona, activity });
+  if (!signal.aborted && activity) parts.onProgress(withLanguageMetadata({ persona, activity }));
   return { content, isError };
 }
 

@@ -1,3 +1,4 @@
+import type { MessagePlace } from '../language/messages';
 import type { WorkbenchPersona } from '../persona';
 
 /** Where the user is while asking. */
@@ -43,6 +44,7 @@ export type GuideSamplesResult =
 export interface GuideProgressEvent {
   persona: WorkbenchPersona;
   activity: string;
+  _kestMessages?: MessagePlace[];
 }
 
 /** What the window tells the guide when the user has done the highlighted step. */

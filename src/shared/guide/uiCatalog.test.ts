@@ -1,4 +1,6 @@
 import { expect, it } from 'vitest';
+import { resolveKeybindings } from '../keymap/bindings';
+import { shortcutLabelsOf } from '../keymap/display';
 import { t } from '../language';
 import { english } from '../language/catalogues';
 import { PERSONAS } from '../persona';
@@ -22,11 +24,24 @@ it.each([
 ] as const)(
   'shows the guide of %s, asking for %s, %i panels and %i components',
   (persona, filter, ...counts) => {
-    const { panels } = serializeUiCatalogForAgent(persona, filter);
+    const { panels } = serializeUiCatalogForAgent(persona, () => '', filter);
     expect([panels.length, panels.flatMap(({ components }) => components).length]).toEqual(counts);
     expect(JSON.stringify(panels)).not.toMatch(/guides\.(panel|comp)|data-tour-target/);
   },
 );
+
+it('tells the keys as the user has them', () => {
+  const own = { 'workbench.action.togglePanel': 'ctrl+alt+p', 'workbench.action.openSettings': '' };
+  const labels = shortcutLabelsOf(resolveKeybindings(own, false), false);
+  const { panels } = serializeUiCatalogForAgent('kest-desktop', labels);
+  const keys = panels.flatMap(({ components }) => components).map(({ id, shortcut }) => [id, shortcut]);
+  expect(Object.fromEntries(keys.filter(([, shortcut]) => shortcut))).toEqual({
+    'terminals.new-session': 'Ctrl+N',
+    'terminals.layout-switcher': 'Ctrl+\\',
+    'dock.toggles': 'Ctrl+Alt+P · Ctrl+Alt+B',
+    'statusbar.docks': 'Ctrl+Alt+P · Ctrl+Alt+B',
+  });
+});
 
 it('tells references of live controls from other ids', () => {
   const references = ['ui:12', 'iframe:0', 'testid:agent-dashboard'];

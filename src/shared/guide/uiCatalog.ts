@@ -1,3 +1,4 @@
+import type { ShortcutLabels } from '../keymap/display';
 import { english } from '../language/catalogues';
 import type { WorkbenchPersona } from '../persona';
 import type { UiComponentDoc, UiPanelDoc } from './uiDocs';
@@ -58,17 +59,27 @@ export function textKeysOf(doc: UiPanelDoc | UiComponentDoc, persona: WorkbenchP
     : { title: doc.titleKey, text };
 }
 
-/** The catalogue as the guide's model reads it: in English, without selectors. An unknown filter is none. */
-export function serializeUiCatalogForAgent(persona: WorkbenchPersona, panelFilter?: string) {
-  const wanted = resolvePanelIdFromString(panelFilter);
-  const panels = getUiPanelsForPersona(persona).filter(({ id }) => !wanted || id === wanted);
-  return { persona, panels: panels.map((panel) => describePanel(panel, persona)) };
+/** The keys that do the same as a component; empty when there are none. */
+export function shortcutOf({ commands = [] }: UiComponentDoc, labels: ShortcutLabels): string {
+  return commands.map(labels).filter(Boolean).join(' · ');
 }
 
-function describePanel(panel: UiPanelDoc, persona: WorkbenchPersona) {
+/** The catalogue as the guide's model reads it: in English, without selectors. An unknown filter is none. */
+export function serializeUiCatalogForAgent(
+  persona: WorkbenchPersona,
+  labels: ShortcutLabels,
+  panelFilter?: string,
+) {
+  const wanted = resolvePanelIdFromString(panelFilter);
+  const panels = getUiPanelsForPersona(persona).filter(({ id }) => !wanted || id === wanted);
+  return { persona, panels: panels.map((panel) => describePanel(panel, persona, labels)) };
+}
+
+function describePanel(panel: UiPanelDoc, persona: WorkbenchPersona, labels: ShortcutLabels) {
   const { title: panelTitle, text: summary } = inEnglish(panel, persona);
   const components = getUiComponentsForPersona(panel, persona).map((component) => {
-    const { id, panelId, enDescription, shortcut } = component;
+    const { id, panelId, enDescription } = component;
+    const shortcut = shortcutOf(component, labels);
     const { title, text } = inEnglish(component, persona);
     return {
       id,

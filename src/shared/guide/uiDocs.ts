@@ -37,9 +37,7 @@ export interface UiComponentDoc {
   armDescriptionKey?: string;
   /** What the guide's model is told in place of the description's English. */
   enDescription?: string;
-  /** The keys as the guide's model is told them. */
-  shortcut?: string;
-  /** The commands behind the keys, which people are shown as they are on their own computer. */
+  /** The commands that do the same, whose keys are shown as they are on the user's computer. */
   commands?: readonly string[];
   targetSelector: string;
   /** Of a component inside the hub page: its element there. */

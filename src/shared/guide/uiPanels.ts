@@ -18,7 +18,7 @@ type ComponentRow = [
   stem: string,
   targetSelector: string,
   fallbackSelector: string,
-  more?: Pick<UiComponentDoc, 'personas' | 'enDescription' | 'shortcut' | 'commands' | 'iframeSelector'>,
+  more?: Pick<UiComponentDoc, 'personas' | 'enDescription' | 'commands' | 'iframeSelector'>,
 ];
 
 const marked = (name: string) => `[data-tour-target="${name}"]`;
@@ -44,11 +44,8 @@ const STATUS_BAR = marked('status-bar');
 const DOCK_TOGGLES = marked('statusbar-dock-toggles');
 
 const BOARDS_ONLY = { personas: ['kest-arm'] } as const;
-const DOCK_KEYS = {
-  shortcut: 'Cmd/Ctrl+J · Opt+Cmd+B',
-  commands: ['workbench.action.togglePanel', 'workbench.action.toggleAuxiliaryBar'],
-};
-const SETTINGS_KEYS = { shortcut: 'Cmd/Ctrl+,', commands: ['workbench.action.openSettings'] };
+const DOCK_KEYS = { commands: ['workbench.action.togglePanel', 'workbench.action.toggleAuxiliaryBar'] };
+const SETTINGS_KEYS = { commands: ['workbench.action.openSettings'] };
 const WORKSPACE: UiViewSync = { workbenchView: 'coding-area', hubModal: 'none' };
 
 const ROWS: PanelRow[] = [
@@ -137,14 +134,14 @@ const ROWS: PanelRow[] = [
         'terminalsNewSession',
         marked('new-agent-session-btn'),
         marked('sidebar-projects'),
-        { shortcut: 'Cmd/Ctrl+N', commands: ['workbench.action.terminal.new'] },
+        { commands: ['workbench.action.terminal.new'] },
       ],
       [
         'terminals.layout-switcher',
         'terminalsLayout',
         marked('layout-switcher'),
         STAGE,
-        { shortcut: 'Cmd/Ctrl+\\', commands: ['workbench.action.splitEditor'] },
+        { commands: ['workbench.action.splitEditor'] },
       ],
       ['terminals.stage', 'terminalsStage', STAGE, STAGE],
     ],

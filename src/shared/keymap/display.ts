@@ -1,3 +1,4 @@
+import type { ResolvedKeybinding } from './bindings';
 import { isFunctionKey, MODIFIERS } from './keyNames';
 import { detectIsMacPlatform } from './platform';
 import { type KeyStroke, parseKeybinding } from './strokes';
@@ -20,6 +21,20 @@ export function formatKeybinding(text: string, isMac = detectIsMacPlatform()): s
   if (!text.trim()) return 'Unbound';
   const chord = parseKeybinding(text, isMac);
   return chord ? chord.map((stroke) => formatStrokeForDisplay(stroke, isMac)).join(' ') : text;
+}
+
+/** Answers the keys of a command as people read them; empty when it has none. */
+export type ShortcutLabels = (commandId: string) => string;
+
+export function shortcutLabelsOf(
+  bindings: readonly ResolvedKeybinding[],
+  isMac = detectIsMacPlatform(),
+): ShortcutLabels {
+  const keys = new Map(bindings.map(({ command, rawKey }) => [command.id, rawKey]));
+  return (commandId) => {
+    const rawKey = keys.get(commandId);
+    return rawKey ? formatKeybinding(rawKey, isMac) : '';
+  };
 }
 
 export function formatStrokeForDisplay(stroke: KeyStroke, isMac = detectIsMacPlatform()): string {

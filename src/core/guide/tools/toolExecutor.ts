@@ -6,6 +6,8 @@ import {
   isDynamicGuideTargetId,
 } from '../../../shared/guide/commands';
 import { getUiComponentDoc, serializeUiCatalogForAgent } from '../../../shared/guide/uiCatalog';
+import type { ShortcutLabels } from '../../../shared/keymap/display';
+import { type UiText, uiText } from '../../../shared/language/authoredText';
 import type { WorkbenchPersona } from '../../../shared/persona';
 import type { ToolCall } from '../../models/calls/records';
 import type { OperationAuditLog } from '../auditLog';
@@ -18,13 +20,15 @@ export interface GuideToolResult {
   content: string;
   isError?: boolean;
   /** What the user is told meanwhile. */
-  activity: string;
+  activity: UiText;
 }
 
 export interface GuideToolParts {
   docs: Pick<GuideDocClient, 'search' | 'read'>;
   memory: Pick<GuideMemoryStore, 'getScoped' | 'saveNote' | 'recordComponentHighlight'>;
   audit: Pick<OperationAuditLog, 'query' | 'record'>;
+  /** The keys as the user has them now. */
+  getShortcutLabels(): ShortcutLabels;
   /** Always answers, and within a few seconds. */
   ui(persona: WorkbenchPersona, command: GuideUiAction): Promise<GuideUiCommandResult>;
 }
@@ -54,42 +58,46 @@ const TOOLS: Record<GuideToolName, Tool> = {
   search_docs: async ({ docs }, persona, given) => {
     const query = filledText(given.query) ?? '';
     const kind = (['doc', 'skill'] as const).find((known) => known === filledText(given.kind));
-    return data(`Searching docs for "${query.slice(0, 40)}"`, await docs.search(persona, query, kind));
+    const activity = uiText('Searching docs for "{query}"', { query: query.slice(0, 40) });
+    return data(activity, await docs.search(persona, query, kind));
   },
   read_doc: async ({ docs }, _persona, given) => {
     const [docId = '', section] = [filledText(given.doc_id), filledText(given.section)];
     return {
       content: await docs.read(docId, section),
-      activity: `Reading ${docId}${section ? ` / ${section}` : ''}`,
+      activity: uiText('Reading {document}', { document: section ? `${docId} / ${section}` : docId }),
     };
   },
-  list_ui_components: (_parts, persona, given) =>
-    data('Listing UI components', serializeUiCatalogForAgent(persona, filledText(given.panel))),
+  list_ui_components: ({ getShortcutLabels }, persona, given) =>
+    data(
+      uiText('Listing UI components'),
+      serializeUiCatalogForAgent(persona, getShortcutLabels(), filledText(given.panel)),
+    ),
   get_ui_state: async ({ ui }, persona, given) => {
     const scope = GUIDE_UI_SCOPES.find((known) => known === filledText(given.scope));
     return outcome(
-      'Inspecting the UI',
+      uiText('Inspecting the UI'),
       await ui(persona, { action: 'get_ui_state', scope, query: filledText(given.query) }),
     );
   },
   highlight_component: highlightComponent,
   clear_highlight: async ({ ui }, persona) =>
-    outcome('Clearing highlight', await ui(persona, { action: 'clear_highlight' })),
+    outcome(uiText('Clearing highlight'), await ui(persona, { action: 'clear_highlight' })),
   get_operation_log: ({ audit }, persona, given) => {
     const limit = typeof given.limit === 'number' ? given.limit : undefined;
     return data(
-      'Reading recent operations',
+      uiText('Reading recent operations'),
       audit.query({ persona, limit, category: filledText(given.category) }),
     );
   },
-  get_guide_memory: ({ memory }, persona) => data('Reading guide memory', memory.getScoped(persona)),
+  get_guide_memory: ({ memory }, persona) => data(uiText('Reading guide memory'), memory.getScoped(persona)),
   save_guide_note: ({ memory }, persona, given) => {
     const saved = memory.saveNote({
       persona,
       category: filledText(given.category),
       text: filledText(given.text) ?? '',
     });
-    return outcome('Saving a note', saved.ok ? { ok: true } : { ok: false, error: saved.error });
+    return outcome(uiText('Saving a note'), saved.ok ? { ok: true } : { ok: false, error: saved.error });
   },
 };
 
@@ -100,7 +108,9 @@ async function highlightComponent(
 ): Promise<GuideToolResult> {
   const id = filledText(given.component_id) ?? '';
   const focus = given.focus === true || undefined;
-  const activity = `${focus ? 'Focusing' : 'Highlighting'} ${id}`;
+  const activity = focus
+    ? uiText('Focusing {control}', { control: id })
+    : uiText('Highlighting {control}', { control: id });
   const isInCatalog = getUiComponentDoc(id, persona) !== null;
   if (!isInCatalog && !isDynamicGuideTargetId(id)) {
     const error = `Unknown component "${id}". Use list_ui_components for static workbench ids or get_ui_state for live visible control refs (ui:<n>, iframe:<n>).`;
@@ -122,11 +132,11 @@ async function highlightComponent(
   return outcome(activity, answer);
 }
 
-function data(activity: string, value: unknown): GuideToolResult {
+function data(activity: UiText, value: unknown): GuideToolResult {
   return { content: JSON.stringify(value), activity };
 }
 
-function outcome(activity: string, answer: { ok: boolean; error?: string }): GuideToolResult {
+function outcome(activity: UiText, answer: { ok: boolean; error?: string }): GuideToolResult {
   return { ...data(activity, answer), isError: !answer.ok };
 }
 
