@@ -132,7 +132,10 @@ describe.each(['linux_bwrap', 'host_env_only'] as const)('under %s', (mode) => {
 });
 
 test('dependencies, tools in the home folder and package caches are there', async () => {
+  project.write('.gitignore', 'node_modules');
   project.write('packages/own/name', 'own');
+  project.write('packages/own/package.json', '{}');
+  project.write('packages/own/node_modules/inner/name', 'inner');
   project.write('node_modules/other/name', 'other');
   symlinkSync('../packages/own', at('node_modules/own'));
   project.write('../home/.cargo/registry/name', 'crate');
@@ -140,6 +143,7 @@ test('dependencies, tools in the home folder and package caches are there', asyn
   const names = [
     `${at('../home/.nvm/v1/lib')}/name`,
     'node_modules/*/name',
+    'packages/own/node_modules/*/name',
     `${at('node_modules/other')}/name`,
   ];
   install('../home/.nvm/v1/bin/tool', `#!/bin/sh\ncat ${names.join(' ')} ~/.cargo/registry/name`);
@@ -147,7 +151,7 @@ test('dependencies, tools in the home folder and package caches are there', asyn
   vi.stubEnv('CARGO_HOME', '');
   const spoiler = shellGate('mv ~/.cargo ~/moved && ln -s /nowhere ~/.cargo');
   const { records } = await run('linux_bwrap', [spoiler, shellGate('', { executable: 'tool' })]);
-  expect(records[1]?.outputExcerpt).toBe('libraryotherownothercrate');
+  expect(records[1]?.outputExcerpt).toBe('libraryotherowninnerothercrate');
 });
 
 test.each([
@@ -172,13 +176,16 @@ test('cloned dependencies are frozen, and stand in for the live ones at their pa
   // Few disks can clone; to everything else a plain copy looks the same.
   install('../bin/cp', `#!/bin/sh\n/bin/cp -a "$3" "$4" && echo later > "$3/a"`);
   vi.stubEnv('PATH', `${at('../bin')}:${process.env.PATH}`);
+  project.write('.gitignore', 'node_modules');
   project.write('../main/node_modules/a', 'first');
   symlinkSync('../main/node_modules', at('node_modules'));
+  project.write('web/package.json', '{}');
+  project.write('web/node_modules/a', 'second');
   const live = await computeWorktreeSnapshot(project.root, { includeFrozenDependencyDigest: true });
-  const gate = shellGate(`cat node_modules/a ${at('../main/node_modules/a')}`);
+  const gate = shellGate(`cat node_modules/a ${at('../main/node_modules/a')} web/node_modules/a`);
   const { records } = await run('linux_bwrap', [gate]);
   expect(records[0]).toMatchObject({
-    outputExcerpt: 'firstfirst',
+    outputExcerpt: 'firstfirstsecond',
     completionTier: 'sandbox_verified',
     batchSnapshot: { fingerprint: live.fingerprint },
   });

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { chmod, lstat, mkdir, rm } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { whichSync } from '../../../node/process/which';
 import { isInsideOrEqual } from '../../../shared/git/worktreePaths';
 import { safeRealpath } from '../../git/paths';
@@ -46,28 +46,35 @@ function outermost(paths: string[]): string[] {
 }
 
 /** Each also stands at its live path, which the scripts in `.venv/bin` name. */
-function dependencyBinds({ snapshotDir, dependencies = [] }: GateStart['copy']): string[] {
+function dependencyBinds({ snapshotDir, dependencies }: GateStart['copy']): string[] {
   return dependencies
     .filter(({ live }) => !isTooWide(live))
-    .flatMap(({ name, live, isCloned }) => {
-      const inCopy = join(snapshotDir, name);
+    .flatMap(({ path, live, isCloned }) => {
+      const inCopy = join(snapshotDir, path);
       return isCloned ? readOnly(inCopy, live) : [...readOnly(live, inCopy), ...readOnly(live)];
     });
 }
 
 /**
- * Vite, and so Vitest, cannot read its settings without writing into this folder. The gate gets one in memory, for
- * which an empty one must stand among the packages, as it does after Vite's first run.
+ * Vite, and so Vitest, cannot read its settings without writing into this folder of the nearest packages. The gate gets
+ * one in memory, for which an empty one must stand there, as it does after Vite's first run.
  */
-async function viteScratch({ snapshotDir, dependencies = [] }: GateStart['copy']): Promise<string[]> {
-  const packages = dependencies.find(({ name, live }) => name === 'node_modules' && !isTooWide(live));
-  if (!packages) return [];
-  const inCopy = join(snapshotDir, packages.name);
-  const source = packages.isCloned ? inCopy : packages.live;
-  if (!['vite', 'vitest'].some((name) => existsSync(join(source, name)))) return [];
-  await mkdir(join(source, VITE_SCRATCH)).catch(() => {});
-  const facts = await lstat(join(source, VITE_SCRATCH)).catch(() => undefined);
-  return facts?.isDirectory() ? ['--tmpfs', join(inCopy, VITE_SCRATCH)] : [];
+async function viteScratch({ snapshotDir, dependencies }: GateStart['copy']): Promise<string[]> {
+  const packages = dependencies
+    .filter(({ path, live }) => basename(path) === 'node_modules' && !isTooWide(live))
+    .map(({ path, live, isCloned }) => {
+      const inCopy = join(snapshotDir, path);
+      return { source: isCloned ? inCopy : live, inCopy };
+    });
+  const hasVite = ({ source }: { source: string }) =>
+    ['vite', 'vitest'].some((name) => existsSync(join(source, name)));
+  if (!packages.some(hasVite)) return [];
+  const binds = packages.map(async ({ source, inCopy }) => {
+    await mkdir(join(source, VITE_SCRATCH)).catch(() => {});
+    const facts = await lstat(join(source, VITE_SCRATCH)).catch(() => undefined);
+    return facts?.isDirectory() ? ['--tmpfs', join(inCopy, VITE_SCRATCH)] : [];
+  });
+  return (await Promise.all(binds)).flat();
 }
 
 /** Downloaded packages, where the tools look for them in the moved home. */

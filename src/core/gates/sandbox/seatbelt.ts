@@ -22,7 +22,7 @@ const SANDBOX_EXEC_FAILED = 71;
 /** The sandbox of macOS. */
 export function seatbeltLaunch(start: GateStart): Launch {
   const { executable, argv, cwd, env, allowNetwork, copy } = start;
-  const linked = (copy.dependencies ?? []).filter((dir) => !dir.isCloned).map((dir) => dir.live);
+  const linked = copy.dependencies.filter((dir) => !dir.isCloned).map((dir) => dir.live);
   const readable = [...toolFolders(start, [process.execPath]), ...linked];
   const profile = buildMacOsSeatbeltProfile(copy.snapshotDir, copy.tempDir, allowNetwork, readable);
   return { program: SANDBOX_EXEC, args: ['-p', profile, executable, ...argv], cwd, env, explain };

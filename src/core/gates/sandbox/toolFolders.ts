@@ -14,7 +14,7 @@ export function toolFolders({ executable, env, copy }: GateStart, morePrograms: 
   // A relative path names a file of the copy, which has no say in what is opened.
   const program =
     isAbsolute(executable) || !executable.includes('/') ? whichSync(executable, env.PATH ?? '') : undefined;
-  const venv = copy.dependencies?.find(({ name }) => name === '.venv');
+  const venv = copy.dependencies.find(({ path }) => path === '.venv');
   const programs = [
     program,
     env.NVM_BIN && join(env.NVM_BIN, 'node'),

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { lstat } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { basename, join, posix } from 'node:path';
 import { sha256Text } from '../../../node/digest';
 import { runCommand } from '../../../node/process/runCommand';
 import { isDirectory, safeRealpath } from '../../git/paths';
@@ -9,7 +9,7 @@ import { walkFiles } from './inputPaths';
 import { removeTree } from './removeTree';
 
 /** With what the tools that fill such a folder leave in it. */
-const DEPENDENCY_DIRS = {
+const DEPENDENCY_DIRS: Record<string, string[]> = {
   node_modules: ['.package-lock.json', '.modules.yaml', '.yarn-integrity', '.yarn-state.yml'],
   '.venv': ['pyvenv.cfg', 'conda-meta'],
 };
@@ -27,7 +27,8 @@ export interface FreezeOptions {
 }
 
 export interface DependencyDir {
-  name: string;
+  /** From the worktree's root. */
+  path: string;
   /** Its real path: the entry in the worktree may be a link. */
   live: string;
 }
@@ -38,18 +39,27 @@ export interface Freezing {
 }
 
 /**
- * Gates may read these, and a repository can bring a link to anywhere, such as `~/.ssh`. So a link counts only when
- * its target is such a folder by its name or by its content.
+ * Those of the root, then those of the packages of a workspace. Gates may read them, and a repository can bring a link
+ * to anywhere, such as `~/.ssh`. So a link counts only when its target is such a folder by its name or by its content.
  */
-export async function detectDependencyDirs(root: string): Promise<DependencyDir[]> {
+export async function detectDependencyDirs(root: string, files: readonly string[]): Promise<DependencyDir[]> {
+  const manifests = files.filter((file) => file.endsWith('/package.json'));
+  const ofPackages = manifests.map((file) => posix.join(file, '../node_modules'));
   const found: DependencyDir[] = [];
-  for (const [name, marks] of Object.entries(DEPENDENCY_DIRS)) {
-    if (!(await isDirectory(join(root, name)))) continue;
-    const live = safeRealpath(join(root, name));
+  for (const path of [...Object.keys(DEPENDENCY_DIRS), ...ofPackages]) {
+    if (!(await isDirectory(join(root, path))) || holdsFiles(path, files)) continue;
+    const live = safeRealpath(join(root, path));
+    const name = basename(path);
+    const marks = DEPENDENCY_DIRS[name] ?? [];
     if (basename(live) === name || marks.some((mark) => existsSync(join(live, mark))))
-      found.push({ name, live });
+      found.push({ path, live });
   }
   return found;
+}
+
+/** What the worktree itself holds of such a folder, as test data does, is copied like everything else. */
+function holdsFiles(folder: string, files: readonly string[]): boolean {
+  return files.some((file) => file === folder || file.startsWith(`${folder}/`));
 }
 
 /** Digests each folder where `placeOf` says. The first that has no place, or is too large, ends the freezing. */
@@ -63,7 +73,7 @@ export async function freezeDependencies<Dir extends DependencyDir>(
     const place = await placeOf(dir);
     const digest = place && (await hashDependencyDirBytes(place, options));
     if (!digest) return { dependenciesFrozen: false };
-    lines += `${dir.name}\0${digest}\n`;
+    lines += `${dir.path}\0${digest}\n`;
   }
   return { dependenciesFrozen: true, ...(lines && { dependencyDigest: sha256Text(lines) }) };
 }

@@ -18,8 +18,9 @@ export async function computeWorktreeSnapshot(
 ): Promise<WorktreeSnapshot> {
   const listing = await enumerateFixedInputPaths(root, options);
   const entries = await readEntries(root, listing.paths, options.signal);
+  const dirs = await detectDependencyDirs(root, listing.paths);
   const freezing = options.includeFrozenDependencyDigest
-    ? await freezeDependencies(await detectDependencyDirs(root), async ({ live }) => live, options)
+    ? await freezeDependencies(dirs, async ({ live }) => live, options)
     : { dependenciesFrozen: false };
   return describeSnapshot(listing, entries, freezing);
 }

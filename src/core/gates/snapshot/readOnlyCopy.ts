@@ -29,7 +29,7 @@ export interface MaterializedSnapshot {
   snapshot: WorktreeSnapshot;
   materializedVerificationHashes: VerificationHashes;
   /** For the sandbox, which has to let the gates see them. */
-  dependencies?: CopiedDependency[];
+  dependencies: CopiedDependency[];
   /** The caller's duty, on every way out. Never fails, and may be called again. */
   cleanup(): Promise<void>;
 }
@@ -52,7 +52,8 @@ export async function materializeReadOnlySnapshot(
     await mkdir(snapshotDir);
     await mkdir(tempDir);
     const entries = await copyFiles(root, listing.paths, snapshotDir, options.signal);
-    const { dependencies, freezing } = await provideDependencies(root, snapshotDir, mode, options);
+    const dirs = await detectDependencyDirs(root, listing.paths);
+    const { dependencies, freezing } = await provideDependencies(dirs, snapshotDir, mode, options);
     const logic = entries.filter(({ path }) => isVerificationLogicPath(path, scripts));
     const snapshot = describeSnapshot(listing, entries, freezing);
     return {
@@ -70,25 +71,25 @@ export async function materializeReadOnlySnapshot(
 }
 
 async function provideDependencies(
-  root: string,
+  dirs: DependencyDir[],
   copy: string,
   mode: GateIsolationMode,
   options: FreezeOptions,
 ) {
-  const dependencies = (await detectDependencyDirs(root)).map((dir) => ({ ...dir, isCloned: false }));
+  const dependencies = dirs.map((dir) => ({ ...dir, isCloned: false }));
   const clone = async (dir: CopiedDependency) => {
-    dir.isCloned = await tryCowCloneDir(dir.live, join(copy, dir.name));
-    return dir.isCloned ? join(copy, dir.name) : undefined;
+    dir.isCloned = await tryCowCloneDir(dir.live, join(copy, dir.path));
+    return dir.isCloned ? join(copy, dir.path) : undefined;
   };
   const freezing =
     mode === 'host_env_only'
       ? { dependenciesFrozen: false }
       : await freezeDependencies(dependencies, clone, options);
 
-  for (const { name, live } of dependencies.filter((dir) => !dir.isCloned)) {
+  for (const { path, live } of dependencies.filter((dir) => !dir.isCloned)) {
     // Bound over an empty folder, the live one's relative links to workspace packages lead into the copy.
-    if (mode === 'linux_bwrap') await mkdir(join(copy, name), { recursive: true });
-    else await symlink(live, join(copy, name), 'junction').catch(() => {});
+    if (mode === 'linux_bwrap') await mkdir(join(copy, path), { recursive: true });
+    else await symlink(live, join(copy, path), 'junction').catch(() => {});
   }
   return { dependencies, freezing };
 }
