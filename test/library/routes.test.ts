@@ -1,8 +1,9 @@
 import { once } from 'node:events';
-import { readdirSync, readFileSync, rmSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { docLibraryManifestsDir } from '../../src/backend/catalog/library/library';
 import { freePort } from '../../src/backend/commandLine/backendProgram.fixture';
 import { backendState, setRepoRoot } from '../../src/backend/context';
 import { projectTree } from '../../src/backend/paths/projectTree.fixture';
@@ -55,6 +56,19 @@ test('what is imported is in the catalog at once, with tags and ranges for those
     'blobs/--all',
   ];
   for (const path of refused) expect((await get(`doc-library/${path}`)).status).toBe(400);
+});
+
+test('the documents are listed without another run of the tool until one of them changes', async () => {
+  installTool();
+  await post('doc-library/import', { markdown: '# One', metadata: { doc_id: 'one' } });
+  const changedAt = (time: number) => utimesSync(docLibraryManifestsDir(), time, time);
+  const list = async () => (await get('doc-library/resources?q=one')).json();
+  changedAt(1000);
+  expect(await list()).toMatchObject({ items: [{ doc_id: 'one' }] });
+  writeFileSync(join(backendState.ROOT, 'out/cli/kestcli'), 'process.exit(3)');
+  expect(await list()).toMatchObject({ items: [{ doc_id: 'one' }] });
+  changedAt(2000);
+  expect(await list()).toMatchObject({ ok: false });
 });
 
 test.each<[string, string | undefined, number, object]>([

@@ -2,6 +2,7 @@ import { resolve } from 'node:path';
 import { isJsonObject, trimmed } from '../../../shared/jsonValues';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { expandHome } from '../../paths/expandHome';
+import { libraryState } from './libraryState';
 import { type DocToolAnswer, runKestCliDoc } from './runTool';
 
 /** The value of a field of a query, by its name. */
@@ -33,8 +34,21 @@ export const getDocIndexMap = (query: Query) =>
     ...flags([...FACETS, 'intent', 'concept', 'q', 'cursor', 'max_bytes'], query),
   ]);
 
-export const listDocResources = (query: Query) =>
-  runKestCliDoc(['list', '--all', ...flags([...FACETS, 'q', 'limit', 'cursor', 'max_bytes'], query)]);
+const MOST_LISTS = 20;
+let known = { state: '', lists: new Map<string, DocToolAnswer>() };
+
+/** The guide asks for its manual with every question, so a list is read again only after a change. */
+export async function listDocResources(query: Query): Promise<DocToolAnswer> {
+  const words = ['list', '--all', ...flags([...FACETS, 'q', 'limit', 'cursor', 'max_bytes'], query)];
+  const state = libraryState();
+  if (!state) return runKestCliDoc(words);
+  if (known.state !== state) known = { state, lists: new Map() };
+  const { lists } = known;
+  const name = words.join('\n');
+  const answer = lists.get(name) ?? (await runKestCliDoc(words));
+  if (answer.ok === true && lists.size < MOST_LISTS) lists.set(name, answer);
+  return answer;
+}
 
 export const getDocContent = (id: string, query: Query) =>
   runKestCliDoc(['read', id, ...flags(['section', 'file', 'cursor', 'max_bytes'], query)]);
