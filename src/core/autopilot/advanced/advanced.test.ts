@@ -140,7 +140,11 @@ test.each([
   const { project, run, card, answer } = await start({ doneWhen: [BY_GATE, criterion] });
   project.write('tests/new.test.js', 'added');
   const first = await card();
-  expect(first).toMatchObject({ kind: 'human_acceptance', completionTier: 'sandbox_verified' });
+  expect(first).toMatchObject({
+    kind: 'human_acceptance',
+    completionTier: 'sandbox_verified',
+    diffStat: expect.stringContaining('?? done'),
+  });
   project.write('readme', 'second');
   expect(await answer(first, 'accept_complete')).toEqual(stale('Re-verification required'));
   expect(await answer(await card(), 'accept_complete')).toMatchObject({ goalRun: { status: 'completed' } });

@@ -23,26 +23,34 @@ export function takeLiveSnapshot(
   });
 }
 
-/** All that has changed since the run began, committed or not; undefined when git fails. */
-export function readDiffStat(run: AdvancedRun): Promise<string | undefined> {
+interface Changes {
+  /** Since the run began, committed or not; undefined when git fails. */
+  diffStat: string | undefined;
+  gitStatus: string | undefined;
+  /** For a card: new files are in no diff until git knows them. */
+  shown: string;
+}
+
+export async function readChanges(run: AdvancedRun): Promise<Changes> {
   const start = run.advancedState.initialSnapshot?.headRevision ?? 'HEAD';
-  return askGit(run, ['diff', '--stat', start === 'UNBORN' ? EMPTY_TREE : start, '--']);
+  const [diffStat, gitStatus] = await Promise.all([
+    askGit(run, ['diff', '--stat', start === 'UNBORN' ? EMPTY_TREE : start, '--']),
+    askGit(run, ['status', '--short']),
+  ]);
+  const newFiles = gitStatus?.split('\n').filter((line) => line.startsWith('?? ')) ?? [];
+  return { diffStat, gitStatus, shown: [diffStat?.trimEnd(), ...newFiles].filter(Boolean).join('\n') };
 }
 
 /** For a card on which the user judges the work. */
 export async function describeProgress(
   { services }: Autopilot,
   run: AdvancedRun,
-  shown: { gateResults: GateResultRecord[]; doneWhen: DoneWhenCriterion[] },
+  results: { gateResults: GateResultRecord[]; doneWhen: DoneWhenCriterion[] },
   signal?: AbortSignal,
 ): Promise<{ brief: string; diffStat: string }> {
-  const [diffStat, gitStatus] = await Promise.all([readDiffStat(run), askGit(run, ['status', '--short'])]);
-  const brief = await buildCheckpointBrief(
-    services,
-    { goal: run.goal, diffStat, gitStatus, ...shown },
-    signal,
-  );
-  return { brief, diffStat: diffStat ?? '' };
+  const { diffStat, gitStatus, shown } = await readChanges(run);
+  const facts = { goal: run.goal, diffStat, gitStatus, ...results };
+  return { brief: await buildCheckpointBrief(services, facts, signal), diffStat: shown };
 }
 
 async function askGit({ advancedPlan }: AdvancedRun, args: string[]): Promise<string | undefined> {

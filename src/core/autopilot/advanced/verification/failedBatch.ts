@@ -4,7 +4,7 @@ import { requiredGateIds } from '../../../planner/plan/invariants';
 import { type Autopilot, hasEnded, isIdle } from '../../autopilot';
 import { dispatchDirectInstructionToParticipant } from '../../chat/directInstruction';
 import { type AdvancedRun, criteriaOf, enterPhase } from '../advancedRun';
-import { readDiffStat } from '../delivery';
+import { readChanges } from '../delivery';
 import type { Batch, Pass } from './pass';
 
 const NO_FAILED_RECORD: GateFailureDiagnosis = {
@@ -31,7 +31,7 @@ export async function handleFailedBatch(pass: Pass, batch: Batch): Promise<void>
     if (error === undefined) return;
     summary += ` (Auto-repair could not be delivered: ${error})`;
   }
-  const diffStat = (await readDiffStat(run)) ?? '';
+  const { shown: diffStat } = await readChanges(run);
   pass.ask({
     kind: 'gate_failure',
     batchId: batch.batchId,
