@@ -115,3 +115,13 @@ test('the guide finds the controls of the open dialog, and the same ones again',
   const [known, unknown] = await heard('kest:tour-measure-rect');
   expect([known?.focused, known?.rect?.height, unknown?.rect]).toEqual([true, 28, undefined]);
 });
+
+test('the guide hears when a control that it has asked for in vain comes up', async () => {
+  await openWindow();
+  const selector = '#btnRunAll';
+  await ask({ type: 'kest:tour-measure-request', requestId: 'e', selector, scrollIntoView: false });
+  await eventually(() => heard('kest:tour-measure-rect')).toHaveLength(1);
+  expect(await heard('torvane:hub-scroll')).toEqual([]);
+  await ask({ type: 'torvane:switch-view', view: 'setup', projectId: '' });
+  await eventually(() => heard('torvane:hub-scroll')).not.toEqual([]);
+});

@@ -4,8 +4,8 @@ import { focusTargetElement, isElementVisibleForInspection, LiveControls, visibl
 type Request<T extends HubRequest['type']> = Extract<HubRequest, { type: T }>;
 
 const liveControls = new LiveControls('iframe');
-/** The element that was measured last. */
-let watched: { element: Element; sizes: ResizeObserver } | undefined;
+/** The element that was measured last, or nothing while one is awaited. */
+let watched: { element?: Element; changes: ResizeObserver | MutationObserver } | undefined;
 
 /** Lists what a person can use here now: the controls of the open dialog, or else those of the page. */
 export function answerScanRequest({
@@ -19,17 +19,17 @@ export function answerScanRequest({
   return { type: 'kest:guide-scan-controls-result', requestId, scope, ...found };
 }
 
-/** `onMoved` is called when the answer may have ceased to be true, as when a form gains a field. */
+/** `onMoved` is called when the answer may have ceased to be true, as when a view comes up or a form gains a field. */
 export function answerMeasureRequest(
   request: Request<'kest:tour-measure-request'>,
   onMoved: () => void,
 ): HubNotice {
   const { requestId, focus, scrollIntoView } = request;
   const element = findElement(request);
-  // What lies behind a dialog would be ringed on that dialog.
-  const isCovered = element && openDialog()?.contains(element) === false;
-  if (!element || isCovered)
+  if (!element) {
+    awaitElement(request, onMoved);
     return { type: 'kest:tour-measure-rect', requestId, ...(focus && { focused: false }) };
+  }
   watch(element, onMoved);
   if (scrollIntoView) element.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   const focused = focus && focusTargetElement(element);
@@ -38,7 +38,13 @@ export function answerMeasureRequest(
 
 const openDialog = () => [...document.querySelectorAll('dialog:modal')].at(-1);
 
-function findElement({ ref, selector }: Request<'kest:tour-measure-request'>): Element | undefined {
+/** What lies behind a dialog does not count: it would be ringed on that dialog. */
+function findElement(request: Request<'kest:tour-measure-request'>): Element | undefined {
+  const element = findAnywhere(request);
+  return openDialog()?.contains(element ?? null) === false ? undefined : element;
+}
+
+function findAnywhere({ ref, selector }: Request<'kest:tour-measure-request'>): Element | undefined {
   if (ref) return liveControls.find(ref);
   try {
     const element = selector ? document.querySelector(selector) : null;
@@ -51,9 +57,21 @@ function findElement({ ref, selector }: Request<'kest:tour-measure-request'>): E
 
 function watch(element: Element, onMoved: () => void): void {
   if (watched?.element === element) return;
-  watched?.sizes.disconnect();
-  watched = { element, sizes: new ResizeObserver(onMoved) };
-  for (let part: Element | null = element; part; part = part.parentElement) watched.sizes.observe(part);
+  watched?.changes.disconnect();
+  const changes = new ResizeObserver(onMoved);
+  watched = { element, changes };
+  for (let part: Element | null = element; part; part = part.parentElement) changes.observe(part);
+}
+
+function awaitElement(request: Request<'kest:tour-measure-request'>, onAppeared: () => void): void {
+  watched?.changes.disconnect();
+  const changes = new MutationObserver(() => {
+    if (!findElement(request)) return;
+    changes.disconnect();
+    onAppeared();
+  });
+  watched = { changes };
+  changes.observe(document.body, { subtree: true, childList: true, attributes: true });
 }
 
 function rectOf(element: Element): MeasuredRect {
