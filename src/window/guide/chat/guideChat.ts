@@ -1,7 +1,7 @@
 import { errorText } from '../../../shared/errorText';
 import { type GuideChatResult, stepMessage } from '../../../shared/guide/chat';
 import type { GuideMemoryState } from '../../../shared/guide/memory';
-import { languages, t } from '../../../shared/language';
+import { languages, localizeApiPayload, t } from '../../../shared/language';
 import { isGuidePanelOpenAtom } from '../../frame/cells';
 import { afterChange } from '../../state/afterChange';
 import type { WindowContext } from '../../state/context';
@@ -43,7 +43,8 @@ export class GuideChat {
       core.onGuideMemoryUpdated(this.countMemory),
       core.onGuideChatProgress((event) => {
         if (event.persona !== persona) return;
-        store.set(turnAtom, (turn) => turn && { ...turn, activities: [...turn.activities, event.activity] });
+        const { activity } = localizeApiPayload(event);
+        store.set(turnAtom, (turn) => turn && { ...turn, activities: [...turn.activities, activity] });
       }),
       afterChange(store, [completedStepAtom], () => this.takeCompletedStep()),
       this.starters.start(),
