@@ -30,7 +30,8 @@ export function ContextualHintCoachMark({ hub, ...props }: HintProps & { hub: Hu
 function ShownHint({ window, hintId, target }: HintProps & { target: MeasuredTarget }) {
   const hint = CONTEXTUAL_HINTS[hintId];
   const { title, body } = hintTexts(hint, window.persona);
-  const place = useCardPlace(target, CARD_WIDTH);
+  // The button below a form is what the tip leads to.
+  const place = useCardPlace(target, CARD_WIDTH, true);
   const dismiss = () => handleDismissContextualHint(window, hintId);
   const startTour = () => {
     dismiss();

@@ -65,7 +65,7 @@ export function GuideCard(props: GuideCardProps) {
  * Places a card beside a control, or in the middle without one. The answer is spread onto a `GuideCard` that is
  * drawn for as long as the caller is.
  */
-export function useCardPlace(target: MeasuredTarget | null, widest: number) {
+export function useCardPlace(target: MeasuredTarget | null, widest: number, keepsBelowFree = false) {
   const ref = useRef<HTMLDivElement>(null);
   const [height, setHeight] = useState(0);
   const [room, setRoom] = useState(readRoom);
@@ -85,7 +85,7 @@ export function useCardPlace(target: MeasuredTarget | null, widest: number) {
     return () => sizes.disconnect();
   }, []);
   const width = Math.min(widest, room.width - 2 * CARD_MARGIN);
-  const { left, top, placement } = computePopoverPosition(target, { width, height }, room);
+  const { left, top, placement } = computePopoverPosition(target, { width, height, keepsBelowFree }, room);
   return { ref, className: `placement-${placement}`, style: { left, top, width } };
 }
 

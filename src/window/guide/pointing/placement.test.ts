@@ -16,3 +16,8 @@ test.each([
   const room = { width: 1280, height: 800, chatLeft };
   expect(computePopoverPosition(target, { width: 390, height: 280 }, room)).toEqual({ left, top, placement });
 });
+
+test('a tip on a form leaves the buttons below it free', () => {
+  const [form, tip] = [box(290, 120, 700, 435), { width: 324, height: 146, keepsBelowFree: true }];
+  expect(computePopoverPosition(form, tip, { width: 1024, height: 640 }).top + tip.height).toBe(555);
+});

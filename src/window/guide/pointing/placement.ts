@@ -11,6 +11,11 @@ interface Size {
   height: number;
 }
 
+interface Card extends Size {
+  /** What stands below the control stays free, even where the card then covers a part of the control. */
+  keepsBelowFree?: boolean;
+}
+
 export interface Room extends Size {
   /** The left edge of the guide's chat, while it is shown. */
   chatLeft?: number;
@@ -22,7 +27,7 @@ export const CARD_MARGIN = 12;
 /** Puts a card beside a control without covering it, and left of the chat where there is room. */
 export function computePopoverPosition(
   target: Pick<MeasuredTarget, 'x' | 'y' | 'width' | 'height'> | null,
-  card: Size,
+  card: Card,
   { width: windowWidth, height, chatLeft = 0 }: Room,
 ): PopoverPosition {
   const width = chatLeft > card.width + 32 ? Math.min(windowWidth, Math.floor(chatLeft)) : windowWidth;
@@ -48,7 +53,8 @@ export function computePopoverPosition(
   if (fits(height - bottom, card.height)) return at('bottom', centred, bottom + CARD_MARGIN);
   if (fits(target.y, card.height)) return at('top', centred, target.y - card.height - CARD_MARGIN);
   if (fits(target.x, card.width)) return at('left', target.x - card.width - CARD_MARGIN, target.y);
-  return at('bottom', width - card.width - 18, height - card.height - 44);
+  const lowest = Math.min(height - 44, card.keepsBelowFree ? bottom : height);
+  return at('bottom', width - card.width - 18, lowest - card.height);
 }
 
 const within = (value: number, free: number) =>
