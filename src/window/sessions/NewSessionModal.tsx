@@ -23,6 +23,7 @@ import { activeProjectAtom, projectsAtom } from '../state/projects/projects';
 import type { NewSessionPreset } from '../state/sessions/newSession';
 import { nextProjectDefaultTitle } from '../state/sessions/sessionNames';
 import type { Sessions } from '../state/sessions/sessions';
+import { defaultAgentAtom } from '../state/settings';
 import { type WorktreeWatch, worktreeOverviewsAtom } from '../worktrees/worktreeWatch';
 import { AgentChoice } from './AgentChoice';
 import './NewSessionModal.css';
@@ -46,7 +47,8 @@ export function NewSessionModal(props: NewSessionModalProps) {
   const active = useAtomValue(activeProjectAtom);
   const known = useAtomValue(sessionsAtom);
   const [projectId, setProjectId] = useState(preset.projectId ?? active?.id);
-  const [agentType, setAgentType] = useState<AgentType>(preset.agentType ?? 'pi');
+  const preferred = useAtomValue(defaultAgentAtom);
+  const [agentType, setAgentType] = useState(preset.agentType ?? preferred);
   const [title, setTitle] = useState('');
   const [customArgs, setCustomArgs] = useState('');
   const [autoStartAgent, setAutoStartAgent] = useState(true);
@@ -102,7 +104,7 @@ export function NewSessionModal(props: NewSessionModalProps) {
     onClose,
   };
   const cancel = (
-    <Button onClick={onClose} disabled={submitting}>
+    <Button onClick={onClose} disabled={submitting} data-testid="new-session-cancel-btn">
       {say('Cancel')}
     </Button>
   );

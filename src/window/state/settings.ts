@@ -1,5 +1,6 @@
 import { atom } from 'jotai';
 import { isModelTier, type ModelTier, readLlmConfig } from '../../shared/agents/modelTiers';
+import { AGENT_PROFILES } from '../../shared/agents/profiles';
 import type { ProviderStatus } from '../../shared/agents/providerStatus';
 import { withSettingAt } from '../../shared/settings/keyPaths';
 import { isPlainObject } from '../../shared/settings/plainObjects';
@@ -9,6 +10,7 @@ import type {
   Settings,
   SettingsSnapshot,
 } from '../../shared/settings/records';
+import type { AgentType } from '../../shared/terminals/records';
 import { desktopNotifyEnabledAtom, soundEnabledAtom } from './cells';
 import type { WindowContext } from './context';
 
@@ -25,6 +27,12 @@ export const modelProfilesAtom = atom(
 export const autopilotTierAtom = atom((get): ModelTier => {
   const tier = sectionOf(get(settingsAtom), 'experimental').autopilot_tier;
   return isModelTier(tier) ? tier : 'medium';
+});
+
+/** What the dialog for a new terminal offers first. */
+export const defaultAgentAtom = atom((get): AgentType => {
+  const wish = sectionOf(get(settingsAtom), 'agent').default_agent;
+  return Object.values(AGENT_PROFILES).find(({ id }) => id === wish)?.id ?? 'pi';
 });
 
 /** A section of the settings; a person may have written anything there. */
