@@ -173,7 +173,7 @@ test(
     await page.keyboard.press('Enter');
 
     await shows(dialog(), 'IDLE');
-    await showTab('Goal Reports');
+    await button('Open report').click();
     await shows(report(), 'The work is done.');
     const [command, ...talk] = ['run sudo make install', 'ask about storage', '資料庫 SQLite'].map(submitted);
     expect(AGENTS.map(typedInto)).toEqual([`${command}1${talk.join('')}`, submitted('draft the guide')]);

@@ -8,6 +8,7 @@ import './AutopilotManagementModal.css';
 import { Composer } from './composer/Composer';
 import { LostAnswer } from './decisions/Decisions';
 import { ActiveRuns } from './runs/ActiveRuns';
+import { EndedRuns } from './runs/EndedRuns';
 import { Reports } from './runs/Reports';
 import { DEFAULT_SIZE, dialogSizeAtom } from './size/dialogSize';
 import { ResizeHandles, ResizeMenu } from './size/Resizing';
@@ -51,6 +52,7 @@ export function AutopilotManagementModal() {
         {tab === 'goals' ? (
           <>
             <Reviewer />
+            <EndedRuns />
             <ActiveRuns />
             <Composer />
           </>
@@ -142,7 +144,6 @@ function Reviewer() {
 function SettingsLink({ category, label }: { category: string; label: string }) {
   const { onOpenSettings } = useFrameActions();
   const setOpen = useSetAtom(isAutopilotOpenAtom);
-  if (!onOpenSettings) return null;
   const open = () => {
     setOpen(false);
     onOpenSettings(category);

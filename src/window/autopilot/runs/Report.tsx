@@ -2,7 +2,7 @@ import { useAtom } from 'jotai';
 import { Check, Copy, MessageSquare, Target, TriangleAlert } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { GoalReportBlock, GoalReportNextStep } from '../../../shared/autopilot/goalRuns';
-import { t } from '../../../shared/language';
+import { say, t } from '../../../shared/language';
 import { AutopilotGoalBadge, Button, Tag, tooltip, Working } from '../../../ui';
 import { handleStartFollowUpGoal } from '../composer/actions';
 import { AgentTag, FreedomTags } from '../marks';
@@ -106,7 +106,16 @@ function Completed({ run: { status, reportGenerating, report } }: RunProps) {
         <div key={place} className="report-entry">
           <div className="autopilot-line">
             <b>{title}</b>
-            <Tag tone={verified ? 'ok' : 'idle'}>
+            <Tag
+              tone={verified ? 'ok' : 'idle'}
+              tooltip={
+                verified
+                  ? say("A check seen in the agent's own terminal bears this out.")
+                  : say(
+                      'The agent reports this; no check in its own terminal bears it out. Gates check the goal as a whole, not single items.',
+                    )
+              }
+            >
               {t(verified ? 'autopilot.reports.verified' : 'autopilot.reports.claimed')}
             </Tag>
             <AgentTag title={agentTitle} />

@@ -84,7 +84,9 @@ const HistoryEntry = memo(function HistoryEntry({ run, isSelected }: RunProps & 
       <b className="autopilot-name" {...tooltip(run.projectName)}>
         {run.projectName}
       </b>
-      <span className="history-goal">{run.goal}</span>
+      <span className="history-goal" data-outside-text>
+        {run.goal}
+      </span>
       <span className="autopilot-note">
         <RunDuration run={run} /> · {t('autopilot.reports.cmdCount', { count: run.commands.length })}
       </span>
