@@ -1,5 +1,6 @@
 import type { Refused } from '../../shared/autopilot/goalRuns';
 import type { AdvancedPlan, AdvancedPlanLock } from '../../shared/autopilot/plans';
+import { say } from '../../shared/language';
 import { validatePlanInvariants } from './plan/invariants';
 
 const DRAFT_TTL_MS = 3_600_000;
@@ -54,7 +55,10 @@ export class Drafts {
   ): { ok: true; plan: AdvancedPlan } | Refused {
     const draft = this.get(lock.planId);
     if (!draft)
-      return { ok: false, error: 'Advanced plan draft not found or expired. Please draft the plan again.' };
+      return {
+        ok: false,
+        error: say('Advanced plan draft not found or expired. Please draft the plan again.'),
+      };
     const [error] = objections(draft, lock, live);
     if (error) return { ok: false, error };
     this.entries.delete(lock.planId);
@@ -80,27 +84,27 @@ function* objections(
 ): Generator<string> {
   const isAsShown = lock.draftRevision === plan.draftRevision && lock.planHash === plan.planHash;
   if (!isAsShown || live.goal.trim() !== draft.goal.trim()) {
-    yield 'Advanced plan lock hash mismatch. Please re-confirm the latest preview.';
+    yield say('Advanced plan lock hash mismatch. Please re-confirm the latest preview.');
   }
-  if (draft.projectId !== live.projectId) yield 'Draft plan belongs to a different project.';
+  if (draft.projectId !== live.projectId) yield say('Draft plan belongs to a different project.');
   if (plan.participantSessionId !== live.sessionId)
-    yield 'Draft plan was prepared for a different terminal session.';
+    yield say('Draft plan was prepared for a different terminal session.');
   if (plan.participantGeneration !== live.generation) {
-    yield 'The selected terminal restarted after the plan was drafted. Please re-draft.';
+    yield say('The selected terminal restarted after the plan was drafted. Please re-draft.');
   }
   if (!areSamePeers(plan.peerGenerations, live.peerGenerations)) {
-    yield 'The selected team changed or a terminal restarted. Please re-draft the plan.';
+    yield say('The selected team changed or a terminal restarted. Please re-draft the plan.');
   }
   if (plan.deliveryWorktreeRoot !== live.worktreeRoot) {
-    yield 'The selected terminal worktree changed after drafting. Please re-draft.';
+    yield say('The selected terminal worktree changed after drafting. Please re-draft.');
   }
   const validity = validatePlanInvariants(plan);
   if (!validity.ok) yield validity.error;
   if (plan.effectiveIsolationMode !== 'host_env_only') return;
   if (live.requireOsSandbox)
-    yield 'Strict OS sandbox setting is enabled; unsandboxed host execution is blocked.';
+    yield say('Strict OS sandbox setting is enabled; unsandboxed host execution is blocked.');
   if (lock.hostIsolationAcknowledged !== true) {
-    yield 'Host execution without an OS sandbox requires explicit risk acknowledgment.';
+    yield say('Host execution without an OS sandbox requires explicit risk acknowledgment.');
   }
 }
 

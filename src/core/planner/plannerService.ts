@@ -9,6 +9,7 @@ import type {
   PlanReviseRequest,
 } from '../../shared/autopilot/plans';
 import { errorText } from '../../shared/errorText';
+import { say } from '../../shared/language';
 import { str } from '../autopilot/screen/text';
 import { detectGateIsolationMode } from '../gates/sandbox/isolationMode';
 import { computeVerificationLogicHashes } from '../gates/snapshot/liveSnapshot';
@@ -21,13 +22,18 @@ import { computePlanHash } from './plan/planHash';
 import { scanWorktreeReadOnly } from './plan/scan';
 import { draftPrompts, revisionPrompts } from './prompts';
 
-const NO_SANDBOX =
-  'Strict OS sandbox mode (autopilot_require_os_sandbox) is enabled, but no OS sandbox (macOS sandbox-exec or Linux bwrap) is available on this host.';
+const noSandbox = () =>
+  say(
+    'Strict OS sandbox mode (autopilot_require_os_sandbox) is enabled, but no OS sandbox (macOS sandbox-exec or Linux bwrap) is available on this host.',
+  );
 const REVISION = {
-  gone: 'Draft plan expired or was not found. Please draft again.',
-  stale: 'Draft plan revision is stale. Please refresh and try again.',
+  gone: () => say('Draft plan expired or was not found. Please draft again.'),
+  stale: () => say('Draft plan revision is stale. Please refresh and try again.'),
 };
-const EDIT = { gone: 'Draft plan expired or was not found.', stale: 'Draft plan revision is stale.' };
+const EDIT = {
+  gone: () => say('Draft plan expired or was not found.'),
+  stale: () => say('Draft plan revision is stale.'),
+};
 
 type Purpose = Pick<PlanDraftEntry, 'projectId' | 'goal'>;
 type UnsealedPlan = Omit<AdvancedPlan, 'planHash' | 'milestones' | 'verificationLogicHashes'>;
@@ -46,7 +52,7 @@ export class AutopilotPlannerService {
   /** Takes the place of a drafting call that still runs for the project. */
   async draftAdvancedPlan(request: PlanDraftRequest, session: PlannerSessionInfo): Promise<PlanDraftResult> {
     const goal = str(request.goal, MAX_GOAL_CHARS);
-    if (!goal) return refused('Goal description is required.');
+    if (!goal) return refused(say('Goal description is required.'));
     const call = new AbortController();
     this.cancelDraft(request.projectId);
     this.inFlight.set(request.projectId, call);
@@ -66,7 +72,7 @@ export class AutopilotPlannerService {
     const draft = this.shownDraft(request, REVISION);
     if (typeof draft === 'string') return refused(draft);
     const instruction = str(request.instruction, 1000);
-    if (!instruction) return refused('Revision instruction cannot be empty.');
+    if (!instruction) return refused(say('Revision instruction cannot be empty.'));
 
     const { deliveryWorktreeRoot: root, inspectedTools = [], draftedBy } = draft.plan;
     const scan = await scanWorktreeReadOnly(root);
@@ -75,7 +81,7 @@ export class AutopilotPlannerService {
       root,
       revisionPrompts(draft, instruction, scan, request.locale),
     );
-    if (!answer.parsed) return refused(answer.error || 'AI could not parse a valid revised plan.');
+    if (!answer.parsed) return refused(answer.error || say('AI could not parse a valid revised plan.'));
     return this.change(draft, REVISION, {
       ...coercePlanFromLlm(answer.parsed, draft.goal, scan.detectedGates),
       ...toolLines([...new Set([...inspectedTools, ...answer.inspectedTools])]),
@@ -97,17 +103,17 @@ export class AutopilotPlannerService {
     signal: AbortSignal,
   ): Promise<PlanDraftResult> {
     const { worktreeRoot: root, peerGenerations } = session;
-    if (!(await isDirectory(root))) return refused('Selected agent worktree directory is unavailable.');
+    if (!(await isDirectory(root))) return refused(say('Selected agent worktree directory is unavailable.'));
     const effectiveIsolationMode = await this.probeIsolationMode();
     const { requireOsSandbox } = this.models.getConfig();
     if (requireOsSandbox && effectiveIsolationMode === 'host_env_only') {
-      return { ok: false, error: NO_SANDBOX, requireOsSandbox };
+      return { ok: false, error: noSandbox(), requireOsSandbox };
     }
 
     const scan = await scanWorktreeReadOnly(root);
     // A model that fails is no refusal: the scan alone may give a plan.
     const answer = await invokePlannerModel(this.models, root, draftPrompts(request, session, scan), signal);
-    if (signal.aborted) return refused('Plan drafting was cancelled.');
+    if (signal.aborted) return refused(say('Plan drafting was cancelled.'));
     const sealed = await seal(request, {
       version: 1,
       planId: randomUUID(),
@@ -150,8 +156,8 @@ export class AutopilotPlannerService {
     texts: typeof EDIT,
   ): PlanDraftEntry | string {
     const draft = this.drafts.get(shown.planId);
-    if (!draft) return texts.gone;
-    return draft.plan.draftRevision === shown.draftRevision ? draft : texts.stale;
+    if (!draft) return texts.gone();
+    return draft.plan.draftRevision === shown.draftRevision ? draft : texts.stale();
   }
 
   private keep(purpose: Purpose, plan: AdvancedPlan): PlanDraftResult {

@@ -1,5 +1,6 @@
 import type { GoalStartRequest, Refused } from '../../../shared/autopilot/goalRuns';
 import type { AdvancedState, PlanDraftRequest, PlanDraftResult } from '../../../shared/autopilot/plans';
+import { say } from '../../../shared/language';
 import { computeWorktreeSnapshot } from '../../gates/snapshot/liveSnapshot';
 import { resolveWorktreeRootSync } from '../../git/projectGroup';
 import type { PlanTeam } from '../../planner/drafts';
@@ -12,11 +13,12 @@ export async function draftAdvancedPlan(
 ): Promise<PlanDraftResult> {
   const primary = autopilot.liveSessions.get(request.sessionId);
   if (!primary || primary.agentType === 'shell')
-    return refused('Select a live coding agent for Advanced Mode.');
-  if (hasEnded(primary)) return refused(`Agent "${primary.title}" has already exited.`);
+    return refused(say('Select a live coding agent for Advanced Mode.'));
+  if (hasEnded(primary)) return refused(say('Agent "{title}" has already exited.', { title: primary.title }));
   const peerIds = [...new Set(request.peerSessionIds)].filter((id) => id !== primary.id);
   const peers = peerIds.flatMap((id) => autopilot.liveSessions.get(id) ?? []);
-  if (peers.length < peerIds.length) return refused('A selected coding terminal is no longer available.');
+  if (peers.length < peerIds.length)
+    return refused(say('A selected coding terminal is no longer available.'));
   const team = advancedTeam(autopilot, primary, peers);
   if ('error' in team) return team;
   return autopilot.planner.draftAdvancedPlan(request, {
@@ -36,7 +38,9 @@ export function lockPlan(
   const team = advancedTeam(autopilot, primary, peers);
   if ('error' in team) return team;
   if (!advancedLock) {
-    return refused('Advanced Mode requires a confirmed plan lock reference. Draft and lock the plan first.');
+    return refused(
+      say('Advanced Mode requires a confirmed plan lock reference. Draft and lock the plan first.'),
+    );
   }
   const { requireOsSandbox } = autopilot.services.getConfig();
   const locked = autopilot.planner.drafts.consumeLockedDraft(advancedLock, {
@@ -68,16 +72,16 @@ export function lockPlan(
 /** A plan is checked in one worktree, so all its agents have to work there. */
 function advancedTeam(autopilot: Autopilot, primary: Terminal, peers: Terminal[]): PlanTeam | Refused {
   const worktreeRoot = resolveWorktreeRootSync(primary.cwd);
-  if (!worktreeRoot) return refused('Select a coding terminal with a delivery worktree.');
+  if (!worktreeRoot) return refused(say('Select a coding terminal with a delivery worktree.'));
   for (const peer of peers) {
     if (peer.agentType === 'shell' || hasEnded(peer)) {
-      return refused(`Select a live coding agent in place of "${peer.title}".`);
+      return refused(say('Select a live coding agent in place of "{title}".', { title: peer.title }));
     }
     if (
       sessionProjectKey(peer) !== sessionProjectKey(primary) ||
       resolveWorktreeRootSync(peer.cwd) !== worktreeRoot
     ) {
-      return refused('Advanced Mode participants must share one project and delivery worktree.');
+      return refused(say('Advanced Mode participants must share one project and delivery worktree.'));
     }
   }
   const generationOf = (session: Terminal) =>

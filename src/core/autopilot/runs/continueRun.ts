@@ -1,4 +1,5 @@
 import type { GoalParticipant, GoalRun, GoalRunAnswer } from '../../../shared/autopilot/goalRuns';
+import { say } from '../../../shared/language';
 import { type Autopilot, hasEnded, refused, type Terminal } from '../autopilot';
 import { invalidateUnconfirmedGoalInstructions } from '../context/sharedContext';
 import { cancellationSignature } from '../screen/cancellation';
@@ -14,8 +15,8 @@ export function continueGoalRun(
   reason = 'User requested Autopilot to continue the Goal Run.',
 ): GoalRunAnswer {
   const run = autopilot.runs.find(goalRunId);
-  if (!run) return refused('Autopilot Goal Run not found.');
-  if (run.status !== 'running') return refused('Only an active running Goal can be continued.');
+  if (!run) return refused(say('Autopilot Goal Run not found.'));
+  if (run.status !== 'running') return refused(say('Only an active running Goal can be continued.'));
   for (const participant of run.participants) {
     const session = autopilot.liveSessions.get(participant.sessionId);
     if (session && participant.state !== 'exited') free(autopilot, run, participant, session);
@@ -25,7 +26,7 @@ export function continueGoalRun(
   autopilot.changed.sharedContexts();
   const isAnyLive = resumeGoalRunFromContinue(autopilot, run, reason);
   autopilot.runs.emitGoalRunsChanged(run);
-  if (!isAnyLive) return refused('No live agents are available to continue this Goal Run.');
+  if (!isAnyLive) return refused(say('No live agents are available to continue this Goal Run.'));
   return { ok: true, goalRun: copyOfRun(run) };
 }
 

@@ -11,6 +11,7 @@ import {
   MAX_GOAL_RUNS,
   type Refused,
 } from '../../../shared/autopilot/goalRuns';
+import { say } from '../../../shared/language';
 import { resolveWorktreeRootSync } from '../../git/projectGroup';
 import {
   type Autopilot,
@@ -45,19 +46,22 @@ export function startGoalRun(
   const { runs } = autopilot;
   for (const session of sessions) syncSession(autopilot, session);
   const goal = str(request.goal, MAX_GOAL_CHARS);
-  if (!goal) return refused('Please describe the project goal before starting Autopilot.');
+  if (!goal) return refused(say('Please describe the project goal before starting Autopilot.'));
   const chosen = chooseParticipants(runs, request, sessions);
   if (!Array.isArray(chosen)) return chosen;
   const team = chosen.map(({ session }) => session);
   const [primary, ...peers] = team;
-  if (!primary) return refused('No eligible running coding agents were selected.');
+  if (!primary) return refused(say('No eligible running coding agents were selected.'));
   const { projectId } = request;
   const projectName = request.projectName || projectId;
   const projectKey = sessionProjectKey(primary);
   const active = runs.getActiveGoalForProject(projectId, projectKey);
   if (active) {
     return refused(
-      `Project "${projectName}" already has an active Autopilot Goal (${active.tag}). Stop it first before starting a new Goal.`,
+      say(
+        'Project "{project}" already has an active Autopilot Goal ({tag}). Stop it first before starting a new Goal.',
+        { project: projectName, tag: active.tag },
+      ),
     );
   }
 
@@ -100,20 +104,26 @@ function chooseParticipants(
   sessions: Terminal[],
 ): Chosen[] | Refused {
   if (!Array.isArray(participants) || participants.length === 0) {
-    return refused('Select at least one coding agent to participate in this Goal.');
+    return refused(say('Select at least one coding agent to participate in this Goal.'));
   }
   const chosen: Chosen[] = [];
   for (const entry of participants) {
     if (!entry?.sessionId || chosen.some(({ session }) => session.id === entry.sessionId)) continue;
     const session = sessions.find(({ id }) => id === entry.sessionId);
     if (!session || session.agentType === 'shell') {
-      if (mode === 'advanced') return refused('A selected coding terminal is no longer available.');
+      if (mode === 'advanced') return refused(say('A selected coding terminal is no longer available.'));
       continue;
     }
-    if (hasEnded(session)) return refused(`Agent "${session.title}" has already exited.`);
+    if (hasEnded(session))
+      return refused(say('Agent "{title}" has already exited.', { title: session.title }));
     const other = runs.getActiveGoalForSession(session.id);
     if (other)
-      return refused(`Agent "${session.title}" is already participating in active Goal ${other.tag}.`);
+      return refused(
+        say('Agent "{title}" is already participating in active Goal {tag}.', {
+          title: session.title,
+          tag: other.tag,
+        }),
+      );
     chosen.push({ session, roleHint: str(entry.roleHint, MAX_ROLE_HINT_CHARS) || undefined });
   }
   return chosen;

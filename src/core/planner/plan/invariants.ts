@@ -3,6 +3,7 @@ import type { GateSpec } from '../../../shared/autopilot/gates';
 import type { Refused } from '../../../shared/autopilot/goalRuns';
 import type { AdvancedPlan, DoneWhenCriterion } from '../../../shared/autopilot/plans';
 import { trimmed } from '../../../shared/jsonValues';
+import { say } from '../../../shared/language';
 import { isSafeRelativeSubpath } from '../../gates/references/paths';
 
 /** What every plan has to fulfil, whoever wrote it. The first fault is the answer. */
@@ -24,7 +25,7 @@ function* planFaults(gates: GateSpec[], doneWhen: DoneWhenCriterion[]): Generato
     yield* gateFaults(gate);
   }
   const required = requiredGateIds(gates);
-  if (required.length === 0) yield 'At least one gate must be marked required in Advanced Mode.';
+  if (required.length === 0) yield say('At least one gate must be marked required in Advanced Mode.');
   if (doneWhen.length === 0) yield 'At least one acceptance criterion (doneWhen) is required.';
   for (const criterion of doneWhen) yield* criterionFaults(criterion, required);
 }
@@ -45,10 +46,12 @@ function* criterionFaults(
 ): Generator<string> {
   if (!trimmed(text)) yield 'Acceptance criteria cannot be empty.';
   if (verification !== 'deterministic') return;
-  const quoted = `"${text.slice(0, 60)}"`;
-  if (!gateIds?.length) yield `Deterministic criterion ${quoted} must bind to at least one required gate.`;
+  const start = text.slice(0, 60);
+  if (!gateIds?.length)
+    yield say('Deterministic criterion "{text}" must bind to at least one required gate.', { text: start });
   for (const id of gateIds ?? []) {
-    if (!required.includes(id)) yield `Criterion ${quoted} references missing or non-required gate "${id}".`;
+    if (!required.includes(id))
+      yield say('Criterion "{text}" references missing or non-required gate "{id}".', { text: start, id });
   }
 }
 

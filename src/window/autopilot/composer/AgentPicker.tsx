@@ -15,7 +15,6 @@ import {
 } from '../../../ui';
 import { sessionActiveGoalMapAtom } from '../../frame/cells';
 import { shortCwd } from '../../worktrees/displayPath';
-import { worktreeOfFolder, worktreeOverviewsAtom } from '../../worktrees/worktreeWatch';
 import { useAutopilot } from '../state/context';
 import { discardDraft } from './actions';
 import {
@@ -27,14 +26,15 @@ import {
   projectRunAtom,
   selectedProjectAtom,
   tickDefaultAgents,
+  worktreeOfAgentAtom,
 } from './form';
 
 const MAX_ROLE_HINT_CHARS = 240;
 
 const shareWorktreeAtom = atom((get) => {
-  const projectPath = get(selectedProjectAtom)?.path ?? '';
+  const worktreeOf = get(worktreeOfAgentAtom);
   const roots = get(chosenAgentsAtom)
-    .map(({ cwd }) => worktreeOfFolder(get(worktreeOverviewsAtom), projectPath, cwd)?.facts.path ?? cwd)
+    .map((agent) => worktreeOf(agent) ?? agent.cwd)
     .map((root) => root.replaceAll('\\', '/').replace(/\/+$/, ''))
     .filter(Boolean);
   return new Set(roots).size < roots.length;

@@ -2,7 +2,7 @@ import { useAtomValue } from 'jotai';
 import { Play, Sparkles, Target } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { AUTOPILOT_COLOR_PALETTE } from '../../../shared/autopilot/colors';
-import { type GoalLevel, type GoalMode, MAX_GOAL_CHARS } from '../../../shared/autopilot/goalRuns';
+import { type GoalLevel, MAX_GOAL_CHARS } from '../../../shared/autopilot/goalRuns';
 import { t } from '../../../shared/language';
 import {
   Button,
@@ -19,11 +19,10 @@ import {
 import { isFocusLost, useFocusBack } from '../focus';
 import { AUTOPILOT_LEVEL_LABEL_KEY } from '../marks';
 import { useAutopilot } from '../state/context';
-import { localErrorAtom } from '../state/dialog';
 import { activeRunsAtom } from '../state/lists';
 import { AgentPicker } from './AgentPicker';
 import { AutopilotAdvancedPlanCard } from './AutopilotAdvancedPlanCard';
-import { discardDraft, submitForm } from './actions';
+import { discardDraft, submitForm, switchMode } from './actions';
 import './Composer.css';
 import {
   changeForm,
@@ -96,11 +95,6 @@ export function Composer() {
 function Heading() {
   const window = useAutopilot();
   const { goalMode, work } = useAtomValue(formAtom);
-  const switchTo = (mode: GoalMode) => {
-    if (mode === goalMode) return;
-    discardDraft(window, { goalMode: mode });
-    window.store.set(localErrorAtom, null);
-  };
   return (
     <div className="autopilot-line">
       <h3 className="autopilot-heading">
@@ -110,7 +104,7 @@ function Heading() {
       <SegmentedSwitch
         label={t('autopilot.mode.label')}
         value={goalMode}
-        onChange={switchTo}
+        onChange={(mode) => switchMode(window, mode)}
         segments={[
           { value: 'simple', label: t('autopilot.mode.simple'), disabled: Boolean(work) },
           { value: 'advanced', label: t('autopilot.mode.advanced'), disabled: Boolean(work) },
@@ -202,6 +196,7 @@ function Freedom() {
           segments={GOAL_LEVELS.map((one) => ({
             value: String(one),
             label: t(AUTOPILOT_LEVEL_LABEL_KEY[one]),
+            testId: `autopilot-level-${one}`,
             disabled,
           }))}
         />
@@ -248,6 +243,7 @@ function Submit() {
         icon={isSimple ? <Play /> : <Sparkles />}
         busy={Boolean(work)}
         disabled={Boolean(running) || agents.length === 0 || !goalText.trim()}
+        data-testid={isSimple ? 'autopilot-start-goal-btn' : undefined}
       >
         {isSimple ? simpleLabel : advancedLabel}
       </Button>

@@ -1,4 +1,9 @@
-import { type GoalRun, type GoalStartRequest, MAX_GOAL_CHARS } from '../../../shared/autopilot/goalRuns';
+import {
+  type GoalMode,
+  type GoalRun,
+  type GoalStartRequest,
+  MAX_GOAL_CHARS,
+} from '../../../shared/autopilot/goalRuns';
 import type { AdvancedPlan, AdvancedPlanLock, PlanDraftResult } from '../../../shared/autopilot/plans';
 import { languages, say, t } from '../../../shared/language';
 import { activeTabAtom, localErrorAtom, selectedReportIdAtom } from '../state/dialog';
@@ -19,6 +24,7 @@ import {
   projectOptionsAtom,
   selectedProjectAtom,
   tickDefaultAgents,
+  ticksFor,
   type Work,
 } from './form';
 
@@ -29,6 +35,13 @@ export function discardDraft(window: AutopilotWindow, change: Partial<GoalForm> 
   const { draftPlan } = window.store.get(formAtom);
   changeForm(window.store, { ...NO_DRAFT, ...change });
   if (draftPlan) handleCancelAutopilotPlanDraft(window, draftPlan.planId);
+}
+
+export function switchMode(window: AutopilotWindow, goalMode: GoalMode): void {
+  const { store } = window;
+  if (goalMode === store.get(formAtom).goalMode) return;
+  discardDraft(window, { goalMode, selectedAgents: ticksFor(store, goalMode, store.get(chosenAgentsAtom)) });
+  store.set(localErrorAtom, null);
 }
 
 export function submitForm(window: AutopilotWindow): Promise<void> {

@@ -1,13 +1,24 @@
 import { expect, test } from 'vitest';
+import type { WorktreeOverviewEntry } from '../../../shared/git/worktrees';
+import { sessionsAtom } from '../../state/cells';
 import {
   activeProjectIdAtom,
   projectsAtom,
   restoredWithoutProjectsAtom,
 } from '../../state/projects/projects';
+import { project, session } from '../../state/testWindow';
+import { worktreeOverviewsAtom } from '../../worktrees/worktreeWatch';
 import { COMPLETED, PLAN, participant, RUNNING } from '../gallery/samples';
 import { isAutopilotOpenAtom, localErrorAtom, openAutopilot, selectedReportIdAtom } from '../state/dialog';
 import { heldRequest, testAutopilot } from '../testAutopilot';
-import { discardDraft, editPlan, handleStartFollowUpGoal, reviseWithAi, submitForm } from './actions';
+import {
+  discardDraft,
+  editPlan,
+  handleStartFollowUpGoal,
+  reviseWithAi,
+  submitForm,
+  switchMode,
+} from './actions';
 import { changeForm, chosenAgentsAtom, formAtom, type GoalForm } from './form';
 
 const ADVANCED = { goalMode: 'advanced', draftPlan: PLAN } as const;
@@ -50,6 +61,28 @@ test('an opening sets project, colour, level and ticks anew, and leaves what was
   store.set(activeProjectIdAtom, 'shop');
   reopen();
   expect(chosen()).toEqual(['b']);
+});
+
+test('an advanced goal has its agents in one worktree', () => {
+  const { window, store, reopen, chosen } = composer();
+  const { path } = project('shop');
+  const worktrees = [{ path }, { path: `${path}/.worktrees/other` }] as WorktreeOverviewEntry[];
+  store.set(
+    worktreeOverviewsAtom,
+    new Map([[path, { ok: true, isGitRepo: true, projectPath: path, worktrees, scannedAtMs: 0 }]]),
+  );
+  store.set(sessionsAtom, [
+    session('a', 'shop', { agentType: 'claude', cwd: path }),
+    session('away', 'shop', { agentType: 'claude', cwd: `${path}/.worktrees/other` }),
+    session('b', 'shop', { agentType: 'codex', cwd: `${path}/src` }),
+  ]);
+  reopen();
+  expect(chosen()).toEqual(['a', 'away', 'b']);
+  switchMode(window, 'advanced');
+  expect(chosen()).toEqual(['a', 'b']);
+  changeForm(store, { selectedAgents: {} });
+  reopen();
+  expect(chosen()).toEqual(['a', 'b']);
 });
 
 test('without the backend, the projects that agents name can be given a goal', () => {

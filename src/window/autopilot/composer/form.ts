@@ -7,6 +7,7 @@ import { activeAutopilotGoalRunsAtom, sessionActiveGoalMapAtom } from '../../fra
 import { activeProjectIdAtom, projectsAtom } from '../../state/projects/projects';
 import { registeredSessionsAtom } from '../../state/sessions/sessionLists';
 import { sectionOf, settingsAtom } from '../../state/settings';
+import { worktreeOfFolder, worktreeOverviewsAtom } from '../../worktrees/worktreeWatch';
 import { activeRunsAtom, type Store } from '../state/lists';
 
 export const GOAL_LEVELS: readonly GoalLevel[] = [1, 2, 3];
@@ -96,6 +97,13 @@ export const chosenAgentsAtom = atom((get) =>
   get(freeAgentsAtom).filter(({ id }) => get(formAtom).selectedAgents[id]),
 );
 
+/** The worktree in which an agent of the chosen project works, as far as it is known. */
+export const worktreeOfAgentAtom = atom((get) => {
+  const projectPath = get(selectedProjectAtom)?.path ?? '';
+  const overviews = get(worktreeOverviewsAtom);
+  return ({ cwd }: WorkspaceSession) => worktreeOfFolder(overviews, projectPath, cwd)?.facts.path;
+});
+
 const hasExited = ({ lastStatus }: WorkspaceSession) =>
   lastStatus === 'exited' || lastStatus === 'agent_exited';
 
@@ -121,10 +129,19 @@ export function prepareComposer(store: Store): void {
 
 /** Ticks the free agents once for a project; from then on the ticks are the user's. */
 export function tickDefaultAgents(store: Store): void {
-  const { projectId, selectionScope } = store.get(formAtom);
+  const { projectId, selectionScope, goalMode } = store.get(formAtom);
   if (selectionScope === projectId) return;
   changeForm(store, {
     selectionScope: store.get(projectCodingSessionsAtom).length > 0 ? projectId : null,
-    selectedAgents: Object.fromEntries(store.get(freeAgentsAtom).map(({ id }) => [id, true])),
+    selectedAgents: ticksFor(store, goalMode, store.get(freeAgentsAtom)),
   });
+}
+
+/** A plan is checked in one worktree, so an advanced goal keeps only the agents beside the first. */
+export function ticksFor(store: Store, mode: GoalMode, agents: WorkspaceSession[]): Record<string, boolean> {
+  const worktreeOf = store.get(worktreeOfAgentAtom);
+  const team = agents.filter(
+    (agent) => mode === 'simple' || (agents[0] && worktreeOf(agent) === worktreeOf(agents[0])),
+  );
+  return Object.fromEntries(team.map(({ id }) => [id, true]));
 }
