@@ -29,10 +29,12 @@ beforeAll(async () => {
   for (const file of ['.bash_profile', '.bashrc'])
     writeFileSync(join(application.home, file), `PATH=${tools}:$PATH\n`);
   const project = { id: 'app', name: 'app', path: repo.root, project_type: 'arm-embedded-app' };
+  const plain = { ...project, id: 'plain', name: 'plain', path: join(repo.folder, 'plain') };
+  mkdirSync(plain.path);
   mkdirSync(join(application.userData, 'backend'), { recursive: true });
   writeFileSync(
     join(application.userData, 'backend/studio-state.json'),
-    JSON.stringify({ projects: [project] }),
+    JSON.stringify({ projects: [project, plain] }),
   );
   await application.launch();
   page = await application.page('kest-arm');
@@ -106,6 +108,7 @@ test('the clean-up takes what is merged, and leaves what is in use or has moved 
   expect(await row(/^done IN USE BY WORKTREE/).isDisabled()).toBe(true);
   await row(/worktrees\/done .*CLEAN/).check();
   await row(/feat-login .*Open terminal/).check();
+  await dialog().getByText('It will be skipped').waitFor();
   await commitIn('moving', 'late');
   await press('Clean Selected (4)');
 
@@ -116,4 +119,11 @@ test('the clean-up takes what is merged, and leaves what is in use or has moved 
   expect(await row(/moving .*DETACHED UNPUSHED/).isChecked()).toBe(false);
   await page.keyboard.press('Enter');
   await dialog().waitFor({ state: 'detached' });
+});
+
+test('in a project without a repository the dialog says how to make one', async () => {
+  await page.locator('select:has(option[data-project-id="plain"])').selectOption('plain');
+  await press('New feature');
+  await dialog().getByText('git init').waitFor();
+  expect(await dialog().getByRole('button', { name: 'Start feature' }).isDisabled()).toBe(true);
 });

@@ -46,12 +46,12 @@ export async function inspectProject(core: PlacementCore, projectPath: string): 
     // In a plain browser nobody can look into folders; terminals can be tried all the same.
     if (!isOffered(core.getWorktreeOverview)) return { kind: 'folder', isGitSilent: false };
     const overview = await core.getWorktreeOverview(projectPath, true);
-    if (overview && !overview.ok) {
+    if (!overview.ok) {
       return overview.projectFolderExists ? { kind: 'folder', isGitSilent: true } : failure(overview.error);
     }
-    if (!overview?.isGitRepo) return { kind: 'folder', isGitSilent: false };
+    if (!overview.isGitRepo) return { kind: 'folder', isGitSilent: false };
     const options = await core.getWorktreeCreateOptions(projectPath);
-    return options?.ok ? repository(overview, options) : failure(options?.error);
+    return options.ok ? repository(overview, options) : failure(options.error);
   } catch (error) {
     return failure(error instanceof Error ? error.message : undefined);
   }
@@ -123,7 +123,7 @@ export async function prepareFolder(
   if (makesWorktree(placement, choice)) return createWorktree(core, projectPath, choice);
   const shown = selectedWorktree(placement, choice);
   const overview = await core.getWorktreeOverview(projectPath, true);
-  if (!overview?.ok) throw new PlacementError(overview?.error || t('worktree.launch.inspectFailed'));
+  if (!overview.ok) throw new PlacementError(overview.error || t('worktree.launch.inspectFailed'));
   const now = repository(overview, placement.options);
   const { worktrees } = now.overview;
   const found = shown && worktrees.find(({ path }) => normalizeFsPath(path) === normalizeFsPath(shown.path));
@@ -147,7 +147,7 @@ async function createWorktree(
     baseRef: (!useExistingBranch && baseRef) || undefined,
     worktreePath: customWorktreePath?.trim() || undefined,
   });
-  if (!result?.ok) throw new PlacementError(result?.error || t('worktree.create.failed'));
+  if (!result.ok) throw new PlacementError(result.error || t('worktree.create.failed'));
   return result.sessionCwd;
 }
 

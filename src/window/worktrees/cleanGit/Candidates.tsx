@@ -6,7 +6,7 @@ import type {
   CleanGitWorktree,
   WorktreeSyncState,
 } from '../../../shared/git/cleanGit';
-import { t } from '../../../shared/language';
+import { say, t } from '../../../shared/language';
 import { classNames, Message, Tag, TickBox, type Tone } from '../../../ui';
 import { formatCompactWorktreePath } from './compactPath';
 import {
@@ -132,6 +132,7 @@ const TONES: Record<WorktreeSyncState, Tone> = {
 function WorktreeRow({ row, scan, selection, onSelect }: ListProps & { row: CleanGitWorktree }) {
   const path = formatCompactWorktreePath(row.path, scan.repoRoot);
   const nameStart = path.lastIndexOf('/') + 1;
+  const isTicked = selection.worktrees.includes(row.path);
   return (
     <Row
       name={
@@ -143,10 +144,16 @@ function WorktreeRow({ row, scan, selection, onSelect }: ListProps & { row: Clea
       badge={<Tag tone={TONES[row.syncState]}>{row.statusLabel}</Tag>}
       tooltip={row.path}
       isFixed={!row.removable}
-      checked={selection.worktrees.includes(row.path)}
+      checked={isTicked}
       onChange={(ticked) => onSelect(withWorktrees(scan, selection, [row], ticked))}
     >
       {row.branch ?? 'detached HEAD'} · <code>{row.shortHead}</code> · {row.detail}
+      {isTicked && row.hasActiveTerminal && (
+        <b className="clean-git-skipped">
+          {' '}
+          {say('It will be skipped unless that terminal is closed first.')}
+        </b>
+      )}
     </Row>
   );
 }

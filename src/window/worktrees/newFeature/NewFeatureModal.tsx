@@ -3,7 +3,7 @@ import { AGENT_PROFILES } from '../../../shared/agents/profiles';
 import { defaultWorktreePathForBranch } from '../../../shared/git/worktreePaths';
 import { say, t } from '../../../shared/language';
 import type { AgentType } from '../../../shared/terminals/records';
-import { Button, Choice, Dialog, Message, TextArea, TextField, tooltip } from '../../../ui';
+import { Button, Choice, Dialog, Excerpt, Message, TextArea, TextField, tooltip } from '../../../ui';
 import type { SessionRequest } from '../../state/sessions/sessions';
 import type { FeatureProject } from '../dialogs';
 import './NewFeatureModal.css';
@@ -35,7 +35,7 @@ export function NewFeatureModal({
     onCreate(session);
     onClose();
   });
-  const { form, change, busy, error, canStart } = feature;
+  const { form, change, options, busy, error, canStart } = feature;
   const createdIssue = form.mode === 'input' && !!form.issue;
   const startLabel = feature.createsIssue ? t('feature.createAndStart') : t('feature.start');
   return (
@@ -68,6 +68,7 @@ export function NewFeatureModal({
         <p className="new-feature-project">
           <b>{project.name}</b> · <code {...tooltip(project.path)}>{project.path}</code>
         </p>
+        {options?.ok && !options.hasCommits && <FirstCommit isGitRepo={options.isGitRepo} />}
         <Choice
           label={t('feature.source')}
           value={form.mode}
@@ -92,6 +93,17 @@ export function NewFeatureModal({
         <Workplace {...feature} />
       </fieldset>
     </Dialog>
+  );
+}
+
+/** What to do about a project without commits; one that was made in the hub is not even a repository. */
+function FirstCommit({ isGitRepo }: { isGitRepo: boolean }) {
+  const commands = ['git add .', 'git commit -m "Initial commit"'];
+  return (
+    <Message tone="ask">
+      {say('To make the first commit, run this in a terminal of the project, then open New feature again:')}
+      <Excerpt>{(isGitRepo ? commands : ['git init', ...commands]).join('\n')}</Excerpt>
+    </Message>
   );
 }
 
