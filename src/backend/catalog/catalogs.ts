@@ -2,7 +2,6 @@ import { isSafeCatalogId } from '../../shared/documents/safeNames';
 import { SERVER_DOWNLOAD_CATALOG } from './builtin/builtinCatalog';
 import { FEATURE_MODULES } from './builtin/featureModules';
 import { resolveContainedDocDestination } from './documents/documentPlace';
-import { selected_documents } from './documents/selectDocuments';
 import { _compare_doc_versions } from './documents/versions';
 import { readDownloadedSkillsMetaFromDisk } from './downloads/downloadedSkills';
 import type { DocumentLibrary } from './library/library';
@@ -10,19 +9,15 @@ import { get_merged_documentation_catalog } from './merged/documents';
 import { _get_profile_peripherals, get_merged_hardware_profiles } from './merged/hardwareProfiles';
 import { get_merged_skills_catalog } from './merged/skills';
 import { _resolve_hardware_profile_snapshot } from './profileSnapshot';
-import type { DocumentChoice } from './records';
 
 export type Catalogs = ReturnType<typeof createCatalogs>;
 
 /** The catalogs as the projects and their harness use them. */
 export function createCatalogs(library: DocumentLibrary) {
-  const documents = () => get_merged_documentation_catalog(library);
   return {
     hardwareProfiles: get_merged_hardware_profiles,
     profilePeripherals: _get_profile_peripherals,
-    documents,
-    selectedDocuments: async (project: DocumentChoice) =>
-      selected_documents(await documents(), project).map(({ rel_path, title = '' }) => ({ rel_path, title })),
+    documents: () => get_merged_documentation_catalog(library),
     skills: get_merged_skills_catalog,
     builtin: SERVER_DOWNLOAD_CATALOG,
     modules: FEATURE_MODULES,

@@ -3,7 +3,7 @@ import { injectOptions, inspectionArguments } from './scriptArguments';
 
 test.each<[Parameters<typeof inspectionArguments>, object]>([
   [[], { target_profile: undefined, skip_docs: false }],
-  [[{ abi: 'musl', abi_override: null, selected_lang: 'go', lang: 'c' }], { abi: 'musl', lang: 'go' }],
+  [[{ abi: 'musl', abi_override: null }], { abi: 'musl' }],
   [
     ['board', { abi_override: 'gnu.2.30' }, 'service'],
     { target_profile: 'board', abi: 'gnu.2.30', exec_mode: 'service' },
@@ -22,8 +22,6 @@ test.each<[Parameters<typeof inspectionArguments>, object]>([
       skip_docs: true,
       skip_skill: false,
       modules: ['gpio'],
-      lang: 'go',
-      frontend: 'react',
     },
   ],
 ])('an inspection can be asked for with %j', (values, options) => {

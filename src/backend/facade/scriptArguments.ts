@@ -13,7 +13,7 @@ import type { InspectionOptions } from '../projectModel/inspection/inspectProjec
  */
 export function inspectionArguments(...values: (JsonValue | undefined)[]): InspectionOptions {
   const options = values.slice(0, 2).find(isJsonObject) ?? {};
-  const [profile, abi, mode, type, skipDocs, skipSkill, modules, lang, frontend] = values;
+  const [profile, abi, mode, type, skipDocs, skipSkill, modules] = values;
   return {
     target_profile: text(options.target_profile) ?? text(profile),
     abi: text(options.abi_override ?? options.abi ?? abi),
@@ -22,8 +22,6 @@ export function inspectionArguments(...values: (JsonValue | undefined)[]): Inspe
     skip_docs: Boolean(options.skip_docs ?? skipDocs),
     skip_skill: Boolean(options.skip_skill ?? skipSkill),
     modules: options.modules ?? modules ?? undefined,
-    lang: text(options.selected_lang ?? options.lang ?? lang),
-    frontend: text(options.frontend ?? frontend),
     rescan_targets: Boolean(options.rescan_targets),
     state: isJsonObject(options.state) ? options.state : undefined,
   };

@@ -1,8 +1,15 @@
+import { join } from 'node:path';
 import type { UiText } from '../../../shared/language/authoredText';
 import type { StackConfig } from '../../../shared/projects/records';
+import { isFile } from '../../paths/fileTests';
 import { type TargetRecord, textOf } from '../manifest/targetRecord';
 import type { DocManifest } from '../skills/docManifest';
 import { HARNESS_MARKER_BEGIN, HARNESS_MARKER_END } from './markerBlock';
+
+/** The files that coding agents read first. Some of them have a name of their own for it, which only users choose. */
+export function instructionFiles(folder: string): string[] {
+  return ['AGENTS.md', ...(isFile(join(folder, 'CLAUDE.md')) ? ['CLAUDE.md'] : [])];
+}
 
 /** What a coding agent is told about one project, beside the general rules. */
 export interface HarnessFacts {

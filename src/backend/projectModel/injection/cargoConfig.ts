@@ -7,10 +7,14 @@ import { LINK_LEAVES_PROJECT, projectFile } from '../projectFile';
 import type { HarnessProject } from './harnessProject';
 import type { InjectionReport } from './report';
 
-const CARGO_CONFIG = '.cargo/config.toml';
+export const CARGO_CONFIG = '.cargo/config.toml';
 
 /** Links programs for the board without a linker of the system. */
 export const STARTER_CARGO_CONFIG = `[target.${RUST_TARGET}]\nlinker = "rust-lld"\n`;
+
+export function usesCargoForBoard({ desktop, lang }: { desktop: boolean; lang: string }): boolean {
+  return !desktop && ['rust', 'rust-api'].includes(lang);
+}
 
 /** Tells Cargo how to link for the board, unless the project does so already. */
 export async function writeCargoConfig({ folder }: HarnessProject, report: InjectionReport): Promise<void> {

@@ -15,17 +15,18 @@ export async function writeCMakeToolchain(
   targets: readonly TargetRecord[],
   report: InjectionReport,
 ): Promise<void> {
-  if (!usesCMakeForBoard(project, targets)) return;
+  const build_system = project.inspection?.build_system;
+  if (!usesCMakeForBoard({ ...project, build_system }, targets)) return;
   const file = projectFile(project.folder, CMAKE_TOOLCHAIN_FILE);
   if (file) await replaceFile(file, _generate_cmake_toolchain_content(abi));
   report.add(CMAKE_TOOLCHAIN_FILE, file ? 'written' : LINK_LEAVES_PROJECT);
 }
 
-function usesCMakeForBoard(
-  { desktop, folder, inspection }: HarnessProject,
+export function usesCMakeForBoard(
+  { desktop, folder, build_system }: { desktop: boolean; folder: string; build_system?: string },
   targets: readonly TargetRecord[],
 ): boolean {
-  const isCMakeProject = isFile(join(folder, 'CMakeLists.txt')) || inspection?.build_system === 'cmake';
+  const isCMakeProject = isFile(join(folder, 'CMakeLists.txt')) || build_system === 'cmake';
   return (
     (!desktop && isCMakeProject) ||
     targets.some((target) => textOf(target.build_cmd).includes(CMAKE_TOOLCHAIN_FILE))

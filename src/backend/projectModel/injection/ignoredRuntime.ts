@@ -27,6 +27,6 @@ export async function ignoreInExistingProject(folder: string): Promise<void> {
   if (isIgnored) return;
   if (!existsSync(join(folder, '.git'))) await excludeInOuterRepository(folder, DEBUG_RUNTIME_REL_DIR);
   if (!isDir(join(folder, '.git', 'info'))) return;
-  const file = resolveContainedPath(folder, '.git/info/exclude', { rejectSymlinks: false });
+  const file = resolveContainedPath(folder, '.git/info/exclude');
   if (file) await addIgnoreEntry(file, DEBUG_RUNTIME_REL_DIR);
 }

@@ -1,11 +1,9 @@
-import { join } from 'node:path';
 import { AuthoredText, type UiText } from '../../../shared/language/authoredText';
 import { CURRENT_SKILL_VERSION } from '../../catalog/builtin/skillsAndTools';
 import type { Catalogs } from '../../catalog/catalogs';
 import { resolveContainedPath } from '../../paths/containment';
-import { isFile } from '../../paths/fileTests';
 import { readAgentsTemplate } from '../harness/agentsTemplate';
-import { type HarnessFacts, harnessBlock } from '../harness/harnessBlock';
+import { type HarnessFacts, harnessBlock, instructionFiles } from '../harness/harnessBlock';
 import { _merge_marker_block_file } from '../harness/markerBlock';
 import { NO_BUILD_FILE } from '../inspection/classification/classify';
 import { displayMismatch } from '../inspection/warnings';
@@ -21,7 +19,7 @@ import {
 import { installSkills } from '../skills/installSkills';
 import { writeStarters } from '../starters/writeStarters';
 import { writeBuildTargets } from './buildTargets';
-import { writeCargoConfig } from './cargoConfig';
+import { usesCargoForBoard, writeCargoConfig } from './cargoConfig';
 import type { HarnessProject } from './harnessProject';
 import { ignoreInExistingProject, ignoreInNewProject } from './ignoredRuntime';
 import type { InjectOptions } from './options';
@@ -66,9 +64,7 @@ export async function inject_into_project(
     const file = resolveContainedPath(folder, DOC_MANIFEST_FILE);
     if (file) await writeDocManifest(file, manifest);
   }
-  if (isSelfBootstrap || (!desktop && ['rust', 'rust-api'].includes(lang))) {
-    await writeCargoConfig(project, report);
-  }
+  if (isSelfBootstrap || usesCargoForBoard(project)) await writeCargoConfig(project, report);
   if (!isSelfBootstrap) {
     const build = await writeBuildTargets(project, options, report);
     const facts = { ...project, ...build, hasProfileSnapshot, warnings: portabilityNotes(project), manifest };
@@ -151,7 +147,7 @@ async function writeInstructions(
     report.note('AGENTS.md', 'preserved (Kest repository native AGENTS.md)');
     return;
   }
-  const files = ['AGENTS.md', ...(isFile(join(folder, 'CLAUDE.md')) ? ['CLAUDE.md'] : [])];
+  const files = instructionFiles(folder);
   if (skipDocs) {
     for (const path of files) report.note(path, DOCUMENTS_REFUSED);
     return;

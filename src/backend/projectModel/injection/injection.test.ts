@@ -4,6 +4,7 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  readlinkSync,
   statSync,
   symlinkSync,
   writeFileSync,
@@ -14,6 +15,8 @@ import { createCatalogs } from '../../catalog/catalogs';
 import { bundledLibrary } from '../../catalog/documents/bundledLibrary.fixture';
 import { backendState, setRepoRoot } from '../../context';
 import { addFiles, projectTree, type Tree } from '../../paths/projectTree.fixture';
+import type { InspectionOptions } from '../inspection/inspectProject';
+import { inspect_existing_project } from '../inspection/inspectProject';
 import { STARTER_CARGO_CONFIG } from './cargoConfig';
 import { _generate_cmake_toolchain_content } from './cmakeToolchain';
 import { defaultTarget } from './defaultTarget';
@@ -121,6 +124,32 @@ test('an existing project keeps all that it holds', async () => {
   expect(textsIn(folder)).toEqual(texts);
 });
 
+test.each<[Tree, InspectionOptions]>([
+  [{ 'Cargo.toml': '[package]\nname = "a"', 'src/main.rs': '' }, { project_type: 'backend-service' }],
+  [{ 'a.c': '', 'CMakeLists.txt': '', 'CLAUDE.md': 'mine' }, { modules: ['gpio'] }],
+  [{ 'package.json': '{}', 'board/a.c': '/dev/i2c-2', 'board/CMakeLists.txt': '' }, { target_profile: HERE }],
+  [{ 'app.py': '', 'AGENTS.md': 'mine' }, { skip_docs: true }],
+])('the inspection of %j with %j names all that is then written', async (files, wishes) => {
+  const folder = projectTree(files);
+  const inspection = await inspect_existing_project(folder, wishes, catalogs);
+  if (!inspection.ok) throw new Error(String(inspection.error));
+  const { lang, project_type, recommended_profile: target_profile, modules, skip_docs } = inspection;
+  await inject(folder, {
+    lang,
+    project_type,
+    target_profile,
+    modules,
+    skip_docs,
+    inspection,
+    is_existing: true,
+  });
+  const written = Object.entries(textsIn(folder)).flatMap(([path, text]) =>
+    text === files[path] || /phyboard-am64x\/(scripts|resources)\//.test(path) ? [] : [path],
+  );
+  const planned = inspection.planned_file_actions.filter(({ action }) => action !== 'skip');
+  expect(planned.map(({ file }) => file).sort()).toEqual(written);
+});
+
 test('a repository whose list of ignored files cannot be written keeps nobody from working', async () => {
   const folder = projectTree({ 'CMakeLists.txt': '', 'main.c': '', '.git/info/exclude/a-folder': '' });
   expect(await inject(folder)).toMatchObject({ ok: true });
@@ -159,6 +188,7 @@ test('links are followed only inside the project, and never into its repository'
   symlinkSync(outside, join(folder, '.agents'));
   symlinkSync('docs/agents.md', join(folder, 'AGENTS.md'));
   symlinkSync('.git/config', join(folder, 'CLAUDE.md'));
+  symlinkSync('not/there/yet', join(folder, 'ipc-deploy.json'));
   const { file_actions } = await inject(folder);
   expect(textsIn(outside)).toEqual({ shell: 'export A=1\n', 'ignored/exclude': '' });
   expect(readFileSync(join(folder, 'docs/agents.md'), 'utf8')).toMatch(/^Be kind\.\n\n<!-- BEGIN/);
@@ -167,7 +197,9 @@ test('links are followed only inside the project, and never into its repository'
     'AGENTS.md': 'merged_append',
     'src/main.rs': expect.stringContaining('link leads out'),
     '.cargo/config.toml': expect.stringContaining('link leads out'),
+    'ipc-deploy.json': expect.stringContaining('or nowhere'),
   });
+  expect(readlinkSync(join(folder, 'ipc-deploy.json'))).toBe('not/there/yet');
 });
 
 describe('another stack', () => {

@@ -10,9 +10,10 @@ import { resolveRealPath } from '../../paths/realPath';
 import { _is_kest_repo_root } from '../discovery/ownSourceTree';
 import { inspect_existing_project } from '../inspection/inspectProject';
 import { _read_existing_deploy_targets, MANIFEST_FILE } from '../manifest/readManifest';
-import { type TargetRecord, textOf } from '../manifest/targetRecord';
+import type { TargetRecord } from '../manifest/targetRecord';
 import { _infer_project_type, _is_desktop_target } from '../rules/projectTypes';
 import { BSP_STACK_LANGS, normalizeStackId } from '../rules/stacks';
+import { boardProfileOf } from '../skills/profileSnapshot';
 import type { HarnessProject } from './harnessProject';
 import type { InjectOptions } from './options';
 
@@ -45,11 +46,7 @@ export async function settleProject(
     skipSkill: Boolean(options.skip_skill),
   };
   const targets = knownTargets(project, options);
-  const boardTarget = targets.find(
-    ({ target_profile }) => ![DESKTOP_PROFILE_ID, ''].includes(textOf(target_profile)),
-  );
-  const ownBoard = kind.desktop ? undefined : kind.target_profile;
-  return { ...project, targets, boardProfile: textOf(boardTarget?.target_profile) || ownBoard };
+  return { ...project, targets, boardProfile: boardProfileOf(kind, targets) };
 }
 
 type Place = Pick<HarnessProject, 'folder' | 'isSelfBootstrap' | 'isOwnSourceTree'>;

@@ -69,14 +69,7 @@ async function inspectFolder(
     isOwnSourceTree,
   });
   const optOuts = { skip_docs: Boolean(options.skip_docs), skip_skill: Boolean(options.skip_skill) };
-  const plan = {
-    ...optOuts,
-    isOwnSourceTree,
-    documentStack: options.lang || conclusion.lang,
-    frontend: options.frontend,
-    zigTarget: findings.side.zigTarget,
-  };
-  const planned_file_actions = await planFileActions(description, plan, catalogs);
+  const planned_file_actions = planFileActions(description, { ...optOuts, isOwnSourceTree }, catalogs);
   return { ...description, planned_file_actions, ...optOuts };
 }
 
@@ -110,9 +103,6 @@ export interface InspectionOptions {
   project_type?: string;
   /** Without them the registered project's own are taken. */
   modules?: JsonValue;
-  /** Only for the choice of documents. */
-  lang?: string;
-  frontend?: string;
   skip_docs?: boolean;
   skip_skill?: boolean;
   /** Merge newly found targets into those of the manifest. */

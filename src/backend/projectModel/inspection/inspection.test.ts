@@ -24,9 +24,6 @@ const catalogs: Catalogs = {
     },
   },
   profilePeripherals: (id) => (id === HOST ? ['display'] : ['gpio', 'leds']),
-  selectedDocuments: async ({ project_type, lang }) => [
-    { rel_path: `.agents/docs/stack/${lang}.md`, title: `${lang} for ${project_type}` },
-  ],
 };
 
 async function inspect(folder: string, options: InspectionOptions = {}) {
@@ -498,7 +495,6 @@ describe('what an inspection tells besides', () => {
         ({ file, action }) => `${action} ${file}`,
       );
     expect(await actions({ modules: ['gpio'], skip_docs: true })).toEqual([
-      'skip .agents/docs/stack/rust.md',
       'skip .agents/doc-manifest.json',
       'skip AGENTS.md',
       'create .agents/skills/kest-arm-embedded-app/SKILL.md',
@@ -508,8 +504,7 @@ describe('what an inspection tells besides', () => {
       'create ipc-deploy.json',
       'create .cargo/config.toml',
     ]);
-    expect(await actions({ ...onHost, lang: 'go', skip_skill: true })).toEqual([
-      'create .agents/docs/stack/go.md',
+    expect(await actions({ ...onHost, skip_skill: true })).toEqual([
       'create .agents/doc-manifest.json',
       'merge AGENTS.md',
       'skip .agents/skills/kest-desktop-app/SKILL.md',

@@ -1,37 +1,39 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { type UiText, uiText } from '../../../shared/language/authoredText';
-import { REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
 import type { PlannedFileAction } from '../../../shared/projects/inspection';
 import type { Catalogs } from '../../catalog/catalogs';
 import { isFile } from '../../paths/fileTests';
 import { CMAKE_TOOLCHAIN_FILE } from '../buildFiles/cmake';
+import { instructionFiles } from '../harness/harnessBlock';
+import { CARGO_CONFIG, usesCargoForBoard } from '../injection/cargoConfig';
+import { usesCMakeForBoard } from '../injection/cmakeToolchain';
 import { MANIFEST_FILE } from '../manifest/readManifest';
+import { usesReferenceBoard } from '../skills/boardSkill';
+import { DOC_MANIFEST_FILE } from '../skills/docManifest';
+import { downloadedSkillsFor } from '../skills/downloadedSkills';
+import { boardProfileOf, PROFILE_SNAPSHOT_FILE } from '../skills/profileSnapshot';
+import { kindsOfPrograms } from '../skills/projectSkills';
+import { BOARD_SKILL, skillFile, skillName } from '../skills/skillNames';
+import { zigOnBoard } from '../starters/nativeBuild';
 import type { ProjectDescription } from './describeProject';
 
 export interface ActionPlan {
-  /** The stack and frontend for which documents are chosen. */
-  documentStack: string;
-  frontend?: string;
   isOwnSourceTree: boolean;
-  /** The board, as the C compiler names it. */
-  zigTarget: string;
   skip_docs: boolean;
   skip_skill: boolean;
 }
 
-type PlanCatalogs = Pick<Catalogs, 'selectedDocuments' | 'modules'>;
+type PlanCatalogs = Pick<Catalogs, 'modules' | 'downloadedSkills'>;
 
-/** What making the folder ready for coding agents would do to each file. */
-export async function planFileActions(
+/** What making the folder ready for coding agents would do to each file; of a skill, its instructions stand for all. */
+export function planFileActions(
   project: ProjectDescription,
   plan: ActionPlan,
   catalogs: PlanCatalogs,
-): Promise<PlannedFileAction[]> {
-  const actions = plan.isOwnSourceTree
-    ? actionsInOwnTree(project)
-    : await usualActions(project, plan, catalogs);
-  return [...actions, ...toolchainActions(project, plan.zigTarget)];
+): PlannedFileAction[] {
+  const actions = plan.isOwnSourceTree ? actionsInOwnTree(project) : usualActions(project, plan, catalogs);
+  return [...actions, ...toolchainActions(project)];
 }
 
 function actionsInOwnTree({ path, discovered_targets: targets }: ProjectDescription): PlannedFileAction[] {
@@ -58,11 +60,18 @@ function actionsInOwnTree({ path, discovered_targets: targets }: ProjectDescript
   ];
 }
 
-async function usualActions(
-  { path, project_type, is_desktop, recommended_profile: profile, modules }: ProjectDescription,
-  { documentStack, frontend, skip_docs, skip_skill }: ActionPlan,
+function usualActions(
+  {
+    path,
+    project_type,
+    is_desktop: desktop,
+    recommended_profile: profile,
+    discovered_targets: targets,
+    modules,
+  }: ProjectDescription,
+  { skip_docs, skip_skill }: ActionPlan,
   catalogs: PlanCatalogs,
-): Promise<PlannedFileAction[]> {
+): PlannedFileAction[] {
   const plan = (
     file: string,
     detail: UiText,
@@ -72,49 +81,41 @@ async function usualActions(
     const action = existsSync(join(path, file)) ? forExisting : 'create';
     return { file, action: skip ? 'skip' : action, detail: String(detail) };
   };
-  const skill = (name: string, detail: UiText) => plan(`.agents/skills/${name}/SKILL.md`, detail, skip_skill);
+  const skill = (name: string, detail: UiText) => plan(skillFile(name), detail, skip_skill);
 
-  const documents = await catalogs.selectedDocuments({
-    project_type,
-    is_desktop,
-    target_profile: profile,
-    lang: documentStack,
-    stack_config: frontend ? { frontend } : undefined,
-    modules,
-  });
+  const boardProfile = boardProfileOf({ desktop, target_profile: profile }, targets);
+  const downloads = downloadedSkillsFor(profile, targets, catalogs);
   return [
-    ...documents.map(({ rel_path, title }) => plan(rel_path, title, skip_docs)),
-    plan('.agents/doc-manifest.json', 'Selected documents and skills in load order', skip_docs),
-    plan('AGENTS.md', 'Project resource navigation', skip_docs, 'merge'),
-    skill(`kest-${project_type}`, 'Project verification workflow'),
+    plan(DOC_MANIFEST_FILE, 'Where agents find the documents and skills of this project', skip_docs),
+    ...instructionFiles(path).map((file) => plan(file, 'Project resource navigation', skip_docs, 'merge')),
+    ...kindsOfPrograms(project_type, targets).map((type) =>
+      skill(`kest-${type}`, 'Project verification workflow'),
+    ),
     ...modules.map((key) => skill(`kest-${key}`, catalogs.modules[key]?.summary ?? '')),
-    ...(is_desktop ? [] : [plan('.agents/hardware-profile.json', profile, skip_skill)]),
-    ...(!is_desktop && profile === REFERENCE_BOARD_PROFILE
-      ? [skill('phyboard-am64x', 'PHYTEC board tools and references')]
+    ...(boardProfile ? [plan(PROFILE_SNAPSHOT_FILE, boardProfile, skip_skill)] : []),
+    ...(boardProfile && usesReferenceBoard(boardProfile, profile)
+      ? [skill(BOARD_SKILL, 'PHYTEC board tools and references')]
       : []),
+    ...downloads
+      .filter((download) => skillName(download) !== BOARD_SKILL)
+      .map((download) => skill(skillName(download), download.name ?? 'Downloaded skill')),
     plan(MANIFEST_FILE, 'Build, run and deployment settings', false, 'preserve'),
   ];
 }
 
-function toolchainActions(
-  { path, is_desktop, lang, build_system }: ProjectDescription,
-  zigTarget: string,
-): PlannedFileAction[] {
-  if (is_desktop) return [];
+function toolchainActions(project: ProjectDescription): PlannedFileAction[] {
+  const { path: folder, is_desktop: desktop, lang, build_system, discovered_targets: targets } = project;
   const actions: PlannedFileAction[] = [];
-  if (lang === 'rust') {
-    const file = '.cargo/config.toml';
-    const action = isFile(join(path, file)) ? 'merge' : 'create';
-    actions.push({
-      file,
-      action,
-      detail: uiText(
-        'Configure [target.aarch64-unknown-linux-musl] linker = "rust-lld" while preserving existing settings',
-      ),
-    });
+  if (usesCargoForBoard({ desktop, lang })) {
+    const detail = uiText(
+      'Configure [target.aarch64-unknown-linux-musl] linker = "rust-lld" while preserving existing settings',
+    );
+    const action = isFile(join(folder, CARGO_CONFIG)) ? 'merge' : 'create';
+    actions.push({ file: CARGO_CONFIG, action, detail });
   }
-  if (build_system === 'cmake') {
-    const detail = uiText('Generate CMake ARM64 Zig cross-compilation toolchain ({p0})', { p0: zigTarget });
+  if (usesCMakeForBoard({ desktop, folder, build_system }, targets)) {
+    const { target } = zigOnBoard(project.recommended_abi);
+    const detail = uiText('Generate CMake ARM64 Zig cross-compilation toolchain ({p0})', { p0: target });
     actions.push({ file: CMAKE_TOOLCHAIN_FILE, action: 'create', detail });
   }
   return actions;

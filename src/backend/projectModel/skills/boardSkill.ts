@@ -8,14 +8,15 @@ import { isDir, isFile } from '../../paths/fileTests';
 import { resolveRealPath } from '../../paths/realPath';
 import type { HarnessProject } from '../injection/harnessProject';
 import type { InjectionReport } from '../injection/report';
-import { copyOver } from './copyOver';
 import { PROFILE_SNAPSHOT_FILE } from './profileSnapshot';
+import type { SkillFiles } from './skillFiles';
 import { BOARD_SKILL, BOARD_SKILL_FOLDER, skillName } from './skillNames';
 
 /** The skill of the reference board, when the project needs it; for other projects notes about what is left there. */
 export async function installBoardSkill(
   project: HarnessProject,
   usesDownload: boolean,
+  files: SkillFiles,
   report: InjectionReport,
 ): Promise<void> {
   const { folder, isSelfBootstrap, boardProfile, target_profile } = project;
@@ -25,16 +26,17 @@ export async function installBoardSkill(
     for (const path of [BOARD_SKILL_FOLDER, PROFILE_SNAPSHOT_FILE]) {
       report.note(path, 'skipped (user opted out of skill injection)');
     }
-  } else if (
-    !usesDownload &&
-    (isSelfBootstrap || [boardProfile, target_profile].includes(REFERENCE_BOARD_PROFILE))
-  ) {
+  } else if (!usesDownload && (isSelfBootstrap || usesReferenceBoard(boardProfile, target_profile))) {
     const destination = resolveContainedPath(folder, BOARD_SKILL_FOLDER);
     if (!destination) return;
     const source = join(backendState.ROOT, BOARD_SKILL_DIR);
-    if (destination !== resolveRealPath(source)) await copyBoardSkill(source, destination);
+    if (destination !== resolveRealPath(source)) await copyBoardSkill(source, files);
     report.add(BOARD_SKILL_FOLDER, 'synced');
   }
+}
+
+export function usesReferenceBoard(boardProfile: string | undefined, ownProfile: string): boolean {
+  return [boardProfile, ownProfile].includes(REFERENCE_BOARD_PROFILE);
 }
 
 /** A downloaded board skill takes the place of the application's own when it is complete and not older. */
@@ -66,11 +68,11 @@ function noteLeftovers({ folder, isOwnSourceTree }: HarnessProject, report: Inje
   }
 }
 
-async function copyBoardSkill(source: string, destination: string): Promise<void> {
+async function copyBoardSkill(source: string, files: SkillFiles): Promise<void> {
   const { ROOT, SKILL_SCRIPT_DIR } = backendState;
   const resources = join(source, 'resources');
   const entries = isDir(resources) ? await readdir(resources, { withFileTypes: true }) : [];
-  const files = [
+  const contents = [
     [join(source, 'SKILL.md'), 'SKILL.md'],
     ...['board_tool.mjs', 'board_tool.py'].map((name) => [join(SKILL_SCRIPT_DIR, name), `scripts/${name}`]),
     ...entries
@@ -78,11 +80,7 @@ async function copyBoardSkill(source: string, destination: string): Promise<void
       .map(({ name }) => [join(resources, name), `resources/${name}`]),
     [join(ROOT, 'docs/design/ui-style-guide.md'), 'resources/ui-style-guide.md'],
   ];
-  for (const [file = '', path = ''] of files) await safeCopyIntoSkill(file, destination, path);
-}
-
-/** Copies one file of a skill. One that is missing, or whose place passes a link, is passed over. */
-async function safeCopyIntoSkill(source: string, skill: string, path: string): Promise<void> {
-  const destination = resolveContainedPath(skill, path);
-  if (destination && isFile(source)) await copyOver(source, destination);
+  for (const [file = '', path = ''] of contents) {
+    await files.safeCopyIntoSkill(file, `${BOARD_SKILL_FOLDER}/${path}`);
+  }
 }

@@ -5,6 +5,7 @@ import { installBoardSkill, usesDownloadedBoardSkill } from './boardSkill';
 import { installDownloadedSkills } from './downloadedSkills';
 import { writeProfileSnapshot } from './profileSnapshot';
 import { installProjectSkills } from './projectSkills';
+import { SkillFiles } from './skillFiles';
 import { BOARD_SKILL, BOARD_SKILL_FOLDER, skillFile } from './skillNames';
 
 export interface InstalledSkills {
@@ -20,7 +21,8 @@ export async function installSkills(
   report: InjectionReport,
 ): Promise<InstalledSkills> {
   const usesDownload = usesDownloadedBoardSkill(project, catalogs);
-  await installBoardSkill(project, usesDownload, report);
+  const files = new SkillFiles(project.folder);
+  await installBoardSkill(project, usesDownload, files, report);
   if (project.isSelfBootstrap || project.isOwnSourceTree || project.skipSkill) {
     return { paths: [], hasProfileSnapshot: false };
   }
@@ -28,8 +30,8 @@ export async function installSkills(
   const hasBoardSkill = report.injected_files.includes(BOARD_SKILL_FOLDER);
   const paths = [
     ...(hasBoardSkill ? [skillFile(BOARD_SKILL)] : []),
-    ...(await installProjectSkills(project, report)),
-    ...(await installDownloadedSkills(project, usesDownload, catalogs, report)),
+    ...(await installProjectSkills(project, files, report)),
+    ...(await installDownloadedSkills(project, usesDownload, catalogs, files, report)),
   ];
   return { paths: [...new Set(paths)], hasProfileSnapshot };
 }

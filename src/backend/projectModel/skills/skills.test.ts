@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, mkdirSync, readFileSync, symlinkSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync, statSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { JsonObject } from '../../../shared/settings/records';
@@ -33,7 +33,10 @@ test('downloaded skills come along for the boards that a project uses', async ()
     { ...record, skill_name: 'other', board_id: 'another.board' },
     { ...record, skill_name: '../out' },
   );
-  const folder = projectTree({ '.agents/skills/radio/mine.md': 'mine' });
+  const folder = projectTree({
+    '.agents/skills/radio/mine.md': 'mine',
+    '.agents/skills/radio/SKILL.md': 'my own skill of this name',
+  });
   await inject_into_project(folder, { lang: 'c' }, catalogs);
   addFiles(skill, { 'a/tool.mjs': 'newer tool' });
   await inject_into_project(folder, { lang: 'c' }, catalogs);
@@ -42,6 +45,10 @@ test('downloaded skills come along for the boards that a project uses', async ()
   const has = (path: string) => existsSync(join(place, path));
   expect(readFileSync(join(place, 'radio/a/tool.mjs'), 'utf8')).toBe('newer tool');
   expect(['radio/SKILL.md', 'radio/mine.md'].every(has)).toBe(true);
+  const archive = join(folder, '.agents/inactive');
+  const kept = readdirSync(archive, { recursive: true }).map((name) => join(archive, String(name)));
+  const texts = kept.filter((path) => statSync(path).isFile()).map((path) => readFileSync(path, 'utf8'));
+  expect(texts).toEqual(['my own skill of this name']);
   expect(
     ['radio/skill-meta.json', 'radio/a/skill-meta.json', 'radio/a/link', 'other', '../out'].some(has),
   ).toBe(false);

@@ -24,7 +24,8 @@ export async function scaffold(
   const { surface, frontend } = isPlainObject(config) ? config : {};
   if (surface !== 'web') return;
 
-  await mkdir(join(folder, 'public'), { recursive: true });
+  const pages = projectFile(folder, 'public');
+  if (pages) await mkdir(pages, { recursive: true });
   const starter = join(starterRoot, 'board-web');
   if (lang === 'go') {
     await copyStarters(starter, ['main.go'], folder);

@@ -33,8 +33,6 @@ function inspectionOptions(body: JsonObject): InspectionOptions {
     exec_mode: trimmed(body.exec_mode) || undefined,
     project_type: trimmed(body.project_type) || undefined,
     modules: body.modules ?? undefined,
-    lang: trimmed(body.lang) || undefined,
-    frontend: trimmed(body.frontend) || undefined,
     rescan_targets: Boolean(body.rescan_targets),
     ...requestedOptOuts(body),
   };
