@@ -159,7 +159,8 @@ describe('the manifest file', () => {
   test('a complete list of targets keeps what people wrote into their entries', async () => {
     const health_check = { type: 'http', url: 'http://127.0.0.1:80/' };
     const folder = withManifest({
-      note: 'goes',
+      note: 'stays',
+      project_type: 'desktop-app',
       targets: [
         { id: 'a', health_check, args: ['-v'], dev_cmd: 'old', lang: 'rust' },
         { id: 'former', cwd: './tools', host_artifact: 'out/t', test_cmd: 'make test' },
@@ -175,7 +176,7 @@ describe('the manifest file', () => {
     });
     expect(action).toBe('updated');
     const { targets, ...top } = manifestIn(folder);
-    expect(top).toEqual({ schema_version: '2.0.0', project_id: 'project' });
+    expect(top).toEqual({ schema_version: '2.0.0', project_id: 'project', note: 'stays' });
     expect(targets).toMatchObject([
       { id: 'a', lang: 'go', args: ['-v'], health_check: { type: 'exit_zero' } },
       { id: 'renamed', test_cmd: 'make test' },

@@ -36,7 +36,7 @@ export async function writeDeployManifest(
     if (exists && !existing) await copyToInactive(folder, MANIFEST_FILE);
     const former = existing ? targetList(existing).filter(isJsonObject) : [];
     const entries = entriesForTargets(targets, former, context);
-    await replaceJsonFile(file, newManifest(folder, entries));
+    await replaceJsonFile(file, { ...newManifest(folder, entries), ...ownMembers(existing) });
     return [exists ? 'updated' : 'created', entries];
   }
   if (!exists) {
@@ -56,6 +56,20 @@ export async function writeDeployManifest(
 function newManifest(folder: string, targets: JsonObject[]): DeployManifest {
   return { schema_version: SCHEMA_VERSION, project_id: targetSlug(basename(folder)), targets };
 }
+
+/** What users and agents have written beside the targets. */
+function ownMembers(existing: Readonly<DeployManifest> = {}): JsonObject {
+  return Object.fromEntries(Object.entries(existing).filter(([name]) => !MANIFEST_MEMBERS.has(name)));
+}
+
+const MANIFEST_MEMBERS: ReadonlySet<string> = new Set([
+  'schema_version',
+  'project_id',
+  'targets',
+  'applications',
+  'project_type',
+  'target_profile',
+]);
 
 function targetsOf(manifest: DeployManifest, { context }: ManifestRequest): TargetRecord[] {
   const defaults = {
