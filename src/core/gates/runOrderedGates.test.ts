@@ -176,16 +176,18 @@ test('cloned dependencies are frozen, and stand in for the live ones at their pa
   // Few disks can clone; to everything else a plain copy looks the same.
   install('../bin/cp', `#!/bin/sh\n/bin/cp -a "$3" "$4" && echo later > "$3/a"`);
   vi.stubEnv('PATH', `${at('../bin')}:${process.env.PATH}`);
-  project.write('.gitignore', 'node_modules');
+  project.write('.gitignore', 'node_modules\n!/fixture/node_modules');
   project.write('../main/node_modules/a', 'first');
   symlinkSync('../main/node_modules', at('node_modules'));
-  project.write('web/package.json', '{}');
-  project.write('web/node_modules/a', 'second');
+  for (const member of ['web', 'fixture']) {
+    project.write(`${member}/package.json`, '{}');
+    project.write(`${member}/node_modules/a`, member);
+  }
   const live = await computeWorktreeSnapshot(project.root, { includeFrozenDependencyDigest: true });
-  const gate = shellGate(`cat node_modules/a ${at('../main/node_modules/a')} web/node_modules/a`);
+  const gate = shellGate(`cat node_modules/a ${at('../main/node_modules/a')} */node_modules/a`);
   const { records } = await run('linux_bwrap', [gate]);
   expect(records[0]).toMatchObject({
-    outputExcerpt: 'firstfirstsecond',
+    outputExcerpt: 'firstfirstfixtureweb',
     completionTier: 'sandbox_verified',
     batchSnapshot: { fingerprint: live.fingerprint },
   });

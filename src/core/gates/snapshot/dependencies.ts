@@ -43,11 +43,9 @@ export interface Freezing {
  * to anywhere, such as `~/.ssh`. So a link counts only when its target is such a folder by its name or by its content.
  */
 export async function detectDependencyDirs(root: string, files: readonly string[]): Promise<DependencyDir[]> {
-  const manifests = files.filter((file) => file.endsWith('/package.json'));
-  const ofPackages = manifests.map((file) => posix.join(file, '../node_modules'));
   const found: DependencyDir[] = [];
-  for (const path of [...Object.keys(DEPENDENCY_DIRS), ...ofPackages]) {
-    if (!(await isDirectory(join(root, path))) || holdsFiles(path, files)) continue;
+  for (const path of [...Object.keys(DEPENDENCY_DIRS), ...packagesOfMembers(files)]) {
+    if (!(await isDirectory(join(root, path)))) continue;
     const live = safeRealpath(join(root, path));
     const name = basename(path);
     const marks = DEPENDENCY_DIRS[name] ?? [];
@@ -57,9 +55,13 @@ export async function detectDependencyDirs(root: string, files: readonly string[
   return found;
 }
 
-/** What the worktree itself holds of such a folder, as test data does, is copied like everything else. */
-function holdsFiles(folder: string, files: readonly string[]): boolean {
-  return files.some((file) => file === folder || file.startsWith(`${folder}/`));
+/** Where they may be. What the worktree itself holds of such a folder, as test data, is copied like all other files. */
+function packagesOfMembers(files: readonly string[]): string[] {
+  const held = new Set(files.map((file) => /^.+?\/node_modules(?=\/|$)/.exec(file)?.[0]));
+  return files
+    .filter((file) => file.endsWith('/package.json') && !file.includes('node_modules/'))
+    .map((file) => posix.join(file, '../node_modules'))
+    .filter((path) => !held.has(path));
 }
 
 /** Digests each folder where `placeOf` says. The first that has no place, or is too large, ends the freezing. */
