@@ -1,4 +1,4 @@
-// How much of a processor core does a window with one quiet shell take? node bench/idle.mjs [seconds]
+// How much of a processor core does a window with quiet shells take? node bench/idle.mjs [seconds] [shells]
 import { readdirSync, readFileSync } from 'node:fs';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { ensureDisplay, startApplication } from './application.mjs';
@@ -11,14 +11,18 @@ const TICKS_PER_SECOND = 100;
 
 ensureDisplay();
 const seconds = Number(process.argv[2] ?? 30);
-const { core, page, stop } = await startApplication(['quiet']);
+const shells = Number(process.argv[3] ?? 50);
+const ids = Array.from({ length: shells }, (_, number) => `quiet-${number}`);
+const { core, page, stop } = await startApplication(ids);
 try {
-  const inspector = await page.context().browser().newBrowserCDPSession();
+  // Pages do more while somebody inspects them.
+  await page.context().browser().close();
   await sleep(SETTLES_MS);
-  const before = await processorTimes(inspector);
+  const before = processorTimes();
   await sleep(seconds * 1000);
-  const after = await processorTimes(inspector);
-  const shares = [...after].map(([name, time]) => [name, (100 * (time - (before.get(name) ?? 0))) / seconds]);
+  const shares = [...processorTimes()]
+    .map(([name, time]) => [name, (100 * (time - (before.get(name) ?? 0))) / seconds])
+    .filter(([, share]) => share > 0);
   for (const [name, share] of shares) console.log(`${name.padEnd(24)} ${share.toFixed(1)} %`);
   const total = shares.reduce((sum, [, share]) => sum + share, 0);
   console.log(`together ${total.toFixed(1)} % of a core, at most ${LIMIT_PERCENT} % wanted`);
@@ -27,29 +31,25 @@ try {
   await stop();
 }
 
-/** Seconds that each process has worked so far. */
-async function processorTimes(inspector) {
-  const { processInfo } = await inspector.send('SystemInfo.getProcessInfo');
-  const browser = processInfo.map(({ id, type, cpuTime }) => [`browser: ${type} ${id}`, cpuTime]);
-  return new Map([...browser, ...nodeTimes()]);
-}
-
-/** The core and what it has started, the browser left out. */
-function nodeTimes() {
+/** Seconds that the core, and each process that comes from it, has worked so far. */
+function processorTimes() {
   const rows = readdirSync('/proc')
     .filter((name) => /^\d+$/.test(name))
     .flatMap((pid) => readRow(pid));
   const family = new Set([core.pid]);
   for (const { pid, parent } of rows.toSorted((a, b) => a.pid - b.pid))
     if (family.has(parent)) family.add(pid);
-  return rows
-    .filter(({ pid, name }) => family.has(pid) && !/chrom/.test(name))
-    .map(({ pid, name, time }) => [`${name} ${pid}`, time]);
+  return new Map(
+    rows.filter(({ pid }) => family.has(pid)).map(({ pid, name, time }) => [`${name} ${pid}`, time]),
+  );
 }
 
 function readRow(pid) {
   try {
-    const [, name, rest] = /\((.*)\) (.*)/s.exec(readFileSync(`/proc/${pid}/stat`, 'utf8')) ?? [];
+    const [, program, rest] = /\((.*)\) (.*)/s.exec(readFileSync(`/proc/${pid}/stat`, 'utf8')) ?? [];
+    const [, type] =
+      /--(?:utility-sub-)?type=([\w-]+)/.exec(readFileSync(`/proc/${pid}/cmdline`, 'utf8')) ?? [];
+    const name = type ? `${program} ${type}` : program;
     const fields = rest.split(' ');
     const time = (Number(fields[11]) + Number(fields[12])) / TICKS_PER_SECOND;
     return [{ pid: Number(pid), parent: Number(fields[1]), name, time }];

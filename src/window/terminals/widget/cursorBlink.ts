@@ -1,6 +1,8 @@
 import type { ITerminalAddon, Terminal } from '@xterm/xterm';
 
 const HALF_PERIOD_MS = 500;
+/** Each blink has the whole window drawn again. As in other text fields, a cursor that has stood for long just shows. */
+const BLINKS = 10;
 
 /** Lets the cursor blink while the terminal has the keyboard: the stylesheet hides it under `cursor-off`. */
 export class CursorBlink implements ITerminalAddon {
@@ -14,7 +16,7 @@ export class CursorBlink implements ITerminalAddon {
     container.addEventListener('focusout', () => this.stop());
     // What moves stays in sight.
     terminal.onCursorMove(() => {
-      if (this.timer !== undefined) this.start(terminal);
+      if (document.activeElement === terminal.textarea) this.start(terminal);
     });
   }
 
@@ -24,10 +26,13 @@ export class CursorBlink implements ITerminalAddon {
 
   private start(terminal: Terminal): void {
     this.stop();
+    let changes = 2 * BLINKS;
     this.timer = setInterval(() => {
       // An element that is taken out of the page loses the keyboard without an event.
-      if (document.activeElement === terminal.textarea) this.container.classList.toggle('cursor-off');
+      const hasKeyboard = document.activeElement === terminal.textarea;
+      if (hasKeyboard && changes > 0) this.container.classList.toggle('cursor-off');
       else this.stop();
+      changes -= 1;
     }, HALF_PERIOD_MS);
   }
 
