@@ -87,10 +87,13 @@ test('the ring follows a control of the window until Escape, and the guide learn
   await page.locator('.xterm-helper-textarea').first().press('Escape');
   await window.ring().waitFor({ state: 'detached' });
 
+  await page.getByTestId('autopilot-goals-btn').click();
+  await page.getByTestId('autopilot-level-3').click();
+  await page.keyboard.press('Escape');
+  const click = (targetId: string) =>
+    expect.objectContaining({ action: 'control.click', targetId, view: 'coding-area' });
   expect(await window.call('get_operation_log', { category: 'ui' })).toMatchObject({
-    entries: expect.arrayContaining([
-      expect.objectContaining({ action: 'control.click', targetId: 'guide-chat-close', view: 'coding-area' }),
-    ]),
+    entries: expect.arrayContaining([click('guide-chat-close'), click('autopilot-level-3')]),
   });
   expect(await window.call('highlight_component', { component_id: 'testid:nowhere' })).toMatchObject({
     ok: false,
@@ -133,6 +136,18 @@ test('a highlight takes no step before the guide has answered, and yields to a t
   await window.ring().waitFor({ state: 'detached' });
   await page.getByTestId('guides-skip-btn').click();
   await page.getByTestId('guide-chat-panel').waitFor();
+});
+
+test('the guide learns that an agent asks, and not what', async () => {
+  await page.evaluate("codingArea.writePty('claude', 'run the tests\\r')");
+  const question = page.getByTestId('pane-prompt');
+  await question.getByText('Do you want to proceed?').waitFor();
+  const { uiState } = await window.call('get_ui_state', { scope: 'workbench' });
+  const labels = uiState.visibleControls.map(({ label }) => label);
+  expect(labels).toContain('pane-prompt');
+  expect(labels.join()).not.toContain('proceed');
+  await page.evaluate("codingArea.writePty('claude', '\\x1b')");
+  await question.waitFor({ state: 'detached' });
 });
 
 const holderOfRing = () =>

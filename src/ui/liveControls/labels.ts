@@ -1,10 +1,12 @@
-// What a control is called, read from attributes and labels alone: never what the user typed into a field.
+// What a control is called, read from attributes and labels alone: never what the user typed into a field, nor words
+// of users and agents that a control shows, which carry `data-outside-text`.
 
 const MAX_LABEL = 80;
 const MAX_SECTION = 60;
 
 const EDITABLE = '[contenteditable="true"], [contenteditable=""], [contenteditable="plaintext-only"]';
 const USER_INPUT = `input, textarea, select, ${EDITABLE}, [role="textbox"], [role="combobox"], [role="searchbox"]`;
+const UNREAD = `${USER_INPUT}, [data-outside-text]`;
 const SECTIONS = 'section, fieldset, form, article, [role="tabpanel"], [role="region"], [role="group"]';
 
 export function extractAccessibleLabel(element: Element): string {
@@ -48,12 +50,12 @@ export function resolveAriaLabelledBy(element: Element): string {
   return clampText(texts.join(' '), MAX_LABEL);
 }
 
-/** The text of an element without that of the fields inside it. */
+/** The text of an element without what is not to be read. */
 export function readSafeLabelNodeText(element: Element): string {
-  if (isUserInputLikeElement(element)) return '';
+  if (element.matches(UNREAD)) return '';
   const copy = element.cloneNode(true);
   if (copy instanceof Element) {
-    for (const field of copy.querySelectorAll(USER_INPUT)) field.remove();
+    for (const part of copy.querySelectorAll(UNREAD)) part.remove();
   }
   return clampText(copy.textContent, MAX_LABEL);
 }

@@ -70,7 +70,7 @@ const GUIDE_SELF_AUDIT_TARGETS = [
 const ALLOWED_SAMPLE_CONTROL_TARGETS = [
   'panel-overview-popover',
   'panel-overview-ask-guide-btn',
-  'new-session-create-btn',
+  'new-session-submit-btn',
   'new-session-cancel-btn',
   'autopilot-start-goal-btn',
   ...UI_PANEL_DOCS.flatMap(({ components }) => components)

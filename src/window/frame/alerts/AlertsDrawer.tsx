@@ -72,8 +72,8 @@ function Alert({ alert, onOpen }: { alert: StatusNotification; onOpen: (sessionI
       <StatusGlyph status="failed" size={14} />
       <b>{alert.sessionTitle}</b>
       <time>{TIME.format(alert.timestamp)}</time>
-      <span>{alert.message}</span>
-      {alert.snippet && <code>{alert.snippet}</code>}
+      <span data-outside-text>{alert.message}</span>
+      {alert.snippet && <code data-outside-text>{alert.snippet}</code>}
     </button>
   );
 }

@@ -49,6 +49,7 @@ export function PaneHeader({ session, status, isAsking, goal, onFocus, onSearch 
             type="button"
             className="pane-prompt"
             data-testid="pane-prompt"
+            data-outside-text
             {...tooltip(question)}
             onClick={onFocus}
           >
