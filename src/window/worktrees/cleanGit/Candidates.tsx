@@ -149,10 +149,12 @@ function WorktreeRow({ row, scan, selection, onSelect }: ListProps & { row: Clea
     >
       {row.branch ?? 'detached HEAD'} · <code>{row.shortHead}</code> · {row.detail}
       {isTicked && row.hasActiveTerminal && (
-        <b className="clean-git-skipped">
-          {' '}
-          {say('It will be skipped unless that terminal is closed first.')}
-        </b>
+        <>
+          {' · '}
+          <b className="clean-git-skipped">
+            {say('It will be skipped unless that terminal is closed first.')}
+          </b>
+        </>
       )}
     </Row>
   );
