@@ -1,16 +1,18 @@
 import { existsSync } from 'node:fs';
 import { lstat } from 'node:fs/promises';
-import { basename, join, posix } from 'node:path';
+import { basename, dirname, join, posix } from 'node:path';
 import { sha256Text } from '../../../node/digest';
 import { runCommand } from '../../../node/process/runCommand';
-import { isDirectory, safeRealpath } from '../../git/paths';
+import { isDirectory, isPathInsideOrEqual, safeRealpath } from '../../git/paths';
+import { resolveGitCommonDirSync } from '../../git/projectGroup';
 import { collectEntries, digestOfEntries, hashFileRawBytes } from './fileDigest';
 import { walkFiles } from './inputPaths';
 import { removeTree } from './removeTree';
 
+const PACKAGES = 'node_modules';
 /** With what the tools that fill such a folder leave in it. */
 const DEPENDENCY_DIRS: Record<string, string[]> = {
-  node_modules: ['.package-lock.json', '.modules.yaml', '.yarn-integrity', '.yarn-state.yml'],
+  [PACKAGES]: ['.package-lock.json', '.modules.yaml', '.yarn-integrity', '.yarn-state.yml'],
   '.venv': ['pyvenv.cfg', 'conda-meta'],
 };
 const DEFAULT_DEP_FREEZE_MAX_BYTES = 2 * 1024 ** 3;
@@ -38,24 +40,42 @@ export interface Freezing {
   dependencyDigest?: string;
 }
 
-/**
- * Those of the root, then those of the packages of a workspace. Gates may read them, and a repository can bring a link
- * to anywhere, such as `~/.ssh`. So a link counts only when its target is such a folder by its name or by its content.
- */
+/** Those of the root, then those of the packages of a workspace. `files` are the worktree's own. */
 export async function detectDependencyDirs(root: string, files: readonly string[]): Promise<DependencyDir[]> {
+  const paths = [...Object.keys(DEPENDENCY_DIRS), ...packagesOfMembers(files)];
+  const places = paths.map((path) => ({ path, folder: join(root, path) }));
+  const lent = files.includes('package.json') && !existsSync(join(root, PACKAGES)) && packagesAround(root);
+  if (lent) places.push({ path: PACKAGES, folder: lent });
+
   const found: DependencyDir[] = [];
-  for (const path of [...Object.keys(DEPENDENCY_DIRS), ...packagesOfMembers(files)]) {
-    if (!(await isDirectory(join(root, path)))) continue;
-    const live = safeRealpath(join(root, path));
-    const name = basename(path);
-    const marks = DEPENDENCY_DIRS[name] ?? [];
-    if (basename(live) === name || marks.some((mark) => existsSync(join(live, mark))))
-      found.push({ path, live });
+  for (const { path, folder } of places) {
+    const live = await realDependencyDir(folder);
+    if (live) found.push({ path, live });
   }
   return found;
 }
 
-/** Where they may be. What the worktree itself holds of such a folder, as test data, is copied like all other files. */
+/**
+ * Gates may read these, and a repository can bring a link to anywhere, such as `~/.ssh`. So a link counts only when
+ * its target is such a folder by its name or by its content.
+ */
+async function realDependencyDir(folder: string): Promise<string | undefined> {
+  if (!(await isDirectory(folder))) return undefined;
+  const live = safeRealpath(folder);
+  const name = basename(folder);
+  const marks = DEPENDENCY_DIRS[name] ?? [];
+  const isOne = basename(live) === name || marks.some((mark) => existsSync(join(live, mark)));
+  return isOne ? live : undefined;
+}
+
+/** Agents install nothing in a worktree inside the main checkout: Node finds that one's packages from there. */
+function packagesAround(root: string): string | undefined {
+  const gitFolder = resolveGitCommonDirSync(root);
+  const checkout = gitFolder && dirname(gitFolder);
+  return checkout && isPathInsideOrEqual(root, checkout) ? join(checkout, PACKAGES) : undefined;
+}
+
+/** Where members of a workspace keep theirs. What the worktree itself holds of such a folder, as test data, is copied like all other files. */
 function packagesOfMembers(files: readonly string[]): string[] {
   const held = new Set(files.map((file) => /^.+?\/node_modules(?=\/|$)/.exec(file)?.[0]));
   return files
