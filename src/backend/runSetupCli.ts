@@ -7,6 +7,7 @@ import { setupReport } from './commandLine/setupReport';
 import { backendState, isInstalledApplication } from './context';
 import { expandHome } from './paths/expandHome';
 import type { InjectionResult } from './projectModel/injection/injectIntoProject';
+import { ALL_SUPPORTED_LANGS } from './projectModel/rules/stacks';
 import { type BackendServices, backendRoutes, createServices } from './services';
 
 /** Runs the command line and answers the exit status. */
@@ -14,7 +15,7 @@ export async function runSetupCli(args: readonly string[]): Promise<0 | 1> {
   const options = parseSetupArgs(args);
   const services = createServices();
   if (options.help) {
-    console.log(usageText(services.rules.supportedStacks));
+    console.log(usageText(ALL_SUPPORTED_LANGS));
     return 0;
   }
   if (!options.serve) endChildrenOnSignals();

@@ -11,8 +11,6 @@ import { DesktopInspector } from './desktop/inspector/desktopInspector';
 import { debugRuntime } from './host/debugRuntime';
 import { createHostPrograms, type HostPrograms } from './host/hostPrograms';
 import { createProjectModel } from './projectModel/projectModel';
-import type { ProjectRules } from './projectModel/rules/projectRules';
-import { projectRules } from './projectModel/rules/projectRules';
 import { BoardWatch } from './projects/boardSummary';
 import { ProjectOperations } from './projects/projectOperations';
 import { load_studio_state } from './projects/projectStore';
@@ -32,7 +30,6 @@ import type { RunningPrograms } from './server/routes/shutdown';
 
 export interface BackendServices extends OneShotServices {
   catalogs: Catalogs;
-  rules: ProjectRules;
   payload: ProjectsPayload;
   host: HostPrograms;
   inspector: DesktopInspector;
@@ -45,8 +42,7 @@ export function createServices(): BackendServices {
   const library = createToolLibrary();
   const catalogs = createCatalogs(library);
   const model = createProjectModel(catalogs);
-  const rules = projectRules;
-  const payload = new ProjectsPayload(catalogs, model, rules, new BoardWatch(boardLink));
+  const payload = new ProjectsPayload(catalogs, model, new BoardWatch(boardLink));
   const inspector: DesktopInspector = new DesktopInspector((scope) => host.runner.stopOwnEntryProcess(scope));
   const host = createHostPrograms({
     projects: async () => (await load_studio_state()).projects,
@@ -56,7 +52,6 @@ export function createServices(): BackendServices {
   const operations = new ProjectOperations({
     catalogs,
     model,
-    rules,
     payload,
     host,
     debug: debugRuntime,
@@ -68,7 +63,6 @@ export function createServices(): BackendServices {
   const neighbours: Neighbours = { inspect: model.inspect, unknownStack: _unknown_stack_warning };
   return {
     catalogs,
-    rules,
     model,
     payload,
     operations,

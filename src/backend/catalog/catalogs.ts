@@ -1,8 +1,5 @@
-import { isSafeCatalogId } from '../../shared/documents/safeNames';
 import { SERVER_DOWNLOAD_CATALOG } from './builtin/builtinCatalog';
 import { FEATURE_MODULES } from './builtin/featureModules';
-import { resolveContainedDocDestination } from './documents/documentPlace';
-import { _compare_doc_versions } from './documents/versions';
 import { readDownloadedSkillsMetaFromDisk } from './downloads/downloadedSkills';
 import type { DocumentLibrary } from './library/library';
 import { get_merged_documentation_catalog } from './merged/documents';
@@ -23,9 +20,6 @@ export function createCatalogs(library: DocumentLibrary) {
     modules: FEATURE_MODULES,
     profileSnapshot: _resolve_hardware_profile_snapshot,
     downloadedSkills: readDownloadedSkillsMetaFromDisk,
-    isSafeCatalogId,
-    compareVersions: _compare_doc_versions,
-    documentPlace: resolveContainedDocDestination,
     library,
   };
 }

@@ -3,7 +3,21 @@ import type { ProjectType, StackConfig } from '../../shared/projects/records';
 import type { JsonValue } from '../../shared/settings/records';
 
 /** A board model or this computer. Outside rows may carry more members, which are passed on. */
-export interface HardwareProfileEntry extends HardwareProfile {
+export interface HardwareProfileEntry {
+  id: string;
+  package_id?: string;
+  name?: string;
+  version?: string;
+  soc?: string;
+  display?: string;
+  /** The names of the documents that come with it. */
+  docs_included?: string[];
+  builtin?: boolean;
+  headless?: boolean;
+  /** It stands for this computer. */
+  is_desktop?: boolean;
+  peripherals?: string[];
+  stack_capabilities?: StackCapabilities;
   board_family?: string;
   /** Peripherals that the board has and its device tree switches off, each with the reason. */
   disabled_in_dtb?: string[];
@@ -12,7 +26,12 @@ export interface HardwareProfileEntry extends HardwareProfile {
 }
 
 /** Instructions for agents with their scripts ("skill.…"), or a tool ("tool.…"). */
-export interface SkillToolEntry extends SkillRow {
+export interface SkillToolEntry {
+  id: string;
+  skill_name?: string;
+  board_id?: string;
+  latest_version?: string;
+  installed?: boolean;
   kind?: string;
   name?: string;
   version?: string;
@@ -38,10 +57,14 @@ export type DocLayer = (typeof DOC_LAYER_ORDER)[number];
  * A document with what decides to which projects it applies. A member that is missing sets no condition. Outside rows may
  * carry more members, which are passed on.
  */
-export interface DocCatalogEntry extends DocumentRow {
+export interface DocCatalogEntry {
   id: string;
   doc_id: string;
   layer: DocLayer;
+  tier?: string;
+  /** The only profile that it is for. */
+  board_id?: string | null;
+  source_file?: string;
   /** Where the document goes in a project. */
   rel_path: string;
   title?: string;
@@ -66,24 +89,6 @@ export interface DocCatalogEntry extends DocumentRow {
   markdown?: string;
 }
 
-/** One hardware profile: a board model or this computer. */
-export interface HardwareProfile {
-  id: string;
-  package_id?: string;
-  name?: string;
-  version?: string;
-  soc?: string;
-  display?: string;
-  /** The names of the documents that come with it. */
-  docs_included?: string[];
-  builtin?: boolean;
-  headless?: boolean;
-  /** It stands for this computer. */
-  is_desktop?: boolean;
-  peripherals?: string[];
-  stack_capabilities?: StackCapabilities;
-}
-
 /** What a board can run, as far as somebody has said it. */
 export interface StackCapabilities {
   native?: string[];
@@ -96,16 +101,6 @@ export interface StackCapabilities {
   runtimes?: Record<string, boolean>;
 }
 
-export interface DocumentRow {
-  doc_id?: string;
-  id?: string;
-  tier?: string;
-  /** The only profile that it is for. */
-  board_id?: string | null;
-  source_file?: string;
-  rel_path?: string;
-}
-
 /** What decides which documents apply to a project. */
 export interface DocumentChoice {
   project_type: string;
@@ -114,14 +109,6 @@ export interface DocumentChoice {
   lang: string;
   stack_config?: StackConfig;
   modules: readonly string[];
-}
-
-export interface SkillRow {
-  id: string;
-  skill_name?: string;
-  board_id?: string;
-  latest_version?: string;
-  installed?: unknown;
 }
 
 export interface FeatureModule {

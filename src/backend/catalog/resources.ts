@@ -1,4 +1,3 @@
-import { isSafeCatalogId, isSafeDocRelPath } from '../../shared/documents/safeNames';
 import { _render_versioned_doc_markdown } from './documents/renderDocument';
 import { saveDownloadedSkillBundleToDisk } from './downloads/saveSkillBundle';
 import type { DocumentLibrary } from './library/library';
@@ -34,7 +33,5 @@ export function createResources(library: DocumentLibrary) {
       const document = documents.find((entry) => entry.doc_id === id);
       return document && _render_versioned_doc_markdown(document, library);
     },
-    isSafeCatalogId,
-    isSafeDocumentPath: isSafeDocRelPath,
   };
 }

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Catalogs } from '../catalog/catalogs';
 import { docLibraryManifestsDir } from '../catalog/library/library';
-import type { DocumentRow, HardwareProfile } from '../catalog/records';
+import type { DocCatalogEntry, HardwareProfileEntry } from '../catalog/records';
 import { backendState, DOWNLOADED_BOARD_ENTRY_FILE, LEGACY_DOWNLOADED_BOARD_ENTRY_FILE } from '../context';
 import { formatNowYmdHms } from '../localTime';
 import { rememberPerFile } from '../paths/fileMemory';
@@ -30,7 +30,7 @@ export async function catalogPayload(
       ...document,
       installed: inLibrary.has(`${document.doc_id}.json`) || isDocumentInstalled(document, installedProfiles),
     })),
-    skills_and_tools: catalogs.skills().map((skill) => ({ ...skill, installed: Boolean(skill.installed) })),
+    skills_and_tools: catalogs.skills(),
     templates: catalogs.builtin.templates,
     modules: Object.fromEntries(
       Object.entries(catalogs.modules).map(([key, module]) => [
@@ -41,7 +41,7 @@ export async function catalogPayload(
   };
 }
 
-function isProfileInstalled({ id, builtin }: HardwareProfile, installedProfiles: string[]): boolean {
+function isProfileInstalled({ id, builtin }: HardwareProfileEntry, installedProfiles: string[]): boolean {
   if (builtin || installedProfiles.includes(id)) return true;
   const folder = join(backendState.DOWNLOADS_DIR, 'profiles', id);
   return [DOWNLOADED_BOARD_ENTRY_FILE, LEGACY_DOWNLOADED_BOARD_ENTRY_FILE].some((name) =>
@@ -56,12 +56,12 @@ function libraryDocuments(): ReadonlySet<string> {
 }
 
 /** For a document that the library does not have. */
-function isDocumentInstalled(document: DocumentRow, installedProfiles: string[]): boolean {
+function isDocumentInstalled(document: DocCatalogEntry, installedProfiles: string[]): boolean {
   const { doc_id: id, source_file: source, tier = '', board_id: board } = document;
   const { DOWNLOADS_DIR, ROOT } = backendState;
   const comesAlong = ['common', 'project-type'].includes(tier) || installedProfiles.includes(board ?? '');
   if (source && comesAlong && isFile(join(ROOT, source))) return true;
-  return id !== undefined && isFile(join(DOWNLOADS_DIR, 'docs', `${id}.md`));
+  return isFile(join(DOWNLOADS_DIR, 'docs', `${id}.md`));
 }
 
 function modulePreview(key: string): string {

@@ -2,6 +2,8 @@ import { type UiText, uiText } from '../../shared/language/authoredText';
 import type { ConnectedBoardSummary } from '../../shared/projects/board';
 import { REFERENCE_BOARD_PROFILE } from '../../shared/projects/defaults';
 import type { StudioProject } from '../../shared/projects/records';
+import type { Catalogs } from '../catalog/catalogs';
+import { isDesktopProject } from '../projectModel/rules/projectFacts';
 
 export interface BoardCompatibility {
   status: 'compatible' | 'offline' | 'mismatch';
@@ -9,19 +11,14 @@ export interface BoardCompatibility {
   detail: UiText;
 }
 
-export interface CompatibilityRules {
-  isDesktopTarget(project: StudioProject): boolean;
-  profilePeripherals(profileId: string): readonly string[];
-}
-
 /** Whether a project can run on the board that is connected. */
 export function _evaluate_board_compatibility(
   project: StudioProject,
   board: Partial<ConnectedBoardSummary> | undefined,
-  { isDesktopTarget, profilePeripherals }: CompatibilityRules,
+  { profilePeripherals }: Pick<Catalogs, 'profilePeripherals'>,
 ): BoardCompatibility {
   const required = project.target_profile || REFERENCE_BOARD_PROFILE;
-  if (isDesktopTarget({ ...project, target_profile: required })) {
+  if (isDesktopProject({ ...project, target_profile: required })) {
     return {
       status: 'compatible',
       badge_text: uiText('✓ Desktop OS Ready (macOS / Win11)'),

@@ -8,14 +8,13 @@ import { expandHome } from '../paths/expandHome';
 import { isDir, isFile } from '../paths/fileTests';
 import { readJsonRecord } from '../paths/jsonRecords';
 import type { ProjectModel } from '../projectModel/projectModel';
-import type { ProjectRules } from '../projectModel/rules/projectRules';
+import { projectTypeOf } from '../projectModel/rules/projectFacts';
 import { _detect_project_lang } from '../projectModel/stacks/stackGuess';
 import { _inspect_project_artifact } from './artifact';
 import { _parse_run_record } from './runRecord';
 
 export interface EnrichmentContext {
   model: ProjectModel;
-  rules: ProjectRules;
   /** The stacks that each hardware profile offers, by profile id. */
   stackGroups: ReadonlyMap<string, StackGroups>;
   latestSkillVersion: string | undefined;
@@ -23,11 +22,11 @@ export interface EnrichmentContext {
 
 /** A stored project together with what its folder says now. */
 export async function enrichProject(project: StudioProject, context: EnrichmentContext) {
-  const { model, rules, latestSkillVersion } = context;
+  const { model, latestSkillVersion } = context;
   const path = expandHome(project.path);
   const exists = path !== '' && isDir(path);
   const lang = project.lang || (exists ? await _detect_project_lang(path) : 'rust');
-  const projectType = rules.inferProjectType({ ...project, lang });
+  const projectType = projectTypeOf({ ...project, lang });
   const targets = exists ? model.readTargets(path) : [];
   const skillVersion = project.skill_version || CURRENT_SKILL_VERSION;
   return {

@@ -13,7 +13,6 @@ import { debugRuntime } from '../host/debugRuntime';
 import type { InjectionResult } from '../projectModel/injection/injectIntoProject';
 import type { InjectOptions } from '../projectModel/injection/options';
 import { createProjectModel } from '../projectModel/projectModel';
-import { projectRules } from '../projectModel/rules/projectRules';
 import { BoardWatch } from './boardSummary';
 import { type OperationServices, ProjectOperations } from './projectOperations';
 import { ProjectsPayload } from './projectsPayload';
@@ -40,7 +39,6 @@ export function createProjectsWorld(): ProjectsWorld {
     hardwareProfiles: () => [{ id: REFERENCE_BOARD_PROFILE, headless: true }, { id: DESKTOP_PROFILE_ID }],
     profilePeripherals: () => ['leds'],
   };
-  const rules = projectRules;
   const model = {
     ...createProjectModel(catalogs),
     inject: async (target: string, options: InjectOptions) => {
@@ -51,11 +49,10 @@ export function createProjectsWorld(): ProjectsWorld {
     },
     inspect: async () => ({ ...INSPECTION }),
   };
-  const payload = new ProjectsPayload(catalogs, model, rules, new BoardWatch(absentBoard));
+  const payload = new ProjectsPayload(catalogs, model, new BoardWatch(absentBoard));
   const services: OperationServices = {
     catalogs,
     model,
-    rules,
     payload,
     host: { endProject: debugRuntime.endProgram },
     debug: debugRuntime,

@@ -104,10 +104,7 @@ test('what the last probe found is answered at once, and renewed behind it', asy
 describe('compatibility with the connected board', () => {
   const { usb } = _offline_board_summary([]);
   const board = summarizeBoard({ connection: connectedBoard('a'), usb }, ['leds', 'can']);
-  const rules = {
-    isDesktopTarget: (project: StudioProject) => project.project_type === 'desktop-app',
-    profilePeripherals: () => ['leds', 'spi'],
-  };
+  const catalogs = { profilePeripherals: () => ['leds', 'spi'] };
   test.each<[Partial<StudioProject>, boolean, string]>([
     [
       { project_type: 'desktop-app', requires_display: true },
@@ -126,13 +123,17 @@ describe('compatibility with the connected board', () => {
     [{ peripherals: [] }, true, 'compatible: ✓ Compatible'],
   ])('%j, board connected %s: %s', (project, connected, result) => {
     const record = { id: 'a', name: 'a', path: '', ...project };
-    const { status, badge_text } = _evaluate_board_compatibility(record, { ...board, connected }, rules);
+    const { status, badge_text } = _evaluate_board_compatibility(record, { ...board, connected }, catalogs);
     expect(`${status}: ${badge_text}`).toBe(result);
   });
 
   test('a script may say of its board only that it is there', () => {
     const judge = (project: Partial<StudioProject>) =>
-      _evaluate_board_compatibility({ id: 'a', name: 'a', path: '', ...project }, { connected: true }, rules);
+      _evaluate_board_compatibility(
+        { id: 'a', name: 'a', path: '', ...project },
+        { connected: true },
+        catalogs,
+      );
     expect(judge({})).toMatchObject({ status: 'compatible' });
     expect(judge({ peripherals: ['can'] })).toMatchObject({ status: 'mismatch' });
   });

@@ -4,7 +4,7 @@ import type { Catalogs } from '../catalog/catalogs';
 import { backendState } from '../context';
 import { formatNowHms } from '../localTime';
 import type { ProjectModel } from '../projectModel/projectModel';
-import type { ProjectRules } from '../projectModel/rules/projectRules';
+import { isDesktopProject } from '../projectModel/rules/projectFacts';
 import { _offline_board_summary, type BoardWatch, summarizeBoard } from './boardSummary';
 import { catalogPayload } from './catalogPayload';
 import { _evaluate_board_compatibility, type BoardCompatibility } from './compatibility';
@@ -18,7 +18,6 @@ export class ProjectsPayload {
   constructor(
     private readonly catalogs: Catalogs,
     private readonly model: ProjectModel,
-    private readonly rules: ProjectRules,
     private readonly board: BoardWatch,
   ) {}
 
@@ -31,7 +30,6 @@ export class ProjectsPayload {
     );
     const context = {
       model: this.model,
-      rules: this.rules,
       stackGroups: new Map([...stackCatalogs].map(([id, { groups }]) => [id, groups])),
       latestSkillVersion: this.catalogs.builtin.skills_and_tools[0]?.latest_version,
     };
@@ -72,7 +70,7 @@ export class ProjectsPayload {
 
   /** A program of this computer needs no board: an answer about it does not look for one. */
   _board_summary_for_entry(project: StudioProject): ConnectedBoardSummary | undefined {
-    return this.rules.isDesktopTarget(project) ? this.offlineBoard() : undefined;
+    return isDesktopProject(project) ? this.offlineBoard() : undefined;
   }
 
   offlineBoard(): ConnectedBoardSummary {
@@ -90,10 +88,7 @@ export class ProjectsPayload {
   };
 
   compatibility(project: StudioProject, board: ConnectedBoardSummary): BoardCompatibility {
-    return _evaluate_board_compatibility(project, board, {
-      isDesktopTarget: this.rules.isDesktopTarget,
-      profilePeripherals: (id) => this.catalogs.profilePeripherals(id),
-    });
+    return _evaluate_board_compatibility(project, board, this.catalogs);
   }
 }
 

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { isJsonObject } from '../../shared/jsonValues';
-import type { HardwareProfile } from '../catalog/records';
+import type { HardwareProfileEntry } from '../catalog/records';
 import { BOARD_SKILL_DIR, backendState } from '../context';
 import { readJsonRecord } from '../paths/jsonRecords';
 import type { ProjectModel } from '../projectModel/projectModel';
@@ -8,7 +8,7 @@ import type { StackCatalog } from '../projectModel/stacks/stackCatalog';
 
 /** The stacks that a hardware profile offers, given the toolchains of the reference board's skill. */
 export function profile_stack_catalog(
-  profile: HardwareProfile,
+  profile: HardwareProfileEntry,
   model: Pick<ProjectModel, 'stackCatalog'>,
 ): StackCatalog {
   const facts = join(backendState.ROOT, BOARD_SKILL_DIR, 'resources', 'ipc-profile.json');

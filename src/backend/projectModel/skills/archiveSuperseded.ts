@@ -1,8 +1,10 @@
 import { basename, join } from 'node:path';
+import { isSafeCatalogId } from '../../../shared/documents/safeNames';
 import { isJsonObject, textList } from '../../../shared/jsonValues';
 import { DESKTOP_PROFILE_ID } from '../../../shared/projects/defaults';
 import type { JsonObject } from '../../../shared/settings/records';
 import type { Catalogs } from '../../catalog/catalogs';
+import { resolveContainedDocDestination } from '../../catalog/documents/documentPlace';
 import { isFile } from '../../paths/fileTests';
 import { readJsonRecord } from '../../paths/jsonRecords';
 import { moveToInactive } from '../inactiveArchive';
@@ -58,7 +60,7 @@ async function archiveDocuments(
   const known = new Set((await catalogs.documents()).map(({ rel_path }) => rel_path));
   for (const { rel_path: path } of former) {
     if (typeof path !== 'string' || !known.has(path) || active.has(path)) continue;
-    const file = catalogs.documentPlace(folder, path);
+    const file = resolveContainedDocDestination(folder, path);
     if (file && isFile(file)) await moveToInactive(folder, path, (stamp) => `${stamp}/${basename(path)}`);
   }
   if (former.some(({ doc_id }) => doc_id === GUI_GUIDE.id) && isFile(join(folder, GUI_GUIDE.path))) {
@@ -96,6 +98,6 @@ function installedNames(former: readonly string[], catalogs: Catalogs): Set<stri
     ...['kest-', 'varnet-'].flatMap((prefix) => keys.map((key) => prefix + key)),
     BOARD_SKILL,
     ...GUI_SKILLS,
-    ...listed.filter((name) => catalogs.isSafeCatalogId(name)),
+    ...listed.filter((name) => isSafeCatalogId(name)),
   ]);
 }

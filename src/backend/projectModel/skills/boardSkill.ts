@@ -2,6 +2,7 @@ import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
 import type { Catalogs } from '../../catalog/catalogs';
+import { _compare_doc_versions } from '../../catalog/documents/versions';
 import { BOARD_SKILL_DIR, backendState } from '../../context';
 import { resolveContainedPath } from '../../paths/containment';
 import { isDir, isFile } from '../../paths/fileTests';
@@ -50,7 +51,7 @@ export function usesDownloadedBoardSkill(project: HarnessProject, catalogs: Cata
         skillName(skill) === BOARD_SKILL &&
         skill.board_id === REFERENCE_BOARD_PROFILE &&
         isFile(join(skill.local_dir, 'scripts/board_tool.mjs')) &&
-        catalogs.compareVersions(
+        _compare_doc_versions(
           skill.version || skill.installed_version || '0',
           builtin?.latest_version || '0',
         ) >= 0,

@@ -4,7 +4,7 @@ import { REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
 import type { StackGroups } from '../../../shared/projects/records';
 import { LABELS } from '../../../shared/projects/stackLabels';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
-import type { HardwareProfile } from '../../catalog/records';
+import type { HardwareProfileEntry } from '../../catalog/records';
 
 export const NATIVE = ['rust', 'go', 'c', 'cpp'];
 export const ARM_HMI = ['arm-slint', 'arm-egui', 'arm-lvgl'];
@@ -12,7 +12,7 @@ export const DESKTOP_GUI = ['ts-react-web', 'ts-react-electron', 'rust-tauri', '
 
 /** The stacks that a hardware profile offers, by project type and kind of application, and why others are missing. */
 export function catalog(
-  profile: HardwareProfile,
+  profile: HardwareProfileEntry,
   toolchains: unknown,
   isInstalled: (program: string) => boolean = isOnPath,
 ): StackCatalog {
@@ -60,7 +60,7 @@ const SERVICE_RUNTIMES = { 'ts-node-api': 'node', 'python-api': 'python3' };
 const NATIVE_SERVICES: Readonly<Record<string, string>> = { rust: 'rust-api', go: 'go-api' };
 
 function nativeStacks(
-  { id, is_desktop, stack_capabilities: capabilities }: HardwareProfile,
+  { id, is_desktop, stack_capabilities: capabilities }: HardwareProfileEntry,
   toolchains: unknown,
   isInstalled: (program: string) => boolean,
 ): string[] {
@@ -76,7 +76,7 @@ function nativeStacks(
 function serviceObstacle(
   stack: string,
   runtime: string,
-  { is_desktop, stack_capabilities: capabilities = {} }: HardwareProfile,
+  { is_desktop, stack_capabilities: capabilities = {} }: HardwareProfileEntry,
   isInstalled: (program: string) => boolean,
 ): UiText | undefined {
   const { available = {}, runtimes = {}, service_requirements: requirements = {} } = capabilities;

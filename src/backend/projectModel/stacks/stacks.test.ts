@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { expect, test } from 'vitest';
 import { LABELS } from '../../../shared/projects/stackLabels';
-import type { HardwareProfile } from '../../catalog/records';
+import type { HardwareProfileEntry } from '../../catalog/records';
 import { projectTree } from '../../paths/projectTree.fixture';
 import { STACK_EXEC_MODES } from '../rules/stacks';
 import { buildSpec } from './buildSpec';
@@ -17,13 +17,13 @@ test('every stack has a name', () => {
   expect(Object.keys(LABELS).sort()).toEqual(Object.keys(STACK_EXEC_MODES).sort());
 });
 
-const REFERENCE: HardwareProfile = { id: 'phytec.phyboard-am64x-alpha.linux', headless: true };
+const REFERENCE: HardwareProfileEntry = { id: 'phytec.phyboard-am64x-alpha.linux', headless: true };
 const NODE_PENDING = 'TypeScript + Node.js API: verify node version and available resources';
 const PYTHON_PENDING = 'Python API: verify python3 version and available resources';
 const unverified = (...names: string[]) =>
   names.map((name) => `${name}: board ABI and toolchain verification pending`);
 
-test.each<[string, HardwareProfile, unknown, object, string[]]>([
+test.each<[string, HardwareProfileEntry, unknown, object, string[]]>([
   [
     'the reference board',
     REFERENCE,

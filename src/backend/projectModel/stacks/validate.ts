@@ -1,6 +1,6 @@
 import { type UiText, uiText } from '../../../shared/language/authoredText';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
-import type { FeatureModule } from '../../catalog/records';
+import type { Catalogs } from '../../catalog/catalogs';
 
 /** Why a stack choice does not fit what a profile offers, or nothing. */
 export function validate(
@@ -25,17 +25,11 @@ export function validate(
 
 const isDescribed = (value: unknown) => typeof value === 'string' && value.trim() !== '';
 
-/** What is needed to judge feature modules. */
-export interface ModuleCatalog {
-  modules: Readonly<Record<string, FeatureModule>>;
-  profilePeripherals(profileId: string): readonly string[];
-}
-
 /** Why a profile cannot have these feature modules, or nothing. */
 export function module_selection_error(
   modules: unknown,
   profileId: string,
-  catalogs: ModuleCatalog,
+  catalogs: Pick<Catalogs, 'modules' | 'profilePeripherals'>,
 ): string | null {
   if (!Array.isArray(modules)) return 'Expected a list of feature modules.';
   const peripherals = catalogs.profilePeripherals(profileId);

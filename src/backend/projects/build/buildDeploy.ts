@@ -7,6 +7,9 @@ import { buildTurn } from '../../board/apps/buildCommand';
 import type { BoardDeploy, BoardProbes } from '../../board/boardLink';
 import type { DebugRuntime } from '../../host/debugRuntime';
 import { isFile } from '../../paths/fileTests';
+import { _normalize_exec_mode } from '../../projectModel/rules/execModes';
+import { DESKTOP_ABIS } from '../../projectModel/rules/projectTypes';
+import { BACKEND_STACK_LANGS, BSP_STACK_LANGS } from '../../projectModel/rules/stacks';
 import { refuse } from '../../refusal';
 import { harnessOptions } from '../operations/harnessOptions';
 import { findProject, inProjectFolder } from '../projectFolders';
@@ -25,7 +28,7 @@ export interface BuildServices extends ProjectServices {
 
 /** Builds a project and, unless told not to, runs what came out: here, or on the board that is connected. */
 export async function build_and_deploy_studio_project(body: JsonObject, services: BuildServices) {
-  const job = await findBuildJob(body, services);
+  const job = await findBuildJob(body);
   return inProjectFolder(job.project, services.folders, async () => {
     if (!job.builtin) await renewHarness(job, services);
     const started = Date.now();
@@ -39,16 +42,16 @@ export async function build_and_deploy_studio_project(body: JsonObject, services
     const mayRun = body.deploy === undefined || Boolean(body.deploy);
     // The new program takes its place: its port, its log and often its file.
     if (mayRun) await services.debug.endProgram(job.folder);
-    const build = await buildTurn(job.folder, () => runBuild(job, target, services));
+    const build = await buildTurn(job.folder, () => runBuild(job, target));
     if (build.rc !== 0 || !isFile(build.artifact)) return answerFailure({ job, target, build }, services);
-    const mode = services.rules.normalizeExecMode(
+    const mode = _normalize_exec_mode(
       target?.mode || job.project.exec_mode || '',
       job.desktop,
       job.lang,
       job.project.project_type ?? '',
     );
     const product = await describeProduct({ job, target, mode, build, buildMs: Date.now() - started });
-    if (isOnlyVerified(product, services)) return answerVerified(product, services);
+    if (isOnlyVerified(product)) return answerVerified(product, services);
     // Nobody could end the program of a project that was taken off the list meanwhile.
     if (mayRun) findProject(await load_studio_state(), job.project.id);
     return job.desktop
@@ -57,22 +60,18 @@ export async function build_and_deploy_studio_project(body: JsonObject, services
   });
 }
 
-async function renewHarness({ project, folder, desktop }: BuildJob, { model, rules }: BuildServices) {
+async function renewHarness({ project, folder, desktop }: BuildJob, { model }: BuildServices) {
   const options = harnessOptions(project);
-  const isForeignAbi = desktop && !rules.desktopAbis.has(options.abi ?? '');
+  const isForeignAbi = desktop && !DESKTOP_ABIS.has(options.abi ?? '');
   await model.inject(folder, isForeignAbi ? { ...options, abi: 'host-native' } : options);
 }
 
 /** Board projects that were created here, in a stack of their own, build without their manifest. */
-function runBuild(
-  job: BuildJob,
-  target: ManifestTarget | undefined,
-  { rules }: BuildServices,
-): Promise<BuildResult> {
+function runBuild(job: BuildJob, target: ManifestTarget | undefined): Promise<BuildResult> {
   const { project, folder, lang, imported, desktop } = job;
   const hasStackConfig = Object.keys(project.stack_config ?? {}).length > 0;
   const followsManifest =
-    hasStackConfig || imported || desktop || rules.bspStacks.has(lang) || rules.backendStacks.has(lang);
+    hasStackConfig || imported || desktop || BSP_STACK_LANGS.has(lang) || BACKEND_STACK_LANGS.has(lang);
   return target && followsManifest
     ? buildByManifest(
         join(folder, target.cwd),
@@ -107,18 +106,18 @@ async function answerFailure(
 }
 
 /** Device trees, kernel modules and data files are not run. */
-function isOnlyVerified({ job, extension }: Product, { rules }: BuildServices): boolean {
-  return rules.bspStacks.has(job.lang) || (!job.desktop && ['.dtbo', '.ko', '.json'].includes(extension));
+function isOnlyVerified({ job, extension }: Product): boolean {
+  return BSP_STACK_LANGS.has(job.lang) || (!job.desktop && ['.dtbo', '.ko', '.json'].includes(extension));
 }
 
-async function answerVerified(product: Product, { debug, payload, rules }: BuildServices) {
+async function answerVerified(product: Product, { debug, payload }: BuildServices) {
   const { job, target, sha256, name } = product;
   await debug.clean(job.folder, { reason: 'verified_build_pass', target_id: target?.id });
   const result = {
     ...productFacts(product),
     ok: true,
     deployed: false,
-    bsp_artifact_verified: rules.bspStacks.has(job.lang),
+    bsp_artifact_verified: BSP_STACK_LANGS.has(job.lang),
     project_type: job.project.project_type || 'bsp-driver-dts',
     target_path: target?.boardPath || product.path,
     target_sha256: sha256,

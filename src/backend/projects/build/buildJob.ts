@@ -8,9 +8,10 @@ import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
 import { declaredTargets, MANIFEST_FILE, readDeployManifest } from '../../projectModel/manifest/readManifest';
 import { normalizeTargetCwd } from '../../projectModel/manifest/targetCwd';
+import { isDesktopProject } from '../../projectModel/rules/projectFacts';
+import { ALL_SUPPORTED_LANGS, DESKTOP_STACK_LANGS } from '../../projectModel/rules/stacks';
 import { Refusal, refuse } from '../../refusal';
 import { findProject, presentFolder } from '../projectFolders';
-import type { ProjectServices } from '../projectServices';
 import { changeStudioState, load_studio_state } from '../projectStore';
 import { _unknown_stack_warning } from '../unknownStack';
 
@@ -37,18 +38,18 @@ export interface ManifestTarget {
 }
 
 /** Finds the project of a request. A stack that the request names becomes the project's own. */
-export async function findBuildJob(body: JsonObject, { rules }: ProjectServices): Promise<BuildJob> {
+export async function findBuildJob(body: JsonObject): Promise<BuildJob> {
   const stored = findProject(await load_studio_state(), trimmed(body.id));
   const warning = _unknown_stack_warning(stored);
   if (warning) throw new Refusal(warning);
   const folder = presentFolder(stored);
   const builtin = Boolean(stored.builtin) || folder === join(backendState.ROOT, 'examples', 'dual-ui');
   const requested = word(body.lang);
-  const lang = rules.supportedStacks.has(requested) ? requested : stored.lang || 'rust';
+  const lang = ALL_SUPPORTED_LANGS.has(requested) ? requested : stored.lang || 'rust';
 
   let project: StudioProject = { ...stored, lang };
   if (!builtin && lang !== stored.lang) {
-    const changes = rules.desktopStacks.has(lang)
+    const changes = DESKTOP_STACK_LANGS.has(lang)
       ? { lang, target_profile: DESKTOP_PROFILE_ID, abi: 'host-native' }
       : { lang };
     project = await changeStudioState((state) => ({
@@ -64,7 +65,7 @@ export async function findBuildJob(body: JsonObject, { rules }: ProjectServices)
     project: facts,
     folder,
     lang,
-    desktop: rules.isDesktopTarget(facts),
+    desktop: isDesktopProject(facts),
     builtin,
     imported: stored.imported_existing ?? !builtin,
   };

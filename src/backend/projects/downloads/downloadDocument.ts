@@ -1,6 +1,6 @@
+import { isSafeCatalogId, isSafeDocRelPath } from '../../../shared/documents/safeNames';
 import { isJsonObject, trimmed } from '../../../shared/jsonValues';
 import type { JsonObject } from '../../../shared/settings/records';
-import type { Resources } from '../../catalog/resources';
 import type { ResourceBundle } from '../../catalog/source/records';
 import { refuse } from '../../refusal';
 import { syncAllProjects } from '../operations/syncProjects';
@@ -9,7 +9,7 @@ import type { DownloadServices } from './syncCatalog';
 
 /** Puts a fetched document into the document library and into every project that uses it. */
 export async function installDocument(itemId: string, bundle: ResourceBundle, services: DownloadServices) {
-  const { record, digest } = readDocument(itemId, bundle, {}, services.resources);
+  const { record, digest } = readDocument(itemId, bundle, {});
   const stored = await services.resources.saveDocument(record);
   if (!stored.ok) {
     refuse(stored.error || 'The document library refused the document.', {
@@ -23,12 +23,7 @@ export async function installDocument(itemId: string, bundle: ResourceBundle, se
 }
 
 /** Checks a document bundle and makes of it what the document library stores. */
-export function readDocument(
-  itemId: string,
-  bundle: ResourceBundle,
-  catalogRow: JsonObject,
-  resources: Resources,
-) {
+export function readDocument(itemId: string, bundle: ResourceBundle, catalogRow: JsonObject) {
   const markdown = typeof bundle.markdown === 'string' ? bundle.markdown : '';
   if (markdown.trim() === '') {
     refuse(`The server sent no text for document '${itemId}'.`, {
@@ -39,9 +34,9 @@ export function readDocument(
   const digest = checkDigest('Document', markdown, bundle.sha256);
   const row = isJsonObject(bundle.doc) ? bundle.doc : catalogRow;
   const id = trimmed(bundle.doc_id) || trimmed(bundle.id) || itemId;
-  if (!resources.isSafeCatalogId(id)) refuseUnsafe(`Unsafe document ID '${id}' in server bundle.`);
+  if (!isSafeCatalogId(id)) refuseUnsafe(`Unsafe document ID '${id}' in server bundle.`);
   const path = trimmed(bundle.rel_path) || trimmed(row.rel_path) || `.agents/docs/board/${id}.md`;
-  if (!resources.isSafeDocumentPath(path)) {
+  if (!isSafeDocRelPath(path)) {
     refuseUnsafe(`Unsafe document rel_path '${path}' in server bundle.`);
   }
   const version = trimmed(bundle.version) || trimmed(row.version) || '1.0.0';

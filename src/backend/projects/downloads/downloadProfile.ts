@@ -1,3 +1,4 @@
+import { isSafeCatalogId } from '../../../shared/documents/safeNames';
 import { isJsonObject, trimmed } from '../../../shared/jsonValues';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import type { Resources } from '../../catalog/resources';
@@ -21,7 +22,7 @@ export async function installProfile(
   const digest = checkDigest('Board profile', profileJson, bundle.sha256);
   const profile = readProfile(itemId, bundle, profileJson);
   const id = trimmed(profile.id) || itemId;
-  if (!resources.isSafeCatalogId(id)) refuseUnsafe(`Unsafe board profile ID '${id}' in server bundle.`);
+  if (!isSafeCatalogId(id)) refuseUnsafe(`Unsafe board profile ID '${id}' in server bundle.`);
   const folder = await writeProfile(id, { ...profile, id }, digest.sha256);
 
   await installBoardDocuments(id, server, resources);
@@ -81,11 +82,11 @@ function boardRows(list: string, boardId: string, resources: Resources): JsonObj
 async function installBoardDocuments(boardId: string, server: string, resources: Resources): Promise<void> {
   for (const row of boardRows('documentation_library', boardId, resources)) {
     const id = trimmed(row.doc_id) || trimmed(row.id);
-    if (!resources.isSafeCatalogId(id)) continue;
+    if (!isSafeCatalogId(id)) continue;
     const fetched = await resources.fetchBundle(server, 'docs', id);
     if (!fetched.ok) continue;
     try {
-      await resources.saveDocument(readDocument(id, fetched.data, row, resources).record);
+      await resources.saveDocument(readDocument(id, fetched.data, row).record);
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
     }
@@ -98,7 +99,7 @@ async function installBoardSkills(boardId: string, server: string, resources: Re
   const failed: { id: string; error: string }[] = [];
   for (const row of boardRows('skills_and_tools', boardId, resources)) {
     const id = trimmed(row.id);
-    if (!resources.isSafeCatalogId(id)) continue;
+    if (!isSafeCatalogId(id)) continue;
     const fetched = await resources.fetchBundle(server, 'skills', id);
     if (!fetched.ok) {
       const isWithheld =

@@ -40,8 +40,6 @@ beforeEach(() => {
       savedDocuments.push(document);
       return { ok: true, stored_at: '/library' };
     },
-    isSafeCatalogId: (id: unknown) => /^[\w.-]+$/.test(String(id)),
-    isSafeDocumentPath: (path: unknown) => String(path).startsWith('.agents/docs/'),
   });
 });
 afterEach(() => world.remove());

@@ -6,6 +6,7 @@ import type { StudioProject } from '../../../shared/projects/records';
 import type { JsonObject } from '../../../shared/settings/records';
 import { expandHome } from '../../paths/expandHome';
 import { isDir } from '../../paths/fileTests';
+import { ALL_SUPPORTED_LANGS } from '../../projectModel/rules/stacks';
 import { Refusal, refuse } from '../../refusal';
 import { findByFolder, inProjectFolder, projectFolder } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
@@ -18,8 +19,8 @@ import { registerProject } from './registerProject';
 
 /** Creates a project, imports a folder, or gives a registered project other settings. */
 export async function add_studio_project(body: JsonObject, services: ProjectServices) {
-  const { model, payload, rules, folders } = services;
-  if (body.stack_config && !rules.supportedStacks.has(word(body.lang)))
+  const { model, payload, folders } = services;
+  if (body.stack_config && !ALL_SUPPORTED_LANGS.has(word(body.lang)))
     refuse(uiText('Unknown tech stack. Choose Other and describe your requirements.'));
   const state = await load_studio_state();
   const edited = word(body.mode) === 'configure' ? findEditedProject(state, body) : undefined;

@@ -5,7 +5,8 @@ import { REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
 import type { StudioProject } from '../../../shared/projects/records';
 import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
-import { normalizeStackId } from '../../projectModel/rules/stacks';
+import { projectTypeOf } from '../../projectModel/rules/projectFacts';
+import { ALL_SUPPORTED_LANGS, normalizeStackId } from '../../projectModel/rules/stacks';
 import { refuse } from '../../refusal';
 import { findProject, inProjectFolder, projectFolder } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
@@ -18,8 +19,7 @@ export async function change_studio_project_lang(body: JsonObject, services: Pro
   const { catalogs, model, payload, folders } = services;
   const id = trimmed(body.id);
   const lang = normalizeStackId(trimmed(body.lang) || 'rust');
-  if (!services.rules.supportedStacks.has(lang))
-    refuse(uiText("Unsupported language/stack '{p0}'.", { p0: lang }));
+  if (!ALL_SUPPORTED_LANGS.has(lang)) refuse(uiText("Unsupported language/stack '{p0}'.", { p0: lang }));
   const project = findProject(await load_studio_state(), id);
   if (project.builtin || projectFolder(project) === join(backendState.ROOT, 'examples', 'dual-ui')) {
     refuse(
@@ -51,14 +51,10 @@ export async function change_studio_project_lang(body: JsonObject, services: Pro
 }
 
 /** Only the built-in profiles say for certain what they can run. */
-function isOffered(
-  lang: string,
-  project: StudioProject,
-  { catalogs, model, rules }: ProjectServices,
-): boolean {
+function isOffered(lang: string, project: StudioProject, { catalogs, model }: ProjectServices): boolean {
   const profile = catalogs.builtin.hardware_profiles.find(({ id }) => id === project.target_profile);
   if (!profile) return false;
-  const surfaces = profile_stack_catalog(profile, model).groups[rules.inferProjectType(project)] ?? {};
+  const surfaces = profile_stack_catalog(profile, model).groups[projectTypeOf(project)] ?? {};
   const chosen = project.stack_config ?? {};
   const lists =
     Object.keys(chosen).length === 0

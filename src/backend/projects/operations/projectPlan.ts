@@ -4,7 +4,15 @@ import { DESKTOP_PROFILE_ID, REFERENCE_BOARD_PROFILE } from '../../../shared/pro
 import type { ProjectInspection } from '../../../shared/projects/inspection';
 import type { StackConfig, StudioProject } from '../../../shared/projects/records';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
-import { normalizeStackId } from '../../projectModel/rules/stacks';
+import { _normalize_exec_mode } from '../../projectModel/rules/execModes';
+import { isDesktopProject, projectTypeOf } from '../../projectModel/rules/projectFacts';
+import { DESKTOP_ABIS } from '../../projectModel/rules/projectTypes';
+import {
+  ALL_SUPPORTED_LANGS,
+  BSP_STACK_LANGS,
+  DESKTOP_STACK_LANGS,
+  normalizeStackId,
+} from '../../projectModel/rules/stacks';
 import { refuse } from '../../refusal';
 import type { ProjectServices } from '../projectServices';
 import { profile_stack_catalog } from '../stackChoices';
@@ -35,15 +43,15 @@ export interface PlanContext {
   defaultLang: string;
 }
 
-type Needs = Pick<ProjectServices, 'catalogs' | 'model' | 'rules'>;
+type Needs = Pick<ProjectServices, 'catalogs' | 'model'>;
 
 export function planProject(body: JsonObject, context: PlanContext, needs: Needs): ProjectPlan {
   const { inspection, previous } = context;
-  const { catalogs, model, rules } = needs;
+  const { catalogs, model } = needs;
   const name =
     trimmed(body.name) || inspection?.suggested_name.trim() || refuse(uiText('Project name is required.'));
-  const lang = decideStack(body, context, needs);
-  const profile = decideProfile(body, lang, context, needs);
+  const lang = decideStack(body, context);
+  const profile = decideProfile(body, lang, context);
 
   const facts = {
     project_type: word(body.project_type) || inspection?.project_type,
@@ -52,8 +60,8 @@ export function planProject(body: JsonObject, context: PlanContext, needs: Needs
     abi: word(body.abi),
     lang,
   };
-  const projectType = rules.inferProjectType(facts);
-  const desktop = rules.isDesktopTarget({ ...facts, project_type: projectType });
+  const projectType = projectTypeOf(facts);
+  const desktop = isDesktopProject({ ...facts, project_type: projectType });
   const row = catalogs.hardwareProfiles().find(({ id }) => id === profile);
   if (!desktop && !row) refuse(uiText("Unknown target board profile '{p0}'.", { p0: profile }));
 
@@ -63,8 +71,8 @@ export function planProject(body: JsonObject, context: PlanContext, needs: Needs
     name,
     project_type: projectType,
     lang,
-    abi: decideAbi(body, lang, desktop, inspection, needs),
-    exec_mode: rules.normalizeExecMode(wantedMode, desktop, lang, projectType),
+    abi: decideAbi(body, lang, desktop, inspection),
+    exec_mode: _normalize_exec_mode(wantedMode, desktop, lang, projectType),
     template,
     stack_config: {},
     modules: [],
@@ -131,23 +139,18 @@ export const requestedProfile = (body: JsonObject) => trimmed(body.target_profil
 
 const requestedTemplate = (body: JsonObject) => trimmed(body.template) || 'minimal';
 
-function decideStack(body: JsonObject, { inspection, defaultLang }: PlanContext, { rules }: Needs): string {
+function decideStack(body: JsonObject, { inspection, defaultLang }: PlanContext): string {
   const lang = normalizeStackId(word(body.lang) || inspection?.lang || defaultLang);
-  return rules.supportedStacks.has(lang) ? lang : 'rust';
+  return ALL_SUPPORTED_LANGS.has(lang) ? lang : 'rust';
 }
 
 /** Desktop programs get the desktop's profile whatever was asked for; drivers never do. */
-function decideProfile(
-  body: JsonObject,
-  lang: string,
-  { inspection, edited }: PlanContext,
-  { rules }: Needs,
-): string {
+function decideProfile(body: JsonObject, lang: string, { inspection, edited }: PlanContext): string {
   const requested = requestedProfile(body);
   if (edited?.lang === lang && edited.target_profile === requested) return requested;
   const boardProfile = requested === DESKTOP_PROFILE_ID ? REFERENCE_BOARD_PROFILE : requested;
   const type = word(body.project_type);
-  if (rules.bspStacks.has(lang) || type === 'bsp-driver-dts') return boardProfile;
+  if (BSP_STACK_LANGS.has(lang) || type === 'bsp-driver-dts') return boardProfile;
   if (inspection) return inspection.is_desktop ? DESKTOP_PROFILE_ID : boardProfile;
   const facts = {
     project_type: type,
@@ -156,7 +159,7 @@ function decideProfile(
     abi: word(body.abi),
     lang: word(body.lang),
   };
-  const isDesktop = rules.isDesktopTarget(facts) || rules.desktopStacks.has(lang);
+  const isDesktop = isDesktopProject(facts) || DESKTOP_STACK_LANGS.has(lang);
   return isDesktop ? DESKTOP_PROFILE_ID : requested;
 }
 
@@ -171,9 +174,8 @@ function decideAbi(
   lang: string,
   desktop: boolean,
   inspection: ProjectInspection | undefined,
-  { rules }: Needs,
 ): string {
   const wanted = word(body.abi) || inspection?.recommended_abi;
-  if (desktop) return wanted && rules.desktopAbis.has(wanted) ? wanted : 'host-native';
+  if (desktop) return wanted && DESKTOP_ABIS.has(wanted) ? wanted : 'host-native';
   return wanted || (lang === 'kernel-module' ? 'gnu.2.30' : 'musl');
 }
