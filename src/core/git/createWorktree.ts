@@ -42,7 +42,8 @@ async function create(request: WorktreeCreateRequest): Promise<WorktreeCreateRes
     refuse('excludeFailed', { path: target });
   }
   await addWorktree(repoRoot, target, source);
-  const worktreePath = await listedPath(repoRoot, target);
+  const listed = await findListed(repoRoot, target);
+  const worktreePath = listed?.path ?? safeRealpath(target).replaceAll('\\', '/');
   const sessionCwd = await folderOfProject(projectPath, worktrees, worktreePath);
   const shown = asProjectNamesIt(projectPath);
   return { ok: true, worktreePath: shown(worktreePath), sessionCwd: shown(sessionCwd), branch };
@@ -114,15 +115,20 @@ async function addWorktree(repoRoot: string, target: string, source: string[]): 
   const added = await runGit(repoRoot, ['worktree', 'add', ...source], {
     timeoutMs: ADD_WORKTREE_TIMEOUT_MS,
   });
-  if (added.ok) return;
+  if (added.ok || (await isComplete(repoRoot, target))) return;
   if (isNewParent) await rmdir(parent).catch(() => {});
   throw new Error(added.stderr.trim());
 }
 
-async function listedPath(repoRoot: string, target: string): Promise<string> {
+/** The repository's own hook runs when all is there. When it fails, git says that it has failed too. */
+async function isComplete(repoRoot: string, target: string): Promise<boolean> {
+  const isListed = (await findListed(repoRoot, target)) !== undefined;
+  return isListed && (await runGit(target, ['diff', '--quiet', 'HEAD', '--'])).ok;
+}
+
+async function findListed(repoRoot: string, target: string): Promise<WorktreePorcelainEntry | undefined> {
   const { worktrees } = await listWorktrees(repoRoot);
-  const listed = worktrees.find(({ path }) => isSamePath(path, target));
-  return listed?.path ?? safeRealpath(target).replaceAll('\\', '/');
+  return worktrees.find(({ path }) => isSamePath(path, target));
 }
 
 /** The project's place inside the new worktree; a branch from an older commit may lack it. */

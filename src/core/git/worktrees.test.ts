@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, symlinkSync, utimesSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, symlinkSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { getWorktreeCreateOptions } from './createOptions';
@@ -172,6 +172,12 @@ describe('creation', () => {
     expect(result).toMatchObject({ ok: false, error: expect.stringContaining('no commits yet') });
     const plain = await createWorktree({ projectPath: repo.folder, branchName: 'x' });
     expect(plain).toMatchObject({ ok: false, error: 'Selected project is not inside a Git repository.' });
+  });
+
+  test('a hook that fails after the checkout does not undo it', async () => {
+    repo.write('.git/hooks/post-checkout', '#!/bin/sh\nexit 2');
+    chmodSync(join(root, '.git/hooks/post-checkout'), 0o755);
+    expect(await createWorktree({ projectPath: root, branchName: 'x' })).toMatchObject({ ok: true });
   });
 
   test('git that fails leaves no empty folder behind', async () => {
