@@ -52,10 +52,10 @@ import type {
 import type { FeatureIssueResult } from '../git/featureIssues';
 import type { ProjectCheckReport } from '../git/projectChecks';
 import type {
+  SharedWorktreeOverview,
   WorktreeCreateOptions,
   WorktreeCreateRequest,
   WorktreeCreateResult,
-  WorktreeOverview,
 } from '../git/worktrees';
 import type {
   GuideChatRequest,
@@ -172,7 +172,7 @@ export interface CodingAreaRequests {
   diagnoseAgentInstall(request: InstallDiagnosisRequest): InstallDiagnosisResult;
 
   // Git worktrees
-  getWorktreeOverview(projectPath: string, force?: boolean): WorktreeOverview;
+  getWorktreeOverview(projectPath: string, force?: boolean): SharedWorktreeOverview;
   getWorktreeCreateOptions(projectPath: string): WorktreeCreateOptions;
   createWorktree(request: WorktreeCreateRequest): WorktreeCreateResult;
   inspectCleanGit(

@@ -35,7 +35,11 @@ export interface WorktreeOverview {
   scannedAtMs: number;
   projectFolderExists?: boolean;
   error?: string;
-  companionSessions?: CompanionWorktreeSession[];
+}
+
+/** As a window gets it: with the terminals of the other persona's window. */
+export interface SharedWorktreeOverview extends WorktreeOverview {
+  companionSessions: CompanionWorktreeSession[];
 }
 
 export interface WorktreeCreateOptions {

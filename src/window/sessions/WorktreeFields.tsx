@@ -136,7 +136,7 @@ function NewWorktree({ placement: { options }, choice, onChange }: WorktreeField
 }
 
 function ExistingWorktree({ placement, projectPath, choice, onChange, onPick }: WorktreeFieldsProps) {
-  const { worktrees, companionSessions = [], scannedAtMs } = placement.overview;
+  const { worktrees, companionSessions, scannedAtMs } = placement.overview;
   const here = useAtomValue(sessionsAtom);
   const there = useAtomValue(companionSessionsAtom);
   const chosen = selectedWorktree(placement, choice);

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type {
+  SharedWorktreeOverview,
   WorktreeCreateOptions,
-  WorktreeOverview,
   WorktreeOverviewEntry,
 } from '../../shared/git/worktrees';
 import { completeCore } from '../state/core';
@@ -26,8 +26,9 @@ const worktree = (path: string, facts: Partial<WorktreeOverviewEntry> = {}) =>
 
 const OVERVIEW = {
   ...{ ok: true, isGitRepo: true, projectFolderExists: true, projectPath: '/app/web', scannedAtMs: 0 },
+  companionSessions: [],
   worktrees: [worktree('/app'), worktree('/wt', { branch: 'b' }), worktree('/gone', { existsOnDisk: false })],
-} satisfies WorktreeOverview;
+} satisfies SharedWorktreeOverview;
 
 const OPTIONS = {
   ...{ ok: true, isGitRepo: true, hasCommits: true, repoRoot: '/app', currentBranch: 'main', shortHead: '1' },

@@ -5,8 +5,8 @@ import {
   resolveWorktreeSessionCwd,
 } from '../../shared/git/worktreePaths';
 import type {
+  SharedWorktreeOverview,
   WorktreeCreateOptions,
-  WorktreeOverview,
   WorktreeOverviewEntry,
 } from '../../shared/git/worktrees';
 import { t } from '../../shared/language';
@@ -24,7 +24,7 @@ export type SessionPlacement =
   | { kind: 'error'; error: string }
   /** Without a repository, or with one that git cannot read now, the session starts in the project's folder. */
   | { kind: 'folder'; isGitSilent: boolean }
-  | { kind: 'repository'; overview: WorktreeOverview; options: WorktreeCreateOptions };
+  | { kind: 'repository'; overview: SharedWorktreeOverview; options: WorktreeCreateOptions };
 
 type Repository = Extract<SessionPlacement, { kind: 'repository' }>;
 
@@ -62,7 +62,7 @@ const failure = (error: string | undefined): SessionPlacement => ({
   error: error || t('worktree.launch.inspectFailed'),
 });
 
-function repository(overview: WorktreeOverview, options: WorktreeCreateOptions): Repository {
+function repository(overview: SharedWorktreeOverview, options: WorktreeCreateOptions): Repository {
   const worktrees = overview.worktrees.filter((worktree) => worktree.existsOnDisk);
   return { kind: 'repository', overview: { ...overview, worktrees }, options };
 }

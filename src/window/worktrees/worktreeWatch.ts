@@ -81,7 +81,7 @@ export class WorktreeWatch {
       if (overview) overviews.set(normalizeFsPath(path), overview);
     }
     store.set(worktreeOverviewsAtom, overviews);
-    const companions = answers.findLast((answer) => answer?.companionSessions)?.companionSessions;
+    const companions = answers.findLast(Boolean)?.companionSessions;
     if (companions) store.set(companionSessionsAtom, companions);
   }
 }

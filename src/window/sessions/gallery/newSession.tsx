@@ -28,6 +28,7 @@ createRoot(document.getElementById('root') as HTMLElement).render(
       core={{
         getWorktreeOverview: async (projectPath) => ({
           ...{ ok: true, isGitRepo: !query.has('plain'), projectPath, scannedAtMs: 0 },
+          companionSessions: [],
           worktrees: [worktree(repoRoot, 'main'), worktree(`${repoRoot}/.worktrees/map`, 'feat/modbus-map')],
         }),
         getWorktreeCreateOptions: async () => ({
