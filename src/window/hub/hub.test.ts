@@ -70,8 +70,11 @@ test('a dialog that was asked for early does not open after the settings of a pr
 });
 
 test('a page that has loaded learns which project is active', () => {
-  const { hub, heard, says } = bench();
-  says({ type: 'torvane:hub-ready', href: hub.address('board-doctor') });
+  const { hub, frame, heard, says } = bench();
+  frame.src = hub.address('board-doctor');
+  says({ type: 'torvane:hub-ready', href: hub.address('projects-hub') });
+  expect(heard).toEqual([]);
+  says({ type: 'torvane:hub-ready', href: frame.src });
   expect(heard).toEqual([{ type: 'torvane:switch-view', view: 'setup', projectId: 'a' }]);
 });
 

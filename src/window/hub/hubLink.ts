@@ -63,7 +63,13 @@ export class HubLink implements ProjectHub {
   };
 
   pageReady(href: string): void {
-    this.loadedAddress = href || (this.frame?.src ?? '');
+    const wanted = this.frame?.src ?? '';
+    // A page that was still coming up when the frame was sent elsewhere can stay, and the other never comes.
+    if (href && href !== wanted) {
+      this.loadAgain();
+      return;
+    }
+    this.loadedAddress = wanted;
     // A page that has just loaded does not know which project is active here.
     if (this.shows('projects-hub')) {
       this.showInPage('projects-hub', this.pendingDialog);
@@ -110,7 +116,11 @@ export class HubLink implements ProjectHub {
   reloadProjects(): void {
     if (this.loadedAddress) this.postToStudioHub({ type: 'torvane:refresh-projects' });
     // The backend was not there when the page was to load.
-    else if (this.frame && this.hasLoaded) this.frame.src = String(this.frame.src);
+    else if (this.hasLoaded) this.loadAgain();
+  }
+
+  private loadAgain(): void {
+    if (this.frame) this.frame.src = String(this.frame.src);
   }
 
   sendLanguage(): void {
