@@ -37,7 +37,9 @@ const BEFORE_THE_SWAP = ['validate', 'target_cwd', 'build', 'artifact_check', 's
 /** The version before may run again after a rollback; without the link nobody knows what runs. */
 export function afterFailedDeploy(report: AppReport, error: string, wasRunning: boolean): Partial<RoadFacts> {
   const { run_state, transport_state, pid, exit_code, stage = '' } = report;
-  const runs = run_state === 'running' || (wasRunning && BEFORE_THE_SWAP.includes(stage));
+  // A deploy that has not found the board names no stage, and has heard nothing.
+  const isUntouched = stage ? BEFORE_THE_SWAP.includes(stage) : transport_state === undefined;
+  const runs = run_state === 'running' || (wasRunning && isUntouched);
   return {
     run_state: runs ? 'running' : transport_state === 'unknown' ? 'starting' : 'failed',
     transport_state: transport_state === 'connected' ? 'connected' : 'unknown',

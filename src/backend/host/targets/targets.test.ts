@@ -109,6 +109,15 @@ test.each([
 });
 
 test.each([
+  [{}, 'running'],
+  [{ stage: 'staging_sha256' }, 'running'],
+  [{ stage: 'service_start', transport_state: 'unknown' }, 'starting'],
+  [{ run_state: 'failed', transport_state: 'connected' }, 'failed'],
+])('a service that ran before a deploy that failed with %j', (report, run_state) => {
+  expect(afterFailedDeploy(report, 'why', true)).toMatchObject({ run_state });
+});
+
+test.each([
   [{ run_state: 'stopped', transport_state: 'connected' }, 'stopped', undefined],
   [{ run_state: 'running', transport_state: 'connected' }, 'running', undefined],
   [{ run_state: 'stopped' }, undefined, 'UNKNOWN'],
