@@ -42,7 +42,7 @@ export function createServices(): BackendServices {
   const library = createToolLibrary();
   const catalogs = createCatalogs(library);
   const model = createProjectModel(catalogs);
-  const payload = new ProjectsPayload(catalogs, model, new BoardWatch(boardLink));
+  const payload = new ProjectsPayload(catalogs, new BoardWatch(boardLink));
   const inspector: DesktopInspector = new DesktopInspector((scope) => host.runner.stopOwnEntryProcess(scope));
   const host = createHostPrograms({
     projects: async () => (await load_studio_state()).projects,

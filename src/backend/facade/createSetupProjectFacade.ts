@@ -6,7 +6,7 @@ import { LABELS } from '../../shared/projects/stackLabels';
 import type { JsonObject } from '../../shared/settings/records';
 import { _render_versioned_doc_markdown } from '../catalog/documents/renderDocument';
 import { readDownloadedDocRawMarkdown } from '../catalog/downloads/downloadedDocuments';
-import type { DocCatalogEntry, HardwareProfileEntry } from '../catalog/records';
+import type { DocCatalogEntry } from '../catalog/records';
 import { backendState, setRepoRoot } from '../context';
 import { resolveTargetExecution } from '../host/executionScope';
 import type { HarnessProject } from '../projectModel/injection/harnessProject';
@@ -81,7 +81,7 @@ export function createSetupProjectFacade() {
     _board_summary_for_entry: (project: StudioProject) => payload._board_summary_for_entry(project),
     _evaluate_board_compatibility: (project: StudioProject, board: ConnectedBoardSummary) =>
       payload.compatibility(project, board),
-    profile_stack_catalog: (profile: HardwareProfileEntry) => profile_stack_catalog(profile, model),
+    profile_stack_catalog,
 
     add_studio_project: operation('add_studio_project'),
     rename_studio_project: operation('rename_studio_project'),

@@ -7,14 +7,14 @@ import { isInside } from '../paths/containment';
 import { expandHome } from '../paths/expandHome';
 import { isDir, isFile } from '../paths/fileTests';
 import { readJsonRecord } from '../paths/jsonRecords';
-import type { ProjectModel } from '../projectModel/projectModel';
+import { _is_kest_repo_root } from '../projectModel/discovery/ownSourceTree';
+import { _read_existing_deploy_targets } from '../projectModel/manifest/readManifest';
 import { projectTypeOf } from '../projectModel/rules/projectFacts';
 import { _detect_project_lang } from '../projectModel/stacks/stackGuess';
 import { _inspect_project_artifact } from './artifact';
 import { _parse_run_record } from './runRecord';
 
 export interface EnrichmentContext {
-  model: ProjectModel;
   /** The stacks that each hardware profile offers, by profile id. */
   stackGroups: ReadonlyMap<string, StackGroups>;
   latestSkillVersion: string | undefined;
@@ -22,12 +22,12 @@ export interface EnrichmentContext {
 
 /** A stored project together with what its folder says now. */
 export async function enrichProject(project: StudioProject, context: EnrichmentContext) {
-  const { model, latestSkillVersion } = context;
+  const { latestSkillVersion } = context;
   const path = expandHome(project.path);
   const exists = path !== '' && isDir(path);
   const lang = project.lang || (exists ? await _detect_project_lang(path) : 'rust');
   const projectType = projectTypeOf({ ...project, lang });
-  const targets = exists ? model.readTargets(path) : [];
+  const targets = exists ? _read_existing_deploy_targets(path)[0] : [];
   const skillVersion = project.skill_version || CURRENT_SKILL_VERSION;
   return {
     ...project,
@@ -46,7 +46,7 @@ export async function enrichProject(project: StudioProject, context: EnrichmentC
     artifact: exists ? await _inspect_project_artifact(path, lang) : { ready: false },
     targets,
     deployment_settings: deploymentSettings(targets[0]),
-    protected: project.builtin === true || (exists && isProtectedFolder(path, model)),
+    protected: project.builtin === true || (exists && isProtectedFolder(path)),
     run_report: await _parse_run_record(project.latest_run_record),
   };
 }
@@ -77,10 +77,10 @@ function hasInstructions(path: string): boolean {
   return isInside(backendState.ROOT, resolve(path)) && isFile(join(backendState.ROOT, 'AGENTS.md'));
 }
 
-function isProtectedFolder(path: string, model: ProjectModel): boolean {
+function isProtectedFolder(path: string): boolean {
   const folder = resolve(path);
   const { ROOT } = backendState;
-  return folder === ROOT || folder === join(ROOT, 'examples', 'dual-ui') || model.isOwnSourceTree(path);
+  return folder === ROOT || folder === join(ROOT, 'examples', 'dual-ui') || _is_kest_repo_root(path);
 }
 
 const DEPLOYMENT_MEMBERS = [

@@ -104,7 +104,6 @@ describe('adding', () => {
     [{ name: 'A', lang: 'cobol', stack_config: { surface: 'cli' } }, 'Unknown tech stack.'],
     [{ name: 'A', targets: [{ cwd: '../x' }] }, "Invalid target subdirectory '../x'"],
   ])('%j is refused and writes nothing', async (body, error) => {
-    world.services.model.isValidTargetCwd = (cwd) => cwd !== '../x';
     const answer = await run('add_studio_project', body);
     expect(JSON.parse(JSON.stringify(answer))).toEqual({ ok: false, error: expect.stringContaining(error) });
     expect(existsSync(backendState.DEFAULT_PROJECTS_DIR)).toBe(false);

@@ -49,7 +49,7 @@ export function createProjectsWorld(): ProjectsWorld {
     },
     inspect: async () => ({ ...INSPECTION }),
   };
-  const payload = new ProjectsPayload(catalogs, model, new BoardWatch(absentBoard));
+  const payload = new ProjectsPayload(catalogs, new BoardWatch(absentBoard));
   const services: OperationServices = {
     catalogs,
     model,

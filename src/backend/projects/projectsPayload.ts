@@ -3,7 +3,6 @@ import type { StudioProject } from '../../shared/projects/records';
 import type { Catalogs } from '../catalog/catalogs';
 import { backendState } from '../context';
 import { formatNowHms } from '../localTime';
-import type { ProjectModel } from '../projectModel/projectModel';
 import { isDesktopProject } from '../projectModel/rules/projectFacts';
 import { _offline_board_summary, type BoardWatch, summarizeBoard } from './boardSummary';
 import { catalogPayload } from './catalogPayload';
@@ -17,7 +16,6 @@ import { _default_studio_state, type StudioState } from './studioState';
 export class ProjectsPayload {
   constructor(
     private readonly catalogs: Catalogs,
-    private readonly model: ProjectModel,
     private readonly board: BoardWatch,
   ) {}
 
@@ -25,11 +23,8 @@ export class ProjectsPayload {
     const { state, unreadable } = await readableState();
     const board = givenBoard ?? this.connectedBoard();
     const profiles = this.catalogs.hardwareProfiles();
-    const stackCatalogs = new Map(
-      profiles.map((profile) => [profile.id, profile_stack_catalog(profile, this.model)]),
-    );
+    const stackCatalogs = new Map(profiles.map((profile) => [profile.id, profile_stack_catalog(profile)]));
     const context = {
-      model: this.model,
       stackGroups: new Map([...stackCatalogs].map(([id, { groups }]) => [id, groups])),
       latestSkillVersion: this.catalogs.builtin.skills_and_tools[0]?.latest_version,
     };

@@ -3,15 +3,11 @@ import { isJsonObject } from '../../shared/jsonValues';
 import type { HardwareProfileEntry } from '../catalog/records';
 import { BOARD_SKILL_DIR, backendState } from '../context';
 import { readJsonRecord } from '../paths/jsonRecords';
-import type { ProjectModel } from '../projectModel/projectModel';
-import type { StackCatalog } from '../projectModel/stacks/stackCatalog';
+import { catalog, type StackCatalog } from '../projectModel/stacks/stackCatalog';
 
 /** The stacks that a hardware profile offers, given the toolchains of the reference board's skill. */
-export function profile_stack_catalog(
-  profile: HardwareProfileEntry,
-  model: Pick<ProjectModel, 'stackCatalog'>,
-): StackCatalog {
+export function profile_stack_catalog(profile: HardwareProfileEntry): StackCatalog {
   const facts = join(backendState.ROOT, BOARD_SKILL_DIR, 'resources', 'ipc-profile.json');
   const capabilities = readJsonRecord(facts)?.capabilities;
-  return model.stackCatalog(profile, (isJsonObject(capabilities) && capabilities.toolchains) || []);
+  return catalog(profile, (isJsonObject(capabilities) && capabilities.toolchains) || []);
 }

@@ -6,6 +6,8 @@ import type { StudioProject } from '../../../shared/projects/records';
 import type { JsonObject } from '../../../shared/settings/records';
 import { expandHome } from '../../paths/expandHome';
 import { isDir } from '../../paths/fileTests';
+import { _iter_project_source_files } from '../../projectModel/discovery/sourceWalk';
+import { isValidTargetCwd } from '../../projectModel/manifest/targetCwd';
 import { ALL_SUPPORTED_LANGS } from '../../projectModel/rules/stacks';
 import { Refusal, refuse } from '../../refusal';
 import { findByFolder, inProjectFolder, projectFolder } from '../projectFolders';
@@ -31,7 +33,7 @@ export async function add_studio_project(body: JsonObject, services: ProjectServ
   const previous = givenFolder ? findByFolder(state, givenFolder) : undefined;
   const defaultLang = state.settings.default_lang;
   const plan = planProject(body, { inspection, edited, previous, defaultLang }, services);
-  const targets = explicitTargets(body, services);
+  const targets = explicitTargets(body);
 
   const isExisting = edited ? Boolean(edited.imported_existing) : inspection !== undefined;
   const makeReady = async (folder: string) => {
@@ -90,7 +92,7 @@ async function inspectImport(
   const holdsSources =
     folder !== undefined &&
     isDir(folder) &&
-    (await model.sourceFiles(folder, 5)).some(
+    (await _iter_project_source_files(folder, 5)).some(
       (file) => !COMES_WITH_A_REPOSITORY.test(relative(folder, file)),
     );
   if (word(body.mode) !== 'import' && !holdsSources) return undefined;
@@ -105,10 +107,10 @@ async function inspectImport(
   return inspection;
 }
 
-function explicitTargets({ targets }: JsonObject, { model }: ProjectServices): JsonObject[] | undefined {
+function explicitTargets({ targets }: JsonObject): JsonObject[] | undefined {
   if (!Array.isArray(targets) || targets.length === 0) return undefined;
   const records = targets.filter(isJsonObject);
-  const invalid = records.find(({ cwd }) => !model.isValidTargetCwd(cwd));
+  const invalid = records.find(({ cwd }) => !isValidTargetCwd(cwd));
   if (invalid) {
     refuse(
       `Invalid target subdirectory '${invalid.cwd}': must be a relative path inside the project without '..'.`,

@@ -51,10 +51,10 @@ export async function change_studio_project_lang(body: JsonObject, services: Pro
 }
 
 /** Only the built-in profiles say for certain what they can run. */
-function isOffered(lang: string, project: StudioProject, { catalogs, model }: ProjectServices): boolean {
+function isOffered(lang: string, project: StudioProject, { catalogs }: ProjectServices): boolean {
   const profile = catalogs.builtin.hardware_profiles.find(({ id }) => id === project.target_profile);
   if (!profile) return false;
-  const surfaces = profile_stack_catalog(profile, model).groups[projectTypeOf(project)] ?? {};
+  const surfaces = profile_stack_catalog(profile).groups[projectTypeOf(project)] ?? {};
   const chosen = project.stack_config ?? {};
   const lists =
     Object.keys(chosen).length === 0

@@ -10,6 +10,7 @@ import type { HostPrograms } from '../../host/hostPrograms';
 import { isInside, resolveRealAncestorPath } from '../../paths/containment';
 import { expandHome } from '../../paths/expandHome';
 import { isDir, isSymlink } from '../../paths/fileTests';
+import { _is_kest_repo_root } from '../../projectModel/discovery/ownSourceTree';
 import { refuse } from '../../refusal';
 import { findProject } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
@@ -42,13 +43,13 @@ export async function delete_studio_project(body: JsonObject, services: DeleteSe
 async function deleteFolder(
   project: StudioProject,
   state: StudioState,
-  { model, folders, host }: DeleteServices,
+  { folders, host }: DeleteServices,
 ): Promise<boolean> {
   const path = expandHome(project.path);
   if (!isAbsolute(path) || isSymlink(path))
     refuse(uiText('Remove this entry from the Hub without deleting its folder.'));
   const folder = resolveRealAncestorPath(path);
-  if (project.builtin || isProtected(folder) || model.isOwnSourceTree(folder)) {
+  if (project.builtin || isProtected(folder) || _is_kest_repo_root(folder)) {
     refuse(
       uiText(
         "Cannot delete built-in repository folders from disk. Uncheck 'Delete files from disk' to remove from the list only.",

@@ -13,6 +13,7 @@ import {
   DESKTOP_STACK_LANGS,
   normalizeStackId,
 } from '../../projectModel/rules/stacks';
+import { validate } from '../../projectModel/stacks/validate';
 import { refuse } from '../../refusal';
 import type { ProjectServices } from '../projectServices';
 import { profile_stack_catalog } from '../stackChoices';
@@ -104,7 +105,7 @@ function applyStackConfig(
   config: JsonValue,
   body: JsonObject,
   { inspection, edited }: PlanContext,
-  { catalogs, model }: Needs,
+  { catalogs }: Needs,
 ): void {
   if (!isJsonObject(config)) refuse(uiText('Invalid stack configuration.'));
   if (requestedProfile(body) !== plan.target_profile)
@@ -113,7 +114,7 @@ function applyStackConfig(
   const row = [...catalogs.hardwareProfiles(), ...catalogs.builtin.hardware_profiles].find(
     ({ id }) => id === plan.target_profile,
   );
-  const choices = { ...(row && profile_stack_catalog(row, model).groups[plan.project_type]) };
+  const choices = { ...(row && profile_stack_catalog(row).groups[plan.project_type]) };
 
   // An imported project may keep a stack that the catalog does not offer.
   const wasImportedSo =
@@ -122,7 +123,7 @@ function applyStackConfig(
   if (offered && (inspection?.lang === plan.lang || wasImportedSo))
     choices[surface] = [...offered, plan.lang];
 
-  const error = model.stackError(config, plan.lang, choices);
+  const error = validate(config, plan.lang, choices);
   if (error) refuse(error);
   plan.stack_config = config;
   plan.requires_display = surface === 'desktop-ui' || surface === 'hmi';
