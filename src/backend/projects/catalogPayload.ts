@@ -17,7 +17,8 @@ export async function catalogPayload(
   stackCatalogs: ReadonlyMap<string, StackCatalog>,
   { settings, installed_profiles: installedProfiles }: StudioState,
 ) {
-  const inLibrary = libraryDocuments();
+  const inLibrary = fileNames(docLibraryManifestsDir());
+  const downloaded = fileNames(join(backendState.DOWNLOADS_DIR, 'docs'));
   return {
     server_url: settings.download_server_url || catalogs.builtin.server_url,
     last_checked: formatNowYmdHms(),
@@ -28,7 +29,10 @@ export async function catalogPayload(
     })),
     documentation_library: (await catalogs.documents()).map((document) => ({
       ...document,
-      installed: inLibrary.has(`${document.doc_id}.json`) || isDocumentInstalled(document, installedProfiles),
+      installed:
+        inLibrary.has(`${document.doc_id}.json`) ||
+        downloaded.has(`${document.doc_id}.md`) ||
+        comesAlong(document, installedProfiles),
     })),
     skills_and_tools: catalogs.skills(),
     templates: catalogs.builtin.templates,
@@ -49,19 +53,19 @@ function isProfileInstalled({ id, builtin }: HardwareProfileEntry, installedProf
   );
 }
 
-/** The names of their files. One look finds all: windows ask for the catalog all the time. */
-function libraryDocuments(): ReadonlySet<string> {
-  const entries = listFolder(docLibraryManifestsDir());
+/** One look finds all: windows ask for the catalog all the time. */
+function fileNames(folder: string): ReadonlySet<string> {
+  const entries = listFolder(folder);
   return new Set(entries.flatMap((entry) => (entry.isFile() ? [entry.name] : [])));
 }
 
-/** For a document that the library does not have. */
-function isDocumentInstalled(document: DocCatalogEntry, installedProfiles: string[]): boolean {
-  const { doc_id: id, source_file: source, tier = '', board_id: board } = document;
-  const { DOWNLOADS_DIR, ROOT } = backendState;
-  const comesAlong = ['common', 'project-type'].includes(tier) || installedProfiles.includes(board ?? '');
-  if (source && comesAlong && isFile(join(ROOT, source))) return true;
-  return isFile(join(DOWNLOADS_DIR, 'docs', `${id}.md`));
+/** Whether the program, or a profile that is installed, brings the document. */
+function comesAlong(
+  { source_file: source, tier = '', board_id: board }: DocCatalogEntry,
+  profiles: string[],
+): boolean {
+  const isWanted = ['common', 'project-type'].includes(tier) || profiles.includes(board ?? '');
+  return isWanted && Boolean(source) && isFile(join(backendState.ROOT, source ?? ''));
 }
 
 function modulePreview(key: string): string {
