@@ -1,5 +1,5 @@
 import type { FrameLocator, Locator, Page } from 'playwright-core';
-import { expect } from 'vitest';
+import { expect, vi } from 'vitest';
 import { PATIENCE } from '../shell/application';
 
 type Place = Page | Locator | FrameLocator;
@@ -25,7 +25,18 @@ export class Person {
 
   /** A button or a tab. */
   async press(name: string, place: Place = this.page): Promise<void> {
-    await place.getByRole('button', { name }).or(place.getByRole('tab', { name })).first().click();
+    await pressable(name, place).first().click();
+  }
+
+  /** The same, once the guide's ring lies on it. */
+  async pressRinged(name: string, place: Place = this.page): Promise<void> {
+    const ringed = await vi.waitUntil(async () => {
+      const ring = await this.page.locator('.guide-ring').boundingBox();
+      for (const control of await pressable(name, place).all()) {
+        if (surrounds(ring, await control.boundingBox())) return control;
+      }
+    }, PATIENCE);
+    await ringed.click();
   }
 
   /** Replaces what the field holds. */
@@ -48,4 +59,21 @@ export class Person {
     await this.page.keyboard.type(`${command}\n`);
     await expect.poll(() => screen.innerText(), PATIENCE).toContain(answer);
   }
+}
+
+const pressable = (name: string, place: Place): Locator =>
+  place.getByRole('button', { name }).or(place.getByRole('tab', { name }));
+
+type Box = Awaited<ReturnType<Locator['boundingBox']>>;
+
+/** Closely: a ring around more than the control points at nothing. */
+function surrounds(ring: Box, control: Box): boolean {
+  if (!ring || !control) return false;
+  const gaps = [
+    control.x - ring.x,
+    control.y - ring.y,
+    ring.x + ring.width - control.x - control.width,
+    ring.y + ring.height - control.y - control.height,
+  ];
+  return gaps.every((gap) => gap > -1 && gap < 8);
 }
