@@ -103,6 +103,23 @@ test('unsent text of the user keeps the Autopilot out, for as long as it stands 
   expect(adapter.canOperateTerminal()).toBe(true);
 });
 
+test('unsent text that was completed or edited in its middle is still the user’s', async () => {
+  userTypes('half a sentence');
+  await shows(window, 'a', 'half a sentence');
+  terminals.manager.getSession('a')?.ptyProcess.write(`${'\x7f'.repeat(8)}thought`);
+  await eventually(() => terminals.manager.getSession('a')?.shownDraft === 'halfathought');
+  const now = Date.now();
+  vi.spyOn(Date, 'now').mockImplementation(() => now + 90_000);
+  expect([adapter.hasActiveDraft(), adapter.type('x')]).toEqual([true, false]);
+});
+
+test('what the Autopilot says is not run as a command', async () => {
+  terminals.manager.getSession('a')?.ptyProcess.write('!');
+  await shows(window, 'a', '> !');
+  await terminals.manager.getSession('a')?.flush();
+  expect(adapter.type('rm the old output')).toBe(false);
+});
+
 test('a prompt that the Autopilot takes over alarms nobody', async () => {
   controller.takesPromptsOver = true;
   userTypes('run it\r');

@@ -167,7 +167,7 @@ export class AutopilotSession {
     if (!this.isLive()) return false;
     session.pendingSubmit = false;
     // That the agent is idle says nothing against a text of the user that stands in its box.
-    if (!this.hasUserDraft() || !session.monitor.composerShows(session.userInputBuffer)) {
+    if (!this.hasUserDraft() || !session.showsDraft()) {
       session.endedLines.remember(session.userInputBuffer);
       session.autopilotDraft = false;
       session.draftDirty = false;
@@ -229,7 +229,9 @@ export class AutopilotSession {
     const box = session.monitor.inputBox();
     // An agent may tell that it works before it has drawn its box anew.
     if (this.rawStatus() === 'running' && session.endedLines.isFresh) return false;
-    if (!box || session.autopilotDraft || !session.endedLines.standIn(box)) return false;
+    if (!box || session.autopilotDraft) return false;
+    // After a "!" the tools run what is typed as a command.
+    if (!session.endedLines.standIn(box) && !box.text.startsWith('!')) return false;
     session.draftDirty = true;
     session.userInputBuffer = box.text;
     session.inputGate.noteDraft();
@@ -267,7 +269,7 @@ export class AutopilotSession {
   private clearExpiredDraft(): void {
     const { session } = this;
     if (!this.hasUserDraft() || !session.inputGate.isDraftExpired()) return;
-    if (session.monitor.composerShows(session.userInputBuffer)) {
+    if (session.showsDraft()) {
       this.terminal.draftKept(session);
       return;
     }

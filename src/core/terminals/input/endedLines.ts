@@ -38,7 +38,12 @@ export class EndedLines {
     if (!box) return false;
     const { text } = box;
     const shows = (line: string) => text.startsWith(line) || text.endsWith(line) || line.includes(text);
-    this.lines = text === '' || text === this.placeholder ? [] : this.lines.filter(shows);
+    this.lines = this.isFree(box) ? [] : this.lines.filter(shows);
     return this.lines.length > 0;
+  }
+
+  /** Whether the box shows no more than before the user began. */
+  isFree({ text }: InputBox): boolean {
+    return text === '' || text === this.placeholder;
   }
 }

@@ -104,7 +104,11 @@ export class HumanInput {
     this.later(session, delay, () => {
       // What stood in the box when the agent became idle is taken for its placeholder.
       const { monitor, userInputBuffer, endedLines } = session;
-      if (!monitor.composerIsEmpty() || monitor.composerShows(userInputBuffer)) return;
+      if (!monitor.composerIsEmpty() || monitor.composerShows(userInputBuffer)) {
+        const box = monitor.inputBox();
+        session.shownDraft = userInputBuffer && box && !endedLines.isFree(box) ? box.text : '';
+        return;
+      }
       endedLines.add(userInputBuffer);
       session.draftDirty = false;
       session.inputGate.clearDraft();

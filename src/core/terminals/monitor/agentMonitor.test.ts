@@ -97,6 +97,13 @@ test('the placeholder of an idle agent is not typed text', async () => {
   expect(monitor.composerIsEmpty()).toBe(false);
 });
 
+test('text that stood there before the agent was idle is no placeholder', async () => {
+  const { monitor, draw } = await show('codex', `${RULE}\r\n! ls\r\n${RULE}`);
+  monitor.onUserInput('!ls');
+  await draw('\x1b]7501;state=idle:app=codex\x07');
+  expect([monitor.composerIsEmpty(), monitor.composerShows('!ls')]).toEqual([false, true]);
+});
+
 test('what an ended agent has left on the screen is not the next one’s', async () => {
   const { monitor, draw } = await show('claude', `● Done.\r\n${RULE}\r\n❯ fix it\r\n${RULE}\r\n`);
   monitor.startAgent('claude');

@@ -1,3 +1,4 @@
+import { isWholePaste } from '../../../shared/terminals/paste';
 import type { AgentType, PtyStatus } from '../../../shared/terminals/records';
 import type { AttentionAdvisor } from './attention/attentionAdvisor';
 import { AttentionGate } from './attention/attentionGate';
@@ -53,6 +54,8 @@ export class StatusMachine implements ProgramStatus {
   startedAt = Date.now();
   /** The input line as the idle agent shows it, placeholder included. */
   idleComposerBaseline: string | undefined;
+  /** Text was typed and not submitted since: the input line may be no placeholder. */
+  private holdsTypedText = false;
 
   private readonly attention: AttentionGate | undefined;
   private statusSince = this.startedAt;
@@ -119,6 +122,7 @@ export class StatusMachine implements ProgramStatus {
     this.prompts.markAnswered();
     this.history = new ContentHistory();
     this.idleComposerBaseline = undefined;
+    this.holdsTypedText = false;
     this.wasReady = false;
     this.startedAt = Date.now();
     this.agentType = agentType;
@@ -330,6 +334,7 @@ export class StatusMachine implements ProgramStatus {
 
   noteUserInput(data: string): void {
     const typed = this.isActive ? typedInput(data) : '';
+    if (typed || isWholePaste(data)) this.holdsTypedText = !holdsCommand(typed);
     if (typed === '') return;
     if (this.isOneOf('waiting_permission', 'needs_attention') || holdsCommand(typed))
       this.schedule.noteSignal();
@@ -456,7 +461,7 @@ export class StatusMachine implements ProgramStatus {
   }
 
   private findIdleLine(rows: readonly string[]): string | undefined {
-    return this.agentType === 'pi' ? undefined : extractBottomComposerLine(rows);
+    return this.agentType === 'pi' || this.holdsTypedText ? undefined : extractBottomComposerLine(rows);
   }
 }
 

@@ -78,6 +78,8 @@ export class PtySession {
   autopilotDraft = false;
   /** The user's draft, as far as the keys tell. */
   userInputBuffer = '';
+  /** What the input box shows of it. Keys do not tell what a completion or a moved cursor has made of a text. */
+  shownDraft = '';
   readonly endedLines = new EndedLines();
   /** Text was submitted, and the agent has neither begun nor settled. */
   pendingSubmit = false;
@@ -152,6 +154,13 @@ export class PtySession {
   /** Writes past the input gate. */
   write(data: string): void {
     this.actions.writeInternal(this, data);
+  }
+
+  /** Whether the user's unsent text still stands in the agent's input box. */
+  showsDraft(): boolean {
+    const { monitor, shownDraft, userInputBuffer } = this;
+    const isUnchanged = shownDraft !== '' && monitor.inputBox()?.text === shownDraft;
+    return isUnchanged || monitor.composerShows(userInputBuffer);
   }
 
   /** Pastes a text into the agent's input box; it is a draft of the user like one typed by hand. */

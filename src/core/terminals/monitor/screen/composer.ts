@@ -55,7 +55,8 @@ export function readInputBox(agentType: AgentType, rows: readonly string[]): Inp
   const shown = box.lines.join('');
   if (agentType === 'pi') return { text: withoutSpace(shown), isScrolled: box.isScrolled };
   // A tool that is not known to draw a frame may have two rules in its text.
-  if (agentType !== 'claude' && !box.isScrolled && !GLYPH_RE.test(shown)) return undefined;
+  const isKnown = agentType === 'claude' || agentType === 'codex';
+  if (!isKnown && !box.isScrolled && !GLYPH_RE.test(shown)) return undefined;
   return { text: withoutSpace(shown.replace(GLYPH_RE, '')), isScrolled: box.isScrolled };
 }
 
@@ -94,10 +95,14 @@ function framedInput(rows: readonly string[]): BoxLines | undefined {
   return { lines: lines.slice(top + 1, bottom).filter((line) => line !== ''), isScrolled };
 }
 
-/** Codex draws no frame: its input begins at the last prompt glyph and ends at a blank row or a rule. */
+/**
+ * Codex does not always draw a frame: its input begins at the last prompt glyph and ends at a blank row or a rule.
+ * What begins with "!" is a command for a shell.
+ */
 function codexInput(rows: readonly string[]): BoxLines | undefined {
   const lines = rows.map((row) => row.trim());
-  const start = lines.findLastIndex((line) => line.startsWith('›'));
+  const isCommand = (line: string, row: number) => /^!(?: |$)/.test(line) && isBoxRule(lines[row - 1] ?? '');
+  const start = lines.findLastIndex((line, row) => line.startsWith('›') || isCommand(line, row));
   if (start < 0) return undefined;
   const end = lines.findIndex((line, row) => row > start && /^[─━═]*$/u.test(line));
   const [first = '', ...rest] = lines.slice(start, end < 0 ? undefined : end);
