@@ -5,6 +5,7 @@ import type {
 } from '../../../shared/autopilot/decisions';
 import type { GoalRunAnswer, Refused } from '../../../shared/autopilot/goalRuns';
 import { errorText } from '../../../shared/errorText';
+import { say } from '../../../shared/language';
 import { type Autopilot, refused } from '../autopilot';
 import { dispatchDirectInstructionToParticipant } from '../chat/directInstruction';
 import { resumeGoalRunFromContinue } from '../runs/continueRun';
@@ -28,8 +29,8 @@ import {
   verifyAgainSoon,
 } from './verification/pass';
 
-const ALREADY_CLOSED = 'This Goal decision was already resolved or expired.';
-const RUN_OVER = 'The Goal Run is no longer active.';
+const alreadyClosed = () => say('This Goal decision was already resolved or expired.');
+const runOver = () => say('The Goal Run is no longer active.');
 
 interface Answer {
   autopilot: Autopilot;
@@ -84,13 +85,13 @@ export async function resolveGoalDecision(
   { decisionId, action, note }: GoalDecisionResolveRequest,
 ): Promise<GoalRunAnswer> {
   const decision = autopilot.pendingGoalDecisions.get(decisionId);
-  if (!decision) return stale(ALREADY_CLOSED);
+  if (!decision) return stale(alreadyClosed());
   if (autopilot.answersUnderWay.has(decisionId))
-    return stale('This Goal decision is already being processed.');
+    return stale(say('This Goal decision is already being processed.'));
   const run = autopilot.runs.find(decision.goalRunId);
-  if (!isRunningAdvanced(run)) return expire({ autopilot, decision }, RUN_OVER);
+  if (!isRunningAdvanced(run)) return expire({ autopilot, decision }, runOver());
   if (run.advancedPlan.planVersion !== decision.planVersion) {
-    return expire({ autopilot, decision }, 'Goal plan version changed before your confirmation.');
+    return expire({ autopilot, decision }, say('Goal plan version changed before your confirmation.'));
   }
   if (!Object.hasOwn(ACTIONS, action)) return refused(`Unsupported Goal decision action: ${action}`);
 
@@ -140,8 +141,8 @@ async function typeNote(
   action: keyof typeof NOTES,
 ): Promise<Outcome> {
   const target = advancedRepairParticipant(autopilot, run);
-  if (!target) return refused('Participating terminal is closed; stop the goal or start a new session.');
-  if (!note) return refused('Enter a steering instruction or change request first.');
+  if (!target) return refused(say('Participating terminal is closed; stop the goal or start a new session.'));
+  if (!note) return refused(say('Enter a steering instruction or change request first.'));
   const sent = await dispatchDirectInstructionToParticipant(autopilot, run, target.sessionId, {
     text: note,
     source: 'user',
@@ -151,13 +152,13 @@ async function typeNote(
   });
   const kind = action === 'continue' ? 'checkpoint' : 'steering';
   if (!sent.ok) return refused(sent.error || `Could not deliver ${kind} instruction to the terminal.`);
-  return decision.status === 'pending' ? undefined : stale(ALREADY_CLOSED);
+  return decision.status === 'pending' ? undefined : stale(alreadyClosed());
 }
 
 function authorizeHost(answer: Answer): Outcome {
   if (answer.autopilot.services.getConfig().requireOsSandbox) {
     return refused(
-      'Strict OS sandbox setting (autopilot_require_os_sandbox) is enabled; host execution is blocked.',
+      say('Strict OS sandbox setting (autopilot_require_os_sandbox) is enabled; host execution is blocked.'),
     );
   }
   const plan = answer.run.advancedPlan;
@@ -172,7 +173,7 @@ async function reapproveVerification(answer: Answer): Promise<Outcome> {
   const { autopilot, run, decision } = answer;
   const { candidateVerificationHashes, snapshotFingerprint } = decision;
   if (!candidateVerificationHashes || !snapshotFingerprint)
-    return stale('Missing candidate verification hashes.');
+    return stale(say('Missing candidate verification hashes.'));
   const live = await takeLiveSnapshot(run, decision.snapshotDependenciesFrozen === true);
   const outdated = recheckDecisionStillCurrent(answer, { withScope: false });
   if (outdated) return outdated;
@@ -180,7 +181,7 @@ async function reapproveVerification(answer: Answer): Promise<Outcome> {
     closeGoalDecision(autopilot, decision, 'expired', 'Worktree changed before verification re-approval.');
     enterPhase(autopilot, run, 'idle');
     verifyAgainSoon(autopilot, run);
-    return stale('Worktree changed before verification re-approval. Re-running verification.');
+    return stale(say('Worktree changed before verification re-approval. Re-running verification.'));
   }
   run.advancedPlan.verificationLogicHashes = { ...candidateVerificationHashes };
   return verifyAgain(answer, 'User re-approved modified verification logic.');
@@ -191,19 +192,19 @@ async function acceptCompletion(answer: Answer): Promise<Outcome> {
   const verified = run.advancedState.lastVerifiedSnapshot;
   // The card of a failed batch has a fingerprint too.
   if (!verified || decision.kind !== 'human_acceptance')
-    return stale('Missing verified snapshot for acceptance.');
+    return stale(say('Missing verified snapshot for acceptance.'));
   const outdatedBefore = recheckDecisionStillCurrent(answer, { withScope: true });
   if (outdatedBefore) return outdatedBefore;
   const live = await takeLiveSnapshot(run, verified.dependenciesFrozen);
   const outdated = recheckDecisionStillCurrent(answer, { withScope: true });
   if (outdated) return outdated;
   if (deferAdvancedAcceptanceIfBusy(autopilot, run)) {
-    return stale('A participant resumed work. Verification will run again when the team settles.');
+    return stale(say('A participant resumed work. Verification will run again when the team settles.'));
   }
   if (live.fingerprint !== decision.snapshotFingerprint) {
     closeGoalDecision(autopilot, decision, 'expired', 'Snapshot drifted before human acceptance.');
     handleAdvancedSnapshotDrift(autopilot, run, 'commit_time', decision.gateResults ?? []);
-    return stale('Worktree content changed after gates passed. Re-verification required.');
+    return stale(say('Worktree content changed after gates passed. Re-verification required.'));
   }
 
   const snapshot = `snapshot ${shortFingerprint(live)}`;
@@ -227,17 +228,17 @@ function recheckDecisionStillCurrent(answer: Answer, { withScope }: { withScope:
   const { run, decision } = answer;
   const { scopeReconfirmRequired, latestBatchId } = run.advancedState;
   if (decision.status !== 'pending') {
-    return stale('This Goal decision was superseded or expired while verifying the worktree.');
+    return stale(say('This Goal decision was superseded or expired while verifying the worktree.'));
   }
-  if (run.status !== 'running') return expire(answer, RUN_OVER);
+  if (run.status !== 'running') return expire(answer, runOver());
   if (run.advancedPlan.planVersion !== decision.planVersion) {
-    return expire(answer, 'Goal plan version changed before your confirmation could be committed.');
+    return expire(answer, say('Goal plan version changed before your confirmation could be committed.'));
   }
   if (withScope && scopeReconfirmRequired) {
-    return expire(answer, 'Goal scope changed and requires re-confirmation before completion.');
+    return expire(answer, say('Goal scope changed and requires re-confirmation before completion.'));
   }
   if (decision.batchId && latestBatchId && decision.batchId !== latestBatchId) {
-    return expire(answer, 'A newer verification batch superseded this Goal decision.');
+    return expire(answer, say('A newer verification batch superseded this Goal decision.'));
   }
   return undefined;
 }

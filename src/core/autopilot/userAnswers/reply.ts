@@ -1,6 +1,7 @@
 import type { DecisionAnswer } from '../../../shared/autopilot/answers';
 import type { ContextInstruction } from '../../../shared/autopilot/context';
 import type { UserDecision } from '../../../shared/autopilot/decisions';
+import { say } from '../../../shared/language';
 import { type Autopilot, hasEnded, refused, type Terminal } from '../autopilot';
 import { markDelivery, recordInstruction, syncSession } from '../context/sharedContext';
 import { closeDecision, MAX_DECISION_REASON_CHARS } from '../runs/decisions';
@@ -25,11 +26,12 @@ export async function replyToDecision(
   replyText: unknown,
 ): Promise<DecisionAnswer> {
   const text = typeof replyText === 'string' ? sanitizeAnswer(replyText) : '';
-  if (!text) return refused('Please enter a reply to send to the agent.');
-  if (autopilot.answersUnderWay.has(decision.id)) return refused('Reply submission is already in progress.');
-  if (!session.canOperateTerminal()) return stale('Terminal has an active draft or pending submit.');
+  if (!text) return refused(say('Please enter a reply to send to the agent.'));
+  if (autopilot.answersUnderWay.has(decision.id))
+    return refused(say('Reply submission is already in progress.'));
+  if (!session.canOperateTerminal()) return stale(say('Terminal has an active draft or pending submit.'));
   if (decision.screenSignature && decision.screenSignature !== screenSignatureOf(session)) {
-    return closeAsStale(autopilot, decision, 'The terminal screen changed before your reply.');
+    return closeAsStale(autopilot, decision, say('The terminal screen changed before your reply.'));
   }
   const peer = getBlockingWorktreePeerForSession(autopilot, session);
   if (peer) return worktreeInUse(peer, `resuming ${session.title}`);
@@ -128,7 +130,7 @@ function defer(
     autopilot.changed.decisions();
   }
   autopilot.runs.syncFsmStateToGoalRuns(autopilot.fsmQueue.getState());
-  return refused(reason ?? 'Could not submit reply to terminal.');
+  return refused(reason ?? say('Could not submit reply to terminal.'));
 }
 
 function whyDeferred(autopilot: Autopilot, session: Terminal, submission: Submission): string | undefined {

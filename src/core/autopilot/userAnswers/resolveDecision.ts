@@ -1,5 +1,6 @@
 import type { DecisionAnswer } from '../../../shared/autopilot/answers';
 import type { DecisionResolveRequest, UserDecision } from '../../../shared/autopilot/decisions';
+import { say } from '../../../shared/language';
 import { type Autopilot, refused, type Terminal } from '../autopilot';
 import { asksQuestionOf, closeDecision, showsPromptOf } from '../runs/decisions';
 import { getBlockingWorktreePeerForSession } from '../runs/worktreePeers';
@@ -14,22 +15,22 @@ export async function resolveDecision(
   { decisionId, action, replyText }: DecisionResolveRequest,
 ): Promise<DecisionAnswer> {
   const decision = autopilot.pendingDecisions.get(decisionId);
-  if (decision?.status !== 'pending') return stale('This Autopilot request was already resolved.');
+  if (decision?.status !== 'pending') return stale(say('This Autopilot request was already resolved.'));
   const session = autopilot.liveSessions.get(decision.sessionId);
   if (!session)
-    return closeAsStale(autopilot, decision, 'The terminal session is no longer open.', 'expired');
+    return closeAsStale(autopilot, decision, say('The terminal session is no longer open.'), 'expired');
   if (session.generation() !== decision.generation) {
     return closeAsStale(
       autopilot,
       decision,
-      'The terminal restarted after this request was created.',
+      say('The terminal restarted after this request was created.'),
       'expired',
     );
   }
   if (action === 'reply') return replyToDecision(autopilot, session, decision, replyText);
   if (action === 'approve' || action === 'deny')
     return answerPermission(autopilot, session, decision, action);
-  return refused('Unsupported decision action.');
+  return refused(say('Unsupported decision action.'));
 }
 
 function answerPermission(
@@ -47,9 +48,9 @@ function answerPermission(
   const peer = getBlockingWorktreePeerForSession(autopilot, session);
   if (peer) return worktreeInUse(peer, `resuming ${session.title}`);
   const question = session.promptQuestion();
-  if (question === null) return refused('This prompt must be answered in the terminal.');
+  if (question === null) return refused(say('This prompt must be answered in the terminal.'));
   const requestSig = requestSignature(session.readRows(PERMISSION_MAX_ROWS), question);
-  if (!session[action]()) return stale('Could not send permission decision to terminal.');
+  if (!session[action]()) return stale(say('Could not send permission decision to terminal.'));
 
   const isApproved = action === 'approve';
   s.consecutiveAutoDenies = 0;
@@ -83,8 +84,8 @@ function answerPermission(
 }
 
 function whatHasChanged(session: Terminal, decision: UserDecision): string {
-  if (session.status() !== 'waiting_permission') return 'The permission prompt is no longer active.';
+  if (session.status() !== 'waiting_permission') return say('The permission prompt is no longer active.');
   return asksQuestionOf(session, decision)
-    ? 'The terminal prompt changed before your response.'
-    : 'The permission prompt changed before your response.';
+    ? say('The terminal prompt changed before your response.')
+    : say('The permission prompt changed before your response.');
 }
