@@ -146,6 +146,7 @@ test('the guide learns that an agent asks, and not what', async () => {
   const labels = uiState.visibleControls.map(({ label }) => label);
   expect(labels).toContain('pane-prompt');
   expect(labels.join()).not.toContain('proceed');
+  expect(labels).toContainEqual(expect.stringMatching(/^OFFLINE root@/));
   await page.evaluate("codingArea.writePty('claude', '\\x1b')");
   await question.waitFor({ state: 'detached' });
 });

@@ -57,7 +57,13 @@ export function readSafeLabelNodeText(element: Element): string {
   if (copy instanceof Element) {
     for (const part of copy.querySelectorAll(UNREAD)) part.remove();
   }
-  return clampText(copy.textContent, MAX_LABEL);
+  copy.normalize();
+  return clampText(textsIn(copy).join(' '), MAX_LABEL);
+}
+
+/** One for each part: on the page a name and the count beside it stand apart without a blank. */
+function textsIn(node: Node): string[] {
+  return node.nodeType === Node.TEXT_NODE ? [node.nodeValue ?? ''] : [...node.childNodes].flatMap(textsIn);
 }
 
 export const isUserInputLikeElement = (element: Element): boolean => element.matches(USER_INPUT);
