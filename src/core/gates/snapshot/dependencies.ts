@@ -33,6 +33,8 @@ export interface DependencyDir {
   path: string;
   /** Its real path: the entry in the worktree may be a link. */
   live: string;
+  /** It is the main checkout's. */
+  isBorrowed: boolean;
 }
 
 export interface Freezing {
@@ -44,13 +46,14 @@ export interface Freezing {
 export async function detectDependencyDirs(root: string, files: readonly string[]): Promise<DependencyDir[]> {
   const paths = [...Object.keys(DEPENDENCY_DIRS), ...packagesOfMembers(files)];
   const places = paths.map((path) => ({ path, folder: join(root, path) }));
-  const lent = files.includes('package.json') && !existsSync(join(root, PACKAGES)) && packagesAround(root);
-  if (lent) places.push({ path: PACKAGES, folder: lent });
+  const hasNone = files.includes('package.json') && !existsSync(join(root, PACKAGES));
+  const borrowed = hasNone ? packagesAround(root) : undefined;
+  if (borrowed) places.push({ path: PACKAGES, folder: borrowed });
 
   const found: DependencyDir[] = [];
   for (const { path, folder } of places) {
     const live = await realDependencyDir(folder);
-    if (live) found.push({ path, live });
+    if (live) found.push({ path, live, isBorrowed: folder === borrowed });
   }
   return found;
 }

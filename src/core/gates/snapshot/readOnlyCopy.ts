@@ -86,10 +86,11 @@ async function provideDependencies(
       ? { dependenciesFrozen: false }
       : await freezeDependencies(dependencies, clone, options);
 
-  for (const { path, live } of dependencies.filter((dir) => !dir.isCloned)) {
+  for (const { path, live, isBorrowed } of dependencies.filter((dir) => !dir.isCloned)) {
     // Bound over an empty folder, the live one's relative links to workspace packages lead into the copy.
     if (mode === 'linux_bwrap') await mkdir(join(copy, path), { recursive: true });
-    else await symlink(live, join(copy, path), 'junction').catch(() => {});
+    // Through a link, those of the main checkout would lead to its own sources: not what is to be checked.
+    else if (!isBorrowed) await symlink(live, join(copy, path), 'junction').catch(() => {});
   }
   return { dependencies, freezing };
 }

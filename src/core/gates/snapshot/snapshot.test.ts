@@ -93,16 +93,22 @@ test('dependencies count while they keep within their budgets', async () => {
   expect(await read(1)).toMatchObject({ fingerprint: before.sourceFingerprint, dependenciesFrozen: false });
 });
 
-test('a worktree inside the main checkout uses its packages, as Node does', async () => {
-  project.write('package.json', '{}');
-  await project.commit('package');
-  await project.git('worktree', 'add', 'inner');
-  project.write('node_modules/a/index.js', '');
-  const copy = await materializeReadOnlySnapshot(at('inner'), [], 'host_env_only');
-  expect(existsSync(join(copy.snapshotDir, 'node_modules/a'))).toBe(true);
-  await copy.cleanup();
-  expect(existsSync(at('node_modules/a'))).toBe(true);
-});
+test.each([
+  ['linux_bwrap', true],
+  ['host_env_only', false],
+] as const)(
+  'under %s a worktree inside the main checkout borrows its packages: %s',
+  async (mode, isBorrowed) => {
+    project.write('package.json', '{}');
+    await project.commit('package');
+    await project.git('worktree', 'add', 'inner');
+    project.write('node_modules/a/index.js', '');
+    const copy = await materializeReadOnlySnapshot(at('inner'), [], mode);
+    expect(existsSync(join(copy.snapshotDir, 'node_modules'))).toBe(isBorrowed);
+    await copy.cleanup();
+    expect(existsSync(at('node_modules/a'))).toBe(true);
+  },
+);
 
 test('nothing is read, written or removed through a link', async () => {
   project.write('tests/b', 'mine');
