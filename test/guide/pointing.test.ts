@@ -87,13 +87,14 @@ test('the ring follows a control of the window until Escape, and the guide learn
   await page.locator('.xterm-helper-textarea').first().press('Escape');
   await window.ring().waitFor({ state: 'detached' });
 
+  await page.locator('.xterm-screen').first().click();
   await page.getByTestId('autopilot-goals-btn').click();
   await page.getByTestId('autopilot-level-3').click();
   await page.keyboard.press('Escape');
   const click = (targetId: string) =>
     expect.objectContaining({ action: 'control.click', targetId, view: 'coding-area' });
   expect(await window.call('get_operation_log', { category: 'ui' })).toMatchObject({
-    entries: expect.arrayContaining([click('guide-chat-close'), click('autopilot-level-3')]),
+    entries: expect.arrayContaining(['guide-chat-close', 'main-stage', 'autopilot-level-3'].map(click)),
   });
   expect(await window.call('highlight_component', { component_id: 'testid:nowhere' })).toMatchObject({
     ok: false,

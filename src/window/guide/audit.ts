@@ -63,8 +63,11 @@ function* eventsBetween(before: Audited, now: Audited): Generator<AuditEvent> {
   }
 }
 
+/** The library of the split panes has marks of its own, which name nothing that people know. */
+const MARKED = '[data-tour-target], [data-testid]:not([data-testid^="split-view-"])';
+
 export function auditClick(window: WindowContext, { target }: Event): void {
-  const control = target instanceof Element ? target.closest('[data-tour-target], [data-testid]') : null;
+  const control = target instanceof Element ? target.closest(MARKED) : null;
   const targetId = control?.getAttribute('data-tour-target') || control?.getAttribute('data-testid');
   if (targetId) emitAuditEvent(window, { action: 'control.click', targetId });
 }

@@ -113,7 +113,13 @@ function Artifact({ artifact, onOpen }: { artifact: DashboardArtifact; onOpen: (
   );
   if (!artifact.openable) return <span className="dashboard-note">{content}</span>;
   return (
-    <button type="button" className="dashboard-link" onClick={onOpen}>
+    <button
+      type="button"
+      className="dashboard-link"
+      data-testid="dashboard-artifact"
+      data-outside-text
+      onClick={onOpen}
+    >
       {content}
     </button>
   );
