@@ -32,6 +32,8 @@ export interface HostCommands {
   typecheck: string;
   test: string;
   build: string;
+  /** The run command only starts what the last build has left, where `cargo run` would build first. */
+  run_needs_build: boolean;
   lang: string;
   /** What people may have to run first. Pelm never runs it by itself. */
   install_hint: string;

@@ -1,7 +1,6 @@
 import { atom } from 'jotai';
 import { selectAtom } from 'jotai/utils';
 import { isSameJson } from '../../shared/jsonValues';
-import type { ProjectTargetSpec } from '../../shared/projects/records';
 import { personaAtom } from '../frame/cells';
 import { dockLayoutAtom, dockStateAtom } from '../frame/docks/dockCells';
 import { getDesktopInspectKind } from '../frame/docks/dockTabs';
@@ -27,8 +26,6 @@ export interface DockProject {
   targetId: string | undefined;
   /** The target's own folder. */
   workDir: string;
-  /** Its command only starts what the last build has left, where `cargo run` would build first. */
-  runsArtifact: boolean;
 }
 
 const currentProjectAtom = atom((get): DockProject => {
@@ -44,17 +41,8 @@ const currentProjectAtom = atom((get): DockProject => {
     projectLang: target?.lang || project?.lang || usualLang,
     targetId: target?.id,
     workDir: targetFolder(projectPath, target),
-    runsArtifact: target !== undefined && runsArtifact(target),
   };
 });
-
-function runsArtifact({ dev_cmd, run_cmd, build_cmd, host_artifact }: ProjectTargetSpec): boolean {
-  if (dev_cmd || !build_cmd || !host_artifact) return false;
-  const file = host_artifact.replace(/^\.\//, '');
-  // A script outside the output folders is its own source.
-  const isCompiledScript = /^(?:target|dist|build|out)\//.test(file) && run_cmd === `node ${host_artifact}`;
-  return isCompiledScript || run_cmd === `./${file}`;
-}
 
 /** The same record for as long as it says the same. */
 export const dockProjectAtom = selectAtom(currentProjectAtom, (project) => project, isSameJson);

@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import type { HostCommands } from '../../../shared/answers/host';
 import { projectTree, type Tree } from '../../paths/projectTree.fixture';
 import { resolveTargetExecution } from '../executionScope';
+import { HERE } from '../hostBackend.fixture';
 import { resolve_host_commands } from './detectCommands';
 import { buildCleanHostEnv } from './environment';
 import { _inspector_shell_argv } from './shell';
@@ -53,6 +54,20 @@ test.each<[Tree, Partial<HostCommands>]>([
   [declared({ dev_cmd: ' dev ', run_cmd: 'run', args: [1] }), { run: "dev '1'" }],
 ])('the commands of %j', async (files, commands) => {
   expect(await commandsOf(projectTree(files))).toMatchObject(commands);
+});
+
+test.each<[object, boolean]>([
+  [{}, true],
+  [{ host_artifact: 'my app' }, true],
+  [{ host_artifact: 'target/app.js', run_cmd: 'node target/app.js' }, true],
+  [{ host_artifact: 'server.js', run_cmd: 'node server.js' }, false],
+  [{ run_cmd: 'cargo run' }, false],
+  [{ dev_cmd: 'make watch' }, false],
+  [{ build_cmd: '' }, false],
+])('a command that only starts what was built needs a build first: %j', async (target, run_needs_build) => {
+  const app = { ...HERE, id: 'app', lang: 'c', build_cmd: 'make', host_artifact: 'target/app', ...target };
+  const folder = projectTree({ 'ipc-deploy.json': JSON.stringify({ targets: [app] }) });
+  expect(await commandsOf(folder)).toMatchObject({ run_needs_build });
 });
 
 test('names and arguments reach the program as they are', async () => {

@@ -42,6 +42,7 @@ export async function resolve_host_commands({ workDir, spec }: TargetExecutionSc
     typecheck: trimmed(target.typecheck_cmd),
     test: trimmed(target.test_cmd),
     build: trimmed(target.build_cmd),
+    run_needs_build: false,
     lang: trimmed(target.lang) || (await _detect_project_lang(workDir, 'unknown')),
     install_hint: '',
   };
@@ -52,13 +53,24 @@ export async function resolve_host_commands({ workDir, spec }: TargetExecutionSc
     }
   }
   const args = Array.isArray(target.args) ? target.args.map((value) => quoted(String(value))) : [];
-  return { ...found, run: found.run && [forThisShell(found.run, workDir), ...args].join(' ') };
+  return {
+    ...found,
+    run: found.run && [forThisShell(found.run, workDir), ...args].join(' '),
+    run_needs_build: trimmed(target.build_cmd) !== '' && onlyStartsArtifact(found.run, folder),
+  };
 }
 
 function firstApplication(folder: string): TargetRecord {
   const applications = readDeployManifest(folder)?.applications;
   const first = Array.isArray(applications) ? applications[0] : undefined;
   return isJsonObject(first) ? first : {};
+}
+
+function onlyStartsArtifact(run: string, { path, artifact }: Folder): boolean {
+  const isOwnSource = SCRIPT.test(artifact) && !/^(\.\/)?(target|dist|build|out)\//.test(artifact);
+  if (artifact === '' || isOwnSource) return false;
+  const started = run.replace(/^node\s+/, '').replace(/^(["'])(.*)\1$/, '$2');
+  return resolve(path, started) === resolve(path, artifact);
 }
 
 function nodePackage({ path, artifact, has }: Folder, { build }: HostCommands): Partial<HostCommands> {

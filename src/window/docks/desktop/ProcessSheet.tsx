@@ -28,7 +28,7 @@ export function ProcessSheet({ panels }: { panels: HostPanels }) {
       <ProcessCard project={panels.project} runner={runner} />
       {runner?.last_task && <LastCheck check={runner.last_task} />}
       <SheetPart title={t('desktop.run.detectedCommands')}>
-        {runner && <Commands commands={runner.commands} onRun={(command) => panels.runInTerminal(command)} />}
+        {runner && <Commands commands={runner.commands} panels={panels} />}
       </SheetPart>
     </Sheet>
   );
@@ -91,7 +91,7 @@ function LastCheck({ check }: { check: HostTaskReceipt }) {
 
 const COMMAND_KINDS = ['run', 'typecheck', 'test', 'build'] as const;
 
-function Commands({ commands, onRun }: { commands: HostCommands; onRun: (command: string) => void }) {
+function Commands({ commands, panels }: { commands: HostCommands; panels: HostPanels }) {
   return (
     <ul>
       {COMMAND_KINDS.filter((kind) => commands[kind]).map((kind) => (
@@ -100,7 +100,7 @@ function Commands({ commands, onRun }: { commands: HostCommands; onRun: (command
           <code className="host-command" {...tooltip(commands[kind])}>
             {commands[kind]}
           </code>
-          <Button size="small" look="plain" onClick={() => onRun(commands[kind])}>
+          <Button size="small" look="plain" onClick={() => panels.runFound(kind, commands)}>
             {t('desktop.run.openInTerminal')}
           </Button>
         </li>

@@ -6,21 +6,7 @@ import { dockProjectAtom } from '../cells';
 import { failureOf } from './failure';
 import { HostPanels } from './hostPanels';
 
-const RUNNING = { ok: true, running: true, pid: 7, command: 'npm run dev' };
-const TARGET = {
-  id: 'app',
-  name: 'app',
-  cwd: '.',
-  project_type: 'desktop-app',
-  target_profile: 'desktop.host-os.native',
-  lang: 'c',
-  abi: 'host-native',
-  mode: 'oneshot',
-  build_cmd: 'make',
-  run_cmd: './target/app',
-  host_artifact: 'target/app',
-  target_bin_path: 'local-desktop',
-};
+const RUNNING = { ok: true, running: true, pid: 7, command: 'npm run dev', commands: {} };
 
 function open(backend: Record<string, unknown>) {
   const { window, called } = testWindow({
@@ -28,8 +14,8 @@ function open(backend: Record<string, unknown>) {
     backend,
     core: { getTerminalProgram: () => ({ runs: 'claude' }) },
   });
-  const panelsOf = (id: string, target?: object) => {
-    window.store.set(projectsAtom, [project(id, target && { targets: [{ ...TARGET, ...target }] })]);
+  const panelsOf = (id: string) => {
+    window.store.set(projectsAtom, [project(id)]);
     return new HostPanels(window, window.store.get(dockProjectAtom));
   };
   return { store: window.store, called, panelsOf };
@@ -54,19 +40,28 @@ test('only a command that the user has typed is sent, and answers no longer repl
 });
 
 test.each([
-  [{}, true, 'task start'],
-  [{}, false, 'task'],
-  [{ run_cmd: 'node target/app.js', host_artifact: 'target/app.js' }, true, 'task start'],
-  [{ run_cmd: 'node server.js', host_artifact: 'server.js' }, true, 'start'],
-  [{ run_cmd: 'cargo run' }, true, 'start'],
-  [{ dev_cmd: 'make watch' }, true, 'start'],
-])('a start of %j, whose build passes: %s, asks for: %s', async (target, ok, expected) => {
-  const asked: string[] = [];
-  const note = (name: string) => () => asked.push(name) && { ok };
-  const { panelsOf } = open({ '/api/host/task': note('task'), '/api/host/start': note('start') });
-  await panelsOf('a', target).startOrRestart();
-  expect(asked.join(' ')).toBe(expected);
-});
+  [true, true, 'task start', 'make && ./app'],
+  [true, false, 'task', 'make && ./app'],
+  [false, true, 'start', './app'],
+])(
+  'a run that needs a build: %s, which passes: %s, asks for %j and types %j',
+  async (run_needs_build, ok, expected, line) => {
+    const asked: string[] = [];
+    const note = (name: string) => () => asked.push(name) && { ok };
+    const commands = { run: './app', build: 'make', typecheck: '', test: '', run_needs_build };
+    const { store, called, panelsOf } = open({
+      '/api/host/state': { ...RUNNING, commands },
+      '/api/host/task': note('task'),
+      '/api/host/start': note('start'),
+    });
+    const panels = panelsOf('a');
+    await panels.startOrRestart();
+    expect(asked.join(' ')).toBe(expected);
+    store.set(sessionsAtom, [session('used', 'a', { agentType: 'claude' })]);
+    await panels.runFound('run', { ...commands, lang: 'c', install_hint: '' });
+    expect(called('writePty')[0]?.[1]).toBe(line);
+  },
+);
 
 test('a refused start reaches the agent in words, and a line that was typed takes back that none was', async () => {
   const { store, called, panelsOf } = open({ '/api/host/start': { ok: false, error: 'Run `npm install`' } });

@@ -1,7 +1,8 @@
 import { type Atom, atom } from 'jotai';
-import type { HostTaskKind } from '../../../shared/answers/host';
+import type { HostCommands, HostTaskKind } from '../../../shared/answers/host';
 import { say } from '../../../shared/language';
 import { aboutInfoAtom } from '../../frame/cells';
+import type { ShellKind } from '../../quickActions/shellTemplate';
 import type { WindowContext } from '../../state/context';
 import type { BackendResult } from '../../state/projects/backendClient';
 import { handleHostRunningChange, hostRunnerByProjectAtom } from '../../state/projects/polls';
@@ -9,7 +10,7 @@ import type { DockProject } from '../cells';
 import { withSign } from '../frame/StatusLine';
 import { type Announce, handOff, runInTerminal } from '../handoff/handOff';
 import { Fetcher } from '../polling';
-import { failureHandover, installLine } from './lines';
+import { afterSuccess, failureHandover, installLine } from './lines';
 import { changeEntry, type HostPanelCacheEntry, hostProjectPanelCache, NOTHING_KNOWN } from './panelCache';
 
 export type ProcessAction = 'start' | 'stop' | 'restart';
@@ -70,7 +71,7 @@ export class HostPanels {
     const { customCmdTouched, customRunCmd } = this.known;
     const command = action !== 'stop' && customCmdTouched ? customRunCmd.trim() : '';
     this.change({ processActions: this.activity.processActions + 1, actionError: '' });
-    if (action !== 'stop' && !command && this.project.runsArtifact) await this.buildAndStart(action);
+    if (action !== 'stop' && !command && (await this.needsBuild())) await this.buildAndStart(action);
     else await this.askRunner(action, command);
     this.change({ processActions: this.activity.processActions - 1 });
   }
@@ -125,9 +126,26 @@ export class HostPanels {
     return runInTerminal(this.window, this.announce, command);
   }
 
+  /** One of the commands that were found in the project. */
+  runFound(kind: 'run' | HostTaskKind, commands: HostCommands): Promise<boolean> {
+    const command = commands[kind];
+    const isOld = kind === 'run' && commands.run_needs_build;
+    return this.runInTerminal(isOld ? afterSuccess(commands.build, command, this.shell) : command);
+  }
+
   install(hint: string): Promise<boolean> {
+    return this.runInTerminal(installLine(this.project.workDir, hint, this.shell));
+  }
+
+  private get shell(): ShellKind {
     const isWindows = this.window.store.get(aboutInfoAtom)?.platformArch.startsWith('win32');
-    return this.runInTerminal(installLine(this.project.workDir, hint, isWindows ? 'powershell' : 'posix'));
+    return isWindows ? 'powershell' : 'posix';
+  }
+
+  /** A deploy request may come before the first poll. */
+  private async needsBuild(): Promise<boolean> {
+    if (!this.known.runnerState) await this.state.now();
+    return this.known.runnerState?.commands.run_needs_build ?? false;
   }
 
   /** Without the build a new project would have nothing to start, and an edited one its old program. */

@@ -26,7 +26,11 @@ export function failureHandover(
 export const appLogPath = (targetId: string | undefined) => `${runtimeFolder(targetId)}/app-run.log`;
 
 export function installLine(folder: string, command: string, shell: ShellKind): string {
-  return shell === 'posix'
-    ? `cd ${quotePosix(folder)} && ${command}`
-    : `Set-Location -LiteralPath ${quotePowerShell(folder)}; if ($?) { ${command} }`;
+  const enter =
+    shell === 'posix' ? `cd ${quotePosix(folder)}` : `Set-Location -LiteralPath ${quotePowerShell(folder)}`;
+  return afterSuccess(enter, command, shell);
 }
+
+/** The second command runs only when the first has passed. */
+export const afterSuccess = (first: string, second: string, shell: ShellKind) =>
+  shell === 'posix' ? `${first} && ${second}` : `${first}; if ($?) { ${second} }`;

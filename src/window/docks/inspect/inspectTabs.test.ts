@@ -117,6 +117,7 @@ test('a run that ends between two polls is told once, an older one not at all', 
     exit_code: 3,
     started_at: '1',
     log_tail: 'Boom',
+    commands: {},
   };
   const backend = { '/api/host/state': older, '/api/host/start': { ok: true } };
   const { inspect, said } = open(backend);
@@ -129,9 +130,11 @@ test('a run that ends between two polls is told once, an older one not at all', 
 });
 
 test.each([true, false])('a compiled program is launched only when its build passes (%s)', async (ok) => {
-  const { window, called } = open({ '/api/host/task': { ok, error: 'No compiler' } });
-  const compiled = { ...window.store.get(dockProjectAtom), runsArtifact: true };
-  await new DesktopInspect(window, compiled, () => {}, 'native-window').toggleApp();
+  const { inspect, called } = open({
+    '/api/host/state': { ok: true, commands: { run_needs_build: true } },
+    '/api/host/task': { ok, error: 'No compiler' },
+  });
+  await inspect('native-window').toggleApp();
   expect(called('POST /api/host/start')).toHaveLength(ok ? 1 : 0);
 });
 

@@ -2,7 +2,7 @@ import { say } from '../../../../shared/language';
 import type { DockProject } from '../../cells';
 import { EMPTY_GUI_SIMULATOR_DRAFT, guiSimulatorDraftByTargetAtom } from '../../handoff/drafts';
 import type { Board } from './board';
-import { deployErrorAtom, diagReportAtom } from './cells';
+import { deployErrorAtom, diagReportAtom, managedAppsAtom } from './cells';
 import { failureOf } from './deploying';
 
 export type ControlAction =
@@ -35,11 +35,14 @@ function forgetFailures(board: Board, project: DockProject): void {
   store.set(diagReportAtom, null);
 }
 
+/** The record is about the active target where that is on the board, else about the sample's service. */
 export async function writeRunReport(board: Board): Promise<void> {
   const announce = board.announcer('deploy');
+  const { project, store, window } = board;
+  const shown = store.get(managedAppsAtom).find(({ id }) => id === project.targetId);
   announce(say('Generating sanitized hardware run record…'));
-  const answer = await board.window.backend.ask('POST /api/apps/run-report', {
-    app_id: 'am64x-device-service',
+  const answer = await window.backend.ask('POST /api/apps/run-report', {
+    app_id: shown?.id ?? 'am64x-device-service',
   });
   if (answer.ok) return announce(say('✓ Run report saved: {p0}', { p0: answer.report_path ?? '' }));
   const values = { p0: answer.error || say('unknown') };

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { activeProjectIdAtom, activeTargetIdsAtom, projectsAtom } from '../../../state/projects/projects';
 import { questionAtom } from '../../../state/question';
 import { project, testWindow } from '../../../state/testWindow';
-import { controlApplication } from './applications';
+import { controlApplication, writeRunReport } from './applications';
 import { boardOf } from './board';
 import {
   appDeployReceiptsAtom,
@@ -113,6 +113,17 @@ test('work that ends after a change of project stays with its own, and shows onl
   expect(store.get(activeTargetIdsAtom)).toEqual({ a: 'panel' });
   expect(store.get(deployingProjectAtom)).toBeNull();
   expect(store.get(statusMessageAtoms.bottom)).toBe('✗ Deploy failed: no such name');
+});
+
+test.each([
+  ['the active target, which is there', 'sensor'],
+  ["the sample's service, when it is not", 'am64x-device-service'],
+])('a run report of the board is about %s', async (_, id) => {
+  const inventory = { ok: true, categories: { managed_apps: [{ id }] } };
+  const { board, called } = open([ON_BOARD], { '/api/board/inventory': inventory });
+  await board.inventory.now();
+  await writeRunReport(board);
+  expect(called('POST /api/apps/run-report')).toEqual([[{ app_id: id }]]);
 });
 
 test('the choice of a language changes the project only when the user agrees', () => {

@@ -42,8 +42,9 @@ export class HostProgram {
 
   /** A compiled program is built first, as in the run tab. */
   private async start() {
-    const { window, scope, project } = this.tab;
-    if (project.runsArtifact) {
+    const { window, scope } = this.tab;
+    if (!this.state) await this.poll.now();
+    if (this.state?.commands.run_needs_build) {
       const build = await window.backend.ask('POST /api/host/task', { ...scope, kind: 'build' });
       if (!build.ok) return build;
     }
