@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, wr
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { emptyGuideMemory } from '../../../shared/guide/memory';
 import { GuideMemoryStore } from './guideMemoryStore';
 
 const persona = 'kest-arm';
@@ -65,6 +66,8 @@ it("takes what makes sense of a file, and clears only one persona's share", asyn
   const { recentQuestions, notes, exploredPanels } = await afterRestart();
   expect([recentQuestions, notes]).toMatchObject([[{ question: 'Old' }], [{ category: 'progress' }]]);
   expect(exploredPanels).toEqual({ 'kest-desktop|dock': { count: 1, lastSeenAt: 0 } });
+  memory.clear();
+  expect(await afterRestart()).toEqual(emptyGuideMemory());
 });
 
 it('keeps a copy of a damaged file before it writes over it', async () => {

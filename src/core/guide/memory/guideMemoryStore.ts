@@ -122,7 +122,8 @@ export class GuideMemoryStore {
   }
 
   clear(): GuideMemoryState {
-    return this.#change((state) => Object.assign(state, emptyGuideMemory()));
+    this.#file.change((state) => Object.assign(state, emptyGuideMemory()));
+    return this.getState();
   }
 
   written(): Promise<void> {
