@@ -8,6 +8,7 @@ import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { backendState } from '../../context';
 import { hasSymlinkSegment, resolveContainedPath } from '../../paths/containment';
 import { Refusal, refuse } from '../../refusal';
+import { isSkillRow, wellFormed } from '../outsideRows';
 import type { ResourceBundle, StoredSkill } from '../source/records';
 import { SKILL_META_FILE } from './downloadedSkills';
 
@@ -19,6 +20,8 @@ export async function saveDownloadedSkillBundleToDisk(bundle: ResourceBundle): P
     const folder = join(skills, name);
     const files = checkFiles(name, folder, bundle);
     checkBundleDigest(files, bundle.sha256);
+    const meta = metaOf(name, bundle);
+    if (wellFormed([meta], isSkillRow).length === 0) refuse(`Skill bundle '${name}' has a damaged record.`);
 
     await mkdir(folder, { recursive: true });
     if (!resolveContainedPath(skills, name)) {
@@ -30,7 +33,7 @@ export async function saveDownloadedSkillBundleToDisk(bundle: ResourceBundle): P
         refuse(`Refusing to write skill file '${path}' outside skill directory.`);
       await replaceFile(place, content);
     }
-    await replaceJsonFile(join(folder, SKILL_META_FILE), metaOf(name, bundle));
+    await replaceJsonFile(join(folder, SKILL_META_FILE), meta);
     return { ok: true, saved_to: folder, skill_name: name, file_count: files.length };
   } catch (error) {
     if (error instanceof Refusal) return { ok: false, error: error.message };

@@ -1,6 +1,7 @@
 import { isSafeCatalogId } from '../../../shared/documents/safeNames';
 import { isJsonObject, trimmed } from '../../../shared/jsonValues';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
+import { isProfileRow, wellFormed } from '../../catalog/outsideRows';
 import type { Resources } from '../../catalog/resources';
 import type { ResourceBundle } from '../../catalog/source/records';
 import { Refusal, refuse } from '../../refusal';
@@ -23,7 +24,14 @@ export async function installProfile(
   const profile = readProfile(itemId, bundle, profileJson);
   const id = trimmed(profile.id) || itemId;
   if (!isSafeCatalogId(id)) refuseUnsafe(`Unsafe board profile ID '${id}' in server bundle.`);
-  const folder = await writeProfile(id, { ...profile, id }, digest.sha256);
+  const record = { ...profile, id };
+  if (wellFormed([record], isProfileRow).length === 0) {
+    refuse(`The server sent a damaged profile for '${itemId}'.`, {
+      status: 502,
+      error_code: 'damaged_profile',
+    });
+  }
+  const folder = await writeProfile(id, record, digest.sha256);
 
   await installBoardDocuments(id, server, resources);
   const skills = await installBoardSkills(id, server, resources);

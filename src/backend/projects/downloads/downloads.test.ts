@@ -114,6 +114,12 @@ test.each<[string, string, JsonObject, object]>([
   ],
   ['an empty answer for a profile', 'profile', {}, { ok: false, status: 502 }],
   [
+    'a profile that no catalog can show',
+    'profile',
+    { profile: { id: 'y', peripherals: 'gpio' } },
+    { ok: false, error_code: 'damaged_profile' },
+  ],
+  [
     'a profile for another folder',
     'profile',
     { profile: { id: '../x' } },
