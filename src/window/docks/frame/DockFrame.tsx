@@ -3,7 +3,7 @@ import { ChevronDown, ChevronRight, Maximize2, Minimize2, PanelBottom, PanelRigh
 import { type ReactNode, useEffect, useId } from 'react';
 import { say } from '../../../shared/language';
 import type { DockTab, DockZone } from '../../../shared/workspace';
-import { IconButton, type Tab, Tabs } from '../../../ui';
+import { IconButton, type Tab, Tabs, tooltip } from '../../../ui';
 import { dockStateAtom } from '../../frame/docks/dockCells';
 import {
   handleCollapseDockZone,
@@ -13,6 +13,7 @@ import {
   toggleMaximized,
 } from '../../frame/docks/dockLayout';
 import { PanelGuideButton } from '../../frame/PanelGuideButton';
+import { dockProjectAtom } from '../cells';
 import './DockFrame.css';
 import { StatusLine } from './StatusLine';
 import { useZone } from './useZone';
@@ -27,6 +28,7 @@ interface DockFrameProps {
   tabIdInfix?: string;
   /** What the last action has said; empty before the first. */
   status: string;
+  /** Where this is a target's name, the tooltip has the project's. */
   projectLabel: string;
   /** The panel of the zone's active tab. */
   children: ReactNode;
@@ -42,6 +44,7 @@ export function DockFrame({
   children,
 }: DockFrameProps) {
   const { visibleTabs, activeTab, isVisible } = useZone(zone);
+  const { projectName } = useAtomValue(dockProjectAtom);
   const changeDocks = useSetAtom(dockStateAtom);
   const id = useId();
   const activeTabId = id + tabIdInfix + activeTab;
@@ -75,7 +78,7 @@ export function DockFrame({
         onSelect={(tab) => changeDocks((state, allowed) => openCodingPanel(state, allowed, tab))}
       />
       {status && <StatusLine text={status} />}
-      <div className="dock-project">
+      <div className="dock-project" {...tooltip(projectName)}>
         <span>
           {say('project: ')}
           <b>{projectLabel}</b>
