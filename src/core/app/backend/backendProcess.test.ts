@@ -37,7 +37,11 @@ createServer(({ url, headers }, response) => {
   response.statusCode = headers.origin && headers['x-kest-local-token'] !== client ? 403 : 200;
   response.setHeader('X-Kest-Backend', '1');
   response.end(JSON.stringify({ ok: true, project_dir: root }));
-}).listen(port, '127.0.0.1');
+}).listen(port, '127.0.0.1').on('error', () => {
+  // Another program on this machine has the port.
+  appendFileSync(root + '/starts', 'beaten\\n');
+  process.exit(1);
+});
 `;
 
 function backendWith({
@@ -87,9 +91,11 @@ it('starts one child for everybody who asks, and ends it at the close', async ()
   expect([first, second]).toEqual([backend.getBackendUrl(), backend.getBackendUrl()]);
   expect(backend.setupBackendClientToken).toBe('client');
   await backend.shutdownSetupBackendGracefully();
-  expect(starts()).toEqual([String(backend.activeBackendPort), 'ended']);
+  const soFar = starts();
+  const beaten = soFar.filter((line) => line === 'beaten').length;
+  expect(soFar.slice(2 * beaten)).toEqual([String(backend.activeBackendPort), 'ended']);
   await backend.ensureSetupBackendRunning();
-  expect(starts()).toHaveLength(2);
+  expect(starts()).toEqual(soFar);
 });
 
 it('goes on with another port when the child loses its own', async () => {

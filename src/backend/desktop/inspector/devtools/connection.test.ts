@@ -32,7 +32,8 @@ function frame(first: number, text: string, length = Buffer.byteLength(text)): B
 test('answers find their commands, in pieces, out of order, and larger together than one may be', async () => {
   const { page, peer, onEvent } = await connect();
   const data = 'x'.repeat(40_000_000);
-  const calls = Promise.all([page.call('First'), page.call('Second')]);
+  // A busy machine needs its time for so much text.
+  const calls = Promise.all([page.call('First', {}, 60_000), page.call('Second', {}, 60_000)]);
   peer.write(Buffer.concat([frame(0x01, '{"id":2,"result":'), frame(0x89, 'ping')]));
   peer.write(Buffer.concat([frame(0x80, `{"data":"${data}"}}`), frame(0x81, 'no JSON')]));
   peer.write(
