@@ -1,14 +1,11 @@
 // Deploys that are cut at a random moment: every file on the board has to be whole, and the next deploy to succeed.
 //   node bench/board-cuts.mjs [cuts = 200] [boards at once = 8]
-import { spawn } from 'node:child_process';
-import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { build } from '../scripts/build.mjs';
 import { BoardBox } from '../test/board/box/boardBox.mjs';
-import { deskArguments } from '../test/board/box/desk.mjs';
 import { askService, sampleService, writeServiceProject } from '../test/board/box/sampleProject.mjs';
 import { BoardBackend } from './boardBackend.mjs';
+import { onSeveralDesks } from './severalDesks.mjs';
 
 const DISKS = { '/tmp': '8m', '/etc/app': '1m', '/var/lib': '1m' };
 const VERSIONS = [1, 2, 3];
@@ -35,16 +32,7 @@ const CUTS = {
 };
 
 const [cuts = 200, boards = 8] = process.argv.slice(2).map(Number);
-process.exitCode = process.env.BOARD_BOX_TOOLS ? await cutDeploys() : await onSeveralDesks();
-
-async function onSeveralDesks() {
-  await build();
-  const args = [...deskArguments(), process.execPath, process.argv[1], String(Math.ceil(cuts / boards))];
-  const desks = Array.from({ length: boards }, () =>
-    once(spawn('unshare', args, { stdio: 'inherit' }), 'exit'),
-  );
-  return (await Promise.all(desks)).every(([code]) => code === 0) ? 0 : 1;
-}
+process.exitCode = await onSeveralDesks(cutDeploys, { cuts, boards });
 
 async function cutDeploys() {
   const box = await BoardBox.start({ disks: DISKS, oneLogin: true });

@@ -1,17 +1,14 @@
 // Deploys of boot images that are cut at a random moment: every live image and every copy has to be whole, and the
 // next deploy to succeed.
 //   node bench/boot-cuts.mjs [cuts = 200] [boards at once = 4]
-import { spawn } from 'node:child_process';
 import { createHash, randomInt } from 'node:crypto';
-import { once } from 'node:events';
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { build } from '../scripts/build.mjs';
 import { BoardBox } from '../test/board/box/boardBox.mjs';
 import { BOOT_DISKS, BOOT_IMAGES, installBootImages, newBootImage } from '../test/board/box/bootImages.mjs';
-import { deskArguments } from '../test/board/box/desk.mjs';
 import { BoardBackend } from './boardBackend.mjs';
+import { onSeveralDesks } from './severalDesks.mjs';
 
 const GOLDEN = '/boot/.ipc-backup';
 const COMPONENTS = ['kernel', 'u-boot', 'dtbo-pcie'];
@@ -38,16 +35,7 @@ const pick = (values) => values[randomInt(values.length)];
 const digest = (bytes) => createHash('sha256').update(bytes).digest('hex');
 
 const [cuts = 200, boards = 4] = process.argv.slice(2).map(Number);
-process.exitCode = process.env.BOARD_BOX_TOOLS ? await cutDeploys() : await onSeveralDesks();
-
-async function onSeveralDesks() {
-  await build();
-  const args = [...deskArguments(), process.execPath, process.argv[1], String(Math.ceil(cuts / boards))];
-  const desks = Array.from({ length: boards }, () =>
-    once(spawn('unshare', args, { stdio: 'inherit' }), 'exit'),
-  );
-  return (await Promise.all(desks)).every(([code]) => code === 0) ? 0 : 1;
-}
+process.exitCode = await onSeveralDesks(cutDeploys, { cuts, boards });
 
 async function cutDeploys() {
   const box = await BoardBox.start({ disks: BOOT_DISKS, oneLogin: true });
