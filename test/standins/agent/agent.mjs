@@ -112,7 +112,8 @@ function causeIn(prompt) {
   const [, file] = /`([^`]*debug-context\.json)`/.exec(prompt) ?? [];
   if (!file) return undefined;
   const { error, stack_frames } = JSON.parse(readFileSync(file, 'utf8'));
-  return `The cause is ${stack_frames[0] ?? error}`;
+  const cause = stack_frames[0] ?? error;
+  return cause ? `The cause is ${cause}` : undefined;
 }
 
 /** An interrupted turn ends without a word to the hooks. */
