@@ -92,6 +92,14 @@ test('a backend that ends leaves no program behind that was asked for just befor
   detachedPrograms.resume();
 });
 
+test('what Node is to load into the program is looked for in its folder, and only there', async () => {
+  const folder = projectTree({ 'setup.cjs': 'console.log("set up")' });
+  const env = { NODE_OPTIONS: '--require ./setup.cjs' };
+  const { ended, log_path } = await start('console.log("started")', { folder, env });
+  expect(await ended()).toBe(0);
+  expect(readFileSync(log_path, 'utf8')).toBe('set up\nstarted\n');
+});
+
 test('programs do not get what lets requests into this backend, and logs are not written through links', async () => {
   const { ended, log_path } = await start('console.log(process.env.KEST_SHUTDOWN_TOKEN, process.env.OTHER)', {
     env: { KEST_SHUTDOWN_TOKEN: 'secret', OTHER: 'kept' },

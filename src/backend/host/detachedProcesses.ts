@@ -38,11 +38,13 @@ export async function _spawn_bounded_log_process(
 ): Promise<BoundedLogProcess> {
   const [program, ...args] = cmd;
   if (program === undefined) throw new Error('Cannot spawn empty command');
+  const { NODE_OPTIONS: nodeOptions = '', ...pumpEnvironment } = childEnvironment(env);
   const job: PumpJob = {
     log: resolve(log_path),
     cap: capOf(max_bytes),
     status: join(tmpdir(), `kest-logpump-${process.pid}-${randomUUID()}.json`),
     folder: resolve(cwd),
+    nodeOptions,
     program,
     args,
   };
@@ -52,7 +54,7 @@ export async function _spawn_bounded_log_process(
   closeSync(openAnew(job.log));
   const pump = spawn(process.execPath, [pumpProgram, ...toArguments(job)], {
     cwd: tmpdir(),
-    env: childEnvironment(env),
+    env: pumpEnvironment,
     detached: true,
     stdio: 'ignore',
     windowsHide: true,

@@ -10,10 +10,11 @@ import { writeStatus } from './status';
 // outlives the request that started it, and if need be the backend.
 pump(fromArguments(process.argv.slice(2)));
 
-function pump({ log: path, cap, status, folder, program, args }: PumpJob): void {
+function pump({ log: path, cap, status, folder, nodeOptions, program, args }: PumpJob): void {
   const log = new CappedLog(path, cap);
   const child = spawn(program, args, {
     cwd: folder,
+    env: { ...process.env, ...(nodeOptions && { NODE_OPTIONS: nodeOptions }) },
     stdio: ['ignore', 'pipe', 'pipe'],
     windowsHide: true,
     windowsVerbatimArguments: /^cmd(\.exe)?$/i.test(basename(program)),

@@ -5,12 +5,14 @@ export interface PumpJob {
   cap: number;
   status: string;
   folder: string;
+  /** NODE_OPTIONS of the program. The pump is a Node program too, and would load or wait for what is meant for that one. */
+  nodeOptions: string;
   program: string;
   args: string[];
 }
 
-export function toArguments({ log, cap, status, folder, program, args }: PumpJob): string[] {
-  return [log, String(cap), status, folder, program, ...args];
+export function toArguments({ log, cap, status, folder, nodeOptions, program, args }: PumpJob): string[] {
+  return [log, String(cap), status, folder, nodeOptions, program, ...args];
 }
 
 export function fromArguments([
@@ -18,8 +20,9 @@ export function fromArguments([
   cap = '',
   status = '',
   folder = '',
+  nodeOptions = '',
   program = '',
   ...args
 ]: string[]): PumpJob {
-  return { log, cap: Number(cap), status, folder, program, args };
+  return { log, cap: Number(cap), status, folder, nodeOptions, program, args };
 }
