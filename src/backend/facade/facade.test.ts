@@ -67,6 +67,7 @@ test('a script adds to the record of a failure and clears it with plain values',
 test('a script looks into a program that it has started itself, and lets go of it', async () => {
   const attached = await facade.desktop_inspector_attach_existing(folder, 1);
   expect(attached).toMatchObject({ status: 'starting', pid: null, command: 'attached to 127.0.0.1:1' });
+  expect(attached).toMatchObject({ project_dir: folder, target_id: null, log_rel_path: '' });
   expect(await facade.desktop_inspector_screenshot(folder)).toMatchObject({ png: null });
   expect(await facade.desktop_inspector_stop(folder)).toMatchObject({ status: 'stopped', error: '' });
   await facade.desktop_inspector_clear_stopped_session(folder);

@@ -65,14 +65,15 @@ export class InspectorSession {
 
   snapshot(): InspectorState {
     const { rootDir, targetId, workDir, runtimeRel } = this.scope;
+    const isOurs = this.proc.pid !== null;
     return {
       ok: true,
       status: this.status,
       running: this.running,
       error: this.error,
       exit_code: this.exitCode(),
-      project_dir: rootDir,
-      target_id: targetId || null,
+      project_dir: isOurs ? rootDir : workDir,
+      target_id: (isOurs && targetId) || null,
       cwd: workDir,
       command: this.plan.display,
       command_source: this.plan.source,
@@ -83,7 +84,7 @@ export class InspectorSession {
       selection: this.selection,
       selection_seq: this.selectionSeq,
       ui_error: this.uiError,
-      log_rel_path: `${runtimeRel}/${DEBUG_APP_LOG_FILENAME}`,
+      log_rel_path: isOurs ? `${runtimeRel}/${DEBUG_APP_LOG_FILENAME}` : '',
       uptime_seconds: Math.round((Date.now() - this.startedAt) / 100) / 10,
     };
   }
