@@ -66,6 +66,8 @@ export interface AgentDetection extends Omit<AgentMeta, 'npmPackage'> {
   canAutoInstall: boolean;
   /** What installs it into the tools folder. */
   managedInstallCommand?: string;
+  /** It came along, but starts only with this Node.js or a newer one. */
+  needsNode?: string;
 }
 
 /** What this machine has of the agents, and of what installs them. */

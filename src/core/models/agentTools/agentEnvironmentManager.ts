@@ -114,13 +114,7 @@ export class AgentEnvironmentManager {
     const version = await readCommandVersion(path, place);
     // On an older Node.js the `pi` that came along answers with an error.
     if (source === 'bundled' && version && !/^\d/.test(version)) {
-      return {
-        ...meta,
-        installed: false,
-        source: 'missing',
-        canAutoInstall: false,
-        installCommand: `Install Node.js ${NODE_FOR_PI} or newer and start Pelm again`,
-      };
+      return { ...meta, installed: false, source: 'missing', canAutoInstall: false, needsNode: NODE_FOR_PI };
     }
     return {
       ...meta,

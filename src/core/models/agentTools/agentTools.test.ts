@@ -74,8 +74,7 @@ it('does not count on a pi that cannot start', async () => {
     'throw new SyntaxError("enableCompileCache")',
   );
   const { agents } = await manager.detectAgents();
-  expect(agents[0]).toMatchObject({ id: 'pi', installed: false, source: 'missing' });
-  expect(agents[0]?.installCommand).toMatch(/^Install Node\.js/);
+  expect(agents[0]).toMatchObject({ id: 'pi', installed: false, source: 'missing', needsNode: '22.19' });
 });
 
 it.each([

@@ -24,8 +24,9 @@ const NOTES: Record<AgentDetection['id'], string> = {
 };
 
 export function AgentCard({ setup, state, agent }: AgentPartProps & { agent: AgentDetection }) {
-  const { id, installed } = agent;
+  const { id, installed, needsNode } = agent;
   const isPreferred = id === state.preferred;
+  const hasCommand = !installed && !needsNode;
   const preferredLabel = t('onboarding.env.preferredBadge');
   return (
     <Card active={isPreferred} className="setup-agent" data-testid={`onboarding-agent-card-${id}`}>
@@ -41,13 +42,15 @@ export function AgentCard({ setup, state, agent }: AgentPartProps & { agent: Age
             {isPreferred && <Tag tone="accent">{preferredLabel}</Tag>}
           </div>
           <p className="setup-note">{NOTES[id]}</p>
-          {installed ? (
+          {installed && (
             <code className="setup-cut" {...tooltip(agent.path)}>
               {[agent.version, agent.path].filter(Boolean).join(' · ')}
             </code>
-          ) : (
-            <code>{agent.installCommand}</code>
           )}
+          {needsNode && (
+            <p>{say('Install Node.js {version} or newer and start Pelm again.', { version: needsNode })}</p>
+          )}
+          {hasCommand && <code>{agent.installCommand}</code>}
         </div>
       </CardPart>
       <CardPart className="setup-line setup-card-name">
@@ -72,7 +75,7 @@ export function AgentCard({ setup, state, agent }: AgentPartProps & { agent: Age
             {state.installing === id ? t('onboarding.env.installing') : t('onboarding.env.installNow')}
           </Button>
         )}
-        {!installed && (
+        {hasCommand && (
           <CopyButton
             look="plain"
             size="small"
