@@ -154,6 +154,18 @@ test('a recorded chord runs its command, and nothing runs while it is recorded',
   await page.keyboard.press('Escape');
 });
 
+test('Escape closes the settings, but not from a text that is written beside them', async () => {
+  await byId('statusbar-guides-btn').click();
+  await byId('guide-chat-input').press('Escape');
+  await byId('statusbar-guides-btn').click();
+  await byId('guide-chat-input').waitFor({ state: 'detached' });
+  await page.locator('.settings-bar h1').click();
+  expect(await page.locator('.settings').count()).toBe(1);
+  await page.keyboard.press('Escape');
+  await page.locator('.settings').waitFor({ state: 'detached' });
+  await page.keyboard.press('Control+,');
+});
+
 test('unsaved text outlasts a reset, and the reset keeps the old file', async () => {
   await page.evaluate(`codingArea.updateSettingPath(['workbench', 'json_editor'], 'internal')`);
   await page.evaluate(`dispatchEvent(new Event('focus'))`);

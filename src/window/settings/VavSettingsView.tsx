@@ -95,7 +95,7 @@ function useEscape(close: () => void): void {
     const press = (event: KeyboardEvent) => {
       if (event.key !== 'Escape' || event.defaultPrevented) return;
       const isTaken = document.querySelector(
-        'dialog[open], [role="menu"], .settings-raw, :is(input, select):focus-within',
+        'dialog[open], .ui-popover, .settings-raw, :is(input, select, textarea):focus-within',
       );
       if (!isTaken) close();
     };
