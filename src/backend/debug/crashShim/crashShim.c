@@ -57,7 +57,12 @@ __attribute__((constructor)) static void watch_for_crashes(void) {
   void *frame;
   backtrace(&frame, 1);
 
-  struct sigaction action = {.sa_sigaction = report_crash, .sa_flags = SA_SIGINFO};
+  /* Endless recursion leaves no room on the program's own stack. */
+  static char room[64 * 1024];
+  stack_t stack = {.ss_sp = room, .ss_size = sizeof room};
+  sigaltstack(&stack, NULL);
+
+  struct sigaction action = {.sa_sigaction = report_crash, .sa_flags = SA_SIGINFO | SA_ONSTACK};
   sigemptyset(&action.sa_mask);
   for (size_t i = 0; i < sizeof SIGNALS / sizeof SIGNALS[0]; i++) sigaction(SIGNALS[i], &action, NULL);
 }

@@ -9,9 +9,11 @@ const PROGRAM = `
 #include <stdio.h>
 #include <stdlib.h>
 void write_nowhere(void) { *(volatile int *)0 = 1; }
+int never_return(int depth) { volatile char room[4096]; room[0] = 1; return never_return(depth + 1) + room[0]; }
 int main(int argc, char **argv) {
   if (argc == 1) return 7;
   if (argv[1][0] == 'a') abort();
+  if (argv[1][0] == 'r') return never_return(0);
   write_nowhere();
 }
 `;
@@ -50,6 +52,10 @@ test.skipIf(!canBuild)('a crashing program tells where it crashed; needs a C com
   expect(run('abort')).toMatchObject({
     status: 134,
     stderr: expect.stringMatching(/^\[KEST_CRASH\] sig=6 /),
+  });
+  expect(run('recursion')).toMatchObject({
+    status: 139,
+    stderr: expect.stringMatching(/^\[KEST_CRASH\] sig=11 .*\n.* sym=never_return\n/),
   });
   expect(run()).toMatchObject({ status: 7, stderr: '' });
 });
