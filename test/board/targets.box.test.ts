@@ -77,6 +77,7 @@ test('a program that fails on the board tells why, and a stop without the board 
   expect(JSON.parse(runtimeText('debug-context.json'))).toMatchObject({
     source: 'target_deploy',
     stderr: 'no sensor',
+    ssh_target: expect.stringMatching(/^169\.254\./),
   });
 
   await box.powerOff();

@@ -38,12 +38,15 @@ export class CappedLog {
   add(chunk: Buffer): void {
     try {
       const descriptor = this.open();
-      this.chunks.push(chunk);
-      this.size += chunk.length;
-      if (this.size > this.limit) this.cut(descriptor);
-      else this.write(descriptor, chunk);
+      if (this.size + chunk.length > this.limit) {
+        this.cut(descriptor, chunk);
+      } else {
+        this.write(descriptor, chunk);
+        this.chunks.push(chunk);
+        this.size += chunk.length;
+      }
     } catch {
-      this.close();
+      // A full disk may have room again for the next output, which goes on behind the earlier one.
     }
   }
 
@@ -65,8 +68,8 @@ export class CappedLog {
     return descriptor;
   }
 
-  private cut(descriptor: number): void {
-    const latest = latestLines(Buffer.concat(this.chunks), this.keep);
+  private cut(descriptor: number, chunk: Buffer): void {
+    const latest = latestLines(Buffer.concat([...this.chunks, chunk]), this.keep);
     this.chunks = [latest];
     this.size = latest.length;
     this.cuts += 1;
@@ -79,8 +82,7 @@ export class CappedLog {
 
   /** Written by position: after a cut the next output follows the shorter content. */
   private write(descriptor: number, bytes: Buffer): void {
-    writeSync(descriptor, bytes, 0, bytes.length, this.position);
-    this.position += bytes.length;
+    this.position += writeSync(descriptor, bytes, 0, bytes.length, this.position);
   }
 }
 

@@ -66,7 +66,8 @@ export class BoardRoad implements Road {
       const report: AppReport = ('results' in deploy_result && deploy_result.results[0]) || deploy_result;
       if (!deploy_result.ok) {
         const error = report.error || 'Board deployment failed';
-        await tellFailedDeploy(target, log, report, String(error));
+        const ssh_target = 'ssh_target' in deploy_result ? deploy_result.ssh_target : undefined;
+        await tellFailedDeploy(target, log, { ...report, ssh_target }, String(error));
         this.change(target, afterFailedDeploy(report, String(error), wasRunning));
         return { ok: false, error, deploy_result };
       }
@@ -114,10 +115,10 @@ export class BoardRoad implements Road {
 async function tellFailedDeploy(
   target: Target,
   log: string,
-  report: AppReport,
+  report: AppReport & { ssh_target?: string },
   error: string,
 ): Promise<void> {
-  const { stage, oracle_detail, stdout, stderr, exit_code, rolled_back } = report;
+  const { stage, oracle_detail, stdout, stderr, exit_code, rolled_back, ssh_target } = report;
   const details = report.error ? [] : [...new Set([oracle_detail, stdout, stderr].filter(Boolean))];
   appendBoundedLog(log, `\n${[`[board deploy error] ${error}`, ...details].join('\n')}\n`);
   await recordFailure(target.scope.rootDir, {
@@ -129,6 +130,7 @@ async function tellFailedDeploy(
     rolled_back,
     stdout,
     stderr,
+    ssh_target,
   });
 }
 
