@@ -38,7 +38,10 @@ export function onStatus(
     s.runningSinceAt = undefined;
     s.consecutiveStalledChecks = 0;
   }
-  if (status !== 'waiting_permission') s.deniedRequestSig = undefined;
+  if (status !== 'waiting_permission') {
+    s.deniedRequestSig = undefined;
+    s.answeredByUser = undefined;
+  }
   switch (status) {
     case 'exited':
     case 'agent_exited':

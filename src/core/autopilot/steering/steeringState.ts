@@ -31,6 +31,8 @@ export class SessionSteeringState {
   textsTyped = 0;
   /** The request that was denied last, for as long as it stands: the key may have been lost. */
   deniedRequestSig: string | undefined;
+  /** The request that the user has answered on a card, for as long as it stands: a busy agent takes the key late. */
+  answeredByUser: { requestSig: string; at: number } | undefined;
   /** A review or a recovery acts on the terminal. */
   busy = false;
   /** A review waits for the project's turn, or has it. */

@@ -205,7 +205,7 @@ function showsPartOf(session: Terminal, text: string): boolean {
   return shown !== undefined && shown !== '' && whole.includes(shown);
 }
 
-async function until(session: Terminal, limitMs: number, holds: () => boolean): Promise<void> {
+export async function until(session: Terminal, limitMs: number, holds: () => boolean): Promise<void> {
   for (let waited = 0; waited < limitMs && !holds(); waited += INTER_KEY_DELAY_MS) {
     await pause(INTER_KEY_DELAY_MS);
     await session.flush();

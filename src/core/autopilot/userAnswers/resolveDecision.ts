@@ -58,6 +58,7 @@ function answerPermission(
   s.typedSinceWork = false;
   s.deniedSinceSubmit ||= !isApproved;
   s.deniedRequestSig = isApproved ? undefined : requestSig;
+  s.answeredByUser = { requestSig, at: Date.now() };
   closeDecision(
     autopilot,
     decision,

@@ -43,6 +43,19 @@ test.each([
   expect(a.agent.answers).toMatchObject([{ command: 'sudo make install', choice }]);
 });
 
+test('a prompt that a busy agent has not taken off the screen yet is not asked again, one whose answer was lost is', async () => {
+  const { bench, a, run, cards, answer } = await atWork();
+  const escalations = () => run.commands.filter(({ kind }) => kind === 'user_escalation').length;
+  a.agent.askPermission('sudo make install');
+  await bench.pass(5000);
+  a.agent.swallow('1');
+  expect(await answer('approve')).toEqual({ ok: true });
+  await bench.pass(2000);
+  expect([escalations(), cards()]).toEqual([1, []]);
+  await bench.pass(3000);
+  expect([escalations(), cards()]).toMatchObject([2, [{ kind: 'permission' }]]);
+});
+
 test('a card does not answer a prompt that has changed, and the first one gets another card', async () => {
   const { bench, a, cards, answer } = await atWork();
   a.agent.askPermission('sudo make install');

@@ -21,7 +21,7 @@ import {
 import type { SessionSteeringState } from '../../steering/steeringState';
 import { defersToWorktree, type Hold, isMax, joinLines, promptHead, takeHold } from '../../typing/hold';
 import { MAX_CONFIRM_RETRIES, NOT_RESUMED } from '../../typing/recovery';
-import { pause } from '../../typing/submit';
+import { pause, until } from '../../typing/submit';
 import { permissionPromptForLevel } from '../prompts/permissionPrompts';
 import { parsePermissionReply } from '../prompts/verdicts';
 import {
@@ -100,10 +100,10 @@ function countRepeats({ autopilot, s: { lastApproval: last } }: Hold, requestSig
 async function judge(review: PermissionReview): Promise<ReviewEnd> {
   const { session, run, level, rows, question, request } = review;
   const byRule = (rule: string) => escalate(review, `Rule: ${rule}`, BY_RULE, 'deny_intercepted');
-  if (deniesByItself(review)) {
-    await pause(DEAF_MS);
-    if (run.status !== 'running') return switchedOff(review);
-  }
+  if (isAnsweredByUser(review) && !(await outlivesAnswer(review)))
+    return reviewAgain(review, 'the agent has taken the answer');
+  if (deniesByItself(review)) await pause(DEAF_MS);
+  if (run.status !== 'running') return switchedOff(review);
   const hardStop = requestHardStop(rows, question, level);
   if (hardStop) return byRule(hardStop);
   if (isDenied(review)) return byRule('this request was denied, but the agent still asks');
@@ -130,6 +130,19 @@ async function judge(review: PermissionReview): Promise<ReviewEnd> {
         'deny_intercepted',
       )
     : escalate(review, verdict.reason || 'Reviewer was not sure', by);
+}
+
+function isAnsweredByUser({ s, requestSig }: PermissionReview): boolean {
+  return s.answeredByUser?.requestSig === requestSig;
+}
+
+/** A busy agent leaves an answered prompt standing for a while. After that the key counts as lost. */
+async function outlivesAnswer(review: PermissionReview): Promise<boolean> {
+  const { autopilot, session, s } = review;
+  const isGone = () => !isStillAsked(review) || !isSameRequest(review);
+  const answeredAt = s.answeredByUser?.at ?? 0;
+  await until(session, answeredAt + autopilot.times.confirmMs - Date.now(), isGone);
+  return !isGone();
 }
 
 function isDenied({ s, requestSig }: PermissionReview): boolean {
