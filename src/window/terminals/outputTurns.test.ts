@@ -21,6 +21,28 @@ test('busy terminals take turns, and the one in use goes first', async () => {
   expect(written.slice(2)).toEqual(['used one', 'used two', 'b 1', 'b 2', 'a 2']);
 });
 
+test('others wait until the answer to a key has been drawn, but never for long', async () => {
+  let draw = () => {};
+  vi.stubGlobal('requestAnimationFrame', (drawn: () => void) => (draw = drawn));
+  const written: string[] = [];
+  const target = (hasFocus: boolean) => ({
+    hasFocus,
+    write: async (text: string) => void written.push(text),
+  });
+  const [busy, used] = [target(false), target(true)];
+  const turns = new OutputTurns<typeof busy>();
+
+  turns.awaitEcho();
+  const shown = turns.show(busy, 'flood');
+  await turns.show(used, 'echo');
+  expect(written).toEqual(['echo']);
+  draw();
+  await shown;
+  turns.awaitEcho();
+  await turns.show(busy, 'after a key that shows nothing');
+  expect(written).toHaveLength(3);
+});
+
 test('nothing more is written into a terminal that was closed, and nobody waits for it', async () => {
   const write = vi.fn(async () => {});
   const turns = new OutputTurns<{ hasFocus: boolean; write: typeof write }>();

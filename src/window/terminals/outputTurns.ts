@@ -12,16 +12,32 @@ interface Part {
 }
 
 const KEY_ECHO_LENGTH = 8 * 1024;
+/** Not every key shows something, and the others must not wait for long. */
+const ECHO_LIMIT_MS = 25;
 
 /** Lets busy terminals take turns, and the one in use go first. */
 export class OutputTurns<T extends OutputTarget> {
   /** In the order of the next turns. */
   private readonly waiting = new Map<T, Part[]>();
   private isRunning = false;
+  /** Settles when the screen shows what was typed. */
+  private echo: Promise<void> | undefined;
+  private echoShown = () => {};
+
+  /** Something was typed into the terminal in use: the others make room until its answer shows. */
+  awaitEcho(): void {
+    this.echo ??= new Promise<void>((shown) => {
+      this.echoShown = shown;
+      setTimeout(shown, ECHO_LIMIT_MS);
+    }).then(() => {
+      this.echo = undefined;
+    });
+  }
 
   /** Settles once the text has been taken in. */
   show(target: T, text: string): Promise<void> {
     const parts = this.waiting.get(target);
+    if (this.echo && target.hasFocus) void nextPicture().then(this.echoShown);
     if (!parts && target.hasFocus && text.length <= KEY_ECHO_LENGTH) return target.write(text);
     return new Promise((shown) => {
       if (parts) parts.push({ text, shown });
@@ -40,6 +56,10 @@ export class OutputTurns<T extends OutputTarget> {
     this.isRunning = true;
     for (let turn = this.next(); turn; turn = this.next()) {
       const [target, parts] = turn;
+      if (this.echo && !target.hasFocus) {
+        await this.echo;
+        continue;
+      }
       this.waiting.delete(target);
       // All at once: a terminal takes a pause after each that it has to wait for.
       await Promise.all(parts.map(({ text, shown }) => target.write(text).then(shown)));
@@ -53,6 +73,8 @@ export class OutputTurns<T extends OutputTarget> {
     return all.find(([target]) => target.hasFocus) ?? all[0];
   }
 }
+
+const nextPicture = () => new Promise((drawn) => requestAnimationFrame(() => otherWorkDone().then(drawn)));
 
 /** Keys come before such a task, and so does whatever was waiting already. */
 const otherWorkDone = () => scheduler.postTask(() => {});

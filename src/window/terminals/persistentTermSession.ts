@@ -39,14 +39,17 @@ export class PersistentTermSession {
     viewport: HTMLElement,
     session: WorkspaceSession,
   ) {
-    const { core, settings } = parts;
+    const { core, output, settings } = parts;
     const { id, agentType } = session;
     this.hostEl.className = 'terminal-host';
     viewport.append(this.hostEl);
     this.wrap = new TermWrap(
       this.hostEl,
       {
-        onData: (data) => core.writePty(id, data),
+        onData: (data) => {
+          core.writePty(id, data);
+          if (this.wrap.hasFocus) output.awaitEcho();
+        },
         onResize: (cols, rows) => core.resizePty(id, cols, rows),
         onOscCwdChange: (folder) => this.onOscCwdChange(folder),
       },
