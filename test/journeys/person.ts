@@ -6,9 +6,7 @@ type Place = Page | Locator | FrameLocator;
 
 /** Somebody at a window, who has a pointer and keys, and knows only what the screen shows. */
 export class Person {
-  constructor(readonly page: Page) {
-    page.setDefaultTimeout(PATIENCE.timeout);
-  }
+  constructor(readonly page: Page) {}
 
   /** The page of the project hub. */
   get hub(): FrameLocator {

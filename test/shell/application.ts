@@ -62,6 +62,7 @@ export class Application {
       const pages = this.#inspector?.contexts().flatMap((context) => context.pages()) ?? [];
       return pages.find((page) => page.url().includes(`persona=${persona}`));
     }, PATIENCE);
+    found.setDefaultTimeout(PATIENCE.timeout);
     await found.waitForSelector('[data-testid="topbar-persona-menu-btn"]');
     return found;
   }

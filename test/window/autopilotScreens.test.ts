@@ -66,7 +66,6 @@ beforeAll(async () => {
   server.serveAllTiers(application.userData);
   await application.launch();
   page = await application.page('kest-arm');
-  page.setDefaultTimeout(PATIENCE.timeout);
   await page.setViewportSize({ width: 1520, height: 940 });
 });
 afterAll(async () => {
