@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { HubNotice } from '../../shared/hubMessages';
 import { Keymap } from '../commands/keymap';
 import { activeSessionIdAtom, sessionsAtom, workbenchViewAtom } from '../state/cells';
@@ -146,4 +146,23 @@ test('the window knows of the dialog of the page until the page is loaded anew',
   expect(store.get(hubModalStateAtom)).toEqual({ open: true, mode: 'import' });
   hub.frameLoaded();
   expect(store.get(hubModalStateAtom)).toEqual({ open: false, mode: 'closed' });
+});
+
+test('a page that found no backend is loaded again, also when the backend came before the frame could tell', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { hub, frame, says } = bench();
+  const loads = vi.fn();
+  Object.defineProperty(frame, 'src', { get: () => hub.address('projects-hub'), set: loads });
+  hub.reloadProjects();
+  hub.frameLoaded();
+  vi.runAllTimers();
+  expect(loads).toHaveBeenCalledTimes(1);
+
+  hub.leavePage();
+  hub.reloadProjects();
+  hub.frameLoaded();
+  says({ type: 'torvane:hub-ready', href: frame.src });
+  vi.runAllTimers();
+  expect(loads).toHaveBeenCalledTimes(1);
 });

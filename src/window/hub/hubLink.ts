@@ -13,6 +13,9 @@ const SMALLEST_FRAME = 20;
 
 export type HubView = Extract<WorkbenchView, 'projects-hub' | 'board-doctor'>;
 
+/** A page that has loaded reports ready sooner. */
+const READY_WITHIN_MS = 3000;
+
 /** The project whose settings the hub page shows. */
 export const hubSettingsAtom = atom<string | null>(null);
 
@@ -33,6 +36,9 @@ export class HubLink implements ProjectHub {
   private pendingDialog: HubDialog | undefined;
   /** The frame shows something, if only that the page could not be had. */
   private hasLoaded = false;
+  /** News came while the frame was loading: what it brings may be the page of a backend that was not there yet. */
+  private missedNews = false;
+  private readyCheck: ReturnType<typeof setTimeout> | undefined;
 
   constructor(private readonly window: Pick<WindowContext, 'persona' | 'store' | 'core'>) {}
 
@@ -46,6 +52,8 @@ export class HubLink implements ProjectHub {
   leavePage(): void {
     this.loadedAddress = '';
     this.hasLoaded = false;
+    this.missedNews = false;
+    clearTimeout(this.readyCheck);
     this.window.store.set(hubModalStateAtom, HUB_MODAL_CLOSED);
   }
 
@@ -60,6 +68,11 @@ export class HubLink implements ProjectHub {
     if (this.hasLoaded || !this.loadedAddress) this.window.store.set(hubModalStateAtom, HUB_MODAL_CLOSED);
     this.hasLoaded = true;
     this.sendLanguage();
+    if (!this.missedNews) return;
+    this.missedNews = false;
+    this.readyCheck = setTimeout(() => {
+      if (!this.loadedAddress) this.loadAgain();
+    }, READY_WITHIN_MS);
   };
 
   pageReady(href: string): void {
@@ -117,6 +130,7 @@ export class HubLink implements ProjectHub {
     if (this.loadedAddress) this.postToStudioHub({ type: 'torvane:refresh-projects' });
     // The backend was not there when the page was to load.
     else if (this.hasLoaded) this.loadAgain();
+    else this.missedNews = true;
   }
 
   private loadAgain(): void {
