@@ -55,6 +55,8 @@ const TARGETS = [
 const compile = (output: string) => `echo 'int main;' | aarch64-linux-gnu-gcc -static -x c - -o "${output}"`;
 const TOOLCHAINS = {
   rustup: 'echo aarch64-unknown-linux-musl',
+  // Not every Rust brings its linker along.
+  'rust-lld': 'exit',
   go: `[ "$1" = version ] && { echo go version go1.22; exit; }\n${compile('$4')}`,
   zig: `[ "$1" = version ] && { echo 0.13.0; exit; }\n${compile('$8')}`,
 };
