@@ -140,7 +140,9 @@ describe('a tool loop', () => {
   it.each([
     ['Tool use is not supported for this model', 0, true],
     ['function calling unsupported', 0, true],
-    ['This model does not support tools', 0, false],
+    ['This model does not support tools', 0, true],
+    ['No endpoints found that support tool use.', 0, true],
+    ['Invalid tool call', 0, false],
     ['tool_choice is invalid', 1, false],
   ])('takes "%s" after %i steps for a model without tools: %s', async (error, steps, toolsUnsupported) => {
     const { models } = await testGateway(({ toolResults }) =>

@@ -7,7 +7,10 @@ import { unlessAborted, withSignal } from './signals';
 const MOST_STEPS = 10;
 /** A tool that is typing into a terminal must get to book what it has typed. */
 const TOOL_GRACE_MS = 5_000;
-const REFUSES_TOOLS = /(?:tool|function).*(?:not\s+support|unsupport|invalid)/i;
+const REFUSES_TOOLS = [
+  /(?:tool|function).*(?:not\s+support|unsupport|invalid)/i,
+  /(?:\bnot?\b|n't\b).*\bsupport.*(?:tool|function)/i,
+];
 
 export class ToolsUnsupported extends Error {}
 
@@ -35,8 +38,10 @@ export async function converse(
     const failure = failureOf(answer);
     if (failure) {
       const { stopReason, errorMessage = '' } = answer;
-      const isRefusal = steps === 1 && stopReason === 'error' && REFUSES_TOOLS.test(errorMessage);
-      throw isRefusal ? new ToolsUnsupported(failure) : new Error(failure);
+      const isRefusal = REFUSES_TOOLS.some((pattern) => pattern.test(errorMessage));
+      throw isRefusal && steps === 1 && stopReason === 'error'
+        ? new ToolsUnsupported(failure)
+        : new Error(failure);
     }
     text = textOfAnswer(answer) || text;
     messages.push(answer);
