@@ -23,6 +23,7 @@ import { CompanionSessions } from './app/windows/companionSessions';
 import { PersonaWindows } from './app/windows/personaWindows';
 import { getWindowTitleForPersona, loadPersonaAppIcon } from './app/windows/windowIdentity';
 import { autopilotFactory } from './autopilot/controller';
+import { removeLeftCopies } from './gates/snapshot/leftCopies';
 import { WorktreeOverviews } from './git/worktreeOverviews';
 import { OperationAuditLog } from './guide/auditLog';
 import { createGuide } from './guide/guide';
@@ -134,6 +135,7 @@ const terminals = new PtyManager({
   autopilotLog,
   createAutopilot: (services) => autopilotFactory(services, { windows, models, log: autopilotLog }),
 });
+void removeLeftCopies(userData);
 terminals.setDesktopNotifyEnabled(areDesktopNotificationsOn(store.getSettings()));
 const defaultCwd = resolveDefaultWorkspaceDir(repoRoot, isPackaged);
 const companions = new CompanionSessions(windows, store, () => terminals.getWorktreeSessionSnapshots());

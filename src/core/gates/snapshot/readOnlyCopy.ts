@@ -1,8 +1,6 @@
 import { mkdir, mkdtemp, symlink } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { GateIsolationMode, GateSpec, WorktreeSnapshot } from '../../../shared/autopilot/gates';
-import { safeRealpath } from '../../git/paths';
 import { extractGateScriptRelPaths } from '../references/gateScripts';
 import { isVerificationLogicPath, type VerificationHashes } from '../references/verificationLogic';
 import { copyFiles } from './copyFiles';
@@ -14,6 +12,7 @@ import {
   tryCowCloneDir,
 } from './dependencies';
 import { enumerateFixedInputPaths, type InputOptions } from './inputPaths';
+import { COPY_PREFIX, copiesFolder, noteOwner } from './leftCopies';
 import { describeSnapshot, hashesOf } from './liveSnapshot';
 import { removeTree } from './removeTree';
 
@@ -34,21 +33,27 @@ export interface MaterializedSnapshot {
   cleanup(): Promise<void>;
 }
 
+export interface CopyOptions extends InputOptions, FreezeOptions {
+  /** The instance's. When that is killed, its next start removes the copy. */
+  dataFolder?: string;
+}
+
 /** The copy of a worktree in which gates run. When this fails or is aborted, nothing is left behind. */
 export async function materializeReadOnlySnapshot(
   root: string,
   gates: readonly GateSpec[],
   mode: GateIsolationMode,
-  options: InputOptions & FreezeOptions = {},
+  options: CopyOptions = {},
 ): Promise<MaterializedSnapshot> {
   const watchedIgnoredPaths = [options, ...gates].flatMap((asker) => asker.watchedIgnoredPaths ?? []);
   const listing = await enumerateFixedInputPaths(root, { ...options, watchedIgnoredPaths });
   const scripts = extractGateScriptRelPaths(root, gates);
-  const batchDir = await mkdtemp(join(safeRealpath(tmpdir()), 'kest-gate-'));
+  const batchDir = await mkdtemp(join(copiesFolder(), COPY_PREFIX));
   const snapshotDir = join(batchDir, 'snapshot');
   const tempDir = join(batchDir, 'tmp');
   const cleanup = () => removeTree(batchDir);
   try {
+    if (options.dataFolder) await noteOwner(batchDir, options.dataFolder);
     await mkdir(snapshotDir);
     await mkdir(tempDir);
     const entries = await copyFiles(root, listing.paths, snapshotDir, options.signal);

@@ -16,8 +16,9 @@ export async function removeTree(folder: string): Promise<void> {
 async function removeFolder(folder: string): Promise<void> {
   await chmod(folder, 0o700).catch(ignore);
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+  // A copy's own files go last: they tell a next start whose it was, should this one be killed meanwhile.
+  for (const entry of entries) if (entry.isDirectory()) await removeFolder(join(folder, entry.name));
   const files = entries.filter((entry) => !entry.isDirectory());
   await mapLimited(files, FILES_AT_ONCE, ({ name }) => unlink(join(folder, name)).catch(ignore));
-  for (const entry of entries) if (entry.isDirectory()) await removeFolder(join(folder, entry.name));
   await rmdir(folder).catch(ignore);
 }

@@ -8,12 +8,14 @@ import {
   rmSync,
   statSync,
   symlinkSync,
+  writeFileSync,
 } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { sha256Text } from '../../../node/digest';
 import { TestRepository } from '../../git/testRepository';
 import { shellGate } from '../testGate';
+import { removeLeftCopies } from './leftCopies';
 import { computeVerificationLogicHashes, computeWorktreeSnapshot } from './liveSnapshot';
 import { materializeReadOnlySnapshot } from './readOnlyCopy';
 
@@ -132,6 +134,26 @@ test('an aborted copy leaves nothing behind', async () => {
   const signal = AbortSignal.abort();
   await expect(materializeReadOnlySnapshot(project.root, [], 'linux_bwrap', { signal })).rejects.toThrow();
   expect(batches()).toEqual([]);
+});
+
+test('a start removes the copies of killed instances on its data folder, and no others', async () => {
+  const copyOf = async (dataFolder?: string) => {
+    const copy = await materializeReadOnlySnapshot(project.root, [], 'host_env_only', { dataFolder });
+    return dirname(copy.snapshotDir);
+  };
+  const left = await copyOf('/data');
+  const living = await copyOf('/data');
+  writeFileSync(join(living, 'owner'), `${process.ppid} /data`);
+  const kept = [living, await copyOf('/other'), await copyOf()];
+  const linked = join(project.folder, 'linked');
+  renameSync(await copyOf('/data'), linked);
+  symlinkSync(linked, join(project.folder, 'tmp/kest-gate-linked'));
+
+  await removeLeftCopies('/data');
+  expect([left, ...kept, join(linked, 'snapshot/readme')].map(existsSync)).toEqual([
+    false,
+    ...[true, true, true, true],
+  ]);
 });
 
 test('a worktree whose new files cannot be listed has no fingerprint', async () => {

@@ -63,7 +63,7 @@ async function runGatesInCopy(pass: Pass): Promise<Batch | GoalDecisionFacts | u
     deliveryWorktreeRoot,
     gates,
     effectiveIsolationMode,
-    { signal },
+    { signal, dataFolder: autopilot.services.dataFolder },
   );
   try {
     if (pass.isOvertaken()) return undefined;
