@@ -1,3 +1,4 @@
+import { say } from '../language';
 import { AGENT_RUNTIME_PACKAGE } from './agentRuntime';
 import type { SUPPORTED_CODING_AGENTS } from './profiles';
 
@@ -25,7 +26,7 @@ export const AGENT_META: Readonly<Record<CodingAgentId, AgentMeta>> = {
     command: 'pi',
     ...fromNpm(AGENT_RUNTIME_PACKAGE),
     docsUrl: `https://www.npmjs.com/package/${AGENT_RUNTIME_PACKAGE}`,
-    notes: 'Bundled with Kest and uses your configured provider and model tiers directly.',
+    notes: say('Bundled with Kest and uses your configured provider and model tiers directly.'),
   },
   claude: {
     id: 'claude',
@@ -33,7 +34,7 @@ export const AGENT_META: Readonly<Record<CodingAgentId, AgentMeta>> = {
     command: 'claude',
     ...fromNpm('@anthropic-ai/claude-code'),
     docsUrl: 'https://docs.anthropic.com/en/docs/claude-code',
-    notes: 'Anthropic CLI coding agent with native Kest lifecycle hooks and OSC 7501 status.',
+    notes: say('Anthropic CLI coding agent with native Kest lifecycle hooks and OSC 7501 status.'),
   },
   codex: {
     id: 'codex',
@@ -41,7 +42,7 @@ export const AGENT_META: Readonly<Record<CodingAgentId, AgentMeta>> = {
     command: 'codex',
     ...fromNpm('@openai/codex'),
     docsUrl: 'https://github.com/openai/codex',
-    notes: 'OpenAI CLI coding agent supporting ChatGPT subscription or API key sign-in.',
+    notes: say('OpenAI CLI coding agent supporting ChatGPT subscription or API key sign-in.'),
   },
   agy: {
     id: 'agy',
@@ -49,7 +50,7 @@ export const AGENT_META: Readonly<Record<CodingAgentId, AgentMeta>> = {
     command: 'agy',
     installCommand: 'See Antigravity CLI installation docs and ensure `agy` is in PATH',
     docsUrl: 'https://antigravity.google',
-    notes: 'Google Antigravity coding CLI with OSC 7501 terminal status reporting.',
+    notes: say('Google Antigravity coding CLI with OSC 7501 terminal status reporting.'),
   },
 };
 

@@ -1,5 +1,5 @@
 import { Check } from 'lucide-react';
-import type { AgentDetection } from '../../../shared/agents/agentTools';
+import { AGENT_META, type AgentDetection } from '../../../shared/agents/agentTools';
 import { say, t } from '../../../shared/language';
 import { AgentMark, Button, Card, CardPart, CopyButton, Tag, tooltip } from '../../../ui';
 import type { AgentSetup, AgentStepState } from './agentSetup';
@@ -14,13 +14,6 @@ const STATUS: Record<AgentDetection['source'], string> = {
   managed: t('onboarding.env.statusManaged'),
   system: t('onboarding.env.statusInstalled'),
   missing: t('onboarding.env.statusMissing'),
-};
-
-const NOTES: Record<AgentDetection['id'], string> = {
-  pi: say('Bundled with Kest and uses your configured provider and model tiers directly.'),
-  claude: say('Anthropic CLI coding agent with native Kest lifecycle hooks and OSC 7501 status.'),
-  codex: say('OpenAI CLI coding agent supporting ChatGPT subscription or API key sign-in.'),
-  agy: say('Google Antigravity coding CLI with OSC 7501 terminal status reporting.'),
 };
 
 export function AgentCard({ setup, state, agent }: AgentPartProps & { agent: AgentDetection }) {
@@ -41,7 +34,7 @@ export function AgentCard({ setup, state, agent }: AgentPartProps & { agent: Age
             <code>{agent.command}</code>
             {isPreferred && <Tag tone="accent">{preferredLabel}</Tag>}
           </div>
-          <p className="setup-note">{NOTES[id]}</p>
+          <p className="setup-note">{AGENT_META[id].notes}</p>
           {installed && (
             <code className="setup-cut" {...tooltip(agent.path)}>
               {[agent.version, agent.path].filter(Boolean).join(' · ')}
