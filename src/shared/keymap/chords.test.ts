@@ -54,6 +54,7 @@ describe('binding texts', () => {
     ['New (⌘N)', 'Ctrl+$&', 'New (Ctrl+$&)'],
     ['New (⌘N)', '', 'New'],
     ['新增（⌘N）', '', '新增'],
+    ['New (Dock · ⌘N)', '', 'New (Dock)'],
   ])('the text %s with the keys "%s" reads %s', (text, shortcut, shown) => {
     expect(withShortcut(text, '⌘N', shortcut)).toBe(shown);
   });

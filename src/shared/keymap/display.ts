@@ -48,8 +48,8 @@ export function formatKeyNameForDisplay(key: string): string {
   return KEY_LABELS.get(key) ?? key.charAt(0).toUpperCase() + key.slice(1);
 }
 
-/** A text that names a key as macOS has it, with the keys that work here; without any, the mention in brackets goes. */
+/** A text that names a key as macOS has it, with the keys that work here; without any, the mention goes. */
 export function withShortcut(text: string, named: string, shortcut: string): string {
   if (shortcut) return text.replace(named, () => shortcut);
-  return text.replace(` (${named})`, '').replace(`（${named}）`, '');
+  return text.replace(` (${named})`, '').replace(`（${named}）`, '').replace(` · ${named}`, '');
 }

@@ -1,6 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { Activity, Bug, FileText, Play, Rocket, Scan, SquareTerminal } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { withShortcut } from '../../../shared/keymap/display';
 import { say, t } from '../../../shared/language';
 import type { WorkbenchPersona } from '../../../shared/persona';
 import type { DockTab, DockZone } from '../../../shared/workspace';
@@ -88,7 +89,7 @@ const TOGGLES: Record<WorkbenchPersona, DockToggle[]> = {
       panel: 'deploy',
       icon: <Rocket />,
       label: 'deploy',
-      title: (p0) => say('Toggle Deploy & Target Apps ({p0} · ⌘J)', { p0 }).replace(' · ⌘J', ''),
+      title: (p0) => withShortcut(say('Toggle Deploy & Target Apps ({p0} · ⌘J)', { p0 }), '⌘J', ''),
     },
     {
       panel: 'output',
@@ -100,7 +101,7 @@ const TOGGLES: Record<WorkbenchPersona, DockToggle[]> = {
       panel: 'debug',
       icon: <Bug />,
       label: 'diagnose',
-      title: (p0) => say('Toggle Crash Diagnostics & Logs ({p0} · ⌘J)', { p0 }).replace(' · ⌘J', ''),
+      title: (p0) => withShortcut(say('Toggle Crash Diagnostics & Logs ({p0} · ⌘J)', { p0 }), '⌘J', ''),
     },
     {
       panel: 'preview',
