@@ -74,6 +74,12 @@ const SCREENS: [string, AgentType, string[], ReturnType<typeof agentScreenState>
     'needs_attention',
   ],
   [
+    'a menu in a narrow pane',
+    'claude',
+    ['❯ ✔ Auto (match terminal)', 'Dark mode', RULE, 'enter to continue · ctrl+t to disable', 'highlighting'],
+    'needs_attention',
+  ],
+  [
     'an explanation at the start',
     'claude',
     ['Security notes', 'Press Enter to continue…'],

@@ -33,7 +33,7 @@ export function agentScreenState(agentType: AgentType, rows: readonly string[]):
 }
 
 /** What stands below a notice, a field or a link to sign in with; an error may follow. */
-const KEY_HINT_RE = /^press (?:enter to continue\b|esc to (?:cancel|go back)$)/i;
+const KEY_HINT_RE = /^(?:press )?enter to continue\b|^press esc to (?:cancel|go back)$/i;
 
 export function isBlank(rows: readonly string[]): boolean {
   return rows.every((row) => row === '');
