@@ -48,6 +48,10 @@ export function createServices(): BackendServices {
     projects: async () => (await load_studio_state()).projects,
     inspect: model.inspect,
     inspector,
+    findCrash: async (scope, command) => {
+      const { findCrashOfCommand } = await import('./desktop/diagnosis/crashOfCommand');
+      return findCrashOfCommand(scope, command);
+    },
   });
   const operations = new ProjectOperations({
     catalogs,

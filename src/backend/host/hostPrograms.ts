@@ -3,6 +3,7 @@ import { detachedPrograms } from './detachedProcesses';
 import { endProjectProgram } from './projectPrograms';
 import { HostRunner } from './runner/hostRunner';
 import type { LiveInspector } from './runner/liveInspector';
+import type { CrashFinder } from './runner/program';
 import { BoardRoad } from './targets/boardRoad';
 import { HostRoad } from './targets/hostRoad';
 import type { ProjectSources } from './targets/projectContext';
@@ -12,11 +13,12 @@ export type HostPrograms = ReturnType<typeof createHostPrograms>;
 
 interface Neighbours extends ProjectSources {
   inspector: LiveInspector & { stopSessions(root: string): Promise<void> };
+  findCrash: CrashFinder;
 }
 
 /** All that runs on this computer for the user's projects, and the ways to end it. */
-export function createHostPrograms({ inspector, ...sources }: Neighbours) {
-  const runner = new HostRunner(inspector);
+export function createHostPrograms({ inspector, findCrash, ...sources }: Neighbours) {
+  const runner = new HostRunner(inspector, findCrash);
   const roads = { host: new HostRoad(runner), board: new BoardRoad() };
   return {
     runner,

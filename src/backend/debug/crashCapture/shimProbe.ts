@@ -27,9 +27,11 @@ export async function _run_native_crash_shim_probe(
   project_dir: string,
   args: readonly string[] = [],
   run_env: NodeJS.ProcessEnv = process.env,
+  run_dir = project_dir,
 ): Promise<CrashReportSummary> {
   const program = resolveRealPath(bin_path);
   const root = resolveRealPath(project_dir);
+  const cwd = resolveRealPath(run_dir);
   const compiler = ['cc', 'clang', 'gcc'].find((name) => whichSync(name));
   if (!compiler || (!IS_MAC && process.platform !== 'linux')) return {};
   const folder = await _ensure_debug_runtime_dir(root);
@@ -40,7 +42,7 @@ export async function _run_native_crash_shim_probe(
   return turns.take(root, async () => {
     try {
       if (!(await compileShim(compiler, source, library, root))) return {};
-      const output = await outputOf([program, ...args], root, { ...run_env, ...preload(library, root) });
+      const output = await outputOf([program, ...args], cwd, { ...run_env, ...preload(library, cwd) });
       return await readShimLines(output, root);
     } catch {
       return {};
@@ -58,9 +60,9 @@ async function compileShim(compiler: string, source: string, library: string, cw
 }
 
 /** The loader splits its list at blanks and colons. A relative path has none, but fails children that change folder. */
-function preload(library: string, root: string): NodeJS.ProcessEnv {
+function preload(library: string, cwd: string): NodeJS.ProcessEnv {
   if (IS_MAC) return { DYLD_INSERT_LIBRARIES: library };
-  return { LD_PRELOAD: /[\s:]/.test(library) ? relative(root, library) : library };
+  return { LD_PRELOAD: /[\s:]/.test(library) ? relative(cwd, library) : library };
 }
 
 /** Also of a program that hangs: its result would only tell of the time limit. */

@@ -18,6 +18,8 @@ import { type Findings, readGdb, readLldb, readOwnOutput, readSanitizer } from '
 export interface Probe extends Subject {
   path: string;
   args: string[];
+  /** Where it runs. */
+  cwd: string;
   format: string;
   /** When it began, in seconds. */
   since: number;
@@ -67,18 +69,13 @@ async function askDebugger(probe: Probe, known: Findings): Promise<Findings | un
   return readGdb(await outputOf(['gdb', '-batch', ...commands, '--', path], probe, 6));
 }
 
-async function outputOf(argv: string[], { project, env }: Probe, timeout: number): Promise<string> {
-  const { stdout, stderr } = await runCommand(argv, {
-    cwd: project.folder,
-    env,
-    timeout,
-    leavesNothing: true,
-  });
+async function outputOf(argv: string[], { cwd, env }: Probe, timeout: number): Promise<string> {
+  const { stdout, stderr } = await runCommand(argv, { cwd, env, timeout, leavesNothing: true });
   return `${stdout}\n${stderr}`.trim();
 }
 
-async function askCrashShim({ path, project, args, env }: Probe): Promise<Findings | undefined> {
-  return ifWithFrames(await _run_native_crash_shim_probe(path, project.folder, args, env));
+async function askCrashShim({ path, project, args, env, cwd }: Probe): Promise<Findings | undefined> {
+  return ifWithFrames(await _run_native_crash_shim_probe(path, project.folder, args, env, cwd));
 }
 
 async function askSystem({ path, since }: Probe): Promise<Findings | undefined> {
@@ -103,16 +100,11 @@ const SANITIZER_OPTIONS = {
 };
 
 /** Builds the entry file again with the sanitizers, and runs that. */
-async function askSanitizer({
-  project: { folder: cwd },
-  lang,
-  args,
-  env,
-}: Probe): Promise<Findings | undefined> {
+async function askSanitizer({ project, lang, args, env, cwd }: Probe): Promise<Findings | undefined> {
   const rebuild = REBUILDS.get(lang);
   if (!rebuild || !isFile(join(cwd, rebuild.entry)) || !whichSync(rebuild.compiler)) return undefined;
   const { compiler, standard, entry } = rebuild;
-  const program = join(await _ensure_debug_runtime_dir(cwd), 'diag-asan-probe');
+  const program = join(await _ensure_debug_runtime_dir(project.folder), 'diag-asan-probe');
   try {
     const built = await runCommand([compiler, standard, ...SANITIZED, entry, '-o', program], {
       cwd,

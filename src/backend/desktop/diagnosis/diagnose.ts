@@ -50,6 +50,7 @@ export function _diagnose_desktop_app(
       ...subject,
       path,
       args,
+      cwd: project.folder,
       format: await describeFileFormat(path),
       since: Date.now() / 1000,
     };
@@ -67,19 +68,14 @@ async function buildAgain({ project, target, env }: Subject): Promise<Finished> 
   return runShellCapture(command, { cwd: project.folder, env, timeout: 15, leavesNothing: true });
 }
 
-async function runDirectly({ project, path, args, env }: Probe): Promise<Finished> {
+export async function runDirectly({ path, args, env, cwd }: Probe): Promise<Finished> {
   const header = await formatOfFile(path);
   // The system would hand it to a shell, which would read it as a script.
   if (header.startsWith('ELF') && !isForThisMachine(header)) {
     const stderr = `${path} cannot be started on this computer: it is built for another machine (${header}).`;
     return { rc: 1, stdout: '', stderr, notStarted: true };
   }
-  const run = await runProgram([path, ...args], {
-    cwd: project.folder,
-    env,
-    timeout: 8,
-    leavesNothing: true,
-  });
+  const run = await runProgram([path, ...args], { cwd, env, timeout: 8, leavesNothing: true });
   return run.timedOut ? { ...run, stderr: HANGS } : run;
 }
 

@@ -11,8 +11,13 @@ import { extractHostStackFrames } from '../output/findInOutput';
 import { readTargetLog } from '../output/logFiles';
 import type { Run } from './run';
 
-/** Tells agents about a program that has failed, with the end of its log. */
-export async function recordFailedRun(scope: TargetExecutionScope, run: Run, what: string): Promise<void> {
+/** Tells agents about a program that has failed, with the end of its log and what else has been `found`. */
+export async function recordFailedRun(
+  scope: TargetExecutionScope,
+  run: Run,
+  what: string,
+  found: DebugFacts = {},
+): Promise<void> {
   const log = await readTargetLog(scope, DEBUG_APP_LOG_FILENAME);
   const exit_code = run.exitCode ?? 1;
   const signal = _describe_exit_signal(exit_code);
@@ -26,6 +31,7 @@ export async function recordFailedRun(scope: TargetExecutionScope, run: Run, wha
     app_log_tail: log,
     stderr: log,
     stack_frames: extractHostStackFrames(log),
+    ...found,
   });
 }
 

@@ -29,7 +29,7 @@ export async function host_runner_logs(
   };
 }
 
-/** The same after the quickest check that the target has. */
+/** The same after the quickest check that the target has, and with the place of a crash when that passes. */
 export async function host_runner_diagnose(
   runner: HostRunner,
   scope: TargetExecutionScope,
@@ -38,6 +38,7 @@ export async function host_runner_diagnose(
   const commands = await resolve_host_commands(scope);
   const kind = (['typecheck', 'build', 'test'] as const).find((name) => commands[name] !== '');
   const check = kind ? await runner.tasks.run(scope, { kind, timeout_ms, base_env }) : null;
+  if (check?.ok ?? true) await runner.locateCrash(scope);
   const logs = await host_runner_logs(runner, scope);
   return logs.ok ? { ...logs, check_ran: check !== null, check_ok: check?.ok ?? true, check } : logs;
 }

@@ -18,7 +18,7 @@ import { endProjectProgram } from '../projectPrograms';
 import { recordFailedRun } from './failures';
 import { HostTasks, SHUTTING_DOWN } from './hostTasks';
 import { LIVE_INSPECTOR_LANGS, type LiveInspector } from './liveInspector';
-import { Program } from './program';
+import { type CrashFinder, Program } from './program';
 import { describeRun, statusOf } from './run';
 
 /** A program that dies at once has done so by the time that its start is answered. */
@@ -51,7 +51,10 @@ export class HostRunner {
   readonly entries = new Map<string, Entry>();
   private isShuttingDown = false;
 
-  constructor(private readonly inspector: LiveInspector) {}
+  constructor(
+    private readonly inspector: LiveInspector,
+    private readonly findCrash: CrashFinder,
+  ) {}
 
   async state(scope: TargetExecutionScope): Promise<HostRunnerState | BackendFailure> {
     const missing = missingFolder(scope);
@@ -98,6 +101,11 @@ export class HostRunner {
   /** Also for the inspector, before it launches or stops a session of the target. */
   async stopOwnEntryProcess({ key }: TargetExecutionScope): Promise<void> {
     await this.entries.get(key)?.program?.stop();
+  }
+
+  /** Completes the record of the last run, if that has crashed. */
+  async locateCrash({ key }: TargetExecutionScope): Promise<void> {
+    await this.entries.get(key)?.program?.locateCrash(this.findCrash);
   }
 
   /** Makes a target look as if nothing had run yet, as far as nothing runs now. */

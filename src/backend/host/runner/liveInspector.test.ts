@@ -27,7 +27,7 @@ test("a target of the inspector shows the inspector's session", async () => {
     };
     return { ok: true };
   };
-  const runner = new HostRunner({
+  const inspector = {
     stop: async () => {},
     shutdown: async () => {},
     resume: () => {},
@@ -37,7 +37,8 @@ test("a target of the inspector shows the inspector's session", async () => {
     forgetStopped: () => {
       session = undefined;
     },
-  });
+  };
+  const runner = new HostRunner(inspector, vi.fn());
 
   expect(await runner.start(scope, { command: 'planned <port>' })).toMatchObject({
     pid: 7,

@@ -80,6 +80,20 @@ describe('a program', () => {
     expect(await get('host/state')).toMatchObject({ status: 'stopped', exit_code: null, started_at: null });
   });
 
+  test('that crashes without a word tells where once it is diagnosed', async () => {
+    const source =
+      '#include <stdio.h>\nint main(int c, char **words) { return fgetc(fopen(words[1], "r")) == 0; }';
+    const target = { cwd: 'pump', build_cmd: 'cc -g pump.c -o pump', run_cmd: './pump "no file"' };
+    const { get, post, folder } = await serve(target, { 'pump/pump.c': source });
+    await post('host/task', { kind: 'build' });
+    await post('host/start');
+    await expect.poll(() => get('host/state')).toMatchObject({ status: 'error', signal: 'SIGSEGV' });
+    const { debug_context } = await post('host/diagnose');
+    expect(debug_context).toMatchObject({ source: 'host_runner', signal: 'SIGSEGV', target_id: 'app' });
+    expect(debug_context.stack_frames.join('\n')).toMatch(/main .*pump\.c:2/);
+    expect(readdirSync(join(folder, 'pump'))).toEqual(['pump', 'pump.c']);
+  });
+
   test("gets none of Pelm's tokens, and its own secrets stay in its raw log", async () => {
     const tokens = { KEST_BACKEND_CLIENT_TOKEN: 'pelm-one', KEST_SHUTDOWN_TOKEN: 'pelm-two' };
     const environment = { ...tokens, VARNET_SHUTDOWN_TOKEN: 'pelm-three', GITHUB_TOKEN: 'mine-123' };
