@@ -4,8 +4,9 @@ import { agentProfileOf } from '../../shared/agents/profiles';
 import { t } from '../../shared/language';
 import { type HandoverRecipient, RESULT_MAX_CHARS } from '../../shared/terminals/results';
 import { Button, Choice, Disclosure, TextArea } from '../../ui';
+import { projectTerminalGroupsAtom } from '../state/sessions/sessionLists';
 import { modelProfilesAtom } from '../state/settings';
-import { type AgentResult, chosenRecipient, isEditable } from './agentResult';
+import { type AgentResult, chosenRecipient, isEditable, sharesProject } from './agentResult';
 
 const INSTRUCTION_MAX_CHARS = 2000;
 
@@ -62,7 +63,7 @@ export function ReplyFields({ result }: { result: AgentResult }) {
 
 function RecipientChoice({ result }: { result: AgentResult }) {
   const state = useAtomValue(result.stateAtom);
-  const { cwd } = result.action.session;
+  const isNear = sharesProject(result.action.session, useAtomValue(projectTerminalGroupsAtom));
   const { recipients = [] } = state;
   const chosen = chosenRecipient(state);
   const readiness = chosen?.ready ? t('handover.recipientReady') : chosen?.reason;
@@ -77,8 +78,8 @@ function RecipientChoice({ result }: { result: AgentResult }) {
       onChange={result.chooseRecipient}
     >
       <option value="">{t('handover.chooseRecipient')}</option>
-      <Recipients label={t('handover.sameProject')} list={recipients.filter((one) => one.cwd === cwd)} />
-      <Recipients label={t('handover.otherProjects')} list={recipients.filter((one) => one.cwd !== cwd)} />
+      <Recipients label={t('handover.sameProject')} list={recipients.filter(isNear)} />
+      <Recipients label={t('handover.otherProjects')} list={recipients.filter((one) => !isNear(one))} />
     </Choice>
   );
 }

@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { t } from '../../shared/language';
+import type { HandoverRecipient } from '../../shared/terminals/results';
 import { completeCore } from '../state/core';
-import { session, testWindow } from '../state/testWindow';
-import { AgentResult, canHandOver } from './agentResult';
+import { project, session, testWindow } from '../state/testWindow';
+import { AgentResult, canHandOver, sharesProject } from './agentResult';
 import type { ResultMode } from './resultAction';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -105,4 +106,13 @@ test('recipients are asked for every second until the dialog closes', async () =
   close();
   await vi.advanceTimersByTimeAsync(2000);
   expect(called('getHandoverRecipients')).toHaveLength(3);
+});
+
+test('an agent in another worktree belongs to the same project', () => {
+  const inFolder = (id: string) => session(id, 'shop', { cwd: `/${id}` });
+  const [source, worktree, other] = [inFolder('source'), inFolder('worktree'), inFolder('other')];
+  const shop = { project: project('shop'), sessions: [source, worktree] };
+  const isNear = sharesProject(source, [shop]);
+  const recipients = [worktree, other].map(({ id, cwd }) => ({ ...RECIPIENT, sessionId: id, cwd }));
+  expect(recipients.map((recipient) => isNear(recipient as HandoverRecipient))).toEqual([true, false]);
 });

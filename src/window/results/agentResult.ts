@@ -9,7 +9,9 @@ import type {
   ResultSnapshot,
   ResultSummary,
 } from '../../shared/terminals/results';
+import type { WorkspaceSession } from '../../shared/workspace';
 import type { WindowContext } from '../state/context';
+import type { ProjectTerminals } from '../state/sessions/sessionLists';
 import { autopilotTierAtom } from '../state/settings';
 import type { AgentResultAction } from './resultAction';
 
@@ -193,3 +195,10 @@ export const canCopy = (state: ResultState): boolean =>
   !!state.snapshot && state.text.trim() !== '' && isEditable(state);
 
 export const canHandOver = (state: ResultState): boolean => canCopy(state) && !!chosenRecipient(state)?.ready;
+
+/** Whether a recipient works in the folder of the source, or in another worktree of its project. */
+export function sharesProject(source: WorkspaceSession, projects: readonly ProjectTerminals[]) {
+  const project = projects.find(({ sessions }) => sessions.some(({ id }) => id === source.id));
+  const ids = project?.sessions.map(({ id }) => id) ?? [];
+  return ({ sessionId, cwd }: HandoverRecipient): boolean => cwd === source.cwd || ids.includes(sessionId);
+}
