@@ -16,6 +16,10 @@ export const code = (value: string) => `\`${foreign(value)}\``;
 export const runtimeFolder = (targetId?: string) =>
   `.agents/runtime${targetId ? `/targets/${targetId}` : ''}`;
 
+/** A text that names a file of the runtime folder, with the folder that this target has. */
+export const inRuntimeFolder = (text: string, targetId?: string) =>
+  text.replace(runtimeFolder(), () => runtimeFolder(targetId));
+
 export const debugContextPath = (targetId?: string) => `${runtimeFolder(targetId)}/debug-context.json`;
 
 /** A file of the project as a terminal in `cwd` finds it: a worktree has no runtime folder. */

@@ -11,6 +11,7 @@ import { GuiSimulator } from './simulator/guiSimulator';
 const LIVE = '/api/apps/desktop-inspector';
 const STORE = '/api/apps/debug-context';
 const OLDER = { ok: true, rel_path: 'kept/debug-context.json', context: { screenshot_path: 'older.png' } };
+const SAVED = 'Saved .agents/runtime/targets/ui/preview-screen.png and sent handoff to used.';
 const SAVE = { component_id: 'save', selector: '#save', tag_name: 'button' };
 
 beforeEach(() => void vi.useFakeTimers());
@@ -20,7 +21,10 @@ afterEach(() => void vi.useRealTimers());
 function open(backend: Record<string, unknown>, runs: AgentType = 'claude', captured?: object) {
   const core = { getTerminalProgram: () => ({ runs }), captureNativeAppWindow: () => captured };
   const { window, called } = testWindow({ backend, core });
-  window.store.set(projectsAtom, [project('panel'), project('other')]);
+  window.store.set(projectsAtom, [
+    Object.assign(project('panel'), { targets: [{ id: 'ui' }] }),
+    project('other'),
+  ]);
   window.store.set(sessionsAtom, [session('used', 'panel', { agentType: runs })]);
   const said: string[] = [];
   const given = [window, window.store.get(dockProjectAtom), (text: string) => void said.push(text)] as const;
@@ -99,14 +103,15 @@ test('a first state without a selection empties the draft of the inspect tab, no
 });
 
 test.each([
-  ['is found', { ok: true, dataBase64: 'png', sourceTitle: 'Panel' }, [{ component_id: 'Panel' }], 2],
-  ['is not found', { ok: false, error: 'No window' }, [], 0],
-])('a note on a native window that %s', async (_, captured, stored, writes) => {
-  const { inspect, send, called } = open({ [STORE]: OLDER }, 'claude', captured);
+  ['is found', { ok: true, dataBase64: 'png', sourceTitle: 'Panel' }, [{ component_id: 'Panel' }], 2, SAVED],
+  ['is not found', { ok: false, error: 'No window' }, [], 0, 'No window'],
+])('a note on a native window that %s', async (_, captured, stored, writes, last) => {
+  const { inspect, send, called, said } = open({ [STORE]: OLDER }, 'claude', captured);
   const tab = inspect('native-window');
   tab.edit({ userNote: 'Larger' });
   expect(await send(tab)).toHaveLength(writes);
   expect(called(`POST ${STORE}`)).toMatchObject(stored.map((ui_selection) => [{ ui_selection }]));
+  expect(said.at(-1)).toBe(last);
 });
 
 test('a run that ends between two polls is told once, an older one not at all', async () => {

@@ -11,7 +11,7 @@ import {
   selectionToSend,
 } from '../../handoff/drafts';
 import type { Announce } from '../../handoff/handOff';
-import { catLine } from '../../handoff/promptText';
+import { catLine, inRuntimeFolder } from '../../handoff/promptText';
 import { InspectTab } from '../inspectTab';
 import { LiveWindow } from '../liveWindow';
 import { sendDraft } from '../sendDraft';
@@ -111,7 +111,9 @@ export class DesktopInspect extends InspectTab {
       forShell: (path) => ({ line: catLine(path) }),
       prompt: (stored) => desktopPrompt(stored, this.project.projectName),
       sent: ({ screenshotPath }, agent) =>
-        screenshotPath ? t('desktop.inspect.sentHandoff', { agent }) : undefined,
+        screenshotPath
+          ? inRuntimeFolder(t('desktop.inspect.sentHandoff', { agent }), this.project.targetId)
+          : undefined,
     });
   }
 

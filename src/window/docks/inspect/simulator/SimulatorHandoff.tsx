@@ -5,7 +5,7 @@ import { Button, Tag } from '../../../../ui';
 import { Sheet } from '../../frame/blocks';
 import { hasSomethingToSend, type PickedElement } from '../../handoff/drafts';
 import { recipientTitleAtom } from '../../handoff/handOff';
-import { sourcePlace } from '../../handoff/promptText';
+import { inRuntimeFolder, sourcePlace } from '../../handoff/promptText';
 import type { InspectView } from '../inspectTab';
 import { NoteForm } from '../parts/NoteForm';
 import { SavedScreenshot } from '../parts/SavedScreenshot';
@@ -51,8 +51,11 @@ export function SimulatorHandoff({ tab }: { tab: GuiSimulator }) {
         canSend={hasSomethingToSend(draft)}
         sendLabel={say('Send Component & Note to {p0}', { p0: agent })}
         sendingLabel={say('Capturing Screen & Sending…')}
-        sendTooltip={say(
-          'Capture live preview screenshot (.agents/runtime/preview-screen.png), write ui_selection + note into debug-context.json, and send prompt to focused AI Agent',
+        sendTooltip={inRuntimeFolder(
+          say(
+            'Capture live preview screenshot (.agents/runtime/preview-screen.png), write ui_selection + note into debug-context.json, and send prompt to focused AI Agent',
+          ),
+          tab.project.targetId,
         )}
       >
         <SavedScreenshot path={view.lastSavedScreenshot} />
