@@ -72,7 +72,7 @@ async function tryProject(project, post) {
   const result = answer.build_deploy;
   if (!result?.built) return `NOT BUILT: ${lastLines(answer.error)}${renewal}`;
   const isBoardProgram = project.target_profile === BOARD && result.elf_file_info.includes('ELF');
-  const output = isBoardProgram ? emulate(created.path) : result.stdout + result.stderr;
+  const output = isBoardProgram ? emulate(created.path) : [result.stdout, result.stderr].join('\n');
   return `built in ${result.build_ms} ms, ok ${result.ok}: ${lastLines(output)}${renewal}`;
 }
 

@@ -1,5 +1,6 @@
 import json
 import platform
+import sys
 from pathlib import Path
 
 bundle = {
@@ -14,3 +15,4 @@ target = Path("target")
 target.mkdir(exist_ok=True)
 (target / "backend-python-api-bundle.json").write_text(json.dumps(bundle, indent=2) + "\n", encoding="utf-8")
 print(f"[Kest · Python Backend API] Verified /health on OS={bundle['os']} ARCH={bundle['arch']}")
+print("NOTE This first source opens no port yet, it only shows that the project builds.", file=sys.stderr)

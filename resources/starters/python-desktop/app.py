@@ -1,4 +1,5 @@
 import platform
+import sys
 from pathlib import Path
 
 PLATFORM = f"OS={platform.system()} ARCH={platform.machine()}"
@@ -22,3 +23,4 @@ target = Path("target")
 target.mkdir(exist_ok=True)
 (target / "python-desktop-bundle.html").write_text(PAGE, encoding="utf-8")
 print(f"[Kest · Python Desktop App] Running on {PLATFORM}")
+print("NOTE This first source opens no window yet, it only writes the page.", file=sys.stderr)

@@ -24,3 +24,4 @@ writeFileSync(
 `,
 );
 console.log(`[Kest · TS + React Web Server] Built ${bundle} on ${platform}`);
+console.error('NOTE This first source starts no server yet, it only writes the page.');

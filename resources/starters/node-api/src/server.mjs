@@ -13,3 +13,4 @@ writeFileSync('target/backend-node-api-bundle.json', `${JSON.stringify(bundle, n
 console.log(
   `[Kest · Backend API Server] Verified /health contract on OS=${process.platform} ARCH=${process.arch}`,
 );
+console.error('NOTE This first source opens no port yet, it only shows that the project builds.');

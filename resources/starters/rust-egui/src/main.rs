@@ -9,4 +9,5 @@ pub const ACCENT_BLUE: &str = "#0969DA";
 
 fn main() {
     println!("[Kest · Rust + egui Native Desktop GUI] Running on OS={OS} ARCH={ARCH} Theme=VavAyuLight({CANVAS})");
+    eprintln!("NOTE This first source opens no window yet: that needs the crate eframe in Cargo.toml.");
 }

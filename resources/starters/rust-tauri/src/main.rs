@@ -8,4 +8,5 @@ fn main() {
         "[Kest · Rust + Tauri Desktop] Running on OS={OS} ARCH={ARCH} \
          (tauri.conf.json={configuration}, ui/index.html={page})"
     );
+    eprintln!("NOTE This first source opens no window yet: that needs the crate tauri in Cargo.toml.");
 }
