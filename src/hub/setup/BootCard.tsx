@@ -1,10 +1,10 @@
 import { HardDriveUpload, RotateCcw, Save } from 'lucide-react';
 import { useState } from 'react';
 import { say } from '../../shared/language';
-import { Button, Card, CardPart, Choice, TextField } from '../../ui';
+import { Card, CardPart, Choice, TextField } from '../../ui';
 import { useHub } from '../page/hubPage';
 import { BootTable } from './BootTable';
-import { useWork } from './useWork';
+import { useWork, WorkButton } from './useWork';
 
 const COMPONENTS: [id: string, label: string][] = [
   ['kernel', 'kernel (Image-5.10.120 → /boot/Image)'],
@@ -22,7 +22,7 @@ export function BootCard() {
   const { setup } = useHub();
   const [component, setComponent] = useState('kernel');
   const [file, setFile] = useState('');
-  const { isBusy, line, run } = useWork();
+  const work = useWork();
   return (
     <Card>
       <CardPart className="setup-heading">
@@ -31,57 +31,43 @@ export function BootCard() {
       <CardPart className="ui-form">
         <GuardNote />
         <div className="button-row">
-          <Button
-            size="small"
+          <WorkButton
+            work={work}
             id="btnBootBackup"
             icon={<Save />}
-            disabled={isBusy}
-            onClick={() =>
-              run(
-                say(
-                  'Backing up the bootloader and Linux kernel to /boot/.ipc-backup and local artifacts/boot-backup/…',
-                ),
-                () => setup.backUpBootImages(),
-              )
-            }
+            doing={say(
+              'Backing up the bootloader and Linux kernel to /boot/.ipc-backup and local artifacts/boot-backup/…',
+            )}
+            task={() => setup.backUpBootImages()}
           >
             {say('Back Up Golden Images')}
-          </Button>
-          <Button
-            size="small"
+          </WorkButton>
+          <WorkButton
+            work={work}
             id="btnRedeployBootloader"
             look="danger"
             icon={<RotateCcw />}
-            disabled={isBusy}
-            onClick={() =>
-              run(
-                say('Re-deploying the full bootloader (tiboot3.bin + tispl.bin + u-boot.img + uEnv.txt)…'),
-                () => setup.redeploy('bootloader'),
-              )
-            }
+            doing={say('Re-deploying the full bootloader (tiboot3.bin + tispl.bin + u-boot.img + uEnv.txt)…')}
+            task={() => setup.redeploy('bootloader')}
           >
             {say('Redeploy Bootloader (tiboot3/tispl/u-boot)')}
-          </Button>
-          <Button
-            size="small"
+          </WorkButton>
+          <WorkButton
+            work={work}
             id="btnRedeployKernel"
             look="danger"
             icon={<RotateCcw />}
-            disabled={isBusy}
-            onClick={() =>
-              run(say('Re-deploying Linux kernel (Image-5.10.120) and device tree (dtb + dtbo)…'), () =>
-                setup.redeploy('kernel-all'),
-              )
-            }
+            doing={say('Re-deploying Linux kernel (Image-5.10.120) and device tree (dtb + dtbo)…')}
+            task={() => setup.redeploy('kernel-all')}
           >
             {say('Redeploy Linux Kernel & DTB')}
-          </Button>
+          </WorkButton>
         </div>
-        {line}
+        {work.line}
         <BootTable
-          isBusy={isBusy}
+          isBusy={work.isBusy}
           onRedeploy={(key) =>
-            run(
+            work.run(
               say(
                 'Re-deploying {p0} (recovery checks + .staging SHA-256 verification + atomic replacement)…',
                 { p0: key },
@@ -113,20 +99,16 @@ export function BootCard() {
             value={file}
             onChange={setFile}
           />
-          <Button
-            size="small"
+          <WorkButton
+            work={work}
             id="btnDeployCustomBoot"
             look="danger"
             icon={<HardDriveUpload />}
-            disabled={isBusy}
-            onClick={() =>
-              run(say('Verifying and deploying custom {p0} image ({p1})…', { p0: component, p1: file }), () =>
-                setup.deployImage(component, file),
-              )
-            }
+            doing={say('Verifying and deploying custom {p0} image ({p1})…', { p0: component, p1: file })}
+            task={() => setup.deployImage(component, file)}
           >
             {say('Verify & Deploy Custom Image')}
-          </Button>
+          </WorkButton>
         </div>
       </CardPart>
     </Card>

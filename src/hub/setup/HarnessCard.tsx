@@ -3,17 +3,17 @@ import { Download, Syringe } from 'lucide-react';
 import { useState } from 'react';
 import type { BoardProfile, Harness } from '../../shared/answers/board';
 import { say } from '../../shared/language';
-import { Button, Card, CardPart, Tag } from '../../ui';
+import { Card, CardPart, Tag } from '../../ui';
 import { useHub } from '../page/hubPage';
 import { setupAtom } from './boardSetup';
-import { useWork } from './useWork';
+import { useWork, WorkButton } from './useWork';
 
 /** What coding agents need to know of the board, and what the board says of itself. */
 export function HarnessCard() {
   const hub = useHub();
   const harness = useAtomValue(setupAtom).step3_skill_harness;
   const [profile, setProfile] = useState<BoardProfile>();
-  const { isBusy, line, run } = useWork();
+  const work = useWork();
   const readProfile = async () => {
     const answer = await hub.backend('GET /api/setup/board-profile');
     if (!answer.ok) return { ok: false, text: say('Retrieval failed: {error}', { error: answer.error }) };
@@ -27,37 +27,28 @@ export function HarnessCard() {
       </CardPart>
       <CardPart className="ui-form">
         <div className="button-row">
-          <Button
-            size="small"
+          <WorkButton
+            work={work}
             id="btnPullBoardProfile"
             icon={<Download />}
-            disabled={isBusy}
-            onClick={() =>
-              run(
-                say(
-                  'Reading /etc/ipc-profile.json and board EEPROM (2-0050 / 3-0051) through ipc-board-info…',
-                ),
-                readProfile,
-              )
-            }
+            doing={say(
+              'Reading /etc/ipc-profile.json and board EEPROM (2-0050 / 3-0051) through ipc-board-info…',
+            )}
+            task={readProfile}
           >
             {say('Pull /etc/ipc-profile.json')}
-          </Button>
-          <Button
+          </WorkButton>
+          <WorkButton
+            work={work}
             id="btnInjectHarness"
-            size="small"
             icon={<Syringe />}
-            disabled={isBusy}
-            onClick={() =>
-              run(say('Syncing project documentation (.agents/docs/) and settings…'), () =>
-                hub.setup.injectHarness(),
-              )
-            }
+            doing={say('Syncing project documentation (.agents/docs/) and settings…')}
+            task={() => hub.setup.injectHarness()}
           >
             {say('Inject Harness')}
-          </Button>
+          </WorkButton>
         </div>
-        {line}
+        {work.line}
         {profile?.identity && <ProfileFacts identity={profile.identity} />}
         <div id="harnessBox">
           {harness ? <HarnessFacts harness={harness} /> : <span className="hub-note">{say('Loading…')}</span>}

@@ -12,7 +12,7 @@ import { HarnessCard } from './HarnessCard';
 import './SetupView.css';
 import { StepBadges } from './StepBadges';
 import { ToolchainCard } from './ToolchainCard';
-import { useWork } from './useWork';
+import { useWork, WorkButton } from './useWork';
 import { WiringCard } from './WiringCard';
 
 /** The Hardware Doctor: three steps that make the reference board ready, and its boot images. */
@@ -39,7 +39,7 @@ export function SetupView() {
 function SetupHead({ lang }: { lang: string }) {
   const hub = useHub();
   const project = useAtomValue(activeProjectAtom);
-  const { isBusy, line, run } = useWork();
+  const work = useWork();
   return (
     <>
       <header className="hero">
@@ -69,50 +69,38 @@ function SetupHead({ lang }: { lang: string }) {
             >
               {say('Switch to Coding Workspace')}
             </Button>
-            <Button
-              size="small"
+            <WorkButton
+              work={work}
               id="btnBlink"
               icon={<Lightbulb />}
-              disabled={isBusy}
-              onClick={() =>
-                run(
-                  say(
-                    'Blinking the right-side RGB LED (red → green → blue → yellow → restore)… Check the right edge of the physical board.',
-                  ),
-                  () => hub.setup.identify(),
-                )
-              }
+              doing={say(
+                'Blinking the right-side RGB LED (red → green → blue → yellow → restore)… Check the right edge of the physical board.',
+              )}
+              task={() => hub.setup.identify()}
             >
               {say('Identify LED')}
-            </Button>
-            <Button
+            </WorkButton>
+            <WorkButton
+              work={work}
               id="btnRecheck"
-              size="small"
               icon={<RefreshCw />}
-              disabled={isBusy}
-              onClick={() =>
-                run(say('Scanning USB (X20/X21), Ethernet (ETH2), and target SSH…'), () => hub.setup.check())
-              }
+              doing={say('Scanning USB (X20/X21), Ethernet (ETH2), and target SSH…')}
+              task={() => hub.setup.check()}
             >
               {say('Re-check')}
-            </Button>
-            <Button
-              size="small"
+            </WorkButton>
+            <WorkButton
+              work={work}
               id="btnRunAll"
               look="primary"
               icon={<ListChecks />}
-              disabled={isBusy}
-              onClick={() =>
-                run(
-                  say(
-                    'Running all 3 setup steps (1. Connection and time sync → 2. Cross-compilation verification → 3. Skills / harness injection)…',
-                  ),
-                  () => hub.setup.runAll(lang),
-                )
-              }
+              doing={say(
+                'Running all 3 setup steps (1. Connection and time sync → 2. Cross-compilation verification → 3. Skills / harness injection)…',
+              )}
+              task={() => hub.setup.runAll(lang)}
             >
               {say('Run Full 3-Step Setup')}
-            </Button>
+            </WorkButton>
           </div>
         </div>
         <p className="hero-text">
@@ -126,7 +114,7 @@ function SetupHead({ lang }: { lang: string }) {
         </p>
       </header>
       <StepBadges />
-      {line}
+      {work.line}
     </>
   );
 }

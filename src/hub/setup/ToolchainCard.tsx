@@ -3,12 +3,12 @@ import { Rocket, Wrench } from 'lucide-react';
 import { useState } from 'react';
 import type { LanguageTests, Toolchain } from '../../shared/answers/board';
 import { say } from '../../shared/language';
-import { Button, Card, CardPart, Choice, Tag } from '../../ui';
+import { Card, CardPart, Choice, Tag } from '../../ui';
 import { useHub } from '../page/hubPage';
 import { COMPILED_STACKS } from '../page/stacks';
 import { setupAtom } from './boardSetup';
 import { LanguageTestTable } from './LanguageTestTable';
-import { useWork } from './useWork';
+import { useWork, WorkButton } from './useWork';
 
 interface ToolchainCardProps {
   lang: string;
@@ -19,7 +19,7 @@ export function ToolchainCard({ lang, onLangChange }: ToolchainCardProps) {
   const hub = useHub();
   const toolchains = useAtomValue(setupAtom).step2_toolchain?.languages;
   const [tests, setTests] = useState<LanguageTests & { name: string }>();
-  const { isBusy, line, run } = useWork();
+  const work = useWork();
   const name =
     lang === 'all'
       ? say('All Languages (Rust + Go + C + C++)')
@@ -55,41 +55,31 @@ export function ToolchainCard({ lang, onLangChange }: ToolchainCardProps) {
           ))}
         </Choice>
         <div className="button-row">
-          <Button
-            size="small"
+          <WorkButton
+            work={work}
             id="btnSetupToolchain"
             icon={<Wrench />}
-            disabled={isBusy}
-            onClick={() =>
-              run(
-                say(
-                  'Installing / verifying {p0} cross-compilation toolchains and generating ARM64 static test binaries…',
-                  { p0: name },
-                ),
-                () => hub.setup.setUpToolchains(lang),
-              )
-            }
+            doing={say(
+              'Installing / verifying {p0} cross-compilation toolchains and generating ARM64 static test binaries…',
+              { p0: name },
+            )}
+            task={() => hub.setup.setUpToolchains(lang)}
           >
             {say('Verify / Install Toolchains')}
-          </Button>
-          <Button
-            size="small"
+          </WorkButton>
+          <WorkButton
+            work={work}
             id="btnTestLangDeploy"
             icon={<Rocket />}
-            disabled={isBusy}
-            onClick={() =>
-              run(
-                say('Cross-compiling {p0} and deploying to phyBOARD-AM64x for hardware verification…', {
-                  p0: name,
-                }),
-                testOnBoard,
-              )
-            }
+            doing={say('Cross-compiling {p0} and deploying to phyBOARD-AM64x for hardware verification…', {
+              p0: name,
+            })}
+            task={testOnBoard}
           >
             {say('Build, Deploy, and Test on Target')}
-          </Button>
+          </WorkButton>
         </div>
-        {line}
+        {work.line}
         <div id="toolchainBox">
           {toolchains ? (
             <dl className="hub-facts">

@@ -1,19 +1,23 @@
 import { type ReactNode, useState } from 'react';
-import { Message, Working } from '../../ui';
+import { Button, type ButtonProps, Message, Working } from '../../ui';
 import type { Outcome } from './boardSetup';
 
-/** One piece of work at a time, with a line that says what is being done and how it ended. */
-export function useWork(): {
+type Task = () => Promise<Outcome>;
+
+interface Work {
   isBusy: boolean;
   line: ReactNode;
-  run: (text: string, work: () => Promise<Outcome>) => Promise<void>;
-} {
+  run: (text: string, task: Task) => Promise<void>;
+}
+
+/** One piece of work at a time, with a line that says what is being done and how it ended. */
+export function useWork(): Work {
   const [working, setWorking] = useState<string>();
   const [outcome, setOutcome] = useState<Outcome>();
-  const run = async (text: string, work: () => Promise<Outcome>) => {
+  const run = async (text: string, task: Task) => {
     setOutcome(undefined);
     setWorking(text);
-    setOutcome(await work());
+    setOutcome(await task());
     setWorking(undefined);
   };
   const line = working ? (
@@ -26,4 +30,15 @@ export function useWork(): {
     )
   );
   return { isBusy: working !== undefined, line, run };
+}
+
+interface WorkButtonProps extends ButtonProps {
+  work: Work;
+  /** What the line says meanwhile. */
+  doing: string;
+  task: Task;
+}
+
+export function WorkButton({ work, doing, task, ...button }: WorkButtonProps) {
+  return <Button size="small" {...button} disabled={work.isBusy} onClick={() => work.run(doing, task)} />;
 }
