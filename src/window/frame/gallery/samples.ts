@@ -1,38 +1,28 @@
-import type { EnrichedProject } from '../../../shared/projects/records';
 import type { AgentType, PtyStatus } from '../../../shared/terminals/records';
 import type { WorkspaceSession } from '../../../shared/workspace';
+import { project as sampleProject } from '../../state/testWindow';
 
-const project = (id: string, targets: string[] = []): EnrichedProject => ({
-  id,
-  name: id,
-  path: `/home/mira/code/${id}`,
-  lang: 'rust',
-  exists: true,
-  available_stacks: [],
-  skill_ready: true,
-  skill_update_available: false,
-  agents_md_ready: true,
-  doc_manifest: null,
-  artifact: { ready: true },
-  targets: targets.map((target) => ({
-    id: target,
-    name: target,
-    cwd: `crates/${target}`,
-    project_type: 'arm-embedded-app',
-    target_profile: 'phyboard-am64x-alpha',
+const project = (id: string, targets: string[] = []) =>
+  sampleProject(id, {
+    path: `/home/mira/code/${id}`,
     lang: 'rust',
-    abi: 'aarch64-musl',
-    mode: 'service',
-    build_cmd: '',
-    run_cmd: '',
-    host_artifact: '',
-    target_bin_path: '',
-  })),
-  deployment_settings: {},
-  protected: false,
-  compatibility: { status: 'compatible', badge_text: '', detail: '' },
-  run_report: null,
-});
+    artifact: { ready: true },
+    compatibility: { status: 'compatible', badge_text: '', detail: '' },
+    targets: targets.map((target) => ({
+      id: target,
+      name: target,
+      cwd: `crates/${target}`,
+      project_type: 'arm-embedded-app',
+      target_profile: 'phyboard-am64x-alpha',
+      lang: 'rust',
+      abi: 'aarch64-musl',
+      mode: 'service',
+      build_cmd: '',
+      run_cmd: '',
+      host_artifact: '',
+      target_bin_path: '',
+    })),
+  });
 
 export const PROJECTS = [
   project('am64x-can-gateway', ['gateway', 'can-replay']),
