@@ -255,15 +255,19 @@ describe('a key that the agent swallows', () => {
     expect([agent.typedByAutopilot, agent.mode]).toEqual([['1', '1'], 'working']);
   });
 
-  test('goes to the user when the text stands among words of theirs', async () => {
-    const { bench, agent, cards } = await atWork();
+  test('comes no more when the text stands among words of the user', async () => {
+    const { bench, agent } = await atWork();
     const steps = ['Build the cart', 'Write the guide'];
     bench.answers.turn = () => ({ ...STEP, answer: steps.shift() });
-    agent.box = 'Mine ';
     agent.swallow('\r');
+    agent.onWritten = ({ data }) => {
+      if (data !== '\r') return;
+      agent.box = `Mine ${agent.box}`;
+      agent.show();
+    };
     agent.finish('The list is there.');
     await bench.pass(60_000);
-    expect([agent.box, cards()]).toEqual(['Mine Build the cart', [expect.stringContaining('still stands')]]);
+    expect([agent.box, agent.typedByAutopilot]).toEqual(['Mine Build the cart', ['Build the cart', '\r']]);
   });
 
   test('is not made up for by a digit in the input box', async () => {

@@ -26,8 +26,6 @@ export class SessionSteeringState {
   // What is under way
   /** A text that got no Enter, and may still stand in the input box. */
   calledOff: { text: string; generation: string; inputRevision: number } | undefined;
-  /** The last text that went into the input box. Its Enter may have been lost. */
-  lastTyped = '';
   textsTyped = 0;
   /** The request that was denied last, for as long as it stands: the key may have been lost. */
   deniedRequestSig: string | undefined;

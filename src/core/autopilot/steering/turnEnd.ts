@@ -18,7 +18,6 @@ import { QUESTION_MAX_ROWS, type Rows } from '../screen/excerpts';
 import { looksLikeQuestion } from '../screen/questions';
 import { truncateText } from '../screen/text';
 import { extractConciseTurnReply } from '../screen/turn';
-import { forgetSubmittedText } from '../typing/submit';
 
 /** Books what an agent that has become idle has done. False when the user has stopped it: no review follows then. */
 export function takeInTurnEnd(
@@ -30,7 +29,6 @@ export function takeInTurnEnd(
   const sessionId = session.id;
   const s = autopilot.state(sessionId);
   const rows = session.readRows(QUESTION_MAX_ROWS);
-  forgetSubmittedText(session, s);
   // Only the watchdog asks the user about an agent that works; the end of its turn has answered that.
   if (wasRunning)
     autoResolveDecisionsForSession(autopilot, sessionId, 'resolved_in_terminal', 'Agent ended its turn');

@@ -3,6 +3,8 @@ import { PASTE_END, PASTE_START } from '../../../shared/terminals/paste';
 const RULE = '─'.repeat(60);
 const BOX_ROW = /.{1,90}/g;
 const KEPT_ROWS = 12;
+/** Its first letter under the cursor, the rest faint. */
+const SUGGESTION = '\x1b[7mA\x1b[27;2mdd tests for the cart\x1b[22m';
 const KEY = /\x1b\[200~[\s\S]*?\x1b\[201~|\x1b\[[\d;]*[A-Z~]|[\s\S]/gu;
 const REPORTS = {
   idle: 'idle',
@@ -115,7 +117,7 @@ export class FakeAgent {
       return [RULE, ...request, ...options, '', ' Esc to cancel'];
     }
     const footer = this.mode === 'working' ? '  esc to interrupt' : '  ? for shortcuts';
-    return [RULE, ...promptRows(this.box), RULE, footer];
+    return [RULE, ...(this.box ? promptRows(this.box) : [`❯ ${SUGGESTION}`]), RULE, footer];
   }
 
   read(data: string, by: Writer): void {
@@ -146,6 +148,7 @@ export class FakeAgent {
   private edit(key: string): void {
     if (key === '\r') this.submit();
     else if (key === '\x7f') this.box = this.box.slice(0, -1);
+    else if (key === '\x1b[A') this.box ||= this.submitted.at(-1) ?? '';
     else if (interrupts(key) && this.mode === 'working') this.interrupt();
     else if (key === '\x15' || key === '\x03') this.box = '';
     else if (key >= ' ' || key.startsWith(PASTE_START)) this.box += withoutPasteMarks(key);

@@ -121,6 +121,38 @@ test('an agent that is launched again after its exit is left to the user', async
   });
 });
 
+/** The keys do not tell that these stand in the input box. */
+const DRAFTS: Record<string, (terminal: FakeTerminal, bench: BusyBench) => Promise<void>> = {
+  'Go on': async (a, bench) => {
+    a.agent.swallow('\r');
+    a.press('Go x', '\r', '\x7f');
+    a.agent.finish('Part none stands.');
+    await bench.pass(70_000);
+    a.agent.work();
+    await bench.pass();
+    a.onAutopilotInput = () => {
+      a.onAutopilotInput = () => {};
+      a.press('on');
+    };
+    a.agent.askPermission('npm test');
+    await bench.pass(10_000);
+  },
+  'Do <1>': async (a) => a.press('\x1b[A'),
+};
+
+test.each(Object.entries(DRAFTS))('%j stays alone in the box, however old it is', async (draft, write) => {
+  const { bench, a } = await atWork();
+  await write(a, bench);
+  await bench.pass();
+  a.agent.finish('Part one stands.');
+  await bench.pass(70_000);
+  a.agent.work();
+  await bench.pass();
+  a.agent.finish('Part two stands.');
+  await bench.pass(20_000);
+  expect(a.agent.box).toBe(draft);
+});
+
 test('a draft that a dialog hides stays alone in the box, however old it is', async () => {
   const { bench, a } = await atWork();
   a.agent.finish('Part one stands.');

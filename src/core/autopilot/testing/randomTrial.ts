@@ -38,7 +38,11 @@ const HAPPENINGS: Happening[] = [
   [4, 'is launched again', (terminal) => terminal.agent.mode === 'exited' && terminal.relaunchAgent()],
   [1, 'gets a letter', (terminal) => terminal.press(USERS_LETTER)],
   [2, 'will get a letter while the Autopilot types', interruptTyping],
-  [2, 'gets a key', (terminal, one) => terminal.press(one('\r', '\x1b', '\x03', '\x15', '\x7f', '\x1b[5~'))],
+  [
+    2,
+    'gets a key',
+    (terminal, one) => terminal.press(one('\r', '\x1b', '\x03', '\x15', '\x7f', '\x1b[5~', '\x1b[A')),
+  ],
   [2, 'gets a prompt', (terminal) => terminal.press(`Go ${USERS_LETTER}`, '\r')],
   [
     3,

@@ -96,9 +96,11 @@ test('a question gets neither text nor Enter, and the text hidden under it goes 
 });
 
 test('of two texts that wait for an old one to go, only one is typed', async () => {
-  const tool = new Tool();
-  tool.box = tool.s.lastTyped = 'Lost';
+  await tool.submit('Lost');
+  tool.submitted.length = 0;
+  tool.box = 'Lost';
   tool.show();
+  tool.adapter.clearPendingSubmit();
   await vi.advanceTimersByTimeAsync(2000);
   for (const text of ['One', 'Two']) void submitText(tool.adapter, tool.s, text, { mayGoOn: () => true });
   await vi.advanceTimersByTimeAsync(5000);

@@ -1,4 +1,10 @@
-import { boxHolds, readInputBox, withoutSpace } from '../../terminals/monitor/screen/composer';
+import {
+  boxHolds,
+  hasFaintSuggestions,
+  hasPasteNote,
+  type InputBox,
+  withoutSpace,
+} from '../../terminals/monitor/screen/composer';
 import { hasEnded, type Terminal } from '../autopilot';
 import { QUESTION_MAX_ROWS } from '../screen/excerpts';
 import { readComposer } from '../screen/inputBox';
@@ -72,7 +78,6 @@ export async function typeText(
 ): Promise<Submission | undefined> {
   if (session.promptQuestion() !== null)
     return { outcome: 'notTyped', error: 'The agent is asking a question.' };
-  if (wasEdited(session, s)) return { outcome: 'notCleared', error: NOT_CLEARED };
   if (hasLeftover(session, s)) {
     const { textsTyped } = s;
     if (!(await clearCalledOffText(session, s))) {
@@ -84,36 +89,23 @@ export async function typeText(
   const error = hasEnded(session) ? 'The agent has exited.' : write(session, text);
   if (error !== undefined) return { outcome: 'notTyped', error };
   s.textsTyped += 1;
-  // A dialog takes this text, and may hide an older one in the box below it.
-  if (boxOf(session) && !(isInDialog(session) && s.lastTyped)) s.lastTyped = text;
   onTyped?.();
   return undefined;
 }
 
-/** Whether an earlier text has to go before the next is typed. One that stands there whole counts as called off. */
+/** Whether an earlier text has to go before the next is typed. One that stands in the box counts as called off. */
 export function hasLeftover(session: Terminal, s: SessionSteeringState): boolean {
-  // Above a dialog the submitted text looks like an input box.
-  const isHidden =
-    isInDialog(session) && !readInputBox(session.agentType, session.readRows(QUESTION_MAX_ROWS));
-  if (!isHidden && composerHolds(session, s.lastTyped)) {
-    s.calledOff = {
-      text: s.lastTyped,
-      generation: session.generation(),
-      inputRevision: session.inputRevision(),
-    };
+  const text = session.ownText();
+  if (text !== undefined) {
+    s.calledOff = { text, generation: session.generation(), inputRevision: session.inputRevision() };
   }
   return s.calledOff !== undefined;
 }
 
-/** Once a text is seen to have left the box it is not looked for again: the tool may suggest the same words. */
-export function forgetSubmittedText(session: Terminal, s: SessionSteeringState): void {
-  if (!showsWhole(session, s.lastTyped) && !wasEdited(session, s)) s.lastTyped = '';
-}
-
-/** Whether the input box can be read and shows exactly this text. */
+/** Whether the input box can be read and shows exactly this text, or the note that the tool puts for a long one. */
 export function composerHolds(session: Terminal, text: string): boolean {
   const box = boxOf(session);
-  return box !== undefined && boxHolds(box, text);
+  return box !== undefined && (boxHolds(box, text) || showsOwnNote(session, box));
 }
 
 /**
@@ -184,25 +176,23 @@ function write(session: Terminal, data: string): string | undefined {
   }
 }
 
-function boxOf(session: Terminal) {
+function boxOf(session: Terminal): InputBox | undefined {
+  const box = session.inputBox();
+  if (box || hasFaintSuggestions(session.agentType)) return box;
   return readComposer(session.agentType, session.readRows(QUESTION_MAX_ROWS));
-}
-
-/** The last text stands in the box, with words of the user before or behind it, or without its end. */
-function wasEdited(session: Terminal, { lastTyped, calledOff }: SessionSteeringState): boolean {
-  const [shown = '', whole] = [boxOf(session)?.text, withoutSpace(lastTyped)];
-  if (whole === '' || shown === '' || shown === whole) return false;
-  return shown.startsWith(whole) || shown.endsWith(whole) || (!calledOff && whole.startsWith(shown));
 }
 
 function showsWhole(session: Terminal, text: string): boolean {
   return !boxOf(session) || composerHolds(session, text);
 }
 
-/** A placeholder, as Codex shows one in an empty box, is no part of it. */
 function showsPartOf(session: Terminal, text: string): boolean {
-  const [shown, whole] = [boxOf(session)?.text, withoutSpace(text)];
-  return shown !== undefined && shown !== '' && whole.includes(shown);
+  const box = boxOf(session);
+  return !!box?.text && (withoutSpace(text).includes(box.text) || showsOwnNote(session, box));
+}
+
+function showsOwnNote(session: Terminal, { text }: InputBox): boolean {
+  return hasPasteNote(text) && session.ownText() !== undefined;
 }
 
 export async function until(session: Terminal, limitMs: number, holds: () => boolean): Promise<void> {

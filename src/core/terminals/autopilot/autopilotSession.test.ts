@@ -98,7 +98,7 @@ test('unsent text of the user keeps the Autopilot out, for as long as it stands 
   vi.spyOn(Date, 'now').mockImplementation(() => now + 90_000);
   expect([adapter.hasActiveDraft(), adapter.hasActiveDraft()]).toEqual([true, true]);
   expect(log.recent()).toMatchObject([{ sessionId: 'a', outcome: 'left_to_user' }]);
-  terminals.manager.getSession('a')?.ptyProcess.write('\x7f');
+  terminals.manager.getSession('a')?.ptyProcess.write('\x7f'.repeat('half a sentence'.length));
   await eventually(() => !adapter.hasActiveDraft());
   expect(adapter.canOperateTerminal()).toBe(true);
 });
@@ -107,7 +107,7 @@ test('unsent text that was completed or edited in its middle is still the userâ€
   userTypes('half a sentence');
   await shows(window, 'a', 'half a sentence');
   terminals.manager.getSession('a')?.ptyProcess.write(`${'\x7f'.repeat(8)}thought`);
-  await eventually(() => terminals.manager.getSession('a')?.shownDraft === 'halfathought');
+  await eventually(() => terminals.manager.getSession('a')?.monitor.inputBox()?.text === 'halfathought');
   const now = Date.now();
   vi.spyOn(Date, 'now').mockImplementation(() => now + 90_000);
   expect([adapter.hasActiveDraft(), adapter.type('x')]).toEqual([true, false]);

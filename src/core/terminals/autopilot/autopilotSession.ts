@@ -1,6 +1,7 @@
 import type { WorkbenchPersona } from '../../../shared/persona';
 import { formatAgentPrompt } from '../../../shared/terminals/paste';
 import type { AgentType, PermissionDecision, PtyStatus } from '../../../shared/terminals/records';
+import type { InputBox } from '../monitor/screen/composer';
 import type { RecentContentChanges } from '../monitor/screen/contentHistory';
 import type { TerminalSnapshot } from '../monitor/screen/monitorViews';
 import { bottomRows } from '../results/screenTarget';
@@ -70,7 +71,7 @@ export class AutopilotSession {
 
   /** Unsent text of the user stands in the input box. */
   hasActiveDraft(): boolean {
-    this.clearExpiredDraft();
+    this.lookForDraft();
     return this.hasUserDraft();
   }
 
@@ -81,7 +82,7 @@ export class AutopilotSession {
     if (status === 'exited' || status === 'agent_exited') return status;
     if (session.transferring) return 'needs_attention';
     if (status === 'running' || status === 'waiting_permission') return status;
-    this.clearExpiredDraft();
+    this.lookForDraft();
     return session.draftDirty || session.pendingSubmit ? 'needs_attention' : status;
   }
 
@@ -109,6 +110,17 @@ export class AutopilotSession {
     return this.session.monitor.getRecentContentChanges(windowMs);
   }
 
+  /** What is written in the agent's input box, while that can be read. */
+  inputBox(): InputBox | undefined {
+    return this.session.monitor.inputBox();
+  }
+
+  /** The text of the Autopilot that stands in the input box, whole or in part: its Enter has not come through. */
+  ownText(): string | undefined {
+    const box = this.inputBox();
+    return box && this.session.autopilotTexts.find(box, this.inputRevision());
+  }
+
   protocolBlockedKind(): string | undefined {
     return this.session.monitor.getProtocolReport()?.kind;
   }
@@ -118,7 +130,7 @@ export class AutopilotSession {
   }
 
   canAnswerPermission(): boolean {
-    return !this.session.transferring && !this.hasUserDraft();
+    return !this.session.transferring && !this.hasActiveDraft();
   }
 
   canOperateTerminal(): boolean {
@@ -139,20 +151,20 @@ export class AutopilotSession {
    */
   type(data: string): boolean {
     const { session } = this;
-    if (!this.isLive() || session.transferring || this.hasUserDraft() || session.pendingSubmit) return false;
+    if (!this.isLive() || session.transferring || this.wouldMeetDraft() || session.pendingSubmit)
+      return false;
     return data === '\r' ? this.submit() : this.typeText(data);
   }
 
   /** Raw keys, such as those that move through a menu. */
   sendKeys(bytes: string): boolean {
     const { session } = this;
-    if (!this.isLive() || session.transferring || this.hasUserDraft()) return false;
-    if (this.promptQuestion() === null && this.findsLostDraft()) return false;
+    if (!this.isLive() || session.transferring || this.wouldMeetDraft()) return false;
     if (bytes.includes('\r')) {
       session.sawWork = true;
       this.clearOwnDraft();
     }
-    this.terminal.writeInternal(session, bytes);
+    this.writeKeys(bytes);
     return true;
   }
 
@@ -167,12 +179,9 @@ export class AutopilotSession {
     if (!this.isLive()) return false;
     session.pendingSubmit = false;
     // That the agent is idle says nothing against a text of the user that stands in its box.
-    if (!this.hasUserDraft() || !session.showsDraft()) {
-      session.endedLines.remember(session.userInputBuffer);
+    if (!session.showsDraft()) {
       session.autopilotDraft = false;
-      session.draftDirty = false;
-      session.userInputBuffer = '';
-      session.inputGate.clearDraft();
+      session.forgetDraft();
     }
     this.terminal.flushHeldHumanInput(session);
     return session.monitor.calibrateIdle(reason);
@@ -202,39 +211,36 @@ export class AutopilotSession {
     return this.session.draftDirty && !this.session.autopilotDraft;
   }
 
+  /** Keys may have told that a line was gone which the box still shows. */
+  private wouldMeetDraft(): boolean {
+    return this.hasActiveDraft() || (!this.session.autopilotDraft && this.session.showsDraft());
+  }
+
+  /** A key for a dialog that has just gone ends up in the input box. */
+  private writeKeys(bytes: string): void {
+    const { session } = this;
+    if (/^[^\x00-\x1f\x7f]+/.test(bytes)) session.autopilotTexts.add(bytes, session.inputRevision);
+    this.terminal.writeInternal(session, bytes);
+  }
+
   private answer(decision: PermissionDecision): boolean {
     const { session } = this;
     if (!this.isLive() || !this.canAnswerPermission()) return false;
     return session.monitor.answerPrompt(decision, (keys) => {
-      if (this.isLive()) this.terminal.writeInternal(session, keys);
+      if (this.isLive()) this.writeKeys(keys);
     });
   }
 
   private typeText(data: string): boolean {
     const { session } = this;
     if (this.rawStatus() === 'waiting_permission' || this.promptQuestion() !== null) return false;
-    if (this.findsLostDraft()) return false;
+    session.autopilotTexts.add(data, session.inputRevision);
     session.autopilotDraft = true;
     session.draftDirty = true;
     session.inputGate.beginAgentSend();
     clearTimeout(session.agentSendReleaseTimer);
     session.agentSendReleaseTimer = setTimeout(() => this.terminal.flushHeldHumanInput(session), HOLD_MS);
     this.terminal.writeInternal(session, formatAgentPrompt(data, session.monitor.acceptsPaste()));
-    return true;
-  }
-
-  /** A line of the user that never left the box is a draft again. */
-  private findsLostDraft(): boolean {
-    const { session } = this;
-    const box = session.monitor.inputBox();
-    // An agent may tell that it works before it has drawn its box anew.
-    if (this.rawStatus() === 'running' && session.endedLines.isFresh) return false;
-    if (!box || session.autopilotDraft) return false;
-    // After a "!" the tools run what is typed as a command.
-    if (!session.endedLines.standIn(box) && !box.text.startsWith('!')) return false;
-    session.draftDirty = true;
-    session.userInputBuffer = box.text;
-    session.inputGate.noteDraft();
     return true;
   }
 
@@ -265,16 +271,16 @@ export class AutopilotSession {
     return true;
   }
 
-  /** A minute's thought is no reason to lose a sentence: what still stands on the screen is no old draft. */
-  private clearExpiredDraft(): void {
+  /** A minute's thought is no reason to lose a sentence: only a draft that cannot be seen grows old. */
+  private lookForDraft(): void {
     const { session } = this;
+    session.lookForDraft();
     if (!this.hasUserDraft() || !session.inputGate.isDraftExpired()) return;
     if (session.showsDraft()) {
       this.terminal.draftKept(session);
-      return;
+    } else {
+      session.draftDirty = false;
+      session.inputGate.clearDraft();
     }
-    session.endedLines.remember(session.userInputBuffer);
-    session.draftDirty = false;
-    session.inputGate.clearDraft();
   }
 }

@@ -3,11 +3,10 @@ import { boundTaskText, DASHBOARD_TASK_MAX_CHARS } from '../dashboard/taskText';
 import { printableText } from '../replies/terminalText';
 import type { AgentResultService } from '../results/agentResultService';
 import type { LiveSessions, PtySession } from '../session/ptySession';
-import type { HumanInputClassification } from './terminalInputGate';
+import { DRAWN_MS, type HumanInputClassification } from './terminalInputGate';
 import { isTerminalReport } from './terminalReport';
 
-const DRAFT_CHECK_MS = 200;
-const DRAWN_CHECK_MS = 1200;
+const DRAFT_CHECK_MS = DRAWN_MS + 100;
 const SUBMIT_CHECK_MS = 3000;
 const REPORTED_SUBMISSION_CHARS = 400;
 
@@ -76,14 +75,7 @@ export class HumanInput {
   /** Keeps the session's idea of the unsent line and of the last submission. */
   private follow(session: PtySession, verdict: HumanInputClassification, permissionShowing: boolean): void {
     const { clearedByControl, endsWithDraft, lineCleared, submissions } = verdict;
-    if (!session.draftDirty) session.endedLines.noteBeginning(session.monitor.inputBox());
-    session.inputRevision++;
-    session.autopilotDraft = false;
-    // Keys that go to a dialog leave the box below it as it was.
-    const isBoxHidden = permissionShowing || session.status() === 'needs_attention';
-    if (clearedByControl || submissions.length > 0 || isBoxHidden) {
-      session.endedLines.add(session.userInputBuffer, ...submissions);
-    }
+    session.noteUserKey(verdict.draftText !== '');
     if (!permissionShowing || clearedByControl) {
       session.userInputBuffer = boundTaskText(verdict.draftText, DASHBOARD_TASK_MAX_CHARS);
     }
@@ -94,25 +86,8 @@ export class HumanInput {
     } else if (endsWithDraft || (lineCleared && !permissionShowing)) {
       session.draftDirty = true;
     }
-    if (session.draftDirty) this.checkDraft(session);
-  }
-
-  /** The keys may have left nothing in the input box, such as Escape. */
-  private checkDraft(session: PtySession): void {
-    // A busy agent may take its time to draw the text, which must not count as gone before.
-    const delay = session.userInputBuffer ? DRAWN_CHECK_MS : DRAFT_CHECK_MS;
-    this.later(session, delay, () => {
-      // What stood in the box when the agent became idle is taken for its placeholder.
-      const { monitor, userInputBuffer, endedLines } = session;
-      if (!monitor.composerIsEmpty() || monitor.composerShows(userInputBuffer)) {
-        const box = monitor.inputBox();
-        session.shownDraft = userInputBuffer && box && !endedLines.isFree(box) ? box.text : '';
-        return;
-      }
-      endedLines.add(userInputBuffer);
-      session.draftDirty = false;
-      session.inputGate.clearDraft();
-    });
+    // In time, so that it is known whether a dialog hides a draft.
+    this.later(session, DRAFT_CHECK_MS, () => session.lookForDraft());
   }
 
   /** A submission that sets no agent to work has settled when the agent is still idle after a while. */
@@ -120,8 +95,6 @@ export class HumanInput {
     const isLocal = !answersPrompt && (!text || text.startsWith('/'));
     const workSeq = session.monitor.getWorkSeq();
     this.later(session, SUBMIT_CHECK_MS, () => {
-      // Gone by now, a line is forgotten: the tool may suggest the same words later.
-      session.endedLines.standIn(session.monitor.inputBox());
       const isIdle = ['waiting_input', 'completed'].includes(session.status());
       if (!session.pendingSubmit || !isIdle) return;
       session.pendingSubmit = false;

@@ -6,6 +6,8 @@ const DEFAULT_DRAFT_WAIT_MS = 60_000;
 const MAX_HELD_CHUNKS = 64;
 /** In UTF-16 code units, like every length of text here. */
 const MAX_HELD_BYTES = 16_384;
+/** A busy agent may take its time to draw what was typed. */
+export const DRAWN_MS = 1200;
 
 export interface HumanInputClassification {
   /** Draft texts that Enter submitted, in order; some may be empty. */
@@ -107,6 +109,11 @@ export class TerminalInputGate {
   hasActiveDraft(): boolean {
     if (this.isDraftExpired()) this.draftActive = false;
     return this.draftActive;
+  }
+
+  /** Whether the screen may not show yet what the last key has done. */
+  get isKeyFresh(): boolean {
+    return Date.now() - this.lastHumanAt < DRAWN_MS;
   }
 
   isDraftExpired(): boolean {

@@ -61,54 +61,48 @@ test('every announced prompt has a number that is open until it is answered', as
 
 const RULE = '─'.repeat(40);
 
-/** The screen, whether the input box is empty, and a text that it shows. */
-const COMPOSERS: [AgentType, string[], boolean, string][] = [
-  ['claude', [RULE, '❯ ', RULE, '  ? for shortcuts'], true, ''],
-  ['claude', [RULE, '❯ fix the', '  total', RULE, '  ⏸ manual mode on'], false, 'fix the total'],
-  ['codex', ['› fix the', '  total', '', '  GPT-6 · ~/shop'], false, 'fix the total'],
-  ['codex', ['›', '', '  GPT-6 · ~/shop'], true, ''],
-  ['agy', [RULE, '>', RULE], true, ''],
-  ['pi', [RULE, '', RULE, '~/shop'], true, ''],
-  ['pi', [RULE, ' fix it', RULE, '~/shop'], false, 'fix it'],
-  ['pi', ['no frame'], false, ''],
+/** The screen, and what is written in its input box. */
+const COMPOSERS: [AgentType, string[], string | undefined][] = [
+  ['claude', [RULE, '❯ ', RULE, '  ? for shortcuts'], ''],
+  ['claude', [RULE, '❯ \x1b[7mS\x1b[27;2mend a message\x1b[22m', RULE], ''],
+  ['claude', [RULE, '❯ /ex\x1b[7mi\x1b[27;2mt\x1b[22m', RULE], '/ex'],
+  ['claude', [RULE, '❯ fix the', '  total', RULE, '  ⏸ manual mode on'], 'fixthetotal'],
+  ['codex', ['› fix the', '  total', '', '  GPT-6 · ~/shop'], 'fixthetotal'],
+  ['codex', ['› \x1b[2mAsk Codex to do anything\x1b[22m', '', '  GPT-6 · ~/shop'], ''],
+  ['codex', ['\x1b[2m› \x1b[22mfix the total', '', '• On it.'], undefined],
+  ['codex', ['Pick one', '› 1. Red', '  2. Blue', '', 'enter to select · ↑/↓ to navigate'], undefined],
+  ['agy', [RULE, '>', RULE], ''],
+  ['pi', [RULE, '', RULE, '~/shop'], ''],
+  ['pi', [RULE, ' fix it', RULE, '~/shop'], 'fixit'],
+  ['pi', ['no frame'], undefined],
 ];
 
-test.each(COMPOSERS)('%s input box %j', async (agentType, rows, isEmpty, text) => {
+test.each(COMPOSERS)('%s input box %j', async (agentType, rows, text) => {
   const { monitor } = await show(agentType, rows.join('\r\n'));
-  expect(monitor.composerIsEmpty()).toBe(isEmpty);
-  expect(monitor.composerShows('fix the \n total')).toBe(text === 'fix the total');
+  expect(monitor.inputBox()?.text).toBe(text);
 });
 
-test.each([
-  ['claude', '────\r\n❯ [Pasted text #1 +8 lines]\r\n────'],
-  ['codex', '› [Pasted Content 2000 chars] and more'],
-  ['pi', '────\r\n[paste #1 +40 lines]\r\n────'],
-] as const)('a long paste stands in the input box of %s as a note', async (agentType, rows) => {
-  const { monitor } = await show(agentType, rows);
-  expect([monitor.composerShows('a long text'), monitor.composerShows('')]).toEqual([true, false]);
-});
-
-test('the placeholder of an idle agent is not typed text', async () => {
-  const { monitor, draw } = await show('codex', '› Ask Codex to do anything\r\n\r\n  GPT-6 · ~/shop');
+test('of a tool without faint letters, the input line of the idle agent is its placeholder', async () => {
+  const { monitor, draw } = await show('agy', `${RULE}\r\n> Type a message\r\n${RULE}`);
   expect(monitor.composerIsEmpty()).toBe(false);
-  await draw('\x1b]7501;state=idle:app=codex\x07');
+  await draw('\x1b]7501;state=idle:app=agy\x07');
   expect(monitor.composerIsEmpty()).toBe(true);
-  await draw('\x1b[1;3Hx');
+  await draw('\x1b[2;3Hx');
   expect(monitor.composerIsEmpty()).toBe(false);
 });
 
 test('text that stood there before the agent was idle is no placeholder', async () => {
-  const { monitor, draw } = await show('codex', `${RULE}\r\n! ls\r\n${RULE}`);
-  monitor.onUserInput('!ls');
-  await draw('\x1b]7501;state=idle:app=codex\x07');
-  expect([monitor.composerIsEmpty(), monitor.composerShows('!ls')]).toEqual([false, true]);
+  const { monitor, draw } = await show('agy', `${RULE}\r\n> ls\r\n${RULE}`);
+  monitor.onUserInput('ls');
+  await draw('\x1b]7501;state=idle:app=agy\x07');
+  expect(monitor.composerIsEmpty()).toBe(false);
 });
 
 test('what an ended agent has left on the screen is not the next one’s', async () => {
   const { monitor, draw } = await show('claude', `● Done.\r\n${RULE}\r\n❯ fix it\r\n${RULE}\r\n`);
   monitor.startAgent('claude');
   await draw('claude\r\n');
-  expect(monitor.composerShows('fix it')).toBe(false);
+  expect(monitor.inputBox()).toBeUndefined();
   expect(monitor.getRecentContentChanges().changes.flatMap(({ addedLines }) => addedLines)).toEqual([
     'claude',
   ]);

@@ -3,7 +3,7 @@ import type { AttentionAdvisor } from './attention/attentionAdvisor';
 import type { StatusListener } from './detectedStatus';
 import { type KeyWriter, PromptAnswer } from './prompts/promptAnswer';
 import { detectPermissionPrompt, type PermissionPrompt, permissionKeys } from './prompts/screenPrompts';
-import { boxHolds, hasPasteNote, type InputBox, isComposerEmpty, readInputBox } from './screen/composer';
+import type { InputBox } from './screen/composer';
 import type { RecentContentChanges } from './screen/contentHistory';
 import { HeadlessTerminal } from './screen/headlessTerminal';
 import { modeRestoreSequence, type TerminalSnapshot } from './screen/monitorViews';
@@ -237,18 +237,12 @@ export class AgentOutputMonitor {
   }
 
   composerIsEmpty(): boolean {
-    const { agentType, idleComposerBaseline } = this.machine;
-    return isComposerEmpty(agentType, this.machine.readScreen(), idleComposerBaseline);
+    return this.inputBox()?.text === '';
   }
 
+  /** What is written in the agent's input box, without what the tool suggests there. */
   inputBox(): InputBox | undefined {
-    return readInputBox(this.machine.agentType, this.machine.readScreen());
-  }
-
-  /** Whether the agent's input box still shows this text, or the note that stands for a long paste. */
-  composerShows(text: string): boolean {
-    const box = this.inputBox();
-    return box !== undefined && text.trim() !== '' && (boxHolds(box, text) || hasPasteNote(box.text));
+    return this.machine.readInputBox();
   }
 
   /** Whether a bracketed paste can be typed now. */

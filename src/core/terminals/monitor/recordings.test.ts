@@ -26,6 +26,27 @@ test.each(NAMES)('%s: a tool that is slow to take an answer does not ask again',
   expectOneAlertEach(recording, await replay(recording, { keysEarlierMs: 300 }));
 });
 
+/** After so much silence a tool has drawn all that it will. */
+const DRAWN_MS = 250;
+
+test.each(NAMES)('%s: the input box holds what was typed, without suggestions and dialogs', async (name) => {
+  const recording = readRecording(join(FOLDER, name));
+  const [events, seen] = [recording.events.values(), [] as [shown: string, typed: string][]];
+  let [typed, before] = ['', 0];
+  await replay(recording, {
+    // The screen is still that from before this event.
+    onMoment: (monitor, at) => {
+      const [event, box] = [events.next().value, monitor.inputBox()];
+      if (box && at > before + DRAWN_MS) seen.push([box.text, typed]);
+      before = at;
+      // What begins with Escape is no text, but an answer of the terminal or a key for a dialog.
+      if (!box || event?.kind !== 'input' || event.data.startsWith('\x1b')) return;
+      typed = event.data === '\r' ? '' : typed + event.data.replace(/[\s\x03]/g, '');
+    },
+  });
+  expect(seen.filter(([shown, typed]) => shown !== typed)).toEqual([]);
+});
+
 function expectOneAlertEach({ events }: Recording, seen: readonly SeenStatus[]): void {
   const questions = events.filter((event) => event.kind === 'truth' && event.state === 'waiting_permission');
   const announced = seen.filter(({ status, notify }) => status === 'waiting_permission' && notify);

@@ -8,9 +8,15 @@ import { OneShot } from './oneShot';
 import { PlainProgram, type ProgramStatus } from './plainProgram';
 import { PromptWatch } from './prompts/promptWatch';
 import { detectPermissionPrompt, type PermissionPrompt } from './prompts/screenPrompts';
-import { extractBottomComposerLine, isInputReady } from './screen/composer';
+import {
+  extractBottomComposerLine,
+  hasFaintSuggestions,
+  type InputBox,
+  isInputReady,
+  readInputBox,
+} from './screen/composer';
 import { ContentHistory } from './screen/contentHistory';
-import type { HeadlessTerminal } from './screen/headlessTerminal';
+import { type HeadlessTerminal, readLineWithoutFaint } from './screen/headlessTerminal';
 import {
   agentScreenState,
   hasInteractiveProfile,
@@ -52,8 +58,8 @@ export class StatusMachine implements ProgramStatus {
   agentType: AgentType;
   status: PtyStatus = 'starting';
   startedAt = Date.now();
-  /** The input line as the idle agent shows it, placeholder included. */
-  idleComposerBaseline: string | undefined;
+  /** The input line as the idle agent shows it, with its placeholder, if that has no look of its own. */
+  private idleComposerBaseline: string | undefined;
   /** Text was typed and not submitted since: the input line may be no placeholder. */
   private holdsTypedText = false;
 
@@ -101,6 +107,18 @@ export class StatusMachine implements ProgramStatus {
 
   readScreen(): string[] {
     return this.terminal.readProgramScreen();
+  }
+
+  /** Nothing while a dialog stands in its place. */
+  readInputBox(): InputBox | undefined {
+    const rows = this.readScreen();
+    const isHidden =
+      detectPermissionPrompt(rows) || agentScreenState(this.agentType, rows) === 'needs_attention';
+    if (isHidden) return undefined;
+    const box = readInputBox(this.agentType, rows, this.terminal.readProgramScreen(readLineWithoutFaint));
+    const { idleComposerBaseline } = this;
+    const isSuggestion = idleComposerBaseline && extractBottomComposerLine(rows) === idleComposerBaseline;
+    return box && isSuggestion ? { ...box, text: '' } : box;
   }
 
   stop(): void {
@@ -461,7 +479,8 @@ export class StatusMachine implements ProgramStatus {
   }
 
   private findIdleLine(rows: readonly string[]): string | undefined {
-    return this.agentType === 'pi' || this.holdsTypedText ? undefined : extractBottomComposerLine(rows);
+    const isNoHelp = hasFaintSuggestions(this.agentType) || this.holdsTypedText;
+    return isNoHelp ? undefined : extractBottomComposerLine(rows);
   }
 }
 

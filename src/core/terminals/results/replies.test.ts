@@ -52,7 +52,7 @@ test('nothing is taken while the agent works or the user writes', async () => {
   expect([await capture(), await results.capture('a', 'reply')]).toEqual([undefined, undefined]);
   expect(await results.capture('a', 'recent')).toMatchObject({ scope: 'recent', quality: 'excerpt' });
   await agent.show('done', '❯ look', '● Done.');
-  agent.session.draftDirty = true;
+  agent.session.typeDraft('and');
   expect(await capture()).toBeUndefined();
 });
 

@@ -30,7 +30,7 @@ export class ReplyCapture {
       session.sawWork &&
       session.agentType !== 'shell' &&
       isSettled &&
-      !session.draftDirty &&
+      !session.hasDraft() &&
       !session.pendingSubmit
     );
   }

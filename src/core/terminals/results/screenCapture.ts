@@ -31,10 +31,10 @@ export class ScreenCapture {
 
   /** The agent's last reply; the screen is read only when the agent's tool did not tell it. */
   readScreen(session: PtySession): ResultSnapshot | undefined {
-    const { toldReply, agentType, draftDirty } = session;
+    const { toldReply, agentType } = session;
     const { text, quality, truncated } = toldReply
       ? { text: toldReply.trim(), quality: 'detected' as const, truncated: false }
-      : extractLastReply(session.rows(), agentType, draftDirty);
+      : extractLastReply(session.rows(), agentType, session.hasDraft());
     if (PROMPT_ONLY.test(text)) return undefined;
     return this.held.rememberLatest(takeSnapshot(session, { scope: 'reply', quality, text, truncated }));
   }

@@ -68,7 +68,7 @@ const isIdle = (session: PtySession) => ['waiting_input', 'completed'].includes(
 const OBSTACLES: readonly (readonly [(session: PtySession) => boolean, string])[] = [
   [({ agentType }) => agentType === 'shell', 'Shell sessions cannot receive agent handovers.'],
   [({ transferring }) => transferring, 'A handover is already in progress.'],
-  [({ draftDirty }) => draftDirty, 'The terminal has an input draft. Submit or clear it first.'],
+  [(session) => session.hasDraft(), 'The terminal has an input draft. Submit or clear it first.'],
   [({ pendingSubmit }) => pendingSubmit, 'The previous input is still being submitted.'],
   [(session) => !isIdle(session), 'The agent is busy, stopped, or showing a dialog.'],
   [(session) => !session.pasteReady(), 'The input composer is not ready for a multiline paste.'],

@@ -4,9 +4,10 @@ import type { DashboardArtifact } from '../../../shared/terminals/dashboard';
 import { formatTerminalPaste } from '../../../shared/terminals/paste';
 import type { AgentType, PtyStatus } from '../../../shared/terminals/records';
 import { boundTaskText, DASHBOARD_TASK_MAX_CHARS } from '../dashboard/taskText';
-import { EndedLines } from '../input/endedLines';
+import { AutopilotTexts } from '../input/autopilotTexts';
 import { TerminalInputGate } from '../input/terminalInputGate';
 import type { AgentOutputMonitor } from '../monitor/agentMonitor';
+import type { InputBox } from '../monitor/screen/composer';
 import { Osc7501ProbeScanner } from '../monitor/signals/osc7501';
 import type { PseudoTerminal, TerminalSize } from '../process/pseudoTerminal';
 import { Scrollback } from '../process/scrollback';
@@ -72,15 +73,13 @@ export class PtySession {
   generation: string = randomUUID();
   /** Grows with every human input and every launch. */
   inputRevision = 0;
-  /** Unsent text stands in the agent's input box. */
+  /** Unsent text stands in the agent's input box, as far as is known; `lookForDraft` brings it up to date. */
   draftDirty = false;
   /** It was the Autopilot that typed it. */
   autopilotDraft = false;
   /** The user's draft, as far as the keys tell. */
   userInputBuffer = '';
-  /** What the input box shows of it. Keys do not tell what a completion or a moved cursor has made of a text. */
-  shownDraft = '';
-  readonly endedLines = new EndedLines();
+  readonly autopilotTexts = new AutopilotTexts();
   /** Text was submitted, and the agent has neither begun nor settled. */
   pendingSubmit = false;
   /** A hand-over is being typed. */
@@ -156,15 +155,54 @@ export class PtySession {
     this.actions.writeInternal(this, data);
   }
 
-  /** Whether the user's unsent text still stands in the agent's input box. */
+  /**
+   * The screen tells what stands unsent in the agent's input box: keys do not say what a dialog, a completion or the
+   * tool's history has made of a line. Until a key can be seen there, and while a dialog hides the box, what was known
+   * before holds.
+   */
+  lookForDraft(): void {
+    if (this.autopilotDraft || this.inputGate.isKeyFresh) return;
+    const box = this.monitor.inputBox();
+    if (box) this.draftDirty = this.isUsers(box);
+    if (box && !this.draftDirty) this.forgetDraft();
+  }
+
+  hasDraft(): boolean {
+    this.lookForDraft();
+    return this.draftDirty;
+  }
+
+  /** Whether the input box shows text that the Autopilot has not written. */
   showsDraft(): boolean {
-    const { monitor, shownDraft, userInputBuffer } = this;
-    const isUnchanged = shownDraft !== '' && monitor.inputBox()?.text === shownDraft;
-    return isUnchanged || monitor.composerShows(userInputBuffer);
+    const box = this.monitor.inputBox();
+    return box !== undefined && this.isUsers(box);
+  }
+
+  /** What the user adds to a text of the Autopilot, or brings back from the tool's history, is theirs. */
+  noteUserKey(writesText: boolean): void {
+    const box = this.autopilotTexts.isEmpty ? undefined : this.monitor.inputBox();
+    if (box && (writesText || !this.isAutopilots(box))) this.autopilotTexts.clear();
+    this.inputRevision++;
+    this.autopilotDraft = false;
+  }
+
+  forgetDraft(): void {
+    this.draftDirty = false;
+    this.userInputBuffer = '';
+    this.inputGate.clearDraft();
+  }
+
+  private isUsers(box: InputBox): boolean {
+    return box.text !== '' && !this.isAutopilots(box);
+  }
+
+  private isAutopilots(box: InputBox): boolean {
+    return this.autopilotTexts.find(box, this.inputRevision) !== undefined;
   }
 
   /** Pastes a text into the agent's input box; it is a draft of the user like one typed by hand. */
   typeDraft(text: string): void {
+    this.autopilotTexts.clear();
     this.draftDirty = true;
     this.userInputBuffer = boundTaskText(text, DASHBOARD_TASK_MAX_CHARS);
     this.inputGate.noteDraft();
@@ -173,11 +211,8 @@ export class PtySession {
 
   submitDraft(): void {
     const text = this.userInputBuffer;
-    this.endedLines.add(text);
     this.pendingSubmit = true;
-    this.draftDirty = false;
-    this.userInputBuffer = '';
-    this.inputGate.clearDraft();
+    this.forgetDraft();
     this.write('\r');
     this.actions.watchSubmission(this, text);
   }
@@ -200,11 +235,11 @@ export class PtySession {
     this.dashboardInstruction = undefined;
     this.dashboardArtifacts = undefined;
     this.inputRevision++;
-    this.draftDirty = false;
     this.pendingSubmit = false;
     this.sawWork = false;
     this.autopilotDraft = false;
-    this.userInputBuffer = '';
+    this.autopilotTexts.clear();
+    this.forgetDraft();
     this.toldReply = undefined;
     this.lastCapturedResult = undefined;
     this.resetInput();

@@ -8,25 +8,10 @@ export function extractBottomComposerLine(rows: readonly string[]): string | und
 }
 
 const GLYPH_RE = /^[❯›>]/u;
-const EMPTY_COMPOSER: Partial<Record<AgentType, string>> = { claude: '❯', agy: '>' };
 
-/**
- * Whether the agent's input box shows no typed text. `idleComposerBaseline` is the input line as the idle agent
- * showed it: placeholder text does not count as typed.
- */
-export function isComposerEmpty(
-  agentType: AgentType,
-  rows: readonly string[],
-  idleComposerBaseline?: string,
-): boolean {
-  if (agentType === 'codex') {
-    if (rows.some((row) => row.trim() === '›')) return true;
-  } else {
-    const body = framedInput(rows)?.lines;
-    if (agentType === 'pi') return body?.length === 0;
-    if (body?.length === 1 && body[0] === EMPTY_COMPOSER[agentType]) return true;
-  }
-  return idleComposerBaseline !== undefined && extractBottomComposerLine(rows) === idleComposerBaseline;
+/** These show suggestions in faint letters. Of other tools only the idle input line tells what is none of the user's. */
+export function hasFaintSuggestions(agentType: AgentType): boolean {
+  return agentType === 'claude' || agentType === 'codex' || agentType === 'pi';
 }
 
 /**
@@ -39,7 +24,7 @@ export function isInputReady(
   screenState: ScreenState | undefined,
 ): boolean {
   if (agentType === 'claude') return screenState === 'waiting_input';
-  return agentType === 'pi' && screenState === undefined && isComposerEmpty('pi', rows);
+  return agentType === 'pi' && screenState === undefined && readInputBox('pi', rows)?.text === '';
 }
 
 export interface InputBox {
@@ -49,15 +34,24 @@ export interface InputBox {
   isScrolled: boolean;
 }
 
-export function readInputBox(agentType: AgentType, rows: readonly string[]): InputBox | undefined {
-  const box = agentType === 'codex' ? codexInput(rows) : framedInput(rows);
+/** `written` are the same rows without what the tool only suggests. */
+export function readInputBox(
+  agentType: AgentType,
+  rows: readonly string[],
+  written = rows,
+): InputBox | undefined {
+  const box = agentType === 'codex' ? codexInput(rows, written) : framedInput(rows);
   if (!box) return undefined;
-  const shown = box.lines.join('');
-  if (agentType === 'pi') return { text: withoutSpace(shown), isScrolled: box.isScrolled };
+  const { start, end, isScrolled } = box;
+  const read = (source: readonly string[]) => {
+    const [first = '', ...rest] = source.slice(start, end);
+    // Codex has no rule above it that could tell.
+    return withoutSpace([isScrolled ? first.trimEnd().replace(/↑$/, '') : first, ...rest].join(''));
+  };
+  if (agentType === 'pi') return { text: read(written), isScrolled };
   // A tool that is not known to draw a frame may have two rules in its text.
-  const isKnown = agentType === 'claude' || agentType === 'codex';
-  if (!isKnown && !box.isScrolled && !GLYPH_RE.test(shown)) return undefined;
-  return { text: withoutSpace(shown.replace(GLYPH_RE, '')), isScrolled: box.isScrolled };
+  if (!hasFaintSuggestions(agentType) && !isScrolled && !GLYPH_RE.test(read(rows))) return undefined;
+  return { text: read(written).replace(GLYPH_RE, ''), isScrolled };
 }
 
 /** A box that has scrolled holds a text when it shows its end. */
@@ -80,32 +74,29 @@ export function hasPasteNote(composer: string): boolean {
   return /\[paste(?:d(?:text|content))?#?\d+[^\]]*\]/i.test(composer);
 }
 
-interface BoxLines {
-  lines: string[];
+/** From its first row up to the one behind its last. */
+interface BoxRows {
+  start: number;
+  end: number;
   isScrolled: boolean;
 }
 
-/** The rows with content between the two lowest rules. */
-function framedInput(rows: readonly string[]): BoxLines | undefined {
-  const lines = rows.map((row) => row.trim());
-  const bottom = lines.findLastIndex(isBoxRule);
-  const top = lines.slice(0, Math.max(0, bottom)).findLastIndex(isBoxRule);
-  if (top < 0) return undefined;
-  const isScrolled = lines[top]?.includes('↑') === true;
-  return { lines: lines.slice(top + 1, bottom).filter((line) => line !== ''), isScrolled };
+/** Between the two lowest rules. */
+function framedInput(rows: readonly string[]): BoxRows | undefined {
+  const end = rows.findLastIndex(isBoxRule);
+  const top = rows.slice(0, Math.max(0, end)).findLastIndex(isBoxRule);
+  return top < 0 ? undefined : { start: top + 1, end, isScrolled: rows[top]?.includes('↑') === true };
 }
 
 /**
  * Codex does not always draw a frame: its input begins at the last prompt glyph and ends at a blank row or a rule.
- * What begins with "!" is a command for a shell.
+ * What begins with "!" is a command for a shell. The glyph before a prompt that was submitted is faint.
  */
-function codexInput(rows: readonly string[]): BoxLines | undefined {
+function codexInput(rows: readonly string[], written: readonly string[]): BoxRows | undefined {
   const lines = rows.map((row) => row.trim());
   const isCommand = (line: string, row: number) => /^!(?: |$)/.test(line) && isBoxRule(lines[row - 1] ?? '');
   const start = lines.findLastIndex((line, row) => line.startsWith('›') || isCommand(line, row));
-  if (start < 0) return undefined;
+  if (!/^\s*[›!]/.test(written[start] ?? '')) return undefined;
   const end = lines.findIndex((line, row) => row > start && /^[─━═]*$/u.test(line));
-  const [first = '', ...rest] = lines.slice(start, end < 0 ? undefined : end);
-  const isScrolled = first.endsWith('↑');
-  return { lines: [isScrolled ? first.slice(0, -1) : first, ...rest], isScrolled };
+  return { start, end: end < 0 ? rows.length : end, isScrolled: lines[start]?.endsWith('↑') === true };
 }

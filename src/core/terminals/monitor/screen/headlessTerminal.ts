@@ -1,5 +1,5 @@
 import unicode11 from '@xterm/addon-unicode11';
-import xterm, { type IMarker } from '@xterm/headless';
+import xterm, { type IBufferLine, type IMarker } from '@xterm/headless';
 import { limitOutputToScreen } from '../../../../shared/terminals/screenLimits';
 
 const SCROLLBACK_ROWS = 200;
@@ -92,21 +92,22 @@ export class HeadlessTerminal {
   }
 
   /** The visible rows that are the running program's own. */
-  readProgramScreen(): string[] {
+  readProgramScreen(read: LineReader = readLine): string[] {
     const { active, alternate } = this.terminal.buffer;
-    const rows = this.readScreen();
+    const rows = this.readRows(this.terminal.rows, read);
     if (!this.beginning || this.beginning.isDisposed || active.type === alternate.type) return rows;
     return rows.slice(Math.max(0, this.beginning.line - active.baseY));
   }
 
   /** The last rows of screen and scrollback, without trailing blanks. */
-  readRows(maxRows: number): string[] {
+  readRows(maxRows: number, read: LineReader = readLine): string[] {
     if (this.disposed) return [];
     const buffer = this.terminal.buffer.active;
     const end = buffer.baseY + this.terminal.rows;
     const rows: string[] = [];
     for (let row = Math.max(0, end - maxRows); row < end; row++) {
-      rows.push((buffer.getLine(row)?.translateToString(true) ?? '').trimEnd());
+      const line = buffer.getLine(row);
+      rows.push(line ? read(line).trimEnd() : '');
     }
     return rows;
   }
@@ -143,3 +144,18 @@ export class HeadlessTerminal {
     });
   }
 }
+
+type LineReader = (line: IBufferLine) => string;
+
+const readLine: LineReader = (line) => line.translateToString(true);
+
+/** Without the faint text in which the tools suggest something. Its first character may stand under a drawn cursor. */
+export const readLineWithoutFaint: LineReader = (line) => {
+  let text = '';
+  for (let x = 0; x < line.length; x++) {
+    const cell = line.getCell(x);
+    const isFaint = cell?.isDim() || (cell?.isInverse() && line.getCell(x + 1)?.isDim());
+    if (cell?.getWidth()) text += isFaint ? ' ' : cell.getChars() || ' ';
+  }
+  return text;
+};
