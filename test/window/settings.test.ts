@@ -104,7 +104,8 @@ test('every kind of control writes its value, a typed one also when the screen c
   const before = stored();
   await row('terminal.cursor_blink').getByRole('switch').click();
   await row('terminal.cursor_style').locator('select').selectOption('bar');
-  await row('terminal.line_height').getByLabel('Decrease').click();
+  await row('terminal.line_height').locator('input').focus();
+  await Promise.all(['ArrowDown', 'ArrowDown'].map((key) => page.keyboard.press(key)));
   await row('models.low.provider').locator('select').selectOption('xai');
   await row('models.high.model').locator('select').selectOption('gpt-4o');
   await row('workbench.status_bar_items')
@@ -120,7 +121,7 @@ test('every kind of control writes its value, a typed one also when the screen c
     terminal: {
       cursor_blink: false,
       cursor_style: 'bar',
-      line_height: 1.3,
+      line_height: 1.28,
       font_family: 'monospace',
       scrollback: before.terminal.scrollback,
     },

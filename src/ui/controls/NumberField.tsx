@@ -7,7 +7,8 @@ import { useWhenGone } from '../useWhenGone';
 
 interface NumberFieldProps {
   value: number;
-  onChange: (value: number) => void;
+  /** May resolve when the value is stored: until then the field shows it, and a next step starts from it. */
+  onChange: (value: number) => unknown;
   min?: number;
   max?: number;
   step?: number;
@@ -34,13 +35,19 @@ export function NumberField(props: NumberFieldProps) {
     ...rest
   } = props;
   const [draft, setDraft] = useState<string | null>(null);
+  const [asked, setAsked] = useState<{ value: number } | null>(null);
+  const current = asked?.value ?? value;
 
-  const change = (next: number) => {
+  const change = async (next: number) => {
     setDraft(null);
     const within = Math.min(max, Math.max(min, Math.round(next * 10 ** decimals) / 10 ** decimals));
-    if (Number.isFinite(within) && within !== value) onChange(within);
+    if (!Number.isFinite(within) || within === current) return;
+    const asking = { value: within };
+    setAsked(asking);
+    await onChange(within);
+    setAsked((latest) => (latest === asking ? null : latest));
   };
-  const stepTo = (direction: number) => change(Number(draft ?? value) + direction * step);
+  const stepTo = (direction: number) => change(Number(draft ?? current) + direction * step);
   const commit = () => {
     if (draft !== null) change(Number(draft));
   };
@@ -54,7 +61,7 @@ export function NumberField(props: NumberFieldProps) {
           tabIndex={-1}
           aria-label={say('Decrease')}
           {...tooltip(say('Decrease by {p0}', { p0: step }))}
-          disabled={disabled || value <= min}
+          disabled={disabled || current <= min}
           onClick={() => stepTo(-1)}
         >
           <Minus />
@@ -63,10 +70,10 @@ export function NumberField(props: NumberFieldProps) {
           type="text"
           inputMode="decimal"
           role="spinbutton"
-          aria-valuenow={value}
+          aria-valuenow={current}
           {...rest}
           disabled={disabled}
-          value={draft ?? String(value)}
+          value={draft ?? String(current)}
           onChange={(event) => setDraft(event.target.value)}
           onBlur={commit}
           onKeyDown={(event) => {
@@ -81,7 +88,7 @@ export function NumberField(props: NumberFieldProps) {
           tabIndex={-1}
           aria-label={say('Increase')}
           {...tooltip(say('Increase by {p0}', { p0: step }))}
-          disabled={disabled || value >= max}
+          disabled={disabled || current >= max}
           onClick={() => stepTo(1)}
         >
           <Plus />
