@@ -110,14 +110,16 @@ test('what an ended agent has left on the screen is not the next one’s', async
 
 test('restores the modes of a program in a fresh widget', async () => {
   const { monitor, draw } = await show('claude');
-  expect(monitor.modeRestoreSequence()).toBe('');
+  const restoring = (drawsAnew: boolean) => monitor.modeRestoreSequence({ drawsAnew });
+  expect(restoring(true)).toBe('');
   await draw('\x1b[?1049h\x1b[?1003h\x1b[?2004h\x1b[?1006h\x1b[?1h');
-  expect(monitor.modeRestoreSequence()).toBe('\x1b[?1h\x1b[?2004h\x1b[?1003h\x1b[?1006h');
+  const modes = '\x1b[?1h\x1b[?2004h\x1b[?1003h\x1b[?1006h';
+  expect([restoring(false), restoring(true)]).toEqual([modes, `\x1b[?1049h${modes}`]);
   expect(monitor.acceptsPaste()).toBe(true);
   await draw(ON_NO);
   expect(monitor.acceptsPaste()).toBe(false);
   await draw('\x1bc\x1b[?1000h');
-  expect(monitor.modeRestoreSequence()).toBe('\x1b[?1000h');
+  expect(restoring(true)).toBe('\x1b[?1000h');
 });
 
 test('a calibration applies only where it says something new', async () => {
@@ -141,5 +143,5 @@ test('answers quietly after its end', async () => {
   monitor.onData('late');
   monitor.resize(20, 5);
   expect(monitor.getTerminalSnapshot()).toMatchObject({ rows: [], promptQuestion: null });
-  expect(monitor.modeRestoreSequence()).toBe('');
+  expect(monitor.modeRestoreSequence({ drawsAnew: true })).toBe('');
 });

@@ -251,8 +251,8 @@ export class AgentOutputMonitor {
   }
 
   /** Puts a fresh terminal widget into the modes that the running program has set. */
-  modeRestoreSequence(): string {
-    return this.disposed ? '' : modeRestoreSequence(this.terminal.modes);
+  modeRestoreSequence({ drawsAnew }: { drawsAnew: boolean }): string {
+    return this.disposed ? '' : modeRestoreSequence(this.terminal.modes, drawsAnew);
   }
 
   /** Resolves once every chunk given so far is rendered. */

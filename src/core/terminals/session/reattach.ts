@@ -10,7 +10,8 @@ export function reattach(session: PtySession, size: TerminalSize, send: (text: s
   const isReplayed = session.agentType === 'shell' || status === 'agent_exited' || status === 'exited';
   const past = isReplayed ? sanitizeReplayScrollback(session.scrollbackBuffer.text) : '';
   // The program that still runs set its modes long ago and will not do so again.
-  for (const text of [past, session.monitor.modeRestoreSequence()]) if (text) send(text);
+  const modes = session.monitor.modeRestoreSequence({ drawsAnew: !isReplayed });
+  for (const text of [past, modes]) if (text) send(text);
   if (status === 'exited') return;
   if (isReplayed) resizeQuietly(session, size);
   else redraw(session, size);

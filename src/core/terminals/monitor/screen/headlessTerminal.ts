@@ -39,7 +39,8 @@ export class HeadlessTerminal {
   }
 
   get modes() {
-    return { ...this.terminal.modes, mouseEncoding: this.mouseEncoding };
+    const isAlternateScreen = this.terminal.buffer.active.type === 'alternate';
+    return { ...this.terminal.modes, mouseEncoding: this.mouseEncoding, isAlternateScreen };
   }
 
   /** Characters that were written and are not rendered yet. */

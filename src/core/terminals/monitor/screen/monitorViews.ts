@@ -31,12 +31,13 @@ const MOUSE_ENCODING: Record<Modes['mouseEncoding'], string> = {
 };
 
 /**
- * Puts a fresh terminal widget into the modes that the running program has set. The alternate screen is left
- * out: switching to it would clear what the program has just drawn anew.
+ * Puts a fresh terminal widget into the modes that the running program has set. The alternate screen begins empty, so
+ * it is for programs that draw themselves anew.
  */
-export function modeRestoreSequence(modes: Modes): string {
+export function modeRestoreSequence(modes: Modes, drawsAnew: boolean): string {
   const tracksMouse = modes.mouseTrackingMode !== 'none';
   return [
+    drawsAnew && modes.isAlternateScreen ? '\x1b[?1049h' : '',
     modes.applicationCursorKeysMode ? '\x1b[?1h' : '',
     modes.applicationKeypadMode ? '\x1b=' : '',
     modes.bracketedPasteMode ? '\x1b[?2004h' : '',
