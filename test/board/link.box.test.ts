@@ -41,6 +41,13 @@ test('the board is found and runs ARM programs; a poll needs no new login, and a
   expect(box.run('/root/hello')).toBe('hello');
 });
 
+test('a board that a poll has missed is there for who asks for it', async () => {
+  box.cableOut();
+  expect(await discover_ethernet_and_ssh(false, true)).toMatchObject({ connected: false });
+  box.cableIn();
+  expect(await findBoard()).toMatchObject({ connected: true });
+});
+
 test('a board that answers and lets nobody in is told from one that is not there', async () => {
   const keys = box.read('/etc/keys');
   box.write('/etc/keys', '');

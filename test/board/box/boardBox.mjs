@@ -81,7 +81,7 @@ export class BoardBox {
     execFileSync('ip', ['link', 'set', 'cable', 'down']);
   }
 
-  /** A probe that has failed meanwhile is remembered for 10 s. */
+  /** A poll that has missed the board meanwhile is remembered by the next ones for 10 s. */
   cableIn() {
     execFileSync('ip', ['link', 'set', 'cable', 'up']);
     this.#logIn();

@@ -11,14 +11,21 @@ const SSH_PROBE_FAILURE_TTL_MS = 10_000;
 const GREETING_MS = 400;
 const _SSH_PROBE_FAILED_AT = new Map<string, number>();
 
-/** Whether an SSH server answers at an address, within so many seconds. One that did not is left alone for a while. */
-export async function _tcp_ssh_probe(host: string, timeout = 0.55): Promise<boolean> {
-  const failedAt = _SSH_PROBE_FAILED_AT.get(host);
-  if (failedAt !== undefined && Date.now() - failedAt < SSH_PROBE_FAILURE_TTL_MS) return false;
+/**
+ * Whether an SSH server answers at an address, within so many seconds. One that did not is left alone for a while,
+ * unless `looksAgain`.
+ */
+export async function _tcp_ssh_probe(host: string, timeout = 0.55, looksAgain = false): Promise<boolean> {
+  if (!looksAgain && wasMissed(host)) return false;
   const answers = await greetsAsSsh(host, Math.max(150, Math.round(timeout * 1000)));
   if (answers) _SSH_PROBE_FAILED_AT.delete(host);
   else _SSH_PROBE_FAILED_AT.set(host, Date.now());
   return answers;
+}
+
+/** Whether the last probe of this address has failed, a moment ago. */
+export function wasMissed(host: string): boolean {
+  return Date.now() - (_SSH_PROBE_FAILED_AT.get(host) ?? 0) < SSH_PROBE_FAILURE_TTL_MS;
 }
 
 function greetsAsSsh(host: string, limit: number): Promise<boolean> {

@@ -1,13 +1,15 @@
 import { type UiText, uiText } from '../../../shared/language/authoredText';
 import type { BoardConnection, ConnectedBoard, MissingBoard } from '../../../shared/projects/board';
 import { DEFAULT_MDNS_HOST } from '../../../shared/settings/defaults';
-import { _tcp_ssh_probe, DEFAULT_FALLBACK_IPV4 } from './boardAddress';
+import { _tcp_ssh_probe, DEFAULT_FALLBACK_IPV4, wasMissed } from './boardAddress';
 import { IDENTITY_COMMAND, readIdentity } from './boardIdentity';
 import { outputIfInstalled, run_cmd, runOnBoard, SSH_BASE_OPTS, sshCommand } from './boardShell';
 import { type HostNetwork, readHostNetwork } from './hostNetwork';
 
-const FULL_LOGIN = { gate: 0.7, timeout: 6, options: SSH_BASE_OPTS };
+/** Somebody waits for the answer, and a poll may have missed a board that is there. */
+const FULL_LOGIN = { looksAgain: true, gate: 0.7, timeout: 6, options: SSH_BASE_OPTS };
 const FAST_LOGIN = {
+  looksAgain: false,
   gate: 0.5,
   timeout: 4,
   options: SSH_BASE_OPTS.map((word) => (word === 'ConnectTimeout=4' ? 'ConnectTimeout=2' : word)),
@@ -46,7 +48,7 @@ export async function discover_ethernet_and_ssh(auto_heal = true, fast = false):
     if (_LAST_SSH_CACHE) return remembered(_LAST_SSH_CACHE, reachable, network);
   }
 
-  const login = await logIn(candidates, fast ? FAST_LOGIN : FULL_LOGIN);
+  const login = await (fast ? logIn(candidates, FAST_LOGIN) : logIn(missedLast(candidates), FULL_LOGIN));
   if (!('output' in login)) return missing(network, reasonOf(login));
   const { epoch, ...identity } = readIdentity(login.output);
   const setTo = heals ? await setClockIfFarOff(login.host, epoch) : undefined;
@@ -108,6 +110,10 @@ function remembered(board: ConnectedBoard, host: string, network: HostNetwork): 
   };
 }
 
+/** An address that never answers, such as a name that nobody knows here, costs time only when no other does. */
+const missedLast = (candidates: string[]) =>
+  candidates.toSorted((a, b) => Number(wasMissed(a)) - Number(wasMissed(b)));
+
 interface Login {
   host: string;
   output: string;
@@ -120,11 +126,11 @@ interface FailedLogin {
 
 async function logIn(
   candidates: string[],
-  { gate, timeout, options }: typeof FULL_LOGIN,
+  { looksAgain, gate, timeout, options }: typeof FULL_LOGIN,
 ): Promise<Login | FailedLogin> {
   let refusal = '';
   for (const host of candidates) {
-    if (!(await _tcp_ssh_probe(host, gate))) continue;
+    if (!(await _tcp_ssh_probe(host, gate, looksAgain))) continue;
     const { rc, stdout, stderr } = await run_cmd(sshCommand(host, IDENTITY_COMMAND, options), { timeout });
     if (rc === 0 && stdout.includes('HOSTNAME=')) return { host, output: stdout };
     refusal = stderr.split(/\r?\n/).at(-1) ?? '';
