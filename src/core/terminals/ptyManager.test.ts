@@ -41,6 +41,17 @@ describe('a shell in a pane', () => {
     ]);
   });
 
+  test.each(['echo half', 'echo half\x01', '\x1b'])('takes a whole command after %j', async (keys) => {
+    const { manager } = terminals;
+    terminals.create('a');
+    manager.write('a', 'echo rea""dy\r');
+    await shows(window, 'a', 'ready');
+    manager.write('a', keys);
+    const program = await manager.programOf('a');
+    manager.write('a', `${program?.emptyLine}echo who""le\r`);
+    await shows(window, 'a', /[\r\n]whole\r/);
+  });
+
   test('that a signal ended is no success', async () => {
     terminals.create('a');
     terminals.manager.write('a', 'kill -SEGV $$\r');

@@ -43,6 +43,9 @@ import { HookIntake } from './status/hookIntake';
 import { SessionStatus } from './status/sessionStatus';
 import { StatusEvents } from './status/statusEvents';
 
+/** End and Ctrl+U. The blank is for a lone Escape before them, and spares an empty line the bell. */
+const EMPTY_LINE = ' \x1b[F\x15';
+
 export interface PtyManagerParts {
   userDataDir: string;
   /** Other instances of the application use the same user-data folder. */
@@ -219,7 +222,8 @@ export class PtyManager {
     if (!this.sessions.isLive(session) || session.hasExited) return null;
     const status = session.status();
     const runs = status === 'agent_exited' ? 'shell' : session.agentType;
-    return { runs, generation: session.generation, status, acceptsPaste: session.pasteReady() };
+    const emptyLine = runs === 'shell' && process.platform !== 'win32' ? EMPTY_LINE : undefined;
+    return { runs, generation: session.generation, status, acceptsPaste: session.pasteReady(), emptyLine };
   }
 
   /** Answers the prompt on the screen, if it is still the one that the user saw. */

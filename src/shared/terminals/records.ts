@@ -45,6 +45,8 @@ export interface TerminalProgram {
   status: PtyStatus;
   /** It has asked to be told where a paste begins and ends. */
   acceptsPaste: boolean;
+  /** The keys that empty a shell's line, where such are known. */
+  emptyLine?: string;
 }
 
 export interface PtyStatusEvent {

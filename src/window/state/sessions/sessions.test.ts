@@ -110,11 +110,13 @@ test.each([
 test.each([
   ['codex', true, '\x1b[200~read @plan.md \x1b[201~'],
   ['codex', false, 'read @plan.md '],
-  ['shell', true, 'read @plan.md'],
+  ['shell', true, '<empty>read @plan.md'],
 ])(
   '%s, taking pastes: %s, gets a line in the form that its Enter submits',
   async (runs, acceptsPaste, keys) => {
-    const { window, called } = bench({ getTerminalProgram: () => ({ runs, acceptsPaste }) });
+    const { window, called } = bench({
+      getTerminalProgram: () => ({ runs, acceptsPaste, emptyLine: '<empty>' }),
+    });
     await (await typingTarget(window, 'a1'))?.type('read @plan.md');
     expect(called('writePty').map(([, data]) => data)).toEqual([keys, '\r']);
   },

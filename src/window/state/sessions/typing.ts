@@ -43,7 +43,9 @@ export async function typingTarget(
   return {
     runs: chosen.runs,
     type: async (text, submits = true) => {
-      const keys = chosen.runs === 'shell' ? text : formatAgentPrompt(text, chosen.acceptsPaste);
+      // A command must not join what stands on the shell's line already.
+      const line = submits ? (chosen.emptyLine ?? '') + text : text;
+      const keys = chosen.runs === 'shell' ? line : formatAgentPrompt(text, chosen.acceptsPaste);
       if (!(await press(keys, t('terminal.notTyped')))) return false;
       if (!submits) return true;
       await new Promise((resolve) => setTimeout(resolve, ENTER_DELAY_MS));
