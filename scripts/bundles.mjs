@@ -7,6 +7,7 @@ import { esbuildCatalogues } from './catalogues.mjs';
 import { hubAddresses } from './hubAddresses.mjs';
 import { esbuildPageScripts } from './pageScripts.mjs';
 import { esbuildRawTexts } from './rawTexts.mjs';
+import { bundleInParts } from './windowParts.mjs';
 
 const common = { bundle: true, sourcemap: true, target: 'es2022', logLevel: 'warning' };
 const program = {
@@ -33,7 +34,12 @@ const page = {
   ...script,
   minify: true,
   jsx: 'automatic',
-  define: { 'process.env.NODE_ENV': '"production"' },
+  // Libraries then leave out what they check for developers.
+  define: {
+    'process.env.NODE_ENV': '"production"',
+    'import.meta.env': 'true',
+    'import.meta.env.MODE': '"production"',
+  },
   loader: { '.woff2': 'file', '.woff': 'empty', '.svg': 'text', '.png': 'dataurl' },
   assetNames: 'assets/[name]',
   plugins: [esbuildCatalogues],
@@ -50,13 +56,26 @@ const bundles = [
   ['src/bridge/codingArea.ts', 'dist/bridge/codingArea.js', script],
   ['src/shared/keymap/embeddedEntry.ts', 'dist/backend/embeddedKeymap.js', script],
   ['src/window/frame/firstDrawing.ts', 'dist/window/firstDrawing.js', page],
-  ['src/window/main.tsx', 'dist/window/main.js', page],
-  ['src/window/terminals/widget/widget.ts', 'dist/window/terminalWidget.js', page],
+  ['src/window/parts.ts', 'dist/window/parts.js', page],
   ['src/ui/chineseFont.css', 'dist/window/chineseFont.css', page],
   ['src/hub/main.tsx', 'dist/backend/hub/project-hub.js', hubModule],
   ['src/hub/language/hubLanguage.ts', 'dist/backend/hub/hub.mjs', hubModule],
   ['src/shared/language/index.ts', 'dist/backend/hub/core.mjs', hubModule],
 ];
+
+/**
+ * The window's scripts, in their order; the browser reads them at the same time. The language comes first, for tables
+ * look up their texts while they load.
+ */
+const windowPage = {
+  ...page,
+  entryPoints: [
+    { in: 'src/window/language/pageLanguage.ts', out: 'pageLanguage' },
+    { in: 'react-dom/client', out: 'react' },
+    { in: 'src/window/main.tsx', out: 'main' },
+  ],
+  outdir: 'dist/window',
+};
 
 /** Pages, and the folders of what they load. */
 const pages = [
@@ -68,6 +87,7 @@ export async function bundleAll(root) {
   const existing = bundles.filter(([entry]) => existsSync(join(root, entry)));
   await Promise.all([
     bundleTool(root),
+    bundleInParts({ ...windowPage, absWorkingDir: root }).then(replaceFiles),
     ...existing.map(async ([entry, outfile, kind]) => {
       const { outputFiles } = await build({
         ...kind,
@@ -77,7 +97,7 @@ export async function bundleAll(root) {
         outExtension: { '.js': extname(outfile) },
         write: false,
       });
-      await Promise.all(outputFiles.map(replaceFile));
+      await replaceFiles(outputFiles);
     }),
   ]);
   await Promise.all(pages.map(([html, folder]) => composePage(join(root, html), join(root, folder))));
@@ -105,6 +125,8 @@ async function bundleTool(root) {
   await replaceFile({ path: join(root, 'out/cli/package.json'), contents: '{ "type": "commonjs" }\n' });
   await replaceFile({ path: join(root, 'out/cli/kestcli'), contents: outputFiles[0].contents, mode: 0o755 });
 }
+
+const replaceFiles = (files) => Promise.all(files.map(replaceFile));
 
 /** A running instance, or another build, never meets half a file. */
 async function replaceFile({ path, contents, mode }) {

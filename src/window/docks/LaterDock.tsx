@@ -1,7 +1,8 @@
 import { useAtomValue } from 'jotai';
-import { type ComponentType, lazy, Suspense, useState } from 'react';
+import { type ComponentType, useState } from 'react';
 import type { WorkbenchPersona } from '../../shared/persona';
 import type { DockZone } from '../../shared/workspace';
+import { later } from '../frame/later';
 import type { WindowContext } from '../state/context';
 import { isZoneShownAtoms } from './cells';
 
@@ -11,10 +12,8 @@ export interface DockProps {
 }
 
 const DOCKS: Record<WorkbenchPersona, ComponentType<DockProps>> = {
-  'kest-arm': lazy(async () => ({ default: (await import('./board/BoardDock')).BoardDock })),
-  'kest-desktop': lazy(async () => ({
-    default: (await import('./desktop/DesktopCodingPanels')).DesktopCodingPanels,
-  })),
+  'kest-arm': later(async () => (await import('./board/BoardDock')).BoardDock),
+  'kest-desktop': later(async () => (await import('./desktop/DesktopCodingPanels')).DesktopCodingPanels),
 };
 
 /** Nothing until the zone is first shown; from then on its dock stays in the page and keeps what it knows. */
@@ -23,5 +22,5 @@ export function LaterDock({ window, zone }: DockProps) {
   const [wasShown, setWasShown] = useState(false);
   if (isShown && !wasShown) setWasShown(true);
   const Dock = DOCKS[window.persona];
-  return <Suspense>{wasShown && <Dock window={window} zone={zone} />}</Suspense>;
+  return wasShown && <Dock window={window} zone={zone} />;
 }

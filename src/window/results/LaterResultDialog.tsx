@@ -1,14 +1,12 @@
 import { useAtom } from 'jotai';
-import { lazy, Suspense } from 'react';
+import { later } from '../frame/later';
 import { sessionsAtom, workbenchViewAtom } from '../state/cells';
 import type { WindowContext } from '../state/context';
 import { focusedSessionAtom } from '../state/sessions/sessionLists';
 import type { Sessions } from '../state/sessions/sessions';
 import { agentResultActionAtom } from './resultAction';
 
-const AgentResultDialog = lazy(async () => ({
-  default: (await import('./AgentResultDialog')).AgentResultDialog,
-}));
+const AgentResultDialog = later(async () => (await import('./AgentResultDialog')).AgentResultDialog);
 
 interface LaterResultDialogProps {
   window: WindowContext;
@@ -32,14 +30,12 @@ export function LaterResultDialog({ window, sessions }: LaterResultDialogProps) 
     if (focused && store.get(workbenchViewAtom) === 'coding-area') widgets.focus(focused.id);
   };
   return (
-    <Suspense>
-      <AgentResultDialog
-        key={`${action.session.id}:${action.mode}`}
-        window={window}
-        action={action}
-        onOpenRecipient={openRecipient}
-        onClose={close}
-      />
-    </Suspense>
+    <AgentResultDialog
+      key={`${action.session.id}:${action.mode}`}
+      window={window}
+      action={action}
+      onOpenRecipient={openRecipient}
+      onClose={close}
+    />
   );
 }

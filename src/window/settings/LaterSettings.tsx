@@ -1,12 +1,3 @@
-import { lazy, Suspense } from 'react';
-import type { WindowContext } from '../state/context';
+import { later } from '../frame/later';
 
-const VavSettingsView = lazy(async () => ({ default: (await import('./VavSettingsView')).VavSettingsView }));
-
-export function LaterSettings({ window }: { window: WindowContext }) {
-  return (
-    <Suspense>
-      <VavSettingsView window={window} />
-    </Suspense>
-  );
-}
+export const LaterSettings = later(async () => (await import('./VavSettingsView')).VavSettingsView);

@@ -1,18 +1,14 @@
 import { useAtom, useAtomValue } from 'jotai';
-import { lazy, Suspense } from 'react';
 import type { CodingArea } from '../../shared/contract/codingArea';
+import { later } from '../frame/later';
 import { activeProjectAtom } from '../state/projects/projects';
 import type { Sessions } from '../state/sessions/sessions';
 import { defaultCwdAtom } from '../state/workspace/boot';
 import { isCleanGitModalOpenAtom, newFeatureProjectAtom } from './dialogs';
 import type { WorktreeWatch } from './worktreeWatch';
 
-const CleanGitModal = lazy(async () => ({
-  default: (await import('./cleanGit/CleanGitModal')).CleanGitModal,
-}));
-const NewFeatureModal = lazy(async () => ({
-  default: (await import('./newFeature/NewFeatureModal')).NewFeatureModal,
-}));
+const CleanGitModal = later(async () => (await import('./cleanGit/CleanGitModal')).CleanGitModal);
+const NewFeatureModal = later(async () => (await import('./newFeature/NewFeatureModal')).NewFeatureModal);
 
 interface WorktreeDialogsProps {
   core: CodingArea;
@@ -27,7 +23,7 @@ export function WorktreeDialogs({ core, sessions, worktrees }: WorktreeDialogsPr
   const project = useAtomValue(activeProjectAtom);
   const defaultCwd = useAtomValue(defaultCwdAtom);
   return (
-    <Suspense>
+    <>
       {isCleanGitOpen && (
         <CleanGitModal
           core={core}
@@ -46,6 +42,6 @@ export function WorktreeDialogs({ core, sessions, worktrees }: WorktreeDialogsPr
           onClose={() => setFeatureProject(null)}
         />
       )}
-    </Suspense>
+    </>
   );
 }

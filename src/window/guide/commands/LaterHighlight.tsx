@@ -1,19 +1,15 @@
 import { useAtomValue } from 'jotai';
-import { lazy, Suspense } from 'react';
+import { later } from '../../frame/later';
 import type { HubLink } from '../../hub/hubLink';
 import type { WindowContext } from '../../state/context';
 import { guideHighlightAtom } from '../layers';
 
-const GuideHighlightOverlay = lazy(async () => ({
-  default: (await import('./GuideHighlightOverlay')).GuideHighlightOverlay,
-}));
+const GuideHighlightOverlay = later(
+  async () => (await import('./GuideHighlightOverlay')).GuideHighlightOverlay,
+);
 
 /** The guide's highlight while there is one. */
 export function LaterHighlight(props: { window: WindowContext; hub: HubLink }) {
   const request = useAtomValue(guideHighlightAtom);
-  return (
-    <Suspense>
-      {request && <GuideHighlightOverlay key={request.requestId} request={request} {...props} />}
-    </Suspense>
-  );
+  return request && <GuideHighlightOverlay key={request.requestId} request={request} {...props} />;
 }

@@ -11,10 +11,9 @@ import { PROJECTS, SESSIONS } from '../../frame/gallery/samples';
 import { projectsAtom } from '../../state/projects/projects';
 import { settingsSnapshotAtom } from '../../state/settings';
 import { worktreeOverviewsAtom } from '../../worktrees/worktreeWatch';
-import { TerminalPane } from '../pane/TerminalPane';
+import { LaterTerminalPane } from '../LaterTerminalPane';
 import { type TerminalServices, TerminalServicesProvider } from '../services';
 import { createTerminalWidgets } from '../terminals';
-import '../widget/widget';
 
 const OUTPUT = [
   '\x1b[32m•\x1b[0m \x1b[1mRead\x1b[0m(crates/gateway/src/bridge.rs)',
@@ -118,7 +117,7 @@ createRoot(document.getElementById('root') as HTMLElement).render(
         <div style={{ display: 'flex', flexWrap: 'wrap', gap: 12, padding: 12 }}>
           {shown.map(({ session, width, isActive }) => (
             <div key={session.id} style={{ width, height: 280 }}>
-              <TerminalPane session={session} isActive={isActive} isVisible isShown />
+              <LaterTerminalPane session={session} isActive={isActive} isVisible isShown />
             </div>
           ))}
         </div>

@@ -1,17 +1,11 @@
-import type {} from './widget';
+let widget: typeof import('./widget') | undefined;
 
 /** Settles once terminals can be made. */
-export function loadWidget(): Promise<void> {
-  return new Promise((resolve, reject) => {
-    const script = document.createElement('script');
-    script.src = 'terminalWidget.js';
-    script.onload = () => resolve();
-    script.onerror = () => reject(new Error('The terminal widget cannot be loaded'));
-    document.head.append(script);
-  });
+export async function loadWidget(): Promise<void> {
+  widget = await import('./widget');
 }
 
 export function loadedWidget() {
-  if (!globalThis.terminalWidget) throw new Error('The terminal widget has not been loaded');
-  return globalThis.terminalWidget;
+  if (!widget) throw new Error('The terminal widget has not been loaded');
+  return widget;
 }
