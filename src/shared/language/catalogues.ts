@@ -11,12 +11,18 @@ let hashKeys: Map<string, string> | undefined;
 
 /** The key of an English text that has no name of its own. */
 export function keyOfText(text: string): string {
-  hashKeys ??= new Map(
-    Object.entries(english.messages)
-      .filter(([key]) => /^ui\.[0-9a-f]{12}$/.test(key))
-      .map(([key, message]) => [message, key]),
-  );
+  hashKeys ??= readHashKeys();
   const key = hashKeys.get(text);
   if (key === undefined) throw new Error(`No catalogue has the text: ${text}`);
   return key;
+}
+
+/** Every window's first text waits for it, so it makes no lists on its way. */
+function readHashKeys(): Map<string, string> {
+  const keys = new Map<string, string>();
+  const { messages } = english;
+  for (const key in messages) {
+    if (/^ui\.[0-9a-f]{12}$/.test(key)) keys.set(messages[key], key);
+  }
+  return keys;
 }

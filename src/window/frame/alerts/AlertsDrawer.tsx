@@ -71,11 +71,11 @@ function Alert({ alert, onOpen }: { alert: StatusNotification; onOpen: (sessionI
     >
       <StatusGlyph status="failed" size={14} />
       <b>{alert.sessionTitle}</b>
-      <time>{TIME.format(alert.timestamp)}</time>
+      <time>{new Date(alert.timestamp).toLocaleTimeString(undefined, TIME)}</time>
       <span data-outside-text>{alert.message}</span>
       {alert.snippet && <code data-outside-text>{alert.snippet}</code>}
     </button>
   );
 }
 
-const TIME = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit', second: '2-digit' });
+const TIME = { hour: '2-digit', minute: '2-digit', second: '2-digit' } as const;

@@ -14,7 +14,7 @@ export function useDropWhenCrowded(row: RefObject<HTMLElement | null>, steps: nu
         if (element.scrollWidth <= element.clientWidth) break;
       }
     };
-    adjust();
+    // It also tells the first size, once the page has been laid out anyway.
     const size = new ResizeObserver(adjust);
     const content = new MutationObserver(adjust);
     size.observe(element);
