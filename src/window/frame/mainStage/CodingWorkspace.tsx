@@ -3,7 +3,7 @@ import { useAtomValue } from 'jotai';
 import { type ReactNode, useEffect, useRef } from 'react';
 import { say, t } from '../../../shared/language';
 import type { DockZone } from '../../../shared/workspace';
-import { Button, Message } from '../../../ui';
+import { Button, classNames, Message } from '../../../ui';
 import { unreadableProjectStoreAtom } from '../../state/projects/projects';
 import { workspaceErrorAtom } from '../../state/workspace/boot';
 import { useFrameActions } from '../actions';
@@ -25,7 +25,12 @@ export function CodingWorkspace({ TerminalPane, docks }: CodingWorkspaceProps) {
   const columns = useSizedAtFirstShowing(showRightDockPane);
   const rows = useSizedAtFirstShowing(showBottomDockPane);
   return (
-    <Allotment ref={columns} proportionalLayout separator={false}>
+    <Allotment
+      ref={columns}
+      className={classNames(showCenterColumn && showRightDockPane && 'coding-columns')}
+      proportionalLayout
+      separator={false}
+    >
       <Allotment.Pane minSize={280} visible={showCenterColumn}>
         <Allotment ref={rows} vertical proportionalLayout separator={false}>
           <Allotment.Pane minSize={150} visible={showTerminalsPane}>
