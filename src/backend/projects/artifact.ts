@@ -4,33 +4,60 @@ import { sha256_file } from '../../node/digest';
 import { RUST_TARGET } from '../../shared/projects/defaults';
 import type { ProjectArtifactInfo } from '../../shared/projects/records';
 import { isPlainObject } from '../../shared/settings/plainObjects';
+import type { JsonValue } from '../../shared/settings/records';
 import { resolveContainedPath } from '../paths/containment';
 import { rememberPerFile } from '../paths/fileMemory';
-import { isDir, isFile } from '../paths/fileTests';
+import { isDir } from '../paths/fileTests';
 import { declaredTargets } from '../projectModel/manifest/readManifest';
 import { normalizeTargetCwd } from '../projectModel/manifest/targetCwd';
 
 /** The built program of a project, as its manifest names it or where the stacks put it. */
-export async function _inspect_project_artifact(folder: string, lang: string): Promise<ProjectArtifactInfo> {
-  const file = declaredArtifact(folder) ?? usualArtifacts(folder, lang).find(isFile);
-  const content = file && (await contentOf(file)?.catch(() => undefined));
-  return file && content
+export async function _inspect_project_artifact(
+  folder: string,
+  lang: string,
+  targets: readonly JsonValue[] = declaredTargets(folder),
+): Promise<ProjectArtifactInfo> {
+  const artifact = declaredArtifact(folder, targets) ?? usualArtifact(folder, lang);
+  const content = await artifact?.content().catch(() => undefined);
+  return artifact && content
     ? {
         ready: true,
-        binary_name: basename(file),
+        binary_name: basename(artifact.file),
         size_bytes: content.size,
         sha256_short: content.sha256.slice(0, 14),
       }
     : { ready: false, binary_name: null, size_bytes: 0, sha256_short: null };
 }
 
-const contentOf = rememberPerFile(async (file) => {
+/** What was found out about a file. Another file in its place, also behind a link, is looked at anew. */
+class Artifact {
+  private readonly inside = new Map<string, boolean>();
+  private known: Promise<{ size: number; sha256: string }> | undefined;
+
+  constructor(readonly file: string) {}
+
+  liesIn(folder: string): boolean {
+    const known = this.inside.get(folder) ?? resolveContainedPath(folder, this.file) !== undefined;
+    this.inside.set(folder, known);
+    return known;
+  }
+
+  content() {
+    this.known ??= readContent(this.file);
+    return this.known;
+  }
+}
+
+/** Windows ask all the time: one look tells that a file is there and still the same. */
+const artifactAt = rememberPerFile((file) => new Artifact(file));
+
+async function readContent(file: string) {
   const { size } = await stat(file);
   return { size, sha256: await sha256_file(file) };
-});
+}
 
-function declaredArtifact(folder: string): string | undefined {
-  for (const target of declaredTargets(folder)) {
+function declaredArtifact(folder: string, targets: readonly JsonValue[]): Artifact | undefined {
+  for (const target of targets) {
     if (!isPlainObject(target) || typeof target.host_artifact !== 'string' || !target.host_artifact) continue;
     const base = join(folder, normalizeTargetCwd(target.cwd));
     const names = [target.host_artifact];
@@ -38,28 +65,19 @@ function declaredArtifact(folder: string): string | undefined {
       names.push(`${target.host_artifact}.exe`);
     }
     for (const name of names) {
-      const path = containmentOf(resolve(base, name))?.(base);
-      if (path) return path;
+      const artifact = artifactAt(resolve(base, name));
+      if (artifact?.liesIn(base)) return artifact;
     }
   }
   return undefined;
 }
 
-/** A file's real path, if it lies inside a base. A link that leads elsewhere makes it another file, which is asked anew. */
-const containmentOf = rememberPerFile((file) => {
-  const byBase = new Map<string, string | undefined>();
-  return (base: string) => {
-    if (!byBase.has(base)) byBase.set(base, resolveContainedPath(base, file));
-    return byBase.get(base);
-  };
-});
-
 const RUST_STACKS = ['rust', 'rust-api', 'rust-tauri', 'rust-egui'];
 const BOARD_BUILD = `${RUST_TARGET}/release`;
 
-function usualArtifacts(folder: string, lang: string): string[] {
+function usualArtifact(folder: string, lang: string): Artifact | undefined {
   const place = join(folder, 'target');
-  if (!isDir(place)) return [];
+  if (!isDir(place)) return undefined;
   const names = [
     ...(lang ? [`am64x-app-${lang}`] : []),
     ...(RUST_STACKS.includes(lang)
@@ -84,5 +102,9 @@ function usualArtifacts(folder: string, lang: string): string[] {
     `${BOARD_BUILD}/am64x-device-service`,
     `${BOARD_BUILD}/am64x-app`,
   ];
-  return names.map((name) => join(place, name));
+  for (const name of names) {
+    const artifact = artifactAt(join(place, name));
+    if (artifact) return artifact;
+  }
+  return undefined;
 }

@@ -8,7 +8,7 @@ import { expandHome } from '../paths/expandHome';
 import { isDir, isFile } from '../paths/fileTests';
 import { readJsonRecord } from '../paths/jsonRecords';
 import { _is_kest_repo_root } from '../projectModel/discovery/ownSourceTree';
-import { _read_existing_deploy_targets } from '../projectModel/manifest/readManifest';
+import { _read_existing_deploy_targets, targetList } from '../projectModel/manifest/readManifest';
 import { projectTypeOf } from '../projectModel/rules/projectFacts';
 import { _detect_project_lang } from '../projectModel/stacks/stackGuess';
 import { _inspect_project_artifact } from './artifact';
@@ -27,7 +27,7 @@ export async function enrichProject(project: StudioProject, context: EnrichmentC
   const exists = path !== '' && isDir(path);
   const lang = project.lang || (exists ? await _detect_project_lang(path) : 'rust');
   const projectType = projectTypeOf({ ...project, lang });
-  const targets = exists ? _read_existing_deploy_targets(path)[0] : [];
+  const [targets, manifest] = exists ? _read_existing_deploy_targets(path) : [[], null];
   const skillVersion = project.skill_version || CURRENT_SKILL_VERSION;
   return {
     ...project,
@@ -43,7 +43,9 @@ export async function enrichProject(project: StudioProject, context: EnrichmentC
     skill_update_available: skillVersion !== latestSkillVersion,
     agents_md_ready: exists && hasInstructions(path),
     doc_manifest: (exists && readJsonRecord(join(path, '.agents', 'doc-manifest.json'))) || null,
-    artifact: exists ? await _inspect_project_artifact(path, lang) : { ready: false },
+    artifact: exists
+      ? await _inspect_project_artifact(path, lang, targetList(manifest ?? {}))
+      : { ready: false },
     targets,
     deployment_settings: deploymentSettings(targets[0]),
     protected: project.builtin === true || (exists && isProtectedFolder(path)),

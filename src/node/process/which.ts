@@ -9,7 +9,7 @@ export function whichSync(command: string, searchPath = process.env.PATH): strin
     const file = resolve(command);
     return isExecutableFile(file) ? file : undefined;
   }
-  return searchFolders(searchPath)
+  return [...new Set(searchFolders(searchPath))]
     .flatMap((folder) => executableExtensions().map((extension) => join(folder, command + extension)))
     .find(isExecutableFile);
 }

@@ -51,29 +51,46 @@ export function withLanguageMetadata(answer: unknown): unknown {
 
 type Path = MessagePlace['path'];
 
-function plainMember(value: unknown, name: string | number, record: Path, messages: MessagePlace[]): unknown {
-  // Most of an answer: it needs no path of its own.
-  if (typeof value !== 'object' || value === null) return value;
-  const path = [...record, name];
+/** Most of an answer holds no authored text, and is passed on as it is. `path` leads to the value and is lent only. */
+function plainValue(value: unknown, path: Path, messages: MessagePlace[]): unknown {
   if (value instanceof AuthoredText) {
-    messages.push({ path, key: value.key, values: value.values });
+    messages.push({ path: [...path], key: value.key, values: value.values });
     return String(value);
   }
-  if (Array.isArray(value)) return value.map((item, index) => plainMember(item, index, path, messages));
+  if (Array.isArray(value)) {
+    const items = value.map((item, index) => plainMember(item, index, path, messages));
+    return items.some((item, index) => item !== value[index]) ? items : value;
+  }
   return isDataRecord(value) ? plainRecord(value, path, messages) : value;
+}
+
+function plainMember(value: unknown, name: string | number, path: Path, messages: MessagePlace[]): unknown {
+  if (typeof value !== 'object' || value === null) return value;
+  path.push(name);
+  const plain = plainValue(value, path, messages);
+  path.pop();
+  return plain;
 }
 
 /** An earlier list inside the record is taken over first, its places now seen from the answer's top. */
 function plainRecord(record: Record<string, unknown>, path: Path, messages: MessagePlace[]) {
-  const { _kestMessages: earlier, ...members } = record;
-  if (Array.isArray(earlier)) {
-    for (const place of earlier) {
+  let plain = record;
+  if (Array.isArray(record._kestMessages)) {
+    for (const place of record._kestMessages) {
       if (Array.isArray(place?.path)) messages.push({ ...place, path: [...path, ...place.path] });
     }
   }
-  return Object.fromEntries(
-    Object.entries(members).map(([name, value]) => [name, plainMember(value, name, path, messages)]),
-  );
+  if ('_kestMessages' in record) {
+    const { _kestMessages: _, ...members } = record;
+    plain = members;
+  }
+  for (const [name, value] of Object.entries(plain)) {
+    const member = plainMember(value, name, path, messages);
+    if (member === value) continue;
+    if (plain === record) plain = { ...record };
+    plain[name] = member;
+  }
+  return plain;
 }
 
 /** A record of an answer's data, unlike a date, a buffer or another object with a class. */

@@ -1,7 +1,6 @@
 import { basename, join } from 'node:path';
 import { DESKTOP_PROFILE_ID, REFERENCE_BOARD_PROFILE } from '../../../shared/projects/defaults';
 import type { ProjectTargetSpec } from '../../../shared/projects/records';
-import { isDir } from '../../paths/fileTests';
 import { _normalize_exec_mode } from '../rules/execModes';
 import { _infer_project_type, _is_desktop_target } from '../rules/projectTypes';
 import { normalizeStackId } from '../rules/stacks';
@@ -80,5 +79,5 @@ function idOf(raw: TargetRecord, cwd: string, preserve = false): string {
 }
 
 function runFolder(cwd: string, projectFolder: string | undefined): string | undefined {
-  return projectFolder && isDir(projectFolder) ? join(projectFolder, cwd) : undefined;
+  return projectFolder ? join(projectFolder, cwd) : undefined;
 }

@@ -94,7 +94,15 @@ function serviceObstacle(
 }
 
 const labelOf = (stack: string) => String(LABELS[stack] ?? stack);
-const isOnPath = (program: string) => whichSync(program) !== undefined;
+
+const lastPlaces = new Map<string, string>();
+
+/** A program that is still where it was needs no search through all folders: windows ask all the time. */
+function isOnPath(program: string): boolean {
+  const place = whichSync(lastPlaces.get(program) ?? '') ?? whichSync(program);
+  if (place) lastPlaces.set(program, place);
+  return place !== undefined;
+}
 
 export interface StackCatalog {
   groups: StackGroups;
