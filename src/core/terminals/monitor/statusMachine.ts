@@ -16,7 +16,7 @@ import {
   readInputBox,
 } from './screen/composer';
 import { ContentHistory } from './screen/contentHistory';
-import { type HeadlessTerminal, readLineWithoutFaint } from './screen/headlessTerminal';
+import type { HeadlessTerminal } from './screen/headlessTerminal';
 import {
   agentScreenState,
   hasInteractiveProfile,
@@ -115,7 +115,10 @@ export class StatusMachine implements ProgramStatus {
     const isHidden =
       detectPermissionPrompt(rows) || agentScreenState(this.agentType, rows) === 'needs_attention';
     if (isHidden) return undefined;
-    const box = readInputBox(this.agentType, rows, this.terminal.readProgramScreen(readLineWithoutFaint));
+    const top = this.terminal.rows - rows.length;
+    const box = readInputBox(this.agentType, rows, (start, end) =>
+      this.terminal.readWithoutFaint(top + start, top + end),
+    );
     const { idleComposerBaseline } = this;
     const isSuggestion = idleComposerBaseline && extractBottomComposerLine(rows) === idleComposerBaseline;
     return box && isSuggestion ? { ...box, text: '' } : box;

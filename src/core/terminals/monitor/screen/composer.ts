@@ -34,24 +34,24 @@ export interface InputBox {
   isScrolled: boolean;
 }
 
-/** `written` are the same rows without what the tool only suggests. */
+/** `readWritten` answers some of these rows without what the tool only suggests. */
 export function readInputBox(
   agentType: AgentType,
   rows: readonly string[],
-  written = rows,
+  readWritten = (start: number, end: number) => rows.slice(start, end),
 ): InputBox | undefined {
-  const box = agentType === 'codex' ? codexInput(rows, written) : framedInput(rows);
+  const box = agentType === 'codex' ? codexInput(rows) : framedInput(rows);
   if (!box) return undefined;
   const { start, end, isScrolled } = box;
-  const read = (source: readonly string[]) => {
-    const [first = '', ...rest] = source.slice(start, end);
-    // Codex has no rule above it that could tell.
-    return withoutSpace([isScrolled ? first.trimEnd().replace(/↑$/, '') : first, ...rest].join(''));
-  };
-  if (agentType === 'pi') return { text: read(written), isScrolled };
+  const [first = '', ...rest] = readWritten(start, end);
+  // The glyph before a prompt that was submitted is faint.
+  if (agentType === 'codex' && !/^\s*[›!]/.test(first)) return undefined;
+  // Codex has no rule above it that could tell that it has scrolled.
+  const text = withoutSpace([isScrolled ? first.trimEnd().replace(/↑$/, '') : first, ...rest].join(''));
+  if (agentType === 'pi') return { text, isScrolled };
   // A tool that is not known to draw a frame may have two rules in its text.
-  if (!hasFaintSuggestions(agentType) && !isScrolled && !GLYPH_RE.test(read(rows))) return undefined;
-  return { text: read(written).replace(GLYPH_RE, ''), isScrolled };
+  if (!hasFaintSuggestions(agentType) && !isScrolled && !GLYPH_RE.test(text)) return undefined;
+  return { text: text.replace(GLYPH_RE, ''), isScrolled };
 }
 
 /** A box that has scrolled holds a text when it shows its end. */
@@ -90,13 +90,13 @@ function framedInput(rows: readonly string[]): BoxRows | undefined {
 
 /**
  * Codex does not always draw a frame: its input begins at the last prompt glyph and ends at a blank row or a rule.
- * What begins with "!" is a command for a shell. The glyph before a prompt that was submitted is faint.
+ * What begins with "!" is a command for a shell.
  */
-function codexInput(rows: readonly string[], written: readonly string[]): BoxRows | undefined {
+function codexInput(rows: readonly string[]): BoxRows | undefined {
   const lines = rows.map((row) => row.trim());
   const isCommand = (line: string, row: number) => /^!(?: |$)/.test(line) && isBoxRule(lines[row - 1] ?? '');
   const start = lines.findLastIndex((line, row) => line.startsWith('›') || isCommand(line, row));
-  if (!/^\s*[›!]/.test(written[start] ?? '')) return undefined;
+  if (start < 0) return undefined;
   const end = lines.findIndex((line, row) => row > start && /^[─━═]*$/u.test(line));
   return { start, end: end < 0 ? rows.length : end, isScrolled: lines[start]?.endsWith('↑') === true };
 }

@@ -93,24 +93,30 @@ export class HeadlessTerminal {
   }
 
   /** The visible rows that are the running program's own. */
-  readProgramScreen(read: LineReader = readLine): string[] {
+  readProgramScreen(): string[] {
     const { active, alternate } = this.terminal.buffer;
-    const rows = this.readRows(this.terminal.rows, read);
+    const rows = this.readScreen();
     if (!this.beginning || this.beginning.isDisposed || active.type === alternate.type) return rows;
     return rows.slice(Math.max(0, this.beginning.line - active.baseY));
   }
 
   /** The last rows of screen and scrollback, without trailing blanks. */
-  readRows(maxRows: number, read: LineReader = readLine): string[] {
+  readRows(maxRows: number): string[] {
     if (this.disposed) return [];
     const buffer = this.terminal.buffer.active;
     const end = buffer.baseY + this.terminal.rows;
     const rows: string[] = [];
     for (let row = Math.max(0, end - maxRows); row < end; row++) {
-      const line = buffer.getLine(row);
-      rows.push(line ? read(line).trimEnd() : '');
+      rows.push((buffer.getLine(row)?.translateToString(true) ?? '').trimEnd());
     }
     return rows;
+  }
+
+  /** Some of the visible rows without the faint text in which the tools suggest something. */
+  readWithoutFaint(start: number, end: number): string[] {
+    const { active } = this.terminal.buffer;
+    const lines = Array.from({ length: end - start }, (_, row) => active.getLine(active.baseY + start + row));
+    return lines.map((line) => (line ? withoutFaint(line) : ''));
   }
 
   resize(cols: number, rows: number): void {
@@ -146,12 +152,8 @@ export class HeadlessTerminal {
   }
 }
 
-type LineReader = (line: IBufferLine) => string;
-
-const readLine: LineReader = (line) => line.translateToString(true);
-
-/** Without the faint text in which the tools suggest something. Its first character may stand under a drawn cursor. */
-export const readLineWithoutFaint: LineReader = (line) => {
+/** The first character of a suggestion may stand under a drawn cursor. */
+function withoutFaint(line: IBufferLine): string {
   let text = '';
   for (let x = 0; x < line.length; x++) {
     const cell = line.getCell(x);
@@ -159,4 +161,4 @@ export const readLineWithoutFaint: LineReader = (line) => {
     if (cell?.getWidth()) text += isFaint ? ' ' : cell.getChars() || ' ';
   }
   return text;
-};
+}
