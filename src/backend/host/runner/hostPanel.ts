@@ -36,7 +36,11 @@ export async function host_runner_diagnose(
   { timeout_ms = 90_000, base_env }: Pick<TaskOptions, 'timeout_ms' | 'base_env'> = {},
 ): Promise<HostRunnerDiagnosis | BackendFailure> {
   const commands = await resolve_host_commands(scope);
-  const kind = (['typecheck', 'build', 'test'] as const).find((name) => commands[name] !== '');
+  // Without its packages a check can only fail, and its record would take the place of the crash.
+  const state = await runner.state(scope);
+  const hidesCrash = commands.install_hint !== '' && state.ok && state.status === 'error';
+  const kinds = hidesCrash ? [] : (['typecheck', 'build', 'test'] as const);
+  const kind = kinds.find((name) => commands[name] !== '');
   const check = kind ? await runner.tasks.run(scope, { kind, timeout_ms, base_env }) : null;
   if (check?.ok ?? true) await runner.locateCrash(scope);
   const logs = await host_runner_logs(runner, scope);

@@ -94,6 +94,17 @@ describe('a program', () => {
     expect(readdirSync(join(folder, 'pump'))).toEqual(['pump', 'pump.c']);
   });
 
+  test('keeps the record of its crash when no check can run before its packages are there', async () => {
+    const files = { 'package.json': '{ "devDependencies": { "typescript": "5" } }', 'tsconfig.json': '{}' };
+    const { get, post } = await serve({ run_cmd: `node -e 'throw Error("No recipe")'` }, files);
+    await post('host/start');
+    await expect.poll(() => get('host/state')).toMatchObject({ status: 'error' });
+    expect(await post('host/diagnose')).toMatchObject({
+      check_ran: false,
+      debug_context: { stage: 'runtime', stderr: expect.stringContaining('No recipe') },
+    });
+  });
+
   test("gets none of Pelm's tokens, and its own secrets stay in its raw log", async () => {
     const tokens = { KEST_BACKEND_CLIENT_TOKEN: 'pelm-one', KEST_SHUTDOWN_TOKEN: 'pelm-two' };
     const environment = { ...tokens, VARNET_SHUTDOWN_TOKEN: 'pelm-three', GITHUB_TOKEN: 'mine-123' };

@@ -1,6 +1,6 @@
 import { type Atom, atom } from 'jotai';
-import type { HostCommands, HostTaskKind } from '../../../shared/answers/host';
-import { say } from '../../../shared/language';
+import type { HostCommands, HostRunnerDiagnosis, HostTaskKind } from '../../../shared/answers/host';
+import { say, t } from '../../../shared/language';
 import { aboutInfoAtom } from '../../frame/cells';
 import type { ShellKind } from '../../quickActions/shellTemplate';
 import type { WindowContext } from '../../state/context';
@@ -96,11 +96,16 @@ export class HostPanels {
     const answer = await this.window.backend.ask('POST /api/host/diagnose', this.scope);
     this.takeFailure(answer);
     if (!answer.ok) this.announce(answer.error, 'err');
-    // A check that passes changes nothing in this tab.
-    else if (answer.check?.ok)
-      this.announce(say('The check has passed: {command}', { command: answer.check.command }));
+    else this.announceCheck(answer.check);
     if (!answer.unanswered) await this.state.now();
     this.change({ isDiagnosing: false });
+  }
+
+  /** What a diagnosis has checked, where nothing else in its tab tells. */
+  private announceCheck(check: HostRunnerDiagnosis['check']): void {
+    const cmd = this.known.runnerState?.commands.install_hint;
+    if (check?.ok) this.announce(say('The check has passed: {command}', { command: check.command }));
+    else if (!check && cmd) this.announce(t('desktop.run.installHint', { cmd }));
   }
 
   async clearLogs(): Promise<void> {
