@@ -320,6 +320,18 @@ describe('a dialog', () => {
     expect(cards()).toEqual(reasons);
   });
 
+  test('after the last answer in a row has a card', async () => {
+    const { bench, agent, cards } = await atWork({ level: 1 }, () => [['send_keys', { keys: ['Enter'] }]]);
+    for (let dialog = 0; dialog < 4; dialog++) {
+      agent.showDialog(...MENU);
+      await bench.pass(20_000);
+    }
+    expect([agent.typedByAutopilot, cards()]).toEqual([
+      ['\r', '\r', '\r'],
+      [expect.stringContaining('limit of 3')],
+    ]);
+  });
+
   test('is left to the user also after a look through it', async () => {
     const looks: ModelAnswer = [
       ['send_keys', { keys: ['ArrowDown'] }],

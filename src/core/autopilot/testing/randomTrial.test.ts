@@ -135,8 +135,6 @@ function forgotten({ controller, terminals }: BusyBench): string[] {
       // Their draft stands in the box, perhaps with its letter deleted.
       agent.box.includes(USERS_LETTER) ||
       (agent.box !== '' && adapter.hasActiveDraft()) ||
-      // At the limit of answers a dialog is left to them, as its terminal has told them.
-      (agent.mode === 'dialog' && autopilot.state(id).limitLogged) ||
       // They have pressed a key in the prompt.
       (agent.mode === 'permission' && agent.log.at(-1)?.by === 'user');
     const phaseOf = (sessionId: string) => autopilot.fsmParticipant(sessionId)?.phase.kind ?? 'exited';

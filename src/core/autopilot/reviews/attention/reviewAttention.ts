@@ -209,7 +209,15 @@ async function applyRules(review: AttentionReview): Promise<ReviewEnd | undefine
       ...BY_RULE,
     });
   s.limitLogged = true;
-  return 'dropped';
+  createUserDecision(autopilot, session, {
+    kind: 'question',
+    triggerSource: 'circuit_breaker',
+    promptQuestion: snippet || LIMIT_REACHED,
+    promptExcerpt: review.detail,
+    screenSignature: review.screenSig,
+    autopilotReason: reason,
+  });
+  return 'decided';
 }
 
 function leaveToUser(

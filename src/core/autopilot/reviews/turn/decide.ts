@@ -66,7 +66,7 @@ function isNews(review: TurnReview): boolean {
 
 function stopAtLimit(review: TurnReview, reason: string): ReviewEnd {
   const { autopilot, s, run } = review;
-  // The review of a dialog logs the limit too, but neither asks the user nor ends the run.
+  // The review of a dialog logs the limit too, but does not end the run.
   if (!s.limitLogged) logTurn(review, outcomeWithoutAction(review), LIMIT_REACHED, reason);
   s.limitLogged = true;
   if (s.goalSteps >= GOAL_STEP_CEILING) void autopilot.flows.finalizeGoalRun(run, 'limit_reached', reason);
