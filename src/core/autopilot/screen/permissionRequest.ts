@@ -1,3 +1,4 @@
+import { FOLD_NOTE_RE } from '../../terminals/monitor/screen/screenState';
 import {
   contentRows,
   PERMISSION_MAX_CHARS,
@@ -20,7 +21,6 @@ export interface PermissionRequest {
   complete: boolean;
 }
 
-const FOLD_NOTE_RE = /^[\s│]*(?:[↑↓] \d+ more lines?\b|\[… \d+ lines?\])/u;
 const MAX_QUESTION_ROWS = 4;
 
 /** `maxRows` is how many rows were asked for: fewer are all that the terminal has. */

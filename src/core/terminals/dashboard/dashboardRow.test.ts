@@ -8,6 +8,11 @@ const SCREENS = [
   ['nothing', ['', '──────'], {}],
   ['a short one', ['a', '', 'b'], { promptExcerpt: 'a\nb', promptTruncated: false }],
   [
+    'a command that the tool has folded',
+    ['Run it?', '  [… 8 lines] ^a view all', '1. Yes'],
+    { promptExcerpt: 'Run it?\n  [… 8 lines] ^a view all\n1. Yes', promptTruncated: true },
+  ],
+  [
     'many rows',
     rows(25, ''),
     { promptExcerpt: ['…', ...rows(25, '').slice(5)].join('\n'), promptTruncated: true },

@@ -1,6 +1,7 @@
 import type { AgentDashboardRow, DashboardResult } from '../../../shared/terminals/dashboard';
 import type { ResultSnapshot } from '../../../shared/terminals/results';
 import type { AgentWork } from '../autopilot/controller';
+import { FOLD_NOTE_RE } from '../monitor/screen/screenState';
 import { cleanTerminalText } from '../replies/terminalText';
 import { bottomRows, dashboardReplyTarget, screenSignature } from '../results/screenTarget';
 import type { PtySession } from '../session/ptySession';
@@ -114,7 +115,8 @@ export function promptExcerpt(
     return { promptExcerpt: `${start.trimEnd()}\n…\n${end.trimStart()}`, promptTruncated: true };
   }
   const isCut = lines.length > PROMPT_EXCERPT.lines;
-  return { promptExcerpt: isCut ? `…\n${text}` : text, promptTruncated: isCut };
+  const promptTruncated = isCut || lines.some((line) => FOLD_NOTE_RE.test(line));
+  return { promptExcerpt: isCut ? `…\n${text}` : text, promptTruncated };
 }
 
 function replyExcerpt(text: string): string {

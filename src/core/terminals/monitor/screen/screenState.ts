@@ -173,6 +173,9 @@ export function isFooterOrRuleLine(row: string): boolean {
   );
 }
 
+/** What a tool shows in place of the rows of a request that have no room. */
+export const FOLD_NOTE_RE = /^[\s│]*(?:[↑↓] \d+ more lines?\b|\[… \d+ lines?\])/u;
+
 /** Two screens with the same signature show the same dialog. */
 export function tailSignature(rows: readonly string[]): string {
   return contentLines(rows).slice(-TAIL_LINES).join('\n');
