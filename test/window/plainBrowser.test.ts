@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { type Browser, chromium } from 'playwright-core';
+import { type Browser, chromium, type Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { findBrowser } from '../../src/core/desktop/browser/machine';
 import { repoRoot } from '../shell/application';
@@ -20,17 +20,25 @@ const saved = {
   sessions: [session('a'), session('b')],
 };
 
-test('the page runs in a plain browser, with terminals that echo and settings that stay', async () => {
+const textOf = (page: Page, id: string) => page.locator(`[data-session-id="${id}"] .xterm-rows`).innerText();
+
+/** The first request for what is `missing` fails. */
+async function openWindow(missing?: RegExp): Promise<Page> {
   const page = await browser.newPage();
+  if (missing) await page.route(missing, (route) => route.abort(), { times: 1 });
   await page.addInitScript((workspace) => {
     localStorage['varnet.browser.workspace.v1'] ??= workspace;
   }, JSON.stringify(saved));
   await page.goto(pathToFileURL(join(repoRoot, 'dist/window/index.html')).href);
-  const text = (id: string) => page.locator(`[data-session-id="${id}"] .xterm-rows`).innerText();
-  await expect.poll(() => text('b')).toContain('[Browser Preview Mode]');
+  await expect.poll(() => textOf(page, 'b')).toContain('[Browser Preview Mode]');
+  return page;
+}
+
+test('the page runs in a plain browser, with terminals that echo and settings that stay', async () => {
+  const page = await openWindow();
   await page.keyboard.type('ab\n');
-  await expect.poll(() => text('b')).toMatch(/\$ ab\s+\$/);
-  expect(await text('a')).not.toContain('ab');
+  await expect.poll(() => textOf(page, 'b')).toMatch(/\$ ab\s+\$/);
+  expect(await textOf(page, 'a')).not.toContain('ab');
 
   const stored = await page.evaluate(async () => {
     const { codingArea: core } = window as unknown as {
@@ -44,4 +52,13 @@ test('the page runs in a plain browser, with terminals that echo and settings th
     settings: { settings: { terminal: { font_size: 15, cursor_style: 'block' } } },
     refused: { ok: false, error: expect.stringContaining('SyntaxError: ') },
   });
+});
+
+test('a screen that could not be loaded is told of, and comes with the next click', async () => {
+  const page = await openWindow(/VavSettingsView/);
+  await page.getByTestId('topbar-settings-btn').click();
+  const notice = page.getByText('A part of the window could not be loaded.');
+  await notice.waitFor();
+  await notice.click();
+  await page.getByPlaceholder('Search settings or key path').waitFor();
 });
