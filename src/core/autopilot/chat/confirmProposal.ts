@@ -1,12 +1,13 @@
 import type { DecisionAnswer, GoalChatConfirmResult } from '../../../shared/autopilot/answers';
 import type { GoalChatConfirmRequest, GoalChatProposal } from '../../../shared/autopilot/chat';
 import { type GoalRun, MAX_GOAL_CHARS, type Refused } from '../../../shared/autopilot/goalRuns';
+import { say } from '../../../shared/language';
 import { type Autopilot, refused } from '../autopilot';
 import { continueGoalRun, resumeGoalRunFromContinue } from '../runs/continueRun';
 import { finalizeGoalRun } from '../runs/finalize';
 import { copyOfRun, participantOf } from '../runs/registry';
 import { sanitizeAnswer } from '../screen/text';
-import { dispatchDirectInstructionToParticipant, EMPTY_INSTRUCTION, NOT_RUNNING } from './directInstruction';
+import { dispatchDirectInstructionToParticipant, emptyInstruction, notRunning } from './directInstruction';
 
 /** A card of the chat, with its text as the user has left it. */
 interface Card {
@@ -25,17 +26,23 @@ const ACTIONS = new Map<
   ['steer_agent', steerAgent],
 ]);
 
+const DECIDED = {
+  executed: () => say('This proposed action is already executed.'),
+  cancelled: () => say('This proposed action is already cancelled.'),
+  failed: () => say('This proposed action is already failed.'),
+};
+
 /** Carries out or cancels what the chat has proposed. A card acts once, however often it is pressed. */
 export async function confirmGoalChatProposal(
   autopilot: Autopilot,
   { goalRunId, messageId, proposalId, decision, editedText }: GoalChatConfirmRequest,
 ): Promise<GoalChatConfirmResult> {
   const run = autopilot.runs.find(goalRunId);
-  if (!run) return refused('Autopilot Goal Run not found.');
+  if (!run) return refused(say('Autopilot Goal Run not found.'));
   const proposal = run.chatMessages
     ?.find(({ id }) => id === messageId)
     ?.proposals?.find(({ id }) => id === proposalId);
-  if (!proposal) return refused('Proposed action not found.');
+  if (!proposal) return refused(say('Proposed action not found.'));
   const card = {
     run,
     proposal,
@@ -46,9 +53,9 @@ export async function confirmGoalChatProposal(
 }
 
 function alreadyDecided({ answersUnderWay }: Autopilot, { proposal }: Card): Refused | undefined {
-  if (proposal.status !== 'pending') return refused(`This proposed action is already ${proposal.status}.`);
+  if (proposal.status !== 'pending') return refused(DECIDED[proposal.status]());
   return answersUnderWay.has(proposal.id)
-    ? refused('This proposed action is already being processed.')
+    ? refused(say('This proposed action is already being processed.'))
     : undefined;
 }
 
@@ -73,7 +80,7 @@ async function stopGoal(autopilot: Autopilot, card: Card): Promise<DecisionAnswe
 
 async function updateGoal(autopilot: Autopilot, card: Card): Promise<DecisionAnswer> {
   const { run, proposal, text } = card;
-  if (!text) return refused('Updated goal text cannot be empty.');
+  if (!text) return refused(say('Updated goal text cannot be empty.'));
   const appends = proposal.updateMode === 'append';
   const goal = appends ? `${run.goal.trim()}\n\n${text}` : text;
   proposal.text = text;
@@ -132,7 +139,7 @@ async function steerAgent(autopilot: Autopilot, card: Card): Promise<DecisionAns
   const { run, proposal } = card;
   const { sessionId = '', reason, id: proposalId } = proposal;
   const text = sanitizeAnswer(card.text);
-  if (!text) return refused(EMPTY_INSTRUCTION);
+  if (!text) return emptyInstruction();
   let isMine = false;
   const result = await dispatchDirectInstructionToParticipant(autopilot, run, sessionId, {
     text,
@@ -168,7 +175,7 @@ async function steerAgent(autopilot: Autopilot, card: Card): Promise<DecisionAns
 
 function failAsEnded(autopilot: Autopilot, card: Card): Refused {
   close(autopilot, card, 'failed', 'Goal Run is no longer running.');
-  return refused(NOT_RUNNING);
+  return notRunning();
 }
 
 function close(

@@ -1,5 +1,6 @@
 import type { ContextInstruction } from '../../../shared/autopilot/context';
 import type { GoalCommand, GoalCommandKind, GoalRun, Refused } from '../../../shared/autopilot/goalRuns';
+import { say } from '../../../shared/language';
 import { type Autopilot, hasEnded, isIdle, refused, type Terminal } from '../autopilot';
 import { markDelivery, recordInstruction, setWorkMessage, syncSession } from '../context/sharedContext';
 import { autoResolveDecisionsForSession } from '../runs/decisions';
@@ -9,8 +10,8 @@ import { sanitizeAnswer } from '../screen/text';
 import { type Submission, submitText } from '../typing/submit';
 import { worktreeInUse } from '../userAnswers/refusals';
 
-export const EMPTY_INSTRUCTION = 'Instruction text cannot be empty.';
-export const NOT_RUNNING = 'Only an active running Goal can execute actions.';
+export const emptyInstruction = () => refused(say('Instruction text cannot be empty.'));
+export const notRunning = () => refused(say('Only an active running Goal can execute actions.'));
 
 export interface DirectInstructionOptions
   extends Pick<GoalCommand, 'questionFromAgent' | 'reason' | 'reviewer'> {
@@ -46,7 +47,7 @@ export async function dispatchDirectInstructionToParticipant(
   options: DirectInstructionOptions,
 ): Promise<DirectInstructionResult> {
   const text = sanitizeAnswer(options.text);
-  if (!text) return refused(EMPTY_INSTRUCTION);
+  if (!text) return emptyInstruction();
   return autopilot.withProjectSteeringLock(run.projectKey, async () => {
     const target = options.beforeSend?.() ?? findTarget(autopilot, run, sessionId);
     return target.ok ? send(autopilot, run, target.session, { ...options, text }) : target;
@@ -58,35 +59,48 @@ function findTarget(
   run: GoalRun,
   sessionId: string,
 ): { ok: true; session: Terminal } | (Refused & { terminalFailure?: boolean }) {
-  const forGood = (error: string) => ({ ...refused(error), terminalFailure: true });
-  if (run.status !== 'running') return forGood(NOT_RUNNING);
+  const forGood = (refusal: Refused) => ({ ...refusal, terminalFailure: true });
+  if (run.status !== 'running') return forGood(notRunning());
   const phase = run.advancedState?.phase;
   if (phase === 'verifying_gates' || phase === 'aborting_gates') {
     return refused(
-      `Deterministic verification gates are currently running for ${run.tag}. Wait for them to finish before sending a new instruction.`,
+      say(
+        'Deterministic verification gates are currently running for {tag}. Wait for them to finish before sending a new instruction.',
+        { tag: run.tag },
+      ),
     );
   }
   const title = participantOf(run, sessionId)?.title;
-  if (title === undefined) return forGood('Target agent is not participating in this Goal Run.');
+  if (title === undefined)
+    return forGood(refused(say('Target agent is not participating in this Goal Run.')));
   const session = autopilot.liveSessions.get(sessionId);
-  if (!session || hasEnded(session)) return forGood(`Agent ${title} is no longer running.`);
-  const obstacle = obstacleIn(autopilot, session);
-  if (obstacle) return refused(`${title} ${obstacle}`);
+  if (!session || hasEnded(session))
+    return forGood(refused(say('Agent {title} is no longer running.', { title })));
+  const obstacle = obstacleIn(autopilot, session, title);
+  if (obstacle) return refused(obstacle);
   const peer = getBlockingWorktreePeer(autopilot, run, sessionId);
-  return peer ? worktreeInUse(peer, `steering ${title}`) : { ok: true, session };
+  return peer ? worktreeInUse(peer, title, 'steering') : { ok: true, session };
 }
 
-function obstacleIn(autopilot: Autopilot, session: Terminal): string | undefined {
+function obstacleIn(autopilot: Autopilot, session: Terminal, title: string): string | undefined {
   const status = session.status();
   if (!session.canOperateTerminal())
-    return 'currently has an active user draft or pending input. Clear it first and retry.';
+    return say('{title} currently has an active user draft or pending input. Clear it first and retry.', {
+      title,
+    });
   if (status === 'running')
-    return 'is currently running. Wait for it to finish or stop it before sending a new instruction.';
+    return say(
+      '{title} is currently running. Wait for it to finish or stop it before sending a new instruction.',
+      { title },
+    );
   if (!isIdle(session)) {
-    return `is not at an idle input prompt (${status}). Resolve its active prompt or wait until it is idle before sending a new instruction.`;
+    return say(
+      '{title} is not at an idle input prompt ({status}). Resolve its active prompt or wait until it is idle before sending a new instruction.',
+      { title, status },
+    );
   }
   return autopilot.state(session.id).busy
-    ? 'is currently being reviewed by Autopilot. Retry in a moment.'
+    ? say('{title} is currently being reviewed by Autopilot. Retry in a moment.', { title })
     : undefined;
 }
 
@@ -202,8 +216,8 @@ function giveUp(
     wakeWorktreePeers(autopilot, run, sessionId);
   }
   const calledOff = peer
-    ? `Submission aborted: ${peer.title} became active in the same worktree.`
-    : 'Submission aborted because session or Goal state changed before Enter.';
+    ? say('Submission aborted: {peer} became active in the same worktree.', { peer: peer.title })
+    : say('Submission aborted because session or Goal state changed before Enter.');
   const error = 'error' in submission ? submission.error : calledOff;
   return { ok: false, error, terminalFailure: true, delivery: 'uncertain', command };
 }

@@ -7,6 +7,7 @@ import {
   MAX_GOAL_CHAT_MESSAGES,
 } from '../../../shared/autopilot/chat';
 import type { AutopilotEntry, GoalRun } from '../../../shared/autopilot/goalRuns';
+import { say } from '../../../shared/language';
 import { assistantMessage, userMessage } from '../../models/calls/messages';
 import { ABORTED, type ToolLoopResult } from '../../models/calls/records';
 import type { ProviderManager } from '../../models/providerManager';
@@ -40,12 +41,12 @@ export class AutopilotGoalChatService {
     const goalRunId = str(request.goalRunId, Number.POSITIVE_INFINITY);
     const text = str(request.text, MAX_GOAL_CHAT_CHARS);
     if (!goalRunId) return { ok: false, error: 'Goal Run ID is required.' };
-    if (!text) return { ok: false, error: 'Enter a message first.' };
+    if (!text) return { ok: false, error: say('Enter a message first.') };
     const autopilot = this.parts.getAutopilot();
     const run = autopilot.runs.find(goalRunId);
-    if (!run) return { ok: false, error: 'Autopilot Goal Run not found.' };
+    if (!run) return { ok: false, error: say('Autopilot Goal Run not found.') };
     if (this.inFlight.has(goalRunId)) {
-      return { ok: false, error: 'A Goal Chat request is already in progress for this Goal.' };
+      return { ok: false, error: say('A Goal Chat request is already in progress for this Goal.') };
     }
 
     const earlier = (run.chatMessages ?? []).slice(-HISTORY_MESSAGES);
@@ -65,7 +66,7 @@ export class AutopilotGoalChatService {
     if (stopped || !answer.ok) {
       editChat(autopilot, run, (messages) => messages.filter(({ id }) => id !== question.id));
       if (stopped) return { ok: false, stopped, error: ABORTED };
-      return { ok: false, error: answer.error || 'Goal Chat request failed.' };
+      return { ok: false, error: answer.error || say('Goal Chat request failed.') };
     }
     const message = replyOf(answer, tools);
     editChat(autopilot, run, (messages) => [...messages, structuredClone(message)]);
@@ -117,7 +118,7 @@ export class AutopilotGoalChatService {
       userText: snapshotQuestion(goalState(), earlier, text),
     });
     const ok = plain.ok && Boolean(plain.text?.trim());
-    const error = ok ? undefined : plain.error || 'Unable to reach the configured model.';
+    const error = ok ? undefined : plain.error || say('Unable to reach the configured model.');
     return { answer: { ...answer, ...plain, ok, error }, tools };
   }
 }

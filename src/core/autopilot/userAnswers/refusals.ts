@@ -1,5 +1,6 @@
 import type { UserDecision } from '../../../shared/autopilot/decisions';
 import type { GoalParticipant, Refused } from '../../../shared/autopilot/goalRuns';
+import { say } from '../../../shared/language';
 import { type Autopilot, refused } from '../autopilot';
 import { closeDecision } from '../runs/decisions';
 
@@ -17,13 +18,25 @@ export function closeAsStale(
   return stale(error);
 }
 
-/** `before` is what has to wait, such as "resuming Claude". */
-export function worktreeInUse(peer: GoalParticipant, before: string): Refused {
+export function worktreeInUse(
+  peer: GoalParticipant,
+  title: string,
+  waits: 'steering' | 'resuming' = 'resuming',
+): Refused {
+  const values = { peer: peer.title, worktree: worktreeOf(peer), title };
   return refused(
-    `${peer.title} is currently active in the same worktree (${worktreeOf(peer)}). Wait for it to finish before ${before}.`,
+    waits === 'steering'
+      ? say(
+          '{peer} is currently active in the same worktree ({worktree}). Wait for it to finish before steering {title}.',
+          values,
+        )
+      : say(
+          '{peer} is currently active in the same worktree ({worktree}). Wait for it to finish before resuming {title}.',
+          values,
+        ),
   );
 }
 
 export function worktreeOf({ worktreeLabel }: GoalParticipant): string {
-  return worktreeLabel || 'shared checkout';
+  return worktreeLabel || say('shared checkout');
 }

@@ -34,7 +34,7 @@ export async function replyToDecision(
     return closeAsStale(autopilot, decision, say('The terminal screen changed before your reply.'));
   }
   const peer = getBlockingWorktreePeerForSession(autopilot, session);
-  if (peer) return worktreeInUse(peer, `resuming ${session.title}`);
+  if (peer) return worktreeInUse(peer, session.title);
 
   const instruction = recordInstruction(syncSession(autopilot, session), {
     source: 'user',
@@ -136,12 +136,19 @@ function defer(
 function whyDeferred(autopilot: Autopilot, session: Terminal, submission: Submission): string | undefined {
   const peer = getBlockingWorktreePeerForSession(autopilot, session);
   if (peer)
-    return `Reply deferred: ${peer.title} became active in the same worktree (${worktreeOf(peer)}). Send again once it finishes.`;
+    return say(
+      'Reply deferred: {peer} became active in the same worktree ({worktree}). Send again once it finishes.',
+      { peer: peer.title, worktree: worktreeOf(peer) },
+    );
   if (submission.outcome === 'notShown') {
-    return 'Reply not submitted: terminal composer text was truncated or did not match the full reply; retry or send directly in terminal.';
+    return say(
+      'Reply not submitted: terminal composer text was truncated or did not match the full reply; retry or send directly in terminal.',
+    );
   }
   if (submission.outcome === 'notCleared') {
-    return 'Could not replace the previous deferred reply draft in the terminal; clear the terminal input and try again.';
+    return say(
+      'Could not replace the previous deferred reply draft in the terminal; clear the terminal input and try again.',
+    );
   }
   return 'error' in submission ? submission.error : undefined;
 }

@@ -46,7 +46,7 @@ function answerPermission(
     return closeAsStale(autopilot, decision, whatHasChanged(session, decision));
   }
   const peer = getBlockingWorktreePeerForSession(autopilot, session);
-  if (peer) return worktreeInUse(peer, `resuming ${session.title}`);
+  if (peer) return worktreeInUse(peer, session.title);
   const question = session.promptQuestion();
   if (question === null) return refused(say('This prompt must be answered in the terminal.'));
   const requestSig = requestSignature(session.readRows(PERMISSION_MAX_ROWS), question);
