@@ -135,9 +135,12 @@ test('a question is answered from the queue with one paste and one Enter', async
   await expect.poll(() => typedInto('claude')).toBe(`${pasted('the first\nand soon')}\r`);
 });
 
+const hasFocus = (element: Element) => element === document.activeElement;
+
 test('a draft outlasts a permission prompt and a look at the terminals', async () => {
   await card('codex').getByText('Reply or follow up').click();
-  await card('codex').getByRole('textbox').fill('half a thought');
+  await expect.poll(() => card('codex').getByRole('textbox').evaluate(hasFocus), PATIENCE).toBe(true);
+  await page.keyboard.type('half a thought');
   await type('codex', 'run it\r');
   await queue().getByRole('button', { name: 'Open terminal' }).click();
   await page.getByTestId('topbar-dashboard-btn').click();

@@ -6,13 +6,17 @@ import './Disclosure.css';
 interface DisclosureProps {
   title: ReactNode;
   className?: string;
+  onOpen?: (disclosure: HTMLDetailsElement) => void;
   children: ReactNode;
 }
 
 /** A line that unfolds what most readers can do without. It starts closed. */
-export function Disclosure({ title, className, children }: DisclosureProps) {
+export function Disclosure({ title, className, onOpen, children }: DisclosureProps) {
   return (
-    <details className={classNames('ui-disclosure', className)}>
+    <details
+      className={classNames('ui-disclosure', className)}
+      onToggle={({ currentTarget }) => currentTarget.open && onOpen?.(currentTarget)}
+    >
       <summary>
         <ChevronRight aria-hidden="true" />
         {title}

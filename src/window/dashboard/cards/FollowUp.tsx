@@ -44,7 +44,11 @@ function ReplyBox({ title, row, reply }: FollowUpProps & { reply: Reply }) {
   const state = useAtomValue(reply.stateAtom);
   const target = useAtomValue(hasLoadErrorAtom) ? undefined : row.replyTarget;
   return (
-    <Disclosure title={t('dashboard.reply')} className="reply-box">
+    <Disclosure
+      title={t('dashboard.reply')}
+      className="reply-box"
+      onOpen={(box) => box.querySelector('textarea')?.focus({ preventScroll: true })}
+    >
       <TextArea
         label={t('dashboard.replyTo', { title })}
         rows={2}
