@@ -19,9 +19,12 @@ export interface CapturedFailure {
   output: string;
 }
 
+/** The stage of a context that only holds what the user has handed over. */
+const NOTHING_FAILED = 'live_output';
+
 /** The context is a file of the project, which anyone may have written. */
 export function failureOf(context: JsonObject | null, runner: Runner | null): CapturedFailure | undefined {
-  if (!context) return undefined;
+  if (!context || context.stage === NOTHING_FAILED) return undefined;
   const { exit_code, stack_frames } = context;
   return {
     stage: textOf(context.stage),

@@ -92,6 +92,10 @@ test('an answer that comes after a change of project stays with its own', async 
   expect(store.get(panelsOf('a').knownAtom)).toMatchObject({ runnerState: RUNNING, hasCapturedError: true });
 });
 
+test('what the user has handed over is no failure', () => {
+  expect(failureOf({ stage: 'live_output', ui_selection: {}, app_log_tail: 'ready' }, null)).toBeUndefined();
+});
+
 test('a backend that does not answer is said, frees the buttons and clears nothing', async () => {
   const { store, panelsOf } = open({});
   const panels = panelsOf('a');
