@@ -1,6 +1,5 @@
 import { useAtomValue } from 'jotai';
-import { useState } from 'react';
-import { later } from '../frame/later';
+import { later, useEver } from '../frame/later';
 import type { DashboardWindow } from './liveRows';
 import { isDashboardShownAtom } from './liveRows';
 
@@ -8,8 +7,6 @@ const AgentDashboard = later(async () => (await import('./AgentDashboard')).Agen
 
 /** Nothing until the dashboard is first shown; from then on it stays in the page and keeps its drafts. */
 export function LaterDashboard({ window }: { window: DashboardWindow }) {
-  const isShown = useAtomValue(isDashboardShownAtom);
-  const [wasShown, setWasShown] = useState(false);
-  if (isShown && !wasShown) setWasShown(true);
+  const wasShown = useEver(useAtomValue(isDashboardShownAtom));
   return wasShown && <AgentDashboard window={window} />;
 }

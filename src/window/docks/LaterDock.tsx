@@ -1,8 +1,8 @@
 import { useAtomValue } from 'jotai';
-import { type ComponentType, useState } from 'react';
+import type { ComponentType } from 'react';
 import type { WorkbenchPersona } from '../../shared/persona';
 import type { DockZone } from '../../shared/workspace';
-import { later } from '../frame/later';
+import { later, useEver } from '../frame/later';
 import type { WindowContext } from '../state/context';
 import { isZoneShownAtoms } from './cells';
 
@@ -18,9 +18,7 @@ const DOCKS: Record<WorkbenchPersona, ComponentType<DockProps>> = {
 
 /** Nothing until the zone is first shown; from then on its dock stays in the page and keeps what it knows. */
 export function LaterDock({ window, zone }: DockProps) {
-  const isShown = useAtomValue(isZoneShownAtoms[zone]);
-  const [wasShown, setWasShown] = useState(false);
-  if (isShown && !wasShown) setWasShown(true);
+  const wasShown = useEver(useAtomValue(isZoneShownAtoms[zone]));
   const Dock = DOCKS[window.persona];
   return wasShown && <Dock window={window} zone={zone} />;
 }

@@ -36,3 +36,10 @@ export function later<Props extends object>(
     return Loaded ? <Loaded {...props} /> : meanwhile(props);
   };
 }
+
+/** Whether this has held at any time: what was shown once stays in the page and keeps its state. */
+export function useEver(holds: boolean): boolean {
+  const [hasHeld, setHasHeld] = useState(holds);
+  if (holds && !hasHeld) setHasHeld(true);
+  return hasHeld;
+}

@@ -1,6 +1,5 @@
 import { useAtomValue } from 'jotai';
-import { useState } from 'react';
-import { later } from '../../frame/later';
+import { later, useEver } from '../../frame/later';
 import type { WindowContext } from '../../state/context';
 import { isGuideChatShownAtom } from '../layers';
 
@@ -8,8 +7,6 @@ const GuideChatPanel = later(async () => (await import('./GuideChatPanel')).Guid
 
 /** The chat, from the moment that it is first shown. It then stays, for its conversation outlives closing. */
 export function LaterGuideChat({ window }: { window: WindowContext }) {
-  const isShown = useAtomValue(isGuideChatShownAtom);
-  const [wasShown, setWasShown] = useState(false);
-  if (isShown && !wasShown) setWasShown(true);
+  const wasShown = useEver(useAtomValue(isGuideChatShownAtom));
   return wasShown && <GuideChatPanel window={window} />;
 }
