@@ -1,5 +1,6 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { sha256Text } from '../../node/digest';
 import { REFERENCE_BOARD_PROFILE } from '../../shared/projects/defaults';
@@ -60,6 +61,18 @@ test('a project tells what its folder says now', async () => {
   expect(await answer({ path, skip_skill: true })).toMatchObject([
     { artifact: { size_bytes: 7 }, doc_manifest: null, skill_ready: false },
   ]);
+});
+
+test('a window that knows the state waits for news, such as a file that is gone', async () => {
+  const path = write({ 'AGENTS.md': '' });
+  await answer({ path });
+  const { payload } = world.services;
+  const { state } = await payload.nextPayload('', () => true);
+  const news = payload.nextPayload(state, () => true);
+  expect(await Promise.race([news, wait(300, 'waits')])).toBe('waits');
+  rmSync(join(path, 'AGENTS.md'));
+  expect(await news).toMatchObject({ projects: [{ agents_md_ready: false }] });
+  expect(await payload.nextPayload((await news).state, () => false)).toMatchObject({ ok: true });
 });
 
 test('a project whose folder is gone stays on the list', async () => {

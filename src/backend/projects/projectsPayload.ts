@@ -1,3 +1,5 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { sha256Text } from '../../node/digest';
 import type { ConnectedBoardSummary, SummarizeBoard } from '../../shared/projects/board';
 import type { StudioProject } from '../../shared/projects/records';
 import type { Catalogs } from '../catalog/catalogs';
@@ -12,6 +14,10 @@ import { load_studio_state, StoreUnreadableError } from './projectStore';
 import { profile_stack_catalog } from './stackChoices';
 import { _default_studio_state, type StudioState } from './studioState';
 
+/** A browser has few connections to one service, so that none is held for long. */
+const HOLD_MS = 20_000;
+const LOOK_AGAIN_MS = 2500;
+
 /** Answers what every window shows: the stored projects, joined with what disk, board and catalogs say now. */
 export class ProjectsPayload {
   constructor(
@@ -20,6 +26,25 @@ export class ProjectsPayload {
   ) {}
 
   async get_enriched_projects_payload(givenBoard?: ConnectedBoardSummary) {
+    return this.withCatalog(await this.lookAtProjects(givenBoard));
+  }
+
+  /**
+   * The same for a window that stays up to date: it is answered once the projects or the board differ from the state
+   * that it knows, and after a while in any case.
+   */
+  async nextPayload(known: string, isAwaited: () => boolean) {
+    const giveUp = Date.now() + HOLD_MS;
+    for (;;) {
+      const look = await this.lookAtProjects();
+      const state = sha256Text(JSON.stringify([look.projects, look.unreadable, this.board.state()]));
+      const isNews = state !== known || Date.now() >= giveUp || !isAwaited();
+      if (isNews) return { ...(await this.withCatalog(look)), state };
+      await wait(LOOK_AGAIN_MS, undefined, { ref: false });
+    }
+  }
+
+  private async lookAtProjects(givenBoard?: ConnectedBoardSummary) {
     const { state, unreadable } = await readableState();
     const board = givenBoard ?? this.connectedBoard();
     const profiles = this.catalogs.hardwareProfiles();
@@ -28,15 +53,20 @@ export class ProjectsPayload {
       stackGroups: new Map([...stackCatalogs].map(([id, { groups }]) => [id, groups])),
       latestSkillVersion: this.catalogs.builtin.skills_and_tools[0]?.latest_version,
     };
+    const projects = await Promise.all(
+      state.projects.map(async (project) => ({
+        ...(await enrichProject(project, context)),
+        compatibility: this.compatibility(project, board),
+      })),
+    );
+    return { state, unreadable, board, stackCatalogs, projects };
+  }
+
+  private async withCatalog({ state, unreadable, board, stackCatalogs, projects }: ProjectsLook) {
     return {
       ok: true,
       host_platform: process.platform,
-      projects: await Promise.all(
-        state.projects.map(async (project) => ({
-          ...(await enrichProject(project, context)),
-          compatibility: this.compatibility(project, board),
-        })),
-      ),
+      projects,
       connected_board: board,
       settings: state.settings,
       default_projects_dir: state.settings.default_projects_dir || backendState.DEFAULT_PROJECTS_DIR,
@@ -86,6 +116,8 @@ export class ProjectsPayload {
     return _evaluate_board_compatibility(project, board, this.catalogs);
   }
 }
+
+type ProjectsLook = Awaited<ReturnType<ProjectsPayload['lookAtProjects']>>;
 
 /** Windows must go on working beside a broken store, and must not take its projects for deleted. */
 async function readableState(): Promise<{ state: StudioState; unreadable: boolean }> {

@@ -129,7 +129,9 @@ async function dispatch(router: Router, request: IncomingMessage): Promise<Answe
   const route = router.find(method, pathname);
   if (!route) return notFound();
   const query = (name: string) => searchParams.get(name) ?? undefined;
-  return route.handler({ rest: route.rest, query, search, body, headers: request.headers });
+  const { headers, socket } = request;
+  const isAwaited = () => !socket.destroyed;
+  return route.handler({ rest: route.rest, query, search, body, headers, isAwaited });
 }
 
 function answerToError(error: unknown): Answer {

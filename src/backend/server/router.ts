@@ -17,6 +17,8 @@ export interface RouteRequest {
   /** The JSON body of a POST; empty for a GET and for a body that is no record. */
   body: JsonObject;
   headers: IncomingHttpHeaders;
+  /** Turns false once the client has gone. */
+  isAwaited: () => boolean;
 }
 
 /** Finds the handler of a request in the tables of all families. */

@@ -12,6 +12,17 @@ import { activeProjectIdAtom, dialogAtom, languageAtom, loadErrorAtom, payloadAt
 const PAUSE_MS = 5000;
 const pause = () => new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
 
+/** The window around the page mostly shows something else, and nobody needs the board's news then. */
+const inSight = () =>
+  new Promise<void>((resolve) => {
+    const observer = new IntersectionObserver((entries) => {
+      if (!entries.some(({ isIntersecting }) => isIntersecting)) return;
+      observer.disconnect();
+      resolve();
+    });
+    observer.observe(document.documentElement);
+  });
+
 /** The whole page without its drawing. Components draw from the store and call what stands here. */
 export class HubPage extends Page {
   readonly folders = new FolderPicker(this);
@@ -33,6 +44,7 @@ export class HubPage extends Page {
     this.openRequestedSettings();
     this.window.tell({ type: 'torvane:hub-ready', href: location.href });
     for (;;) {
+      await inSight();
       await this.follow();
       await pause();
     }

@@ -37,7 +37,10 @@ export function testWindow(
         const given = typeof answer === 'function' ? await answer(values) : answer;
         return given ?? { ok: false, error: 'No answer', unanswered: true };
       },
-      get: async (path) => options.backend?.[path],
+      get: async (path, query) => {
+        calls.push([`GET ${path}`, query]);
+        return options.backend?.[path];
+      },
       post: async (path) => options.backend?.[path],
     },
     widgets: {

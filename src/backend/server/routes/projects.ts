@@ -9,7 +9,11 @@ export function projectRoutes(payload: ProjectsPayload, operations: ProjectOpera
     async ({ body }) =>
       answer(await operations.run(operation, body));
   return {
-    'GET /api/projects': async () => json(await payload.get_enriched_projects_payload()),
+    'GET /api/projects': async ({ query, isAwaited }) => {
+      const known = query('known');
+      if (known === undefined) return json(await payload.get_enriched_projects_payload());
+      return json(await payload.nextPayload(known, isAwaited));
+    },
     'GET /api/setup/live-connection': async () => json(await payload.get_live_connection_payload()),
     'POST /api/projects': run('add_studio_project'),
     'POST /api/projects/rename': run('rename_studio_project'),

@@ -25,3 +25,19 @@ test('a project store that cannot be read changes nothing, and the hub page look
   stop();
   vi.useRealTimers();
 });
+
+test('a poll names the state that the window knows, unless the list has changed here since', async () => {
+  vi.useFakeTimers();
+  const backend = { '/api/projects': { ok: true, projects: [project('a')], state: 'first' } };
+  const { window, called } = testWindow({ backend });
+  const projects = new Projects(window);
+  window.store.set(backendReadyAtom, true);
+  const stop = new Polls(window, projects, vi.fn()).start();
+  await vi.advanceTimersByTimeAsync(2500);
+  projects.nextTurn();
+  await vi.advanceTimersByTimeAsync(2500);
+  expect(called('GET /api/projects')).toEqual([[{ known: '' }], [{ known: 'first' }], [{ known: '' }]]);
+  expect(called('GET /api/setup/live-connection').length).toBeGreaterThan(2);
+  stop();
+  vi.useRealTimers();
+});

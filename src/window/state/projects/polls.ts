@@ -6,6 +6,7 @@ import { backendReadyAtom, backendUrlAtom } from './backendClient';
 import {
   activeProjectAtom,
   activeTargetAtom,
+  allProjectsAtom,
   type Projects,
   projectListOf,
   restoredWithoutProjectsAtom,
@@ -52,11 +53,43 @@ export const hostRunnerLiveAtom = atom(
     get(hostRunnerByProjectAtom)[get(activeTargetKeyAtom)] ?? { running: false, pid: null },
 );
 
+/** One kind of request, open once at most. */
+class Poll {
+  private open: AbortController | undefined;
+
+  constructor(private readonly request: (signal: AbortSignal) => Promise<void>) {}
+
+  /** For the timer: an answer may be long in coming. */
+  tick(): void {
+    if (!this.open) this.now();
+  }
+
+  now(): void {
+    this.stop();
+    const open = new AbortController();
+    const limit = setTimeout(() => open.abort(), GIVE_UP_MS);
+    this.open = open;
+    void this.request(open.signal).finally(() => {
+      clearTimeout(limit);
+      if (this.open === open) this.open = undefined;
+    });
+  }
+
+  stop(): void {
+    this.open?.abort();
+    this.open = undefined;
+  }
+}
+
 /** Follows the backend: the projects, the board of a board window, the running program of a desktop window. */
 export class Polls {
   private failures = 0;
   private tick: ReturnType<typeof setInterval> | undefined;
-  private readonly running = new Set<AbortController>();
+  /** The state that the last list belongs to: who names it is answered only when there is news. */
+  private known = { state: '', turn: -1 };
+  private readonly forProjects = new Poll((signal) => this.pollProjects(signal));
+  private readonly forBoard = new Poll((signal) => this.pollBoard(signal));
+  private readonly forProgram = new Poll((signal) => this.syncHostState(signal));
 
   constructor(
     private readonly window: WindowContext,
@@ -71,13 +104,10 @@ export class Polls {
       this.stop();
       if (!store.get(backendReadyAtom)) return;
       this.pollHardwareAndProjects();
-      this.tick = setInterval(() => {
-        if (this.running.size === 0) this.pollHardwareAndProjects();
-      }, POLL_MS);
+      this.tick = setInterval(() => this.look(), POLL_MS);
     };
     const stops = [store.sub(backendReadyAtom, restart), store.sub(backendUrlAtom, restart)];
-    const syncHostState = () => void this.syncHostState();
-    if (this.window.persona === 'kest-desktop') stops.push(store.sub(activeTargetKeyAtom, syncHostState));
+    if (!this.isForBoard) stops.push(store.sub(activeTargetKeyAtom, () => this.forProgram.now()));
     restart();
     return () => {
       this.stop();
@@ -85,33 +115,44 @@ export class Polls {
     };
   }
 
-  private stop(): void {
-    clearInterval(this.tick);
-    for (const poll of this.running) poll.abort();
-    this.running.clear();
+  private get isForBoard(): boolean {
+    return this.window.persona === 'kest-arm';
   }
 
+  private stop(): void {
+    clearInterval(this.tick);
+    for (const poll of [this.forProjects, this.forBoard, this.forProgram]) poll.stop();
+  }
+
+  /** Asks for everything at once. */
   pollHardwareAndProjects(): void {
     if (!this.window.store.get(backendReadyAtom)) return;
-    const poll = new AbortController();
-    const limit = setTimeout(() => poll.abort(), GIVE_UP_MS);
-    this.running.add(poll);
-    const side =
-      this.window.persona === 'kest-arm' ? this.pollBoard(poll.signal) : this.syncHostState(poll.signal);
-    Promise.allSettled([this.pollProjects(poll.signal), side]).then(() => {
-      clearTimeout(limit);
-      this.running.delete(poll);
-    });
+    this.known.state = '';
+    this.forProjects.now();
+    if (this.isForBoard) this.forBoard.now();
+    else this.forProgram.now();
+  }
+
+  private look(): void {
+    const { state, turn } = this.known;
+    // While nothing is new, the list that is here sorts the terminals that have come or outlived their grace.
+    if (state && turn === this.projects.currentTurn) this.onProjects(this.window.store.get(allProjectsAtom));
+    this.forProjects.tick();
+    if (!this.isForBoard) this.forProgram.tick();
   }
 
   private async pollProjects(signal: AbortSignal): Promise<void> {
     const turn = this.projects.currentTurn;
-    const answer = await this.window.backend.get('/api/projects', undefined, signal).catch(() => undefined);
+    const known = this.known.turn === turn ? this.known.state : '';
+    const answer = await this.window.backend.get('/api/projects', { known }, signal).catch(() => undefined);
     if (signal.aborted) return;
+    // The answer may have come because the board is another.
+    if (this.isForBoard) this.forBoard.tick();
     const all = projectListOf(answer);
-    const { store_unreadable: isUnreadable, store_path: path = '' } = Object(answer);
+    const { store_unreadable: isUnreadable, store_path: path = '', state = '' } = Object(answer);
     this.window.store.set(unreadableProjectStoreAtom, isUnreadable === true ? String(path) : null);
     if (!all) {
+      this.known.state = '';
       this.noteFailure();
       return;
     }
@@ -119,6 +160,7 @@ export class Polls {
     if (this.failures > 0) this.window.hub.reloadProjects();
     this.failures = 0;
     if (turn !== this.projects.currentTurn) return;
+    this.known = { state: String(state), turn };
     this.projects.applyAllProjectsSnapshot(all);
     this.window.store.set(restoredWithoutProjectsAtom, false);
     this.projects.keepActive();
@@ -154,14 +196,14 @@ export class Polls {
     });
   }
 
-  private async syncHostState(signal?: AbortSignal): Promise<void> {
+  private async syncHostState(signal: AbortSignal): Promise<void> {
     const { store, backend } = this.window;
     const projectPath = store.get(activeProjectAtom)?.path;
     if (!projectPath || !store.get(backendReadyAtom)) return;
     const targetId = store.get(activeTargetAtom)?.id ?? '';
     const query = { project_dir: projectPath, target_id: targetId };
     const answer = await backend.ask('GET /api/host/state', query, signal);
-    if (!answer.ok || signal?.aborted) return;
+    if (!answer.ok || signal.aborted) return;
     const key = normalizeDesktopDraftProjectKey(projectPath, targetId);
     handleHostRunningChange(store, key, { running: answer.running, pid: answer.pid });
   }
