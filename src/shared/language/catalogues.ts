@@ -17,12 +17,11 @@ export function keyOfText(text: string): string {
   return key;
 }
 
-/** Every window's first text waits for it, so it makes no lists on its way. */
+/** In one pass, for every window's first text waits for it. */
 function readHashKeys(): Map<string, string> {
   const keys = new Map<string, string>();
-  const { messages } = english;
-  for (const key in messages) {
-    if (/^ui\.[0-9a-f]{12}$/.test(key)) keys.set(messages[key], key);
+  for (const [key, message] of Object.entries(english.messages)) {
+    if (/^ui\.[0-9a-f]{12}$/.test(key)) keys.set(message, key);
   }
   return keys;
 }
