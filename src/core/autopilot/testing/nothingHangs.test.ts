@@ -57,6 +57,21 @@ test('a review that breaks off does not keep the terminal from the next', async 
   expect(a.agent.mode).toBe('working');
 });
 
+test('a request whose first rows looked like text in the input box is answered', async () => {
+  const bench = new BusyBench();
+  const a = await bench.open('a');
+  await bench.start([a]);
+  await bench.pass(10_000);
+  a.agent.box = 'Dangerous command:';
+  a.agent.show();
+  await bench.pass(50);
+  expect(a.adapter.hasActiveDraft()).toBe(true);
+  a.agent.box = '';
+  a.agent.askPermission('npm test');
+  await bench.pass(10_000);
+  expect(a.agent.answers).toMatchObject([{ choice: 'yes', by: 'autopilot' }]);
+});
+
 test('a long run in which the user types now and then ends with a reason', async () => {
   const bench = new BusyBench();
   const a = await bench.open('a');

@@ -69,10 +69,15 @@ export class AutopilotSession {
     return this.session.pendingSubmit;
   }
 
-  /** Unsent text of the user stands in the input box. */
+  /** Unsent text of the user stands in the input box. A minute's thought is no reason to lose what can be seen there. */
   hasActiveDraft(): boolean {
-    this.lookForDraft();
-    return this.hasUserDraft();
+    const { session } = this;
+    if (session.autopilotDraft || !session.hasDraft()) return false;
+    if (!session.inputGate.isDraftExpired()) return true;
+    const isShown = session.showsDraft();
+    if (isShown) this.terminal.draftKept(session);
+    else session.forgetDraft();
+    return isShown;
   }
 
   /** The status as it concerns whoever wants to type: a terminal in use is none that waits for input. */
@@ -82,8 +87,8 @@ export class AutopilotSession {
     if (status === 'exited' || status === 'agent_exited') return status;
     if (session.transferring) return 'needs_attention';
     if (status === 'running' || status === 'waiting_permission') return status;
-    this.lookForDraft();
-    return session.draftDirty || session.pendingSubmit ? 'needs_attention' : status;
+    const isInUse = this.hasActiveDraft() || session.autopilotDraft || session.pendingSubmit;
+    return isInUse ? 'needs_attention' : status;
   }
 
   rawStatus(): PtyStatus {
@@ -207,10 +212,6 @@ export class AutopilotSession {
     return this.terminal.isLive(this.session);
   }
 
-  private hasUserDraft(): boolean {
-    return this.session.draftDirty && !this.session.autopilotDraft;
-  }
-
   /** Keys may have told that a line was gone which the box still shows. */
   private wouldMeetDraft(): boolean {
     return this.hasActiveDraft() || (!this.session.autopilotDraft && this.session.showsDraft());
@@ -269,18 +270,5 @@ export class AutopilotSession {
     session.autopilotDraft = false;
     session.draftDirty = false;
     return true;
-  }
-
-  /** A minute's thought is no reason to lose a sentence: only a draft that cannot be seen grows old. */
-  private lookForDraft(): void {
-    const { session } = this;
-    session.lookForDraft();
-    if (!this.hasUserDraft() || !session.inputGate.isDraftExpired()) return;
-    if (session.showsDraft()) {
-      this.terminal.draftKept(session);
-    } else {
-      session.draftDirty = false;
-      session.inputGate.clearDraft();
-    }
   }
 }

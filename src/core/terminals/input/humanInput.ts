@@ -87,7 +87,7 @@ export class HumanInput {
       session.draftDirty = true;
     }
     // In time, so that it is known whether a dialog hides a draft.
-    this.later(session, DRAFT_CHECK_MS, () => session.lookForDraft());
+    this.later(session, DRAFT_CHECK_MS, () => session.hasDraft());
   }
 
   /** A submission that sets no agent to work has settled when the agent is still idle after a while. */

@@ -73,7 +73,7 @@ export class PtySession {
   generation: string = randomUUID();
   /** Grows with every human input and every launch. */
   inputRevision = 0;
-  /** Unsent text stands in the agent's input box, as far as is known; `lookForDraft` brings it up to date. */
+  /** Unsent text stands in the agent's input box, as far as the keys tell; `hasDraft` looks for it, too. */
   draftDirty = false;
   /** It was the Autopilot that typed it. */
   autopilotDraft = false;
@@ -156,20 +156,16 @@ export class PtySession {
   }
 
   /**
-   * The screen tells what stands unsent in the agent's input box: keys do not say what a dialog, a completion or the
-   * tool's history has made of a line. Until a key can be seen there, and while a dialog hides the box, what was known
-   * before holds.
+   * The screen tells whether text stands unsent in the agent's input box: keys do not say what a dialog, a completion
+   * or the tool's history has made of a line. They count only until they can be seen there, and while a dialog hides
+   * the box.
    */
-  lookForDraft(): void {
-    if (this.autopilotDraft || this.inputGate.isKeyFresh) return;
-    const box = this.monitor.inputBox();
-    if (box) this.draftDirty = this.isUsers(box);
-    if (box && !this.draftDirty) this.forgetDraft();
-  }
-
   hasDraft(): boolean {
-    this.lookForDraft();
-    return this.draftDirty;
+    const box = this.autopilotDraft || this.inputGate.isKeyFresh ? undefined : this.monitor.inputBox();
+    if (!box) return this.draftDirty;
+    if (this.isUsers(box)) return true;
+    this.forgetDraft();
+    return false;
   }
 
   /** Whether the input box shows text that the Autopilot has not written. */
