@@ -1,9 +1,9 @@
 import { resolveRealPath } from '../paths/realPath';
 import { detachedPrograms } from './detachedProcesses';
 import { endProjectProgram } from './projectPrograms';
+import type { CrashFinder } from './runner/failures';
 import { HostRunner } from './runner/hostRunner';
 import type { LiveInspector } from './runner/liveInspector';
-import type { CrashFinder } from './runner/program';
 import { BoardRoad } from './targets/boardRoad';
 import { HostRoad } from './targets/hostRoad';
 import type { ProjectSources } from './targets/projectContext';

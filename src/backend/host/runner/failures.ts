@@ -11,10 +11,16 @@ import { extractHostStackFrames } from '../output/findInOutput';
 import { readTargetLog } from '../output/logFiles';
 import type { Run } from './run';
 
+/** How messages call a program that the runner itself has started. */
+export const OWN_PROCESS = 'Local process';
+
+/** Tells where a command crashes, if that can be found. */
+export type CrashFinder = (scope: TargetExecutionScope, command: string) => Promise<DebugFacts | undefined>;
+
 /** Tells agents about a program that has failed, with the end of its log and what else has been `found`. */
 export async function recordFailedRun(
   scope: TargetExecutionScope,
-  run: Run,
+  run: Pick<Run, 'command' | 'exitCode' | 'error'>,
   what: string,
   found: DebugFacts = {},
 ): Promise<void> {

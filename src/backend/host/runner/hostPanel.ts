@@ -4,6 +4,7 @@ import { clean_debug_runtime } from '../../debug/context/cleanContext';
 import { resolve_host_commands } from '../commands/detectCommands';
 import { readDebugContext } from '../debugRuntime';
 import { missingFolder, placeOf, type TargetExecutionScope } from '../executionScope';
+import { OWN_PROCESS, recordFailedRun } from './failures';
 import type { HostRunner } from './hostRunner';
 import type { TaskOptions } from './hostTasks';
 
@@ -42,9 +43,19 @@ export async function host_runner_diagnose(
   const kinds = hidesCrash ? [] : (['typecheck', 'build', 'test'] as const);
   const kind = kinds.find((name) => commands[name] !== '');
   const check = kind ? await runner.tasks.run(scope, { kind, timeout_ms, base_env }) : null;
-  if (check?.ok ?? true) await runner.locateCrash(scope);
+  if ((check?.ok ?? true) && state.ok && !state.running) await locateCrash(runner, scope, state.command);
   const logs = await host_runner_logs(runner, scope);
   return logs.ok ? { ...logs, check_ran: check !== null, check_ok: check?.ok ?? true, check } : logs;
+}
+
+/** Adds to the record of a crash where it was, also when an earlier backend has seen it. */
+async function locateCrash({ findCrash }: HostRunner, scope: TargetExecutionScope, command: string) {
+  const options = { target_id: scope.targetId, persist_if_supplemented: false };
+  const debug = await readDebugContext(scope.rootDir, options);
+  const { source, signal, exit_code } = (debug.ok && debug.context) || {};
+  if (source !== 'host_runner' || !signal) return;
+  const found = await findCrash(scope, command);
+  if (found) await recordFailedRun(scope, { command, exitCode: Number(exit_code) }, OWN_PROCESS, found);
 }
 
 /** Forgets the last failure, task and ended run. The log files stay. */

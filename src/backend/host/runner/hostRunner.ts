@@ -15,10 +15,10 @@ import { missingFolder, placeOf, requireHostExecution, type TargetExecutionScope
 import { extractLocalUrlFromLog } from '../output/findInOutput';
 import { readTargetLog } from '../output/logFiles';
 import { endProjectProgram } from '../projectPrograms';
-import { recordFailedRun } from './failures';
+import { type CrashFinder, recordFailedRun } from './failures';
 import { HostTasks, SHUTTING_DOWN } from './hostTasks';
 import { LIVE_INSPECTOR_LANGS, type LiveInspector } from './liveInspector';
-import { type CrashFinder, Program } from './program';
+import { Program } from './program';
 import { describeRun, statusOf } from './run';
 
 /** A program that dies at once has done so by the time that its start is answered. */
@@ -53,7 +53,7 @@ export class HostRunner {
 
   constructor(
     private readonly inspector: LiveInspector,
-    private readonly findCrash: CrashFinder,
+    readonly findCrash: CrashFinder,
   ) {}
 
   async state(scope: TargetExecutionScope): Promise<HostRunnerState | BackendFailure> {
@@ -101,11 +101,6 @@ export class HostRunner {
   /** Also for the inspector, before it launches or stops a session of the target. */
   async stopOwnEntryProcess({ key }: TargetExecutionScope): Promise<void> {
     await this.entries.get(key)?.program?.stop();
-  }
-
-  /** Completes the record of the last run, if that has crashed. */
-  async locateCrash({ key }: TargetExecutionScope): Promise<void> {
-    await this.entries.get(key)?.program?.locateCrash(this.findCrash);
   }
 
   /** Makes a target look as if nothing had run yet, as far as nothing runs now. */

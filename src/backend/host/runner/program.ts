@@ -1,14 +1,7 @@
-import type { DebugFacts } from '../../debug/context/record';
-import { _describe_exit_signal } from '../../debug/exitCodes';
 import type { BoundedLogProcess } from '../boundedLogProcess';
 import type { TargetExecutionScope } from '../executionScope';
-import { recordFailedRun } from './failures';
+import { OWN_PROCESS, recordFailedRun } from './failures';
 import { type Run, statusOf } from './run';
-
-const WHAT = 'Local process';
-
-/** Tells where a command crashes, if that can be found. */
-export type CrashFinder = (scope: TargetExecutionScope, command: string) => Promise<DebugFacts | undefined>;
 
 /** A program that the runner has started, from its start until another takes its place. */
 export class Program {
@@ -37,17 +30,9 @@ export class Program {
     const { command, startedAtMs, stoppedAtIso, stopRequested } = this;
     const pid = running ? this.process.pid : null;
     const run = { command, running, pid, startedAtMs, stoppedAtIso, stopRequested, exitCode };
-    if (statusOf(run) === 'error') this.failureRecord ??= recordFailedRun(this.scope, run, WHAT);
+    if (statusOf(run) === 'error') this.failureRecord ??= recordFailedRun(this.scope, run, OWN_PROCESS);
     await this.failureRecord;
     return run;
-  }
-
-  /** Adds to the record of a crash where it was. */
-  async locateCrash(find: CrashFinder): Promise<void> {
-    const run = await this.observe();
-    if (statusOf(run) !== 'error' || !_describe_exit_signal(run.exitCode)) return;
-    const found = await find(this.scope, run.command);
-    if (found) await recordFailedRun(this.scope, run, WHAT, found);
   }
 
   async stop(): Promise<void> {

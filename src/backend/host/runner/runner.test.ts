@@ -80,7 +80,7 @@ describe('a program', () => {
     expect(await get('host/state')).toMatchObject({ status: 'stopped', exit_code: null, started_at: null });
   });
 
-  test('that crashes without a word tells where once it is diagnosed', async () => {
+  test('that crashes without a word tells where once it is diagnosed, also by a later backend', async () => {
     const source =
       '#include <stdio.h>\nint main(int c, char **words) { return fgetc(fopen(words[1], "r")) == 0; }';
     const target = { cwd: 'pump', build_cmd: 'cc -g pump.c -o pump', run_cmd: './pump "no file"' };
@@ -88,7 +88,8 @@ describe('a program', () => {
     await post('host/task', { kind: 'build' });
     await post('host/start');
     await expect.poll(() => get('host/state')).toMatchObject({ status: 'error', signal: 'SIGSEGV' });
-    const { debug_context } = await post('host/diagnose');
+    const later = await serve({});
+    const { debug_context } = await later.post('host/diagnose', { project_dir: folder });
     expect(debug_context).toMatchObject({ source: 'host_runner', signal: 'SIGSEGV', target_id: 'app' });
     expect(debug_context.stack_frames.join('\n')).toMatch(/main .*pump\.c:2/);
     expect(readdirSync(join(folder, 'pump'))).toEqual(['pump', 'pump.c']);
