@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { uiText } from '../../shared/language/authoredText';
 import { html, json, jsonWithStatus } from './answers';
 import { type BackendServer, startStudioBackendServer } from './httpServer';
+import { jsonBytes } from './jsonBytes';
 import { rawRequest } from './rawRequest.fixture';
 import { MAX_STUDIO_JSON_BODY_BYTES } from './requestBody';
 
@@ -120,4 +121,14 @@ test('keyed texts are sent in English, with their keys', async () => {
 
 test('a route sees the rest of its path as it was sent, and the first value of a parameter', async () => {
   expect(await bodyOf('GET /under/a%2Fb/c?a=1+2&a=3')).toEqual({ rest: 'a%2Fb/c', a: '1 2' });
+});
+
+test.each([
+  {},
+  { ok: true, none: undefined, nothing: null, date: new Date(0), act: () => 1 },
+  { none: undefined, list: [], lists: [[1, '檔'], undefined, { a: '"✓"' }], 'a "b"': 1 },
+  [1, 'text'],
+  'text',
+])('an answer is written as its JSON: %j', (answer) => {
+  expect(jsonBytes(answer).toString()).toBe(JSON.stringify(answer));
 });

@@ -16,6 +16,7 @@ import {
   isAllowedStudioHttpRequest,
   mayReadAnswers,
 } from './gate';
+import { jsonBytes } from './jsonBytes';
 import { drain, RequestAborted, readBodyJson } from './requestBody';
 import { Router, type RouteTable } from './router';
 
@@ -165,7 +166,7 @@ async function render(answer: Answer): Promise<Content> {
   const { status = 200, headers, afterwards, isPlainPage } = answer;
   if ('json' in answer) {
     const type = { 'Content-Type': JSON_TYPE, 'Cache-Control': NOT_STORED };
-    const body = Buffer.from(JSON.stringify(withLanguageMetadata(answer.json)));
+    const body = jsonBytes(withLanguageMetadata(answer.json));
     return { status, headers: { ...type, ...headers }, body, afterwards };
   }
   if ('file' in answer) {
