@@ -4,9 +4,9 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { ensureDisplay, startApplication } from './application.mjs';
 
 /** Of one core, all processes together. */
-const LIMIT_PERCENT = 8;
-/** The start and what follows from it are over by then. */
-const SETTLES_MS = 15_000;
+const LIMIT_PERCENT = 3;
+/** The start and what follows from it are over by then: half a minute later the pages still tidy their memory. */
+const SETTLES_MS = 35_000;
 const TICKS_PER_SECOND = 100;
 
 ensureDisplay();
