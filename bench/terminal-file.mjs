@@ -66,8 +66,9 @@ function showFile() {
   let last = '';
   return new Promise((resolve) => {
     const stop = codingArea.onPtyData(({ data }) => {
-      last = (last + data).slice(-50);
-      if (!last.includes('the end')) return;
+      const text = last + data;
+      last = text.slice(-50);
+      if (!text.includes('the end')) return;
       stop();
       resolve(performance.now() - start);
     });
