@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import { type ReactNode, useId, useLayoutEffect, useRef } from 'react';
+import { type KeyboardEvent, type ReactNode, useId, useLayoutEffect, useRef } from 'react';
 import { say } from '../../shared/language';
 import { classNames } from '../classNames';
 import { IconButton } from '../controls/Button';
@@ -112,6 +112,7 @@ export function Dialog(props: DialogProps) {
       {onSubmit ? (
         <form
           className="ui-dialog-frame"
+          onKeyDown={submitFromClosedList}
           onSubmit={(event) => {
             event.preventDefault();
             onSubmit(new FormData(event.currentTarget));
@@ -124,6 +125,14 @@ export function Dialog(props: DialogProps) {
       )}
     </dialog>
   );
+}
+
+/** Enter means the same on a list as in a text field; the browser would open the list, as Space and the arrows do. */
+function submitFromClosedList(event: KeyboardEvent<HTMLFormElement>) {
+  // In an open list the focus is on one of its options.
+  if (event.key !== 'Enter' || !(event.target instanceof HTMLSelectElement)) return;
+  event.preventDefault();
+  event.currentTarget.querySelector<HTMLButtonElement>('[type="submit"]')?.click();
 }
 
 const WIDTHS = { question: 520, form: 760 };

@@ -48,7 +48,10 @@ function ProcessCard({ project, runner }: { project: DockProject; runner: HostRu
       {facts && <p>{facts}</p>}
       {runner?.detected_url && (
         <p>
-          {t('desktop.run.localUrlLabel')}: <code>{runner.detected_url}</code>
+          {t('desktop.run.localUrlLabel')}:{' '}
+          <a href={runner.detected_url} target="_blank" rel="noreferrer">
+            <code>{runner.detected_url}</code>
+          </a>
         </p>
       )}
       {runner?.command && <code>{runner.command}</code>}
