@@ -1,4 +1,5 @@
 import type { DiagnosisAnswer } from '../../../shared/answers/desktop';
+import { uiText } from '../../../shared/language/authoredText';
 import type { UsbProbeResult } from '../../../shared/projects/board';
 import { splitShellWords } from '../../process/quoting';
 import { isSafeRemoteAbsPath, isSafeTargetIdToken } from '../../process/safeValues';
@@ -45,7 +46,7 @@ export async function diagnose_app(request: DiagnosisRequest = {}): Promise<AppD
 
   const board = await findBoard();
   if (!board.connected) {
-    const error = 'Target SSH unreachable; inspect X20 UART / X21 XDS110 JTAG probe state.';
+    const error = uiText('Target SSH unreachable; inspect X20 UART / X21 XDS110 JTAG probe state.');
     return { ok: false, ssh_reachable: false, usb_fallback: await probe_usb_connections(), error };
   }
   const { ssh_target } = board;

@@ -11,7 +11,9 @@ import { dockLayoutAtom } from '../docks/dockCells';
 import { PanelGuideButton } from '../PanelGuideButton';
 import './CodingWorkspace.css';
 import { LayoutSwitcher } from './LayoutSwitcher';
-import { type TerminalPaneSlot, TerminalStage } from './TerminalStage';
+import { isGridAtom, LEAST_ROW_HEIGHT, type TerminalPaneSlot, TerminalStage } from './TerminalStage';
+
+const HEADER_HEIGHT = 32;
 
 interface CodingWorkspaceProps {
   TerminalPane: TerminalPaneSlot;
@@ -24,6 +26,8 @@ export function CodingWorkspace({ TerminalPane, docks }: CodingWorkspaceProps) {
     useAtomValue(dockLayoutAtom);
   const columns = useSizedAtFirstShowing(showRightDockPane);
   const rows = useSizedAtFirstShowing(showBottomDockPane);
+  // A dock that is pulled up would otherwise hide the second row.
+  const leastTerminals = useAtomValue(isGridAtom) ? HEADER_HEIGHT + 2 * LEAST_ROW_HEIGHT : 150;
   return (
     <Allotment
       ref={columns}
@@ -33,7 +37,7 @@ export function CodingWorkspace({ TerminalPane, docks }: CodingWorkspaceProps) {
     >
       <Allotment.Pane minSize={280} visible={showCenterColumn}>
         <Allotment ref={rows} vertical proportionalLayout separator={false}>
-          <Allotment.Pane minSize={150} visible={showTerminalsPane}>
+          <Allotment.Pane minSize={leastTerminals} visible={showTerminalsPane}>
             <TerminalsPane TerminalPane={TerminalPane} isVisible={showTerminalsPane} />
           </Allotment.Pane>
           <Allotment.Pane preferredSize="34%" minSize={150} visible={showBottomDockPane}>

@@ -29,6 +29,13 @@ export type TerminalPaneSlot = ComponentType<{
   isShown: boolean;
 }>;
 
+/** The shown terminals stand in two rows. */
+export const isGridAtom = atom(
+  (get) => get(layoutModeAtom) === 'grid-4' && get(effectiveVisibleIdsAtom).length > 2,
+);
+
+export const LEAST_ROW_HEIGHT = 100;
+
 interface TerminalStageProps {
   TerminalPane: TerminalPaneSlot;
   isVisible: boolean;
@@ -38,7 +45,7 @@ interface TerminalStageProps {
 export function TerminalStage({ TerminalPane, isVisible }: TerminalStageProps) {
   const shown = useAtomValue(effectiveVisibleIdsAtom);
   const registered = useAtomValue(registeredIdsAtom);
-  const isGrid = useAtomValue(layoutModeAtom) === 'grid-4' && shown.length > 2;
+  const isGrid = useAtomValue(isGridAtom);
   const isOnStage = useAtomValue(workbenchViewAtom) === 'coding-area' && isVisible;
 
   const pane = (id: string, isShown: boolean) => (
@@ -58,8 +65,8 @@ export function TerminalStage({ TerminalPane, isVisible }: TerminalStageProps) {
         (isGrid ? (
           // A split cannot change its direction, so this is another one.
           <Allotment key="grid" vertical proportionalLayout separator={false}>
-            <Allotment.Pane minSize={100}>{row(shown.slice(0, 2))}</Allotment.Pane>
-            <Allotment.Pane minSize={100}>{row(shown.slice(2))}</Allotment.Pane>
+            <Allotment.Pane minSize={LEAST_ROW_HEIGHT}>{row(shown.slice(0, 2))}</Allotment.Pane>
+            <Allotment.Pane minSize={LEAST_ROW_HEIGHT}>{row(shown.slice(2))}</Allotment.Pane>
           </Allotment>
         ) : (
           row(shown)
