@@ -3,7 +3,7 @@ import { runCommand } from '../../node/process/runCommand';
 import { whichSync } from '../../node/process/which';
 import { errorText } from '../../shared/errorText';
 import type { FeatureIssueResult } from '../../shared/git/featureIssues';
-import { t } from '../../shared/language';
+import { say, t } from '../../shared/language';
 import { withoutOtherRepository } from '../git/runGit';
 
 const ISSUE_REFERENCE = /^([1-9]\d*|https:\/\/[^\s/]+\/[^\s/]+\/[^\s/]+\/issues\/[1-9]\d*\/?)$/;
@@ -46,7 +46,12 @@ export async function createFeatureIssue(
 /** GitHub's own client finds the repository from the folder and has its own sign-in. A failure always says why. */
 async function gh(cwd: string, args: string[], input?: string): Promise<CommandResult> {
   const program = whichSync('gh');
-  if (!program) return { rc: 1, stdout: '', stderr: 'Command not found: gh' };
+  if (!program) {
+    const stderr = say(
+      "GitHub's client gh was not found. Install it, sign in with “gh auth login”, then try again.",
+    );
+    return { rc: 1, stdout: '', stderr };
+  }
   const env = { ...withoutOtherRepository(), GH_PROMPT_DISABLED: '1', GIT_TERMINAL_PROMPT: '0' };
   const run = await runCommand([program, ...args], {
     cwd,
