@@ -43,8 +43,11 @@ import { HookIntake } from './status/hookIntake';
 import { SessionStatus } from './status/sessionStatus';
 import { StatusEvents } from './status/statusEvents';
 
-/** End and Ctrl+U. The blank is for a lone Escape before them, and spares an empty line the bell. */
-const EMPTY_LINE = ' \x1b[F\x15';
+/**
+ * Ctrl+E and Ctrl+U: the End key makes commands of all that follows where zsh has vi's keys. The blank is for a lone
+ * Escape before them, and spares an empty line the bell.
+ */
+const EMPTY_LINE = ' \x05\x15';
 
 export interface PtyManagerParts {
   userDataDir: string;
