@@ -83,8 +83,9 @@ test('an existing issue names the branch and the terminal, and tells the agent w
   await newFeature();
   await page.getByLabel('Start from').selectOption('issue');
   await page.getByLabel('Issue number or URL').fill('#42');
-  await press('Load issue');
-  await press('Start feature');
+  await page.keyboard.press('Enter');
+  await dialog().locator('[type="submit"]:enabled').waitFor();
+  await page.keyboard.press('Enter');
   await promptOfAgent('issues/42').toContain('Add a watchdog It barks.');
   await page.getByText('#42 Add a watchdog').first().waitFor();
   expect(existsSync(worktree('feat-42-add-a-watchdog'))).toBe(true);

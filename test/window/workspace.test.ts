@@ -28,6 +28,8 @@ async function openShell(page: Page, title: string): Promise<void> {
   await dialog.getByText('System Shell').click();
   await dialog.getByLabel('Title').fill(title);
   await dialog.locator('[type="submit"]:enabled').waitFor();
+  // The keyboard starts on this list, where Enter does what it does in a field.
+  await dialog.getByLabel('Project').focus();
   await page.keyboard.press('Enter');
   await page.locator('.terminal-pane.active', { hasText: title }).waitFor();
 }

@@ -61,6 +61,14 @@ export function Dialog(props: DialogProps) {
     };
   }, []);
 
+  const focused = useRef<Element>(null);
+  useLayoutEffect(() => {
+    // What is turned off meanwhile loses the focus, and the keys would go nowhere afterwards.
+    if (locked) focused.current = document.activeElement;
+    else if (document.activeElement === document.body && focused.current instanceof HTMLElement)
+      focused.current.focus();
+  }, [locked]);
+
   const content = (
     <>
       <header className="ui-dialog-title">
