@@ -39,7 +39,12 @@ function Overview({ window, hub, panel }: OverviewProps & { panel: UiPanelDoc })
   const card = useRef<HTMLDivElement>(null);
   // It stands at the far end of the Tab order, and keys typed in the hub page do not reach the window.
   useEffect(() => {
-    if (!isFieldFocused()) card.current?.focus();
+    if (isFieldFocused()) return;
+    const opener = document.activeElement;
+    card.current?.focus();
+    return () => {
+      if (document.activeElement === document.body && opener instanceof HTMLElement) opener.focus();
+    };
   }, []);
 
   return (
