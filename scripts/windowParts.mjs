@@ -97,7 +97,10 @@ function exportAll(names) {
   return `${imports.join('\n')}\nObject.assign(windowParts, { ${exports} });`;
 }
 
-/** The members of a script are taken into it; all others are looked up when it runs. */
+/**
+ * The members of a script are taken into it; all others are looked up when it runs. Where one has not been loaded, the
+ * script must fail too, or it would count as loaded and never find that one.
+ */
 const resolveModules = (modules, members) => ({
   name: 'modules',
   setup(bundler) {
@@ -108,7 +111,9 @@ const resolveModules = (modules, members) => ({
     });
     bundler.onLoad({ filter: /./, namespace: 'member' }, ({ path }) => ({ contents: modules.text(path) }));
     bundler.onLoad({ filter: /./, namespace: 'other' }, ({ path }) => ({
-      contents: `module.exports = windowParts["${path}"]`,
+      contents: `
+        if (!windowParts["${path}"]) throw new Error("${path} has not been loaded");
+        module.exports = windowParts["${path}"];`,
     }));
   },
 });

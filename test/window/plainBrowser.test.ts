@@ -54,8 +54,11 @@ test('the page runs in a plain browser, with terminals that echo and settings th
   });
 });
 
-test('a screen that could not be loaded is told of, and comes with the next click', async () => {
-  const page = await openWindow(/VavSettingsView/);
+test.each([
+  ['whose own code', /VavSettingsView/],
+  ['whose shared code', /part-chunk/],
+])('a screen %s could not be loaded is told of, and comes with the next click', async (_, missing) => {
+  const page = await openWindow(missing);
   await page.getByTestId('topbar-settings-btn').click();
   const notice = page.getByText('A part of the window could not be loaded.');
   await notice.waitFor();
