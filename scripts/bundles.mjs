@@ -1,6 +1,6 @@
 // What is built from what.
-import { existsSync, readFileSync } from 'node:fs';
-import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
+import { existsSync, readFileSync, statSync } from 'node:fs';
+import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 import { build, stop } from 'esbuild';
 import { esbuildCatalogues } from './catalogues.mjs';
@@ -83,7 +83,12 @@ const pages = [
   ['src/hub/index.html', 'dist/backend/hub'],
 ];
 
+/** The folders of what is built in parts. The names of parts change with their contents. */
+const partFolders = ['dist/core', 'dist/window'];
+const WEEK_MS = 7 * 24 * 60 * 60 * 1000;
+
 export async function bundleAll(root) {
+  const lastBuild = statSync(join(root, 'dist/core/main.js'), { throwIfNoEntry: false })?.mtimeMs ?? 0;
   const existing = bundles.filter(([entry]) => existsSync(join(root, entry)));
   await Promise.all([
     bundleTool(root),
@@ -101,6 +106,7 @@ export async function bundleAll(root) {
     }),
   ]);
   await Promise.all(pages.map(([html, folder]) => composePage(join(root, html), join(root, folder))));
+  await Promise.all(partFolders.map((folder) => removeOldParts(join(root, folder), lastBuild - WEEK_MS)));
   // It would hold half a gigabyte for as long as the application that was built runs on.
   await stop();
 }
@@ -112,6 +118,15 @@ async function composePage(html, folder) {
     (_, tag, name) => `<${tag}>${readFileSync(join(folder, name), 'utf8').replaceAll('</', '<\\/')}`,
   );
   await replaceFile({ path: join(folder, 'index.html'), contents });
+}
+
+/** A running application still loads the parts of its own build, so those of the last one stay in any case. */
+async function removeOldParts(folder, before) {
+  const parts = (await readdir(folder))
+    .filter((name) => name.startsWith('part-'))
+    .map((name) => join(folder, name));
+  const old = parts.filter((part) => statSync(part, { throwIfNoEntry: false })?.mtimeMs < before);
+  await Promise.all(old.map((part) => rm(part, { force: true })));
 }
 
 async function bundleTool(root) {
