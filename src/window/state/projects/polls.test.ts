@@ -28,7 +28,10 @@ test('a project store that cannot be read changes nothing, and the hub page look
 
 test('a poll names the state that the window knows, unless the list has changed here since', async () => {
   vi.useFakeTimers();
-  const backend = { '/api/projects': { ok: true, projects: [project('a')], state: 'first' } };
+  const backend = {
+    '/api/projects': { ok: true, projects: [project('a')], state: 'first' },
+    '/api/setup/live-connection': { ok: true },
+  };
   const { window, called } = testWindow({ backend });
   const projects = new Projects(window);
   window.store.set(backendReadyAtom, true);
@@ -38,6 +41,29 @@ test('a poll names the state that the window knows, unless the list has changed 
   await vi.advanceTimersByTimeAsync(2500);
   expect(called('GET /api/projects')).toEqual([[{ known: '' }], [{ known: 'first' }], [{ known: '' }]]);
   expect(called('GET /api/setup/live-connection').length).toBeGreaterThan(2);
+  stop();
+  vi.useRealTimers();
+});
+
+test('while no news comes, the terminals are still sorted, and a board that was not answered for is asked for again', async () => {
+  vi.useFakeTimers();
+  const list = { ok: true, projects: [project('a')], state: 'first' };
+  const backend: Record<string, unknown> = { '/api/projects': list };
+  const { window, called } = testWindow({ backend });
+  const projects = new Projects(window);
+  const reconciled = vi.fn();
+  window.store.set(backendReadyAtom, true);
+  const stop = new Polls(window, projects, reconciled).start();
+  await vi.advanceTimersByTimeAsync(0);
+  backend['/api/setup/live-connection'] = { ok: true };
+  await vi.advanceTimersByTimeAsync(2500);
+  expect(called('GET /api/projects')).toEqual([[{ known: '' }], [{ known: '' }]]);
+  backend['/api/projects'] = new Promise(() => {});
+  await vi.advanceTimersByTimeAsync(2500);
+  reconciled.mockClear();
+  projects.nextTurn();
+  await vi.advanceTimersByTimeAsync(2500);
+  expect(reconciled).toHaveBeenCalledTimes(1);
   stop();
   vi.useRealTimers();
 });

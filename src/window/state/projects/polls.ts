@@ -134,9 +134,8 @@ export class Polls {
   }
 
   private look(): void {
-    const { state, turn } = this.known;
     // While nothing is new, the list that is here sorts the terminals that have come or outlived their grace.
-    if (state && turn === this.projects.currentTurn) this.onProjects(this.window.store.get(allProjectsAtom));
+    if (this.known.state) this.onProjects(this.window.store.get(allProjectsAtom));
     this.forProjects.tick();
     if (!this.isForBoard) this.forProgram.tick();
   }
@@ -147,7 +146,7 @@ export class Polls {
     const answer = await this.window.backend.get('/api/projects', { known }, signal).catch(() => undefined);
     if (signal.aborted) return;
     // The answer may have come because the board is another.
-    if (this.isForBoard) this.forBoard.tick();
+    if (this.isForBoard) this.forBoard.now();
     const all = projectListOf(answer);
     const { store_unreadable: isUnreadable, store_path: path = '', state = '' } = Object(answer);
     this.window.store.set(unreadableProjectStoreAtom, isUnreadable === true ? String(path) : null);
@@ -180,7 +179,12 @@ export class Polls {
     const answer = await this.window.backend
       .get('/api/setup/live-connection', undefined, signal)
       .catch(() => undefined);
-    if (!answer || signal.aborted) return;
+    if (signal.aborted) return;
+    if (!answer) {
+      // The next list then comes at once, and the board is asked for again.
+      this.known.state = '';
+      return;
+    }
     const { ethernet_ssh: ssh, usb } = answer as {
       ethernet_ssh?: { connected?: boolean; ssh_target?: string };
       usb?: Record<string, unknown>;
