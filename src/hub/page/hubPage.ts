@@ -44,9 +44,9 @@ export class HubPage extends Page {
     this.openRequestedSettings();
     this.window.tell({ type: 'torvane:hub-ready', href: location.href });
     for (;;) {
-      await inSight();
       await this.follow();
       await pause();
+      await inSight();
     }
   }
 

@@ -22,6 +22,8 @@ export function WiringCard() {
         <div className="wiring-picture">
           <img
             loading="lazy"
+            width={1600}
+            height={1000}
             src="/assets/pb-07225_quickstart_bootup.png"
             alt={say('phyBOARD-AM64x ALPHA top view')}
           />
