@@ -52,12 +52,15 @@ export function Dialog(props: DialogProps) {
     const element = dialog.current;
     if (!element) return;
     const removeLightDismiss = installDialogLightDismiss(element);
+    const opener = document.activeElement;
     element.showModal();
     firstControl(element)?.focus();
     return () => {
       removeLightDismiss();
       // Closing gives the focus back to what opened it; taking it out of the page would not.
       element.close();
+      // The browser leaves out the frame of another site, such as the hub page.
+      if (opener instanceof HTMLIFrameElement) opener.focus();
     };
   }, []);
 
