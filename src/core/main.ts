@@ -94,6 +94,9 @@ const windows = new PersonaWindows({
     guide.agent.reset(persona);
     companions.notifyCompanionWorktreeSessions();
   },
+  onLost: (persona) => {
+    if (!quitting.begun) windows.createWindow(persona).catch(endWithoutWindow);
+  },
 });
 const requests = new GuardedRequests((from) => verifyTrustedIpcEvent(from, windows, page));
 desktop.onRequestHeaders((request) => localTokenHeader(request, windows, page, backend));
@@ -219,10 +222,10 @@ if (!quitting.begun) await windows.createWindow(firstPersona).catch(endWithoutWi
 if (!quitting.begun) instance?.onLaunch(openLaunch);
 if (store.notice) desktop.notify(store.notice);
 
-/** Nobody could see that it runs, and it would keep later launches from starting. */
+/** Without any window nobody could see that it runs, and it would keep later launches from starting. */
 function endWithoutWindow(error: unknown): void {
   console.error(`[Start] ${error}`);
-  quitting.begin();
+  if (windows.open.length === 0 && !windows.isOpening) quitting.begin();
 }
 
 /** A later launch opens or raises the window that it names, else the one the user works in. */

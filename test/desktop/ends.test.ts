@@ -1,19 +1,49 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { Application } from '../shell/application';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { Application, PATIENCE } from '../shell/application';
 import { openTestDisplay, type TestDisplay } from '../support/testDisplay';
 
 let display: TestDisplay;
+let application: Application;
 beforeAll(async () => {
   display = await openTestDisplay();
 });
+beforeEach(() => {
+  application = new Application({ DISPLAY: process.env.DISPLAY ?? '' });
+});
+afterEach(() => application.dispose());
 afterAll(() => display.close());
 
+const findWindow = () => display.input('search', '--sync', '--onlyvisible', '--class', 'Pelm');
+
 test('a browser with real windows ends with the program that started it', async () => {
-  const application = new Application({ DISPLAY: process.env.DISPLAY ?? '' });
   const core = await application.launch();
   await application.page('kest-arm');
-  expect(await display.input('search', '--onlyvisible', '--class', 'Pelm')).toMatch(/^\d+$/);
+  expect(await findWindow()).toMatch(/^\d+$/);
   core.kill('SIGKILL');
   await application.ended();
-  await application.dispose();
+});
+
+test('a window comes back to its place when the browser fails, but not for ever', async () => {
+  const place = async () =>
+    (await display.input('getwindowgeometry', '--shell', await findWindow())).replace(/WINDOW=.*/, '');
+
+  await application.launch();
+  await application.page('kest-arm');
+  await display.input('windowmove', '--sync', await findWindow(), '12', '34');
+  // The pointer leaves the window's frame for the page.
+  await display.input('mousemove', '500', '10', 'mousemove', '--sync', '500', '500');
+  const before = await place();
+  await application.killBrowser();
+  await application.page('kest-arm');
+  await expect.poll(place).toBe(before);
+  expect(application.complaints).toContain('[Browser] Ended (SIGKILL) and is started again');
+
+  await vi.waitFor(
+    () => {
+      const browser = application.browserProcess();
+      if (browser) process.kill(browser, 'SIGKILL');
+      expect(application.processes()).toEqual([]);
+    },
+    { ...PATIENCE, interval: 2_000 },
+  );
 });

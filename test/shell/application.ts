@@ -90,6 +90,13 @@ export class Application {
     });
   }
 
+  /** As the system does when memory runs out. */
+  async killBrowser(): Promise<void> {
+    const noticed = new Promise((resolve) => this.#inspector?.once('disconnected', resolve));
+    process.kill(this.browserProcess() ?? Number.NaN, 'SIGKILL');
+    await noticed;
+  }
+
   async ended(): Promise<void> {
     await vi.waitFor(() => expect(this.processes()).toEqual([]), PATIENCE);
     this.#inspector = undefined;

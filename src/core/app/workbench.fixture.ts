@@ -21,6 +21,7 @@ export class TestWorkbench {
     describe: (persona) => ({ url: `file:///index.html?persona=${persona}`, bridge: '' }),
     serve: (window) => this.requests.serve(window),
     onClosed: () => {},
+    onLost: () => {},
   });
   readonly models = new ProviderManager({
     store: this.store,

@@ -30,11 +30,17 @@ export function createDesktop(): Desktop {
   return new BrowserDesktop();
 }
 
+/** A browser that fails so often in so short a time is not started again. */
+const FAILURES = 3;
+const FAILURES_WITHIN_MS = 60_000;
+
 const ENGLISH_LABELS: ChooserLabels = { choose: 'Choose', cancel: 'Cancel' };
 
 class BrowserDesktop implements Desktop {
   #running: { browser: BrowserProcess; keeper: WindowKeeper } | undefined;
+  #starting: Promise<void> | undefined;
   #quitting: Promise<void> | undefined;
+  #failures: number[] = [];
   #events = new Listeners<DesktopEvents>();
   #menu = new ApplicationMenu(() => {
     if (!this.#events.emit('quit-asked', undefined)) void this.quit();
@@ -45,7 +51,12 @@ class BrowserDesktop implements Desktop {
   #newWindow: (url: string, from: FrameRef | undefined) => void = () => {};
   #mayNavigate: (url: string, window: AppWindow) => boolean = () => true;
 
-  async start(options: DesktopOptions): Promise<void> {
+  start(options: DesktopOptions): Promise<void> {
+    this.#starting = this.#start(options);
+    return this.#starting;
+  }
+
+  async #start(options: DesktopOptions): Promise<void> {
     const program = findBrowser();
     if (!program) throw new Error('No Chromium, Chrome or Edge is installed');
     const headless = options.headless ?? !hasDisplay();
@@ -62,7 +73,7 @@ class BrowserDesktop implements Desktop {
       layerMessage: (message, window) => this.#receive(message, window),
     });
     this.#running = { browser, keeper };
-    void browser.exited.then(() => this.#browserEnded(keeper));
+    void browser.exited.then(() => this.#browserEnded(browser, keeper, options));
     await Promise.all([
       keeper.start(),
       openRequestGate(connection.browser, {
@@ -76,8 +87,12 @@ class BrowserDesktop implements Desktop {
   }
 
   async open(options: WindowOptions): Promise<AppWindow> {
-    const { keeper, browser } = this.#started();
-    return keeper.open(options, () => browser.openBlankWindow());
+    const { keeper, browser } = await this.#started();
+    const opened = keeper.open(options, () => browser.openBlankWindow());
+    const gone = browser.exited.then(() => {
+      throw new Error('The browser ended before the window stood');
+    });
+    return Promise.race([opened, gone]);
   }
 
   windows(): AppWindow[] {
@@ -88,8 +103,8 @@ class BrowserDesktop implements Desktop {
     return this.#windows().find((window) => window.focused);
   }
 
-  screens(): Promise<Screen[]> {
-    return this.#started().browser.screens();
+  async screens(): Promise<Screen[]> {
+    return (await this.#started()).browser.screens();
   }
 
   quit(): Promise<void> {
@@ -153,8 +168,9 @@ class BrowserDesktop implements Desktop {
     };
   }
 
-  #started() {
-    if (!this.#running) throw new Error('The desktop has not been started');
+  async #started() {
+    await this.#starting;
+    if (!this.#running || this.#quitting) throw new Error('The desktop is not running');
     return this.#running;
   }
 
@@ -190,13 +206,33 @@ class BrowserDesktop implements Desktop {
 
   /** The windows close first: a browser that is told to end does not wait for what their pages still have to say. */
   async #quit(): Promise<void> {
-    if (!this.#running) return;
+    const running = this.#running;
     await Promise.all(this.#windows().map((window) => window.close()));
-    await this.#running.browser.close();
+    await running?.browser.close();
   }
 
-  #browserEnded(keeper: WindowKeeper): void {
-    for (const window of keeper.windows) window.end();
-    if (!this.#quitting) this.#events.emit('browser-gone', undefined);
+  /** One that failed is started again; one that somebody closed is done with. */
+  #browserEnded({ failure }: BrowserProcess, keeper: WindowKeeper, options: DesktopOptions): void {
+    this.#running = undefined;
+    const comesBack = !this.#quitting && failure !== undefined && this.#mayFailAgain();
+    if (comesBack) {
+      console.error(`[Browser] Ended (${failure}) and is started again`);
+      this.start(options).catch((error) => this.#giveUp(error));
+    }
+    // The one that the user works in is opened last, and so in front.
+    const windows = keeper.windows.sort((a, b) => Number(a.focused) - Number(b.focused));
+    for (const window of windows) window.end({ isLost: comesBack });
+    if (!comesBack && !this.#quitting) this.#giveUp(failure ?? 'closed');
+  }
+
+  #mayFailAgain(): boolean {
+    const now = Date.now();
+    this.#failures = [...this.#failures.filter((time) => time > now - FAILURES_WITHIN_MS), now];
+    return this.#failures.length < FAILURES;
+  }
+
+  #giveUp(reason: unknown): void {
+    console.error(`[Browser] Ended for good (${reason})`);
+    this.#events.emit('browser-gone', undefined);
   }
 }

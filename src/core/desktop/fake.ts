@@ -179,6 +179,10 @@ export class FakeWindow implements AppWindow {
     };
   }
 
+  get lastBounds(): Bounds {
+    return this.currentBounds;
+  }
+
   async bounds(): Promise<Bounds> {
     return this.currentBounds;
   }

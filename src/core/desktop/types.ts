@@ -82,6 +82,8 @@ export interface WindowEvents {
   crashed: undefined;
   console: { level: string; text: string; source: string; line: number };
   closed: undefined;
+  /** Follows `closed` when the browser failed. `Desktop.open` waits until it runs again. */
+  lost: undefined;
 }
 
 export interface AppWindow {
@@ -97,6 +99,8 @@ export interface AppWindow {
   send(name: string, ...args: unknown[]): Promise<void>;
   stream(name: string, id: string): PageStream;
   bounds(): Promise<Bounds>;
+  /** Where it was last seen, also after its end. */
+  readonly lastBounds: Partial<Bounds>;
   setBounds(bounds: Partial<Bounds>): Promise<void>;
   contentSize(): Promise<{ width: number; height: number }>;
   state(): Promise<WindowState>;
@@ -171,7 +175,7 @@ export interface DesktopEvents {
   'all-closed': undefined;
   /** The user chose to quit. When nobody listens, the desktop quits by itself. */
   'quit-asked': undefined;
-  /** The browser ended although nobody asked it to. */
+  /** Somebody else closed the browser, or it fails again and again. */
   'browser-gone': undefined;
 }
 

@@ -1,7 +1,7 @@
 import type { EventName } from '../../../shared/contract/codingArea';
 import type { CodingAreaEvents } from '../../../shared/contract/events';
 import type { WorkbenchPersona } from '../../../shared/persona';
-import type { AppWindow, Desktop, WindowOptions } from '../../desktop/types';
+import type { AppWindow, Bounds, Desktop, WindowOptions } from '../../desktop/types';
 import type { Caller, Payload, WindowEventsOut } from '../requests';
 import { PageActions } from './pageActions';
 import { MIN_WINDOW_SIZE, placeWindow } from './windowPlacement';
@@ -27,6 +27,8 @@ export interface PersonaWindowsParts {
   /** Answers the page's requests from now on. */
   serve(window: PersonaWindow): void;
   onClosed(persona: WorkbenchPersona): void;
+  /** The browser failed. The persona's next window stands where this one stood. */
+  onLost(persona: WorkbenchPersona): void;
 }
 
 /** The workbench's windows: at most one for each persona. */
@@ -35,6 +37,7 @@ export class PersonaWindows implements WindowEventsOut {
   #open: PersonaWindow[] = [];
   #opening = new Map<WorkbenchPersona, Promise<PersonaWindow>>();
   #mainWindow: PersonaWindow | undefined;
+  #lostPlaces = new Map<WorkbenchPersona, Partial<Bounds>>();
 
   constructor(private readonly parts: PersonaWindowsParts) {}
 
@@ -110,7 +113,8 @@ export class PersonaWindows implements WindowEventsOut {
   }
 
   async #build(persona: WorkbenchPersona, projectId?: string): Promise<PersonaWindow> {
-    const bounds = await this.#place();
+    const bounds = this.#lostPlaces.get(persona) ?? (await this.#place());
+    this.#lostPlaces.delete(persona);
     const window = await this.parts.desktop.open({
       ...this.parts.describe(persona, projectId),
       bounds,
@@ -145,6 +149,10 @@ export class PersonaWindows implements WindowEventsOut {
       this.#open = this.#open.filter((open) => open !== opened);
       if (this.#mainWindow === opened) this.#mainWindow = this.#open[0];
       this.parts.onClosed(persona);
+    });
+    window.on('lost', () => {
+      this.#lostPlaces.set(persona, window.lastBounds);
+      this.parts.onLost(persona);
     });
     window.on('console', ({ level, text, source, line }) => {
       console.log(`[Window ${persona}] ${level}: ${text} (${source}:${line})`);

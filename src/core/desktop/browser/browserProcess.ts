@@ -53,6 +53,12 @@ export class BrowserProcess {
     throw new Error(`The browser ${program} did not start`);
   }
 
+  /** What ended it; undefined while it runs, and when it went in good order because somebody closed it. */
+  get failure(): string | undefined {
+    const { exitCode, signalCode } = this.child;
+    return signalCode ?? (exitCode ? `exit code ${exitCode}` : undefined);
+  }
+
   /** Which of the installed browsers it is. */
   get name(): string {
     return parse(this.program).name;
@@ -66,6 +72,8 @@ export class BrowserProcess {
     }
     const args = laterStartArguments(options, blankPage);
     if (await sendLaunch(options.profileDir, program, args)) return;
+    // Where the first browser is gone, this one would stay, and nobody could speak to it.
+    if (this.failure) throw new Error('The browser is gone');
     await ended(spawnChild(program, args, { detached: true, stdio: 'ignore' }));
   }
 

@@ -60,4 +60,6 @@ function followFocus(report: () => void): void {
   report();
   window.addEventListener('focus', report);
   window.addEventListener('blur', () => setTimeout(report));
+  // Perhaps from the window's frame, by which it was moved: nothing else tells of that.
+  document.addEventListener('mouseenter', report);
 }

@@ -106,6 +106,10 @@ export class PageWindow implements AppWindow {
     return this.#place.bounds();
   }
 
+  get lastBounds(): Partial<Bounds> {
+    return this.#place.lastBounds;
+  }
+
   setBounds(bounds: Partial<Bounds>): Promise<void> {
     return this.#place.setBounds(bounds);
   }
@@ -204,13 +208,14 @@ export class PageWindow implements AppWindow {
     return this.#events.add(event, listener);
   }
 
-  /** The browser has closed the window; everything that its page sent has arrived. */
-  end(): void {
+  /** The browser has closed the window, or lost it; everything that its page sent has arrived. */
+  end({ isLost = false } = {}): void {
     if (this.closed) return;
     this.closed = true;
     this.setFocused(false);
     this.#messages.close();
     this.#events.emit('closed', undefined);
+    if (isLost) this.#events.emit('lost', undefined);
   }
 
   setFocused(focused: boolean): void {
@@ -288,6 +293,8 @@ export class PageWindow implements AppWindow {
       if (this.title) this.command('setTitle', this.title);
       if (icon) this.command('setIcon', icon);
     } else if ('focus' in message) {
+      // Whoever moved the window has come back to its page.
+      this.bounds().catch(() => {});
       // A frame may have given the focus back to the page that holds it.
       if (from.isMain || message.focus) this.setFocused(message.focus);
       else this.command('reportFocus');

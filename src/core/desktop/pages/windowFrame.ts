@@ -3,6 +3,8 @@ import type { Bounds, WindowState } from '../types';
 
 /** Place and state of a window on the screen. */
 export class WindowFrame {
+  lastBounds: Partial<Bounds> = {};
+
   constructor(
     private readonly browser: Session,
     private readonly targetId: string,
@@ -11,7 +13,9 @@ export class WindowFrame {
 
   async bounds(): Promise<Bounds> {
     const { left = 0, top = 0, width = 0, height = 0 } = (await this.#window()).bounds;
-    return { x: left, y: top, width, height };
+    const bounds = { x: left, y: top, width, height };
+    this.lastBounds = bounds;
+    return bounds;
   }
 
   async setBounds({ x, y, width, height }: Partial<Bounds>): Promise<void> {
