@@ -43,18 +43,22 @@ export async function host_runner_diagnose(
   const kinds = hidesCrash ? [] : (['typecheck', 'build', 'test'] as const);
   const kind = kinds.find((name) => commands[name] !== '');
   const check = kind ? await runner.tasks.run(scope, { kind, timeout_ms, base_env }) : null;
-  if ((check?.ok ?? true) && state.ok && !state.running) await locateCrash(runner, scope, state.command);
+  if (check?.ok ?? true) await locateCrash(runner, scope);
   const logs = await host_runner_logs(runner, scope);
   return logs.ok ? { ...logs, check_ran: check !== null, check_ok: check?.ok ?? true, check } : logs;
 }
 
 /** Adds to the record of a crash where it was, also when an earlier backend has seen it. */
-async function locateCrash({ findCrash }: HostRunner, scope: TargetExecutionScope, command: string) {
+async function locateCrash(runner: HostRunner, scope: TargetExecutionScope): Promise<void> {
+  // The user may have started the program again during the check.
+  const state = await runner.state(scope);
+  if (!state.ok || state.running) return;
+  const { command } = state;
   const options = { target_id: scope.targetId, persist_if_supplemented: false };
   const debug = await readDebugContext(scope.rootDir, options);
   const { source, signal, exit_code } = (debug.ok && debug.context) || {};
   if (source !== 'host_runner' || !signal) return;
-  const found = await findCrash(scope, command);
+  const found = await runner.findCrash(scope, command);
   if (found) await recordFailedRun(scope, { command, exitCode: Number(exit_code) }, OWN_PROCESS, found);
 }
 

@@ -1,5 +1,13 @@
 import { once } from 'node:events';
-import { existsSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  existsSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { isPidAlive } from '../../../node/process/processes';
@@ -93,6 +101,16 @@ describe('a program', () => {
     expect(debug_context).toMatchObject({ source: 'host_runner', signal: 'SIGSEGV', target_id: 'app' });
     expect(debug_context.stack_frames.join('\n')).toMatch(/main .*pump\.c:2/);
     expect(readdirSync(join(folder, 'pump'))).toEqual(['pump', 'pump.c']);
+  });
+
+  test('is not run again for its diagnosis when only a shell can tell its arguments', async () => {
+    const files = { crash: '#!/bin/sh\necho "$@" >> runs\nkill -SEGV $$\n' };
+    const { get, post, folder } = await serve({ run_cmd: './crash *' }, files);
+    chmodSync(join(folder, 'crash'), 0o755);
+    await post('host/start');
+    await expect.poll(() => get('host/state')).toMatchObject({ status: 'error', signal: 'SIGSEGV' });
+    await post('host/diagnose');
+    expect(readFileSync(join(folder, 'runs'), 'utf8')).not.toContain('*');
   });
 
   test('keeps the record of its crash when no check can run before its packages are there', async () => {
