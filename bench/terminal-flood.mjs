@@ -40,7 +40,13 @@ const page = {
 const load = { parts: 0 };
 let stream;
 window.stream = (name, id) => {
-  const opened = new TextStream(name, id, async () => page, load);
+  const opened = new TextStream(
+    name,
+    id,
+    async () => page,
+    load,
+    () => page,
+  );
   if (id === 'flood') stream = opened;
   return opened;
 };

@@ -47,9 +47,12 @@ test('messages arrive whole and in order, big ones too', async () => {
 test('a stream goes no faster than the page takes it', async () => {
   const page = await desktop.open(`<script>
     let text = '';
+    let carried = 0;
     const taking = [];
     bridge.stream('output', (id, part) => {
       text += part;
+      // Brought by the page's worker.
+      if (window.event?.type === 'message') carried += part.length;
       return new Promise((resolve) => taking.push(resolve));
     });
   </script>`);
@@ -62,6 +65,11 @@ test('a stream goes no faster than the page takes it', async () => {
   await page.run('setInterval(() => taking.splice(0).forEach((take) => take()))');
   await drained;
   expect(await page.run('text')).toBe(whole);
+  const writeMore = () => {
+    output.write(whole);
+    return page.run('carried');
+  };
+  await expect.poll(writeMore).toBeGreaterThan(0);
   await page.window.close();
 });
 

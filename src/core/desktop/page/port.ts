@@ -1,10 +1,15 @@
 import type { BridgePort } from '../types';
+import type { Parcel } from './courier';
 
 /**
  * Runs in every frame before its first script. It takes the raw way to the application out of the page's reach
  * and gives the window's own page a port; other frames get none.
  */
-export function openPort(names: { binding: string; receiver: string }): BridgePort | undefined {
+export function openPort(names: {
+  binding: string;
+  receiver: string;
+  courier: string;
+}): BridgePort | undefined {
   const raw = takeBinding(names.binding);
   if (!raw) return;
   // Page code may replace these later.
@@ -38,6 +43,16 @@ export function openPort(names: { binding: string; receiver: string }): BridgePo
       for (const message of messages) take(message);
     },
     stream: (name, id, text) => streams.get(name)?.(id, text),
+    startCourier() {
+      const courier = new Worker('data:text/javascript,', { name: names.courier });
+      courier.onmessage = async ({ data: { id, text } }: MessageEvent<Parcel>) => {
+        try {
+          await receiver.stream(...text);
+        } finally {
+          courier.postMessage(id);
+        }
+      };
+    },
   };
   Object.defineProperty(window, names.receiver, { value: receiver, configurable: true });
   post({ ready: true });
@@ -77,6 +92,8 @@ export interface PageReceiver {
   /** A list of messages as JSON, cut into parts. */
   receive(part: string, last: boolean): void;
   stream(name: string, id: string, text: string): Promise<void> | void;
+  /** Starts the worker that takes long texts off the page's own thread. */
+  startCourier(): void;
 }
 
 function takeBinding(name: string): ((text: string) => void) | undefined {

@@ -35,8 +35,12 @@ export function followFrames(session: Session, frames: FrameTree, messages: Fram
     if (name === PORT_BINDING) messages.fromPage(JSON.parse(payload), frameId, world);
     if (name === LAYER_BINDING) messages.fromLayer(JSON.parse(payload), frameId, world);
   });
-  session.on('Target.attachedToTarget', ({ sessionId }) => {
+  session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
     const frame = session.connection.session(sessionId);
+    if (targetInfo.type === 'worker') {
+      frame.send('Runtime.runIfWaitingForDebugger').catch(() => {});
+      return;
+    }
     followFrames(frame, frames, messages);
     // It may be gone already.
     installFrameScripts(frame).catch(() => {});

@@ -1,6 +1,7 @@
 import { errorText } from '../../../shared/errorText';
 import type { PageMessage } from '../page/port';
 import type { FrameRef, PageStream } from '../types';
+import { Courier } from './courier';
 import type { World } from './frameSessions';
 import { Outbox } from './outbox';
 import { RECEIVER } from './pageScripts';
@@ -29,7 +30,13 @@ export class PageMessages {
   }
 
   stream(name: string, id: string): PageStream {
-    return new TextStream(name, id, () => this.#document.receiver, this.#streamLoad);
+    return new TextStream(
+      name,
+      id,
+      () => this.#document.receiver,
+      this.#streamLoad,
+      () => this.#document.courier?.receiver,
+    );
   }
 
   receive(message: PageMessage, from: FrameRef): void {
@@ -41,6 +48,7 @@ export class PageMessages {
   connect(world: World): void {
     this.leaveDocument();
     this.#document.arrive(takeReceiver(world, RECEIVER));
+    this.#document.courier = new Courier(world.session, this.#document.receiver);
   }
 
   /** What is sent before a document is ready waits for it; what an old one did not take is lost with it. */
@@ -74,6 +82,7 @@ export class PageMessages {
 /** The way to the document that the window shows; another document has another one. */
 class LoadedDocument {
   arrived = false;
+  courier: Courier | undefined;
   readonly receiver: Promise<Receiver>;
   readonly outbox: Outbox;
   #settle: { resolve(receiver: Promise<Receiver>): void; reject(error: Error): void } | undefined;

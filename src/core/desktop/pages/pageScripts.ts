@@ -11,23 +11,25 @@ const unguessable = randomUUID();
 export const PORT_BINDING = `port-${unguessable}`;
 export const LAYER_BINDING = `layer-${unguessable}`;
 export const RECEIVER = `receiver-${unguessable}`;
+/** The page's worker that carries long texts; any other worker has another name. */
+export const COURIER = `courier-${unguessable}`;
 /** Page code never sees this name: it stands in the layer's own world. */
 export const LAYER_COMMANDS = 'layerCommands';
 
 const LAYER_NAMES = JSON.stringify({ binding: LAYER_BINDING, commands: LAYER_COMMANDS });
-const PORT_NAMES = JSON.stringify({ binding: PORT_BINDING, receiver: RECEIVER });
+const PORT_NAMES = JSON.stringify({ binding: PORT_BINDING, receiver: RECEIVER, courier: COURIER });
 
 /** Prepares a page so that the layer's scripts run in it, and in its frames, before the first of their own. */
 export async function installPageScripts(session: Session, bridge: string): Promise<void> {
   await Promise.all([
     session.send('Runtime.addBinding', { name: PORT_BINDING }),
     session.send('Page.addScriptToEvaluateOnNewDocument', { source: portScript(bridge) }),
-    installFrameScripts(session),
+    installFrameScripts(session, ['iframe', 'worker']),
   ]);
 }
 
 /** A frame from elsewhere lives in another process, which never gets the port's binding: not even for a moment. */
-export async function installFrameScripts(session: Session): Promise<void> {
+export async function installFrameScripts(session: Session, follow = ['iframe']): Promise<void> {
   await Promise.all([
     session.send('Page.enable'),
     session.send('Runtime.enable'),
@@ -45,7 +47,7 @@ export async function installFrameScripts(session: Session): Promise<void> {
       autoAttach: true,
       waitForDebuggerOnStart: true,
       flatten: true,
-      filter: [{ type: 'iframe' }],
+      filter: follow.map((type) => ({ type })),
     }),
     session.send('Runtime.runIfWaitingForDebugger'),
   ]);

@@ -1,4 +1,6 @@
+import type Protocol from 'devtools-protocol';
 import type { PageReceiver } from '../page/port';
+import type { Session } from '../protocol/connection';
 import type { World } from './frameSessions';
 
 /** The function of a page that takes what the application tells it, held by a handle that page code cannot see. */
@@ -7,12 +9,20 @@ export interface Receiver {
 }
 
 /** Takes the receiver that the page's port has just put on the global object, and removes it from there. */
-export async function takeReceiver({ session, contextId }: World, name: string): Promise<Receiver> {
+export function takeReceiver({ session, contextId }: World, name: string): Promise<Receiver> {
   const key = JSON.stringify(name);
-  const { result } = await session.send('Runtime.evaluate', {
+  return receiverIn(session, {
     contextId,
     expression: `(() => { const receiver = window[${key}]; delete window[${key}]; return receiver; })()`,
   });
+}
+
+/** The receiver that a script returns. */
+export async function receiverIn(
+  session: Session,
+  script: Protocol.Runtime.EvaluateRequest,
+): Promise<Receiver> {
+  const { result } = await session.send('Runtime.evaluate', script);
   return {
     async call(method, args) {
       const { exceptionDetails } = await session.send('Runtime.callFunctionOn', {

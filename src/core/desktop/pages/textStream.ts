@@ -5,6 +5,8 @@ import type { Receiver } from './receiver';
 
 /** A page with less at hand would run dry between two pictures. */
 const PARTS_UNDER_WAY = 16;
+/** With so many parts to come, the page is spared their compiling, at the price of a detour. */
+const MANY_PARTS = 4;
 /**
  * The browser compiles each part in the page's own thread: a longer one makes keys and pictures wait, and from 16 KB
  * on it costs out of proportion (`bench/terminal-file.mjs`).
@@ -26,6 +28,8 @@ export class TextStream implements PageStream {
   waiting = 0;
   #parts: string[] = [];
   #underWay = 0;
+  /** Takes all parts that are under way together, so that they keep their order. */
+  #byCourier: Receiver | undefined;
   #closed = false;
   #drained: (() => void)[] = [];
 
@@ -34,6 +38,8 @@ export class TextStream implements PageStream {
     private readonly id: string,
     private readonly receiver: () => Promise<Receiver>,
     private readonly load: StreamLoad,
+    /** Another way into the same page, once it is open. */
+    private readonly courier: () => Receiver | undefined,
   ) {}
 
   write(text: string): void {
@@ -61,7 +67,11 @@ export class TextStream implements PageStream {
   }
 
   #send(): void {
-    while (this.#underWay === 0 || this.load.parts < PARTS_UNDER_WAY) {
+    while (this.#hasRoom()) {
+      const courier = this.#parts.length >= MANY_PARTS ? this.courier() : undefined;
+      if (this.#underWay === 0) this.#byCourier = courier;
+      // It would overtake what is on its way directly.
+      else if (courier && !this.#byCourier) return;
       const part = this.#parts.shift();
       if (part === undefined) return;
       this.#underWay += 1;
@@ -70,9 +80,16 @@ export class TextStream implements PageStream {
     }
   }
 
+  /** The courier's detour takes time, which a stream that is alone fills with more parts. */
+  #hasRoom(): boolean {
+    const isAlone = this.load.parts === this.#underWay;
+    const most = this.#byCourier && isAlone ? 2 * PARTS_UNDER_WAY : PARTS_UNDER_WAY;
+    return this.#underWay === 0 || this.load.parts < most;
+  }
+
   async #deliver(part: string): Promise<void> {
     try {
-      const receiver = await this.receiver();
+      const receiver = this.#byCourier ?? (await this.receiver());
       const taken = receiver.call('stream', [this.name, this.id, part]);
       await within(TAKE_LIMIT_MS, taken, 'Taking the text');
     } catch {

@@ -2,7 +2,8 @@ import type { PseudoTerminal } from '../process/pseudoTerminal';
 
 /** Characters on the way from a program to whoever reads them. */
 const TOO_MUCH = 1024 * 1024;
-const FEW_ENOUGH = 256 * 1024;
+/** The rest lasts until the program prints again: with less, a window would run dry. */
+const FEW_ENOUGH = 768 * 1024;
 
 /** Holds a program back that prints faster than its readers can take it. */
 export class FlowControl {

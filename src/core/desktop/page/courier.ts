@@ -1,0 +1,24 @@
+import type { PageReceiver } from './port';
+
+/** What the page gets; it answers with the id once it has taken the text. */
+export interface Parcel {
+  id: number;
+  text: Parameters<PageReceiver['stream']>;
+}
+
+/** Runs in a worker, which the page has started for this. */
+export function openCourier(): Pick<PageReceiver, 'stream'> {
+  const waiting = new Map<number, () => void>();
+  let nextId = 1;
+  addEventListener('message', ({ data }: MessageEvent<number>) => {
+    waiting.get(data)?.();
+    waiting.delete(data);
+  });
+  return {
+    stream(...text) {
+      const parcel: Parcel = { id: nextId++, text };
+      postMessage(parcel);
+      return new Promise((taken) => waiting.set(parcel.id, taken));
+    },
+  };
+}
