@@ -66,7 +66,7 @@ test('an agent draws itself anew for a page that was loaded anew, at any size', 
   terminals.create('a', { agentType: 'agy' });
   // The page fits its pane as soon as it has its answer.
   terminals.manager.resize('a', 100, 30);
-  await shows(window, 'a', /^\x1b\[\?2004h[\s\S]*? for shortcuts/);
+  await shows(window, 'a', /^\x1b\[\?1049h\x1b\[\?2004h[\s\S]*? for shortcuts/);
   await eventually(() => terminals.manager.getSession('a')?.ptyProcess.cols === 100);
 
   // A pane may be narrower than a new terminal.
