@@ -36,9 +36,19 @@ export async function startApplication(ids, { agentType = 'shell', prepare, desk
     { stdio: 'ignore', env: { ...process.env, ...env, HOME: home, KEST_TEST_USER_DATA: join(home, 'data') } },
   );
   const exited = once(core, 'exit');
-  const page = await firstPage(port);
-  const screen = page.locator(`.terminal-sheet [data-session-id="${ids[0]}"] .xterm-rows`);
-  await (agentType === 'shell' ? screen.getByText('$') : screen).waitFor();
+  const screenOf = (page) => {
+    const screen = page.locator(`.terminal-sheet [data-session-id="${ids[0]}"] .xterm-rows`);
+    return agentType === 'shell' ? screen.getByText('$') : screen;
+  };
+  let page = await firstPage(port);
+  // An inspector that comes while the window loads its page may wait for that for ever; the next one does not.
+  await screenOf(page)
+    .waitFor({ timeout: 10_000 })
+    .catch(async () => {
+      await page.context().browser().close();
+      page = await firstPage(port);
+      await screenOf(page).waitFor();
+    });
   const stop = async () => {
     core.kill();
     await exited;
