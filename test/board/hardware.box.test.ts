@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { board_actuate } from '../../src/backend/board/hardware/actuation';
 import { ensure_board_agent } from '../../src/backend/board/hardware/agent';
-import { board_inventory } from '../../src/backend/board/hardware/inventory';
+import { board_inventory, managedApps } from '../../src/backend/board/hardware/inventory';
 import { blink_identify, restore_safe_state } from '../../src/backend/board/hardware/leds';
 import { provision_board_profile, pull_board_profile } from '../../src/backend/board/hardware/profile';
 import { validate_board_profile } from '../../src/backend/board/hardware/profileValidation';
@@ -175,6 +175,27 @@ test('a language passes when its program has driven the LEDs, and only then', as
     results: [
       { exit_code: 0, hardware_verification: { led_write_verified: true, safe_state_restored: false } },
     ],
+  });
+});
+
+test('an odd entry on the board costs at most itself', async () => {
+  const applications = [
+    { id: 'kept', lang: 7, systemd_unit: null, note: 'mine' },
+    { id: { name: 'odd' } },
+    { id: '' },
+    'odd',
+  ];
+  box.write('/var/lib/brenvik/registry.json', JSON.stringify({ applications }));
+  const { categories } = await board_inventory();
+  expect(categories).toMatchObject({ managed_apps: [{ id: 'kept', systemd_unit: null, pid: null }] });
+  expect(managedApps({ categories })[0]).not.toHaveProperty('lang');
+
+  const pins = [{ pin: 1, voltage_mv: 'none' }, { label: 'no number' }];
+  const peripherals = { leds: 'none', buttons: ['mine'], disabled_in_dtb: [{ peripheral: [] }] };
+  box.write('/etc/ipc-profile.json', JSON.stringify({ peripherals, expansion_headers: [7, { pins }] }));
+  expect((await board_twin()).profile).toEqual({
+    peripherals: { buttons: ['mine'], disabled_in_dtb: [] },
+    expansion_headers: [{ pins: [{ pin: 1 }] }],
   });
 });
 

@@ -12,6 +12,7 @@ import { findBoard, notConnected, usingBoard } from '../link/boardOperation';
 import { TARGET_BOARD_AGENT_BIN } from '../link/boardPaths';
 import { runOnBoard } from '../link/boardShell';
 import { askAgent, hasAnswered, sampleFolder } from './agent';
+import { either, flag, list, number, orNull, record, text } from './toldMembers';
 
 /** What the agent prints, of which these members are read here. */
 export interface BoardInventory {
@@ -31,6 +32,29 @@ interface HostArtifact {
   lang: string;
 }
 
+const PROCESS = { running: flag, pid: orNull(number) };
+const SERVICES = list(['unit'], { ...PROCESS, unit: text, port: orNull(number) });
+const inventoryForm = record({
+  error: text,
+  summary: record({ opkg_package_count: number, opkg_factory_file_count: number }),
+  categories: record({
+    managed_apps: list(['id'], {
+      ...PROCESS,
+      id: text,
+      lang: orNull(text),
+      systemd_unit: orNull(text),
+      target_bin_path: text,
+      live_sha256: orNull(text),
+      size_bytes: number,
+      sync_state: text,
+      rollback_available: flag,
+    }),
+    unmanaged_external: list(['name', 'path'], { ...PROCESS, name: text, path: text, size_bytes: number }),
+    system_patches: list(['path'], { component: text, path: text }),
+    bsp_native: either(SERVICES, record({ active_services: SERVICES })),
+  }),
+});
+
 /** Of two with one name, the later counts. */
 const BUILD_OUTPUTS = [
   ...['am64x-device-service', 'ipc-board-agent', 'am64x-app'].map((name) => `${RUST_TARGET}/release/${name}`),
@@ -47,8 +71,9 @@ export async function board_inventory(): Promise<BoardInventory> {
     askAgent(() => runOnBoard(ssh_target, `${TARGET_BOARD_AGENT_BIN} inventory --json`, { timeout: 10 })),
   );
   if (!hasAnswered(run)) return failure(run.stderr || uiText('Failed running ipc-board-agent inventory'));
-  const { value: inventory, fault: reason = 'not an object' } = parseJson(run.stdout);
-  if (!isJsonObject(inventory)) return failure(uiText('Invalid inventory JSON: {reason}', { reason }));
+  const { value, fault: reason = 'not an object' } = parseJson(run.stdout);
+  const inventory = inventoryForm(value);
+  if (!inventory) return failure(uiText('Invalid inventory JSON: {reason}', { reason }));
 
   const artifacts = new Map(Object.entries(await _discover_host_project_artifacts()));
   for (const app of managedApps(inventory)) {

@@ -1,5 +1,4 @@
 import { readFile } from 'node:fs/promises';
-import { isJsonObject } from '../../../shared/jsonValues';
 import { type UiText, uiText } from '../../../shared/language/authoredText';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { listIn, parseJson, recordIn } from '../jsonMembers';
@@ -8,6 +7,7 @@ import { TARGET_BOARD_AGENT_BIN } from '../link/boardPaths';
 import { runOnBoard } from '../link/boardShell';
 import { askAgent } from './agent';
 import { hostProfileFiles } from './profileFiles';
+import { either, flag, list, number, orNull, record, text } from './toldMembers';
 
 /** What the agent prints, of which these members are read here. */
 export interface BoardTwin {
@@ -22,6 +22,57 @@ export interface BoardTwin {
   error?: UiText;
 }
 
+const LEDS = list(['name'], {
+  name: text,
+  path: text,
+  active: flag,
+  brightness: number,
+  max: number,
+  color: orNull(text),
+});
+const PIN = {
+  pin: either(number, text),
+  label: text,
+  type: text,
+  voltage_mv: number,
+  linux_device: orNull(text),
+};
+const profileForm = record({
+  peripherals: record({
+    leds: LEDS,
+    disabled_in_dtb: list(['peripheral'], { peripheral: text, path: text, reason: text }),
+  }),
+  expansion_headers: list([], { name: text, pins: list(['pin'], PIN) }),
+});
+const twinForm = record({
+  error: text,
+  profile: profileForm,
+  system: record({ mem_available_kib: orNull(number), load_1m: either(text, number) }),
+  live: record({
+    leds: LEDS,
+    interfaces: list(['name'], {
+      name: text,
+      kind: text,
+      up: flag,
+      operstate: text,
+      rx_packets: number,
+      tx_packets: number,
+    }),
+    i2c_devices: list(['id'], { id: text, name: text, driver: text, has_eeprom: flag }),
+    remoteprocs: list(['id'], { id: text, name: text, firmware: text, state: text, running: flag }),
+    buttons: record({
+      recent_events: list(['seq'], {
+        seq: number,
+        button: text,
+        key_code: either(number, text),
+        source: text,
+        state: text,
+      }),
+    }),
+    x27_svg: text,
+  }),
+});
+
 /** The board's live state; without a board, what its profile tells. It only looks, and so waits for no deploy. */
 export async function board_twin(): Promise<BoardTwin> {
   const files = hostProfileFiles();
@@ -32,14 +83,14 @@ export async function board_twin(): Promise<BoardTwin> {
   ]);
   const profile = parseJson(profileText);
   if (profile.fault) return { ok: false, error: profile.fault };
-  if (!board.connected) return offlineTwin(recordIn(profile.value), x27_svg);
+  if (!board.connected) return offlineTwin(profileForm(profile.value) ?? {}, x27_svg);
 
   const { ssh_target } = board;
   const { rc, stdout } = await usingBoard(board, () =>
     askAgent(() => runOnBoard(ssh_target, `${TARGET_BOARD_AGENT_BIN} twin --json`, { timeout: 8 })),
   );
-  const twin = rc === 0 ? parseJson(stdout).value : undefined;
-  if (!isJsonObject(twin)) {
+  const twin = rc === 0 ? twinForm(parseJson(stdout).value) : undefined;
+  if (!twin) {
     return {
       ok: false,
       connected: true,
