@@ -18,9 +18,14 @@ test.each([
   ['of another user', HERE + row('9C40 2244', '01', other, 6), false],
   ['that was let go, which seems the administrator’s', HERE + row('9C40 2244', '04', 0, 0), false],
   ['that is gone', HERE, false],
-  ['that the system does not list', '', true],
+  ['that has broken off the connection', row('2244 0000', '0A', own, 5), false],
+  ['on a system without such a list', '', true],
 ])('a program %s at the other end', (_, list, expected) => {
   expect(isPeerOfThisUser(ends, list)).toBe(expected);
+});
+
+test('a connection that no longer knows its ends', () => {
+  expect(isPeerOfThisUser({}, HERE + row('9C40 2244', '01', own, 6))).toBe(false);
 });
 
 test('a port that another user listens at', () => {

@@ -8,14 +8,14 @@ export type SocketEnds = Pick<Socket, 'localAddress' | 'localPort' | 'remoteAddr
  * reach a loopback port. Only Linux tells; elsewhere the answer is yes.
  */
 export function isPeerOfThisUser(ends: SocketEnds, list = readSocketList()): boolean {
+  if (list === '') return true;
   const own = nameOf(ends.localAddress, ends.localPort);
   const peer = nameOf(ends.remoteAddress, ends.remotePort);
-  const sockets = parseSocketList(list);
-  const find = (from: string, to: string) =>
-    sockets.find(({ local, remote }) => local.endsWith(from) && remote.endsWith(to));
-  // A list without this end of the connection does not tell anything about the other either.
-  if (!own || !peer || !find(own, peer)) return true;
-  return isOfThisUser(find(peer, own));
+  // Whoever has hung up already cannot be told any more. What was asked could still be done.
+  if (!own || !peer) return false;
+  return isOfThisUser(
+    parseSocketList(list).find(({ local, remote }) => local.endsWith(peer) && remote.endsWith(own)),
+  );
 }
 
 /** The same for the program that listens at a loopback port; yes when none does. */
