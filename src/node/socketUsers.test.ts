@@ -25,7 +25,12 @@ test.each([
 });
 
 test('a connection that no longer knows its ends', () => {
-  expect(isPeerOfThisUser({}, HERE + row('9C40 2244', '01', own, 6))).toBe(false);
+  expect(
+    isPeerOfThisUser(
+      { remoteAddress: undefined, remotePort: undefined },
+      HERE + row('9C40 2244', '01', own, 6),
+    ),
+  ).toBe(false);
 });
 
 test('a port that another user listens at', () => {

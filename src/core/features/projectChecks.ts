@@ -1,8 +1,8 @@
 import { isAbsolute, join, relative } from 'node:path';
 import type { CheckedWorktree, ProjectCheckReport } from '../../shared/git/projectChecks';
+import { lookWithGit } from '../git/look';
 import { safeRealpath } from '../git/paths';
-import { gitOutput, runGit } from '../git/runGit';
-import { NO_WATCHER } from '../git/status';
+import { gitOutput } from '../git/runGit';
 import { listWorktrees } from '../git/worktreeList';
 import { readCheckFile } from './checkFile';
 
@@ -49,7 +49,7 @@ export async function readReport(folder: string): Promise<ProjectCheckReport> {
 
 async function isUntouchedAt(folder: string, revision: string): Promise<boolean> {
   const status = ['status', '--porcelain=v2', '--branch', '-z', '--untracked-files=normal'];
-  const { ok, stdout } = await runGit(folder, [...NO_WATCHER, '--no-optional-locks', ...status]);
+  const { ok, stdout } = await lookWithGit(folder, status);
   const entries = stdout.split('\0').filter(Boolean);
   return (
     ok && entries.includes(`# branch.oid ${revision}`) && entries.every((entry) => entry.startsWith('# '))
@@ -57,9 +57,8 @@ async function isUntouchedAt(folder: string, revision: string): Promise<boolean>
 }
 
 async function readLastCommit(folder: string): Promise<ProjectCheckReport['lastCommit']> {
-  const log = ['log', '-1', '--no-show-signature', '--format=%H%x00%cI%x00%s', '--', '.'];
-  const [revision, at = '', subject] =
-    (await gitOutput(folder, ['--no-optional-locks', ...log]))?.split('\0') ?? [];
+  const log = await lookWithGit(folder, ['log', '-1', '--format=%H%x00%cI%x00%s', '--', '.']);
+  const [revision, at = '', subject] = log.ok ? log.stdout.trim().split('\0') : [];
   if (!revision || !subject || Number.isNaN(Date.parse(at))) return undefined;
   return { revision, at, subject: subject.slice(0, MAX_SUBJECT) };
 }

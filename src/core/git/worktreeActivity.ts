@@ -1,9 +1,11 @@
 import { readFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import type { WorktreeActivity } from '../../shared/git/worktrees';
+import { lookWithGit } from './look';
 import { isDirectory, mtimeMs } from './paths';
-import { readStatus } from './status';
+import { parseStatus } from './status';
 
+const STATUS = ['status', '--porcelain=v1', '-z', '--untracked-files=normal'];
 const STATUS_TIMEOUT_MS = 20_000;
 const MAX_STAT_PATHS = 200;
 
@@ -15,11 +17,12 @@ export const NO_ACTIVITY: WorktreeActivity = {
 };
 
 export async function readActivity(worktree: string): Promise<WorktreeActivity> {
-  const [entries, lastGitActivityMs] = await Promise.all([
-    readStatus(worktree, ['--untracked-files=normal'], STATUS_TIMEOUT_MS),
+  const [status, lastGitActivityMs] = await Promise.all([
+    lookWithGit(worktree, STATUS, { timeoutMs: STATUS_TIMEOUT_MS }),
     readLastGitActivity(worktree),
   ]);
-  if (!entries) return { ...NO_ACTIVITY, lastGitActivityMs };
+  if (!status.ok) return { ...NO_ACTIVITY, lastGitActivityMs };
+  const entries = parseStatus(status.stdout);
   const changes = await Promise.all(
     entries.slice(0, MAX_STAT_PATHS).map(({ path }) => mtimeMs(join(worktree, path))),
   );

@@ -1,7 +1,8 @@
 import type { GateResultRecord, WorktreeSnapshot } from '../../../shared/autopilot/gates';
 import type { DoneWhenCriterion } from '../../../shared/autopilot/plans';
 import { computeWorktreeSnapshot } from '../../gates/snapshot/liveSnapshot';
-import { execLocalGit } from '../../git/local/localGit';
+import { runGit } from '../../git/runGit';
+import { NO_WATCHER } from '../../git/status';
 import { buildCheckpointBrief } from '../../planner/brief';
 import type { Autopilot } from '../autopilot';
 import type { CommandFacts } from '../runs/registry';
@@ -54,7 +55,8 @@ export async function describeProgress(
 }
 
 async function askGit({ advancedPlan }: AdvancedRun, args: string[]): Promise<string | undefined> {
-  const { ok, stdout } = await execLocalGit(advancedPlan.deliveryWorktreeRoot, args);
+  const look = [...NO_WATCHER, '--no-optional-locks', ...args];
+  const { ok, stdout } = await runGit(advancedPlan.deliveryWorktreeRoot, look);
   return ok ? stdout : undefined;
 }
 

@@ -15,6 +15,7 @@ import {
 import { t } from '../../../shared/language';
 import { isDirectory } from '../paths';
 import { gitOutput, runGit } from '../runGit';
+import { NO_WATCHER } from '../status';
 import { listWorktrees } from '../worktreeList';
 import { branchRow, currentBranchOf, deleteBranch, listBranches } from './branches';
 import { resolveBaseRef } from './merged';
@@ -172,5 +173,6 @@ async function fetchFromRemote(repoRoot: string, report: Report): Promise<boolea
   const remote = (await gitOutput(repoRoot, ['remote']))?.split('\n')[0];
   if (!remote) return undefined;
   report('fetch', 0, 0, remote);
-  return (await runGit(repoRoot, ['fetch', '--prune', '--quiet'], { timeoutMs: FETCH_TIMEOUT_MS })).ok;
+  const fetch = [...NO_WATCHER, 'fetch', '--prune', '--quiet'];
+  return (await runGit(repoRoot, fetch, { timeoutMs: FETCH_TIMEOUT_MS })).ok;
 }

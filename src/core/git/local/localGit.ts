@@ -1,6 +1,5 @@
+import { lookWithGit } from '../look';
 import { isDirectory } from '../paths';
-import { runGit } from '../runGit';
-import { NO_WATCHER } from '../status';
 import { parseWorktreePorcelain, type WorktreePorcelainEntry } from '../worktreeList';
 
 const TIMEOUT_MS = 1500;
@@ -15,19 +14,19 @@ export interface LocalGitStatus {
   branch?: string;
   shortHead?: string;
   worktrees?: { path: string; branch?: string }[];
+  /** Not there when they are not known. */
   changes?: string[];
   recentCommits?: string[];
   note: string;
 }
 
-/** A quick look into a repository in which agents work: it takes no locks, and never fails. */
+/** A quick look into a repository in which agents work. It never fails. */
 export async function execLocalGit(
   folder: string,
   args: string[],
   timeoutMs = TIMEOUT_MS,
 ): Promise<{ ok: boolean; stdout: string }> {
-  const options = { timeoutMs, maxBytes: MAX_BYTES };
-  const { ok, stdout } = await runGit(folder, [...NO_WATCHER, '--no-optional-locks', ...args], options);
+  const { ok, stdout } = await lookWithGit(folder, args, { timeoutMs, maxBytes: MAX_BYTES });
   return { ok, stdout };
 }
 
@@ -37,7 +36,7 @@ export async function readLocalProjectGitStatus(cwd: string): Promise<LocalGitSt
   }
   const head = await execLocalGit(cwd, ['rev-parse', '--abbrev-ref', 'HEAD']);
   if (!head.ok) return { isGitRepo: false, cwd, note: `Not a local git repository. ${NOTE}` };
-  const [[shortHead], worktrees, changes, commits] = await Promise.all([
+  const [shortHead, worktrees, changes, commits] = await Promise.all([
     outputLines(cwd, ['rev-parse', '--short', 'HEAD']),
     readLocalWorktrees(cwd),
     outputLines(cwd, ['status', '--short']),
@@ -47,10 +46,10 @@ export async function readLocalProjectGitStatus(cwd: string): Promise<LocalGitSt
     isGitRepo: true,
     cwd,
     branch: head.stdout.trim() || undefined,
-    shortHead,
+    shortHead: shortHead?.[0],
     worktrees: worktrees.slice(0, 10).map(({ path, branch }) => ({ path, branch: branch ?? undefined })),
-    changes: changes.slice(0, 25),
-    recentCommits: commits.slice(0, 5),
+    changes: changes?.slice(0, 25),
+    recentCommits: commits?.slice(0, 5),
     note: NOTE,
   };
 }
@@ -60,7 +59,7 @@ export async function readLocalWorktrees(folder: string): Promise<WorktreePorcel
   return ok ? parseWorktreePorcelain(stdout) : [];
 }
 
-async function outputLines(folder: string, args: string[]): Promise<string[]> {
+async function outputLines(folder: string, args: string[]): Promise<string[] | undefined> {
   const { ok, stdout } = await execLocalGit(folder, args);
-  return ok ? stdout.split('\n').flatMap((line) => line.trimEnd() || []) : [];
+  return ok ? stdout.split('\n').flatMap((line) => line.trimEnd() || []) : undefined;
 }

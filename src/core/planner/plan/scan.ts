@@ -128,10 +128,11 @@ function gate(name: string, label: string, executable: string, argv: string[]): 
 }
 
 async function summarizeGit(root: string): Promise<string> {
-  const { isGitRepo, branch, shortHead, changes = [], note } = await readLocalProjectGitStatus(root);
+  const { isGitRepo, branch, shortHead, changes, note } = await readLocalProjectGitStatus(root);
   if (!isGitRepo) return note;
-  const some = changes.length > 0 ? ` (${changes.slice(0, 8).join(', ')})` : '';
-  return `branch=${branch ?? 'detached'} head=${shortHead ?? 'unknown'} changes=${changes.length}${some}`;
+  const some = changes?.length ? ` (${changes.slice(0, 8).join(', ')})` : '';
+  const count = changes?.length ?? 'unknown';
+  return `branch=${branch ?? 'detached'} head=${shortHead ?? 'unknown'} changes=${count}${some}`;
 }
 
 /** The project's own check report in one line, when it holds checks. */

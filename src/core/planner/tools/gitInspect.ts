@@ -1,8 +1,7 @@
 import { realpath } from 'node:fs/promises';
 import { sanitizeExecutablePathEnv } from '../../../node/process/childEnvironment';
 import { trimmed } from '../../../shared/jsonValues';
-import { runGit } from '../../git/runGit';
-import { NO_WATCHER } from '../../git/status';
+import { lookWithGit } from '../../git/look';
 import type { ToolCallResult } from '../../models/calls/records';
 import { wholeNumber } from '../values';
 import { finding, refusal, resolveWorktreeSubpath } from './worktreeFiles';
@@ -12,11 +11,6 @@ const MAX_OUTPUT_BYTES = 256 * 1024;
 const SAFE_GIT_REF_RE = /^(?!-)[\w./^~-]{1,120}$/;
 const INHERITED = ['SystemRoot', 'SYSTEMROOT', 'WINDIR', 'PATHEXT', 'LANG', 'LC_ALL', 'LC_CTYPE'];
 
-/** A repository's own configuration can name programs; a look at it starts none of these. */
-const NO_PROGRAMS = [
-  ...NO_WATCHER,
-  ...['core.pager=cat', 'diff.external=', 'diff.textconv='].flatMap((setting) => ['-c', setting]),
-];
 const ONLY_STAT = ['--no-ext-diff', '--no-textconv', '--stat'];
 
 export async function executePlannerGitInspect(
@@ -30,15 +24,11 @@ export async function executePlannerGitInspect(
   const command = gitCommand(args, place.relPath ? ['--', place.relPath] : []);
   if ('error' in command) return refusal(command.error);
 
-  const { ok, code, stdout, stderr } = await runGit(
-    root,
-    [...NO_PROGRAMS, '--no-optional-locks', ...command],
-    {
-      timeoutMs: PLANNER_TOOL_TIMEOUT_MS,
-      maxBytes: MAX_OUTPUT_BYTES,
-      env: buildMinimalPlannerGitEnv(),
-    },
-  );
+  const { ok, code, stdout, stderr } = await lookWithGit(root, command, {
+    timeoutMs: PLANNER_TOOL_TIMEOUT_MS,
+    maxBytes: MAX_OUTPUT_BYTES,
+    env: buildMinimalPlannerGitEnv(),
+  });
   const output = `${stdout}\n${stderr.trim() && `[stderr]\n${stderr}`}`.trim();
   return ok
     ? finding(output || '(no output)')

@@ -1,0 +1,46 @@
+import { buildGitEnv, type GitRunOptions, type GitRunResult, runGit } from './runGit';
+
+const NO_PROGRAMS = [
+  ...['core.fsmonitor=false', 'core.pager=cat', 'diff.external=', 'diff.textconv='].flatMap((setting) => [
+    '-c',
+    setting,
+  ]),
+  '--no-optional-locks',
+  ...['-c', 'log.showSignature=false'],
+];
+const READS_FILES = ['status', 'diff'];
+
+/**
+ * Runs git for a look that nobody has asked for, such as the list of a project's worktrees. The repository may be a
+ * stranger's, and its own settings can name programs: none of them runs, and nothing is fetched. It takes no locks,
+ * which an agent at work there may need.
+ */
+export async function lookWithGit(
+  folder: string,
+  args: string[],
+  { env = buildGitEnv(), ...limits }: GitRunOptions = {},
+): Promise<GitRunResult> {
+  const options = { ...limits, env: { ...env, GIT_ALLOW_PROTOCOL: 'none' } };
+  const ask = (...command: string[]) => runGit(folder, [...NO_PROGRAMS, ...command], options);
+  const [command = '', ...rest] = args;
+  if (!READS_FILES.includes(command)) return ask(...args);
+
+  // Without them an untouched file can look changed, so what they would have to judge is not known.
+  const settings = await ask('config', '--list', '--show-scope', '--null');
+  if (!settings.ok) return settings;
+  if (namesFilters(settings.stdout)) {
+    const stderr = 'The repository has filters of its own, which were not run.';
+    return { ok: false, stdout: '', stderr, code: 1 };
+  }
+  // A folder of a clone can pose as a repository without a work tree; submodules have settings of their own.
+  return ask('-c', 'safe.bareRepository=explicit', command, '--ignore-submodules=dirty', ...rest);
+}
+
+/** The user's own filters, such as Git LFS, are in the settings of the user or of the system. */
+function namesFilters(settings: string): boolean {
+  const fields = settings.split('\0');
+  return fields.some(
+    (field, index) =>
+      /^filter\..*\.(clean|process)\n/.test(field) && /^(local|worktree)$/.test(fields[index - 1] ?? ''),
+  );
+}
