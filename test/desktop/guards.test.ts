@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { FrameRef } from '../../src/core/desktop/types';
-import { openRecordingServer, startDesktop, type TestDesktop } from '../support/desktopPages';
+import { openRecordingServer, startDesktop, type TestDesktop, type TestPage } from '../support/desktopPages';
 
 let desktop: TestDesktop;
 let server: Awaited<ReturnType<typeof openRecordingServer>>;
@@ -79,21 +79,7 @@ test('the page stays where it is, and no second window opens', async () => {
     <form target="elsewhere" action="https://example.com/form"><button id="send">send</button></form>`,
   );
   await page.window.show();
-  const click = async (id: string, ...keys: string[]) => {
-    const at = await page.run(`(() => {
-      const { x, y, height } = document.getElementById('${id}').getBoundingClientRect();
-      return [screenX + x + 4, screenY + outerHeight - innerHeight + y + height / 2].map(Math.round).map(String);
-    })()`);
-    if (!Array.isArray(at)) throw new Error(`No element ${id}`);
-    await desktop.display.input(
-      ...keys.flatMap((key) => ['keydown', key]),
-      'mousemove',
-      ...at,
-      'click',
-      '1',
-      ...keys.flatMap((key) => ['keyup', key]),
-    );
-  };
+  const click = (id: string, ...keys: string[]) => clickOn(page, id, keys);
   const address = await page.run('location.href');
   await click('blank');
   await click('plain');
@@ -114,3 +100,49 @@ test('the page stays where it is, and no second window opens', async () => {
   expect(await page.run('location.href')).toBe(address);
   await page.window.close();
 });
+
+test('a page in a frame opens one window for each press, at once or later', async () => {
+  const page = await desktop.open('<iframe id="frame"></iframe>');
+  await page.window.show();
+  const content = `<a target="_blank" href="https://example.com/link">link</a>
+    <form target="_blank" action="https://example.com/form"></form>
+    <script>
+      const flood = () => {
+        for (let i = 0; i < 5; i++) {
+          open('https://example.com/' + i);
+          document.querySelector('a').click();
+          document.querySelector('form').requestSubmit();
+        }
+      };
+      let delay = 0;
+      onpointerdown = onclick = () => { setTimeout(flood, delay); delay += 100 };
+      flood();
+    </script>`;
+  await page.run(
+    `document.getElementById('frame').srcdoc = ${JSON.stringify(content).replaceAll('</', '<\\/')}`,
+  );
+  await page.run(`new Promise((resolve) => { document.getElementById('frame').onload = resolve; })`);
+  expect(refused).toEqual([]);
+  await clickOn(page, 'frame');
+  await expect.poll(() => refused).toEqual(['window https://example.com/0']);
+  await clickOn(page, 'frame');
+  await page.run('new Promise((resolve) => setTimeout(resolve, 500))');
+  expect(refused).toHaveLength(2);
+  await page.window.close();
+});
+
+async function clickOn(page: TestPage, id: string, keys: string[] = []): Promise<void> {
+  const at = await page.run(`(() => {
+    const { x, y, height } = document.getElementById('${id}').getBoundingClientRect();
+    return [screenX + x + 4, screenY + outerHeight - innerHeight + y + height / 2].map(Math.round).map(String);
+  })()`);
+  if (!Array.isArray(at)) throw new Error(`No element ${id}`);
+  await desktop.display.input(
+    ...keys.flatMap((key) => ['keydown', key]),
+    'mousemove',
+    ...at,
+    'click',
+    '1',
+    ...keys.flatMap((key) => ['keyup', key]),
+  );
+}

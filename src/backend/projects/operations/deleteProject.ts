@@ -16,6 +16,7 @@ import { findProject } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
 import { changeStudioState, load_studio_state } from '../projectStore';
 import type { StudioState } from '../studioState';
+import { isSystemFolder } from './systemFolders';
 
 export interface DeleteServices extends ProjectServices {
   host: Pick<HostPrograms, 'endProject'>;
@@ -74,7 +75,7 @@ function isProtected(folder: string): boolean {
   const { ROOT } = backendState;
   const places = [...SOURCE_FOLDERS, ...SAMPLES].map((name) => join(ROOT, name));
   const isPlace = [homedir(), ...places].some((place) => resolveRealAncestorPath(place) === folder);
-  return isPlace || isInside(folder, resolveRealAncestorPath(ROOT));
+  return isPlace || isSystemFolder(folder) || isInside(folder, resolveRealAncestorPath(ROOT));
 }
 
 /** Whether a folder holds things that are not this project's: a home folder, the backend's data, other projects. */

@@ -1,16 +1,22 @@
 import { OPEN_EVENT } from './open';
+import { countPresses } from './presses';
 import type { Post } from './types';
 
 /**
  * Links, forms and dropped files that would open a new window are stopped before the browser acts, because a
- * window that is closed again flashes. The address goes to the application.
+ * window that is closed again flashes. The address goes to the application. A page in a frame may be a stranger's:
+ * it opens one for each press of the user.
  */
 export function guardLinks(post: Post): void {
+  const mayOpen = window.parent === window ? () => true : countPresses();
+  const open = (address: string) => {
+    if (mayOpen()) post({ newWindow: address });
+  };
   const onClick = (event: MouseEvent) => {
     const link = linkOf(event);
     if (!link || !opensNewWindow(event, link.target)) return;
     event.preventDefault();
-    post({ newWindow: link.href });
+    open(link.href);
   };
   const onSubmit = (event: SubmitEvent) => {
     const form = event.target;
@@ -18,14 +24,14 @@ export function guardLinks(post: Post): void {
     if (!(form instanceof HTMLFormElement)) return;
     if (staysInWindow(button?.getAttribute('formtarget') ?? form.target)) return;
     event.preventDefault();
-    post({ newWindow: absolute(button?.getAttribute('formaction') ?? form.action) });
+    open(absolute(button?.getAttribute('formaction') ?? form.action));
   };
   // Nobody in the page wanted the file: the browser would open it.
   const onFile = (event: DragEvent) => {
     if (event.dataTransfer?.types.includes('Files')) event.preventDefault();
   };
   window.addEventListener(OPEN_EVENT, (event) => {
-    if (event instanceof CustomEvent) post({ newWindow: String(event.detail) });
+    if (event instanceof CustomEvent) open(String(event.detail));
   });
   // In the capture phase, so that page code which stops the event cannot keep it from the guard.
   window.addEventListener('click', onClick, true);
