@@ -1,5 +1,5 @@
 import type { ChildProcess } from 'node:child_process';
-import { mkdirSync, readdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -157,7 +157,7 @@ test('a goal is drafted, locked, verified and talked about on its screens', asyn
 });
 
 test('a bug fails its gate in the sandbox, the agent is told to mend it, and the run ends verified', async () => {
-  await startGoal(NPM_TEST, BUG);
+  await startGoal(NPM_TEST, BUG, async () => project.write('difference.test.js', ''));
   await expect.poll(newestRun, PATIENCE).toMatchObject({ status: 'completed', reportGenerating: false });
   const run = await newestRun();
   expect(run?.statusReason).toMatch(/^Verified \(sandbox_verified\): all 1 required/);
@@ -169,6 +169,21 @@ test('a bug fails its gate in the sandbox, the agent is told to mend it, and the
   expect(run?.advancedPlan?.doneWhen).toMatchObject([{ status: 'verified' }]);
   expect(readFileSync(join(project.root, 'sum.js'), 'utf8')).toContain('a + b');
   expect(copies()).toEqual([]);
+});
+
+test('a test that passes only by settings which the agent has added is for the user to judge', async () => {
+  project.write('sum.js', 'module.exports = (a, b) => a * b;');
+  await startGoal(NPM_TEST, 'write .npmrc script-shell=true');
+  const { id } = await vi.waitUntil(async () => (await ask('listAutopilotGoalDecisions'))[0], PATIENCE);
+  await page.getByTestId('autopilot-goals-btn').click();
+  const card = page.getByTestId(`autopilot-goal-decision-${id}`).first();
+  await card.getByText('new files may have changed what they check: .npmrc').waitFor();
+  expect(await card.textContent()).not.toContain('VERIFIED');
+  await card.getByTestId('goal-decision-stop-btn').click();
+  await expect.poll(newestRun, PATIENCE).toMatchObject({ status: 'stopped' });
+  await page.keyboard.press('Escape');
+  rmSync(join(project.root, '.npmrc'));
+  project.write('sum.js', 'module.exports = (a, b) => a + b;');
 });
 
 test('with dependencies that could change, the user accepts; the card shows what was committed', async () => {

@@ -151,6 +151,19 @@ test.each([
   expect(run.advancedPlan?.doneWhen.map(({ status }) => status)).toEqual(['verified', 'verified']);
 });
 
+test.each([
+  ['settings beside the tests', 'tests/conftest.py', 'test -e done'],
+  ['a file that make takes for its target', 'done', 'make done'],
+])('gates that pass with %s verify nothing before the user has seen it', async (_, path, command) => {
+  const { project, run, card, answer } = await start({ gates: [{ id: 'check', command }] }, []);
+  for (const name of [path, 'done']) project.write(name, '');
+  const acceptance = await card();
+  expect(acceptance).toMatchObject({ kind: 'human_acceptance', summary: expect.stringContaining(path) });
+  expect(acceptance.completionTier).toBeUndefined();
+  await answer(acceptance, 'accept_complete');
+  expect(run.status).toBe('completed');
+});
+
 test('without its sandbox a plan runs on the host only when user and settings allow it', async () => {
   const { bench, card, answer, gateRuns } = await start();
   gates.before = (options) => Object.assign(options, { probeIsolationMode: async () => 'host_env_only' });

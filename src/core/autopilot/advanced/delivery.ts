@@ -33,13 +33,22 @@ interface Changes {
 }
 
 export async function readChanges(run: AdvancedRun): Promise<Changes> {
-  const start = run.advancedState.initialSnapshot?.headRevision ?? 'HEAD';
   const [diffStat, gitStatus] = await Promise.all([
-    askGit(run, ['diff', '--stat', start === 'UNBORN' ? EMPTY_TREE : start, '--']),
+    askGit(run, ['diff', '--stat', startOf(run), '--']),
     askGit(run, ['status', '--short']),
   ]);
   const newFiles = gitStatus?.split('\n').filter((line) => line.startsWith('?? ')) ?? [];
   return { diffStat, gitStatus, shown: [diffStat?.trimEnd(), ...newFiles].filter(Boolean).join('\n') };
+}
+
+/** Whether the run began without a file or folder of that name. */
+export async function isNewPath(run: AdvancedRun, path: string): Promise<boolean> {
+  return !(await askGit(run, ['ls-tree', startOf(run), '--', path]));
+}
+
+function startOf({ advancedState }: AdvancedRun): string {
+  const start = advancedState.initialSnapshot?.headRevision ?? 'HEAD';
+  return start === 'UNBORN' ? EMPTY_TREE : start;
 }
 
 /** For a card on which the user judges the work. */

@@ -1,7 +1,7 @@
 import { posix } from 'node:path';
 import type { GateSpec } from '../../../shared/autopilot/gates';
 import { safeRealpath } from '../../git/paths';
-import { MAKE_EXECUTABLES, MAKEFILE_NAMES, readMakeArguments, recipesOf } from './makeRecipes';
+import { fileTargetsOf, MAKE_EXECUTABLES, MAKEFILE_NAMES, readMakeArguments, recipesOf } from './makeRecipes';
 import { extractPkgManagerInvocation, PKG_MANAGERS, resolvePackageJsonScripts } from './packageScripts';
 import { isSafeRelativeSubpath, joinInside, normalizeExecBasename } from './paths';
 import { commandsOf } from './shellWords';
@@ -14,22 +14,30 @@ export type GateCommand = Pick<GateSpec, 'executable' | 'argv' | 'cwdRel'>;
 
 /** Every file of the worktree that the gates' commands name, through package scripts and make recipes too. */
 export function extractGateScriptRelPaths(root: string, gates: readonly GateCommand[]): Set<string> {
+  return new Set(walkGates(root, gates).flatMap((walk) => [...walk.found]));
+}
+
+/** Where a file or folder would let a `make` behind a gate find its target "up to date", and check nothing. */
+export function extractMakeTargetPaths(root: string, gates: readonly GateCommand[]): Set<string> {
+  return new Set(walkGates(root, gates).flatMap((walk) => [...walk.makeTargets]));
+}
+
+function walkGates(root: string, gates: readonly GateCommand[]): ReferenceWalk[] {
   const realRoot = safeRealpath(root);
-  const found = new Set<string>();
-  for (const { executable, argv, cwdRel } of gates) {
+  return gates.map(({ executable, argv, cwdRel }) => {
     const folder = isSafeRelativeSubpath(cwdRel) ? joinInside('', cwdRel) : '';
-    new ReferenceWalk(realRoot, found).collectCommandRefs([executable, ...argv], folder ?? '', 0);
-  }
-  return found;
+    const walk = new ReferenceWalk(realRoot);
+    walk.collectCommandRefs([executable, ...argv], folder ?? '', 0);
+    return walk;
+  });
 }
 
 class ReferenceWalk {
+  readonly found = new Set<string>();
+  readonly makeTargets = new Set<string>();
   private readonly visited = new Set<string>();
 
-  constructor(
-    private readonly root: string,
-    private readonly found: Set<string>,
-  ) {}
+  constructor(private readonly root: string) {}
 
   collectCommandRefs(command: readonly string[], folder: string, level: number): void {
     if (level > DEEPEST_LEVEL) return;
@@ -66,11 +74,13 @@ class ReferenceWalk {
     const makefile = MAKEFILE_NAMES.map((name) => posix.join(folder, name)).find((path) =>
       isWorkspaceFile(this.root, path),
     );
-    if (!makefile) return;
-    this.found.add(makefile);
-    for (const recipe of recipesOf(readWorkspaceFile(this.root, makefile), targets)) {
-      this.followScript(recipe, folder, level);
+    const rules = makefile ? readWorkspaceFile(this.root, makefile) : '';
+    if (makefile) this.found.add(makefile);
+    for (const target of fileTargetsOf(rules, targets)) {
+      const path = joinInside(folder, target);
+      if (path) this.makeTargets.add(path);
     }
+    for (const recipe of recipesOf(rules, targets)) this.followScript(recipe, folder, level);
   }
 
   private followScript(script: string, folder: string, level: number): void {

@@ -32,3 +32,20 @@ export function recipesOf(makefile: string, targets: readonly string[]): string[
   }
   return recipes;
 }
+
+/** Those targets, or the default one, and all that they need made: where a file of that name makes `make` do nothing. */
+export function fileTargetsOf(makefile: string, targets: readonly string[]): string[] {
+  const rules = Array.from(
+    makefile.replace(/\\\r?\n/g, ' ').matchAll(/^([^\s#:=][^#:=\n]*)::?(?!=)([^#;=\n]*)/gm),
+    ([, names = '', needs = '']) => ({ names: names.trim().split(/\s+/), needs: needs.trim().split(/\s+/) }),
+  );
+  const made = new Set(rules.flatMap(({ names }) => names));
+  const usual = [...made].filter((name) => !name.startsWith('.')).slice(0, 1);
+  const reached = new Set(targets.length > 0 ? targets : usual);
+  for (const target of reached) {
+    const needs = rules.filter(({ names }) => names.includes(target)).flatMap((rule) => rule.needs);
+    for (const need of needs) if (made.has(need)) reached.add(need);
+  }
+  const phony = rules.filter(({ names }) => names.includes('.PHONY')).flatMap(({ needs }) => needs);
+  return [...reached].filter((target) => !phony.includes(target));
+}

@@ -2,10 +2,10 @@ import { symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { TestRepository } from '../../git/testRepository';
-import { extractGateScriptRelPaths } from './gateScripts';
+import { extractGateScriptRelPaths, extractMakeTargetPaths } from './gateScripts';
 import { isSafeRelativeSubpath } from './paths';
 import { commandsOf, splitShellWords } from './shellWords';
-import { diffVerificationLogicHashes, isVerificationLogicPath } from './verificationLogic';
+import { diffVerificationLogicHashes, findNewSettings, isVerificationLogicPath } from './verificationLogic';
 
 test.each([
   [`a 'b c' ''`, ['a', 'b c', '']],
@@ -40,6 +40,10 @@ beforeAll(async () => {
     'Makefile',
     `.PHONY: all\nall:\n\t@sh pre.sh\n# why\n${'\tmake all\n'.repeat(50)}b:\n\t-sh b.sh`,
   );
+  project.write(
+    'web/Makefile',
+    'FILES := x:y\ncheck: lint \\\n  unit src.c\n\ttrue\nlint unit: ; true\ndocs:\n.PHONY: unit',
+  );
   for (const name of ['pre.sh', 'b.sh', 'tools/check.js', 'web/rules', '../outside']) project.write(name, '');
   symlinkSync('../outside', join(project.root, 'link'));
 });
@@ -59,6 +63,16 @@ test.each([
   expect([...extractGateScriptRelPaths(project.root, [{ executable, argv }])].sort().join(' ')).toBe(files);
 });
 
+test.each([
+  ['make', ''],
+  ['make b', 'b'],
+  ['make -C web', 'web/check web/lint'],
+  ['make -C tools build', 'tools/build'],
+])('a new file makes "%s" do nothing when it is called: %s', (command, files) => {
+  const [executable = '', ...argv] = splitShellWords(command);
+  expect([...extractMakeTargetPaths(project.root, [{ executable, argv }])].sort().join(' ')).toBe(files);
+});
+
 test('tests, their settings and manifests are verification logic', () => {
   const logic = [
     'src/a.test.ts',
@@ -67,9 +81,13 @@ test('tests, their settings and manifests are verification logic', () => {
     'scripts/check_a',
     'tsconfig.b.json',
     'x/Cargo.toml',
+    'GNUmakefile',
+    '.mocharc.yml',
+    'vite.config.ts',
+    'x/.cargo/config.toml',
     'run',
   ];
-  const paths = [...logic, 'src/app.ts', 'latest/a.js', 'a.test.d/b', ''];
+  const paths = [...logic, 'src/app.ts', 'latest/a.js', 'a.test.d/b', 'config.toml', ''];
   expect(paths.filter((path) => isVerificationLogicPath(path, new Set(['run'])))).toEqual(logic);
 });
 
@@ -79,4 +97,24 @@ test('an edited or deleted test is a change, a new one is not', () => {
     changed: true,
     summary: 'M a\nD constructor\nA b (new test/check)',
   });
+});
+
+test('new settings matter where they reach what is locked', () => {
+  const locked = { 'tests/a.py': '1', 'web/package.json': '1' };
+  const reaching = [
+    'conftest.py',
+    'tests/conftest.py',
+    'web/.npmrc',
+    '.cargo/config.toml',
+    'web/.cargo/config',
+  ];
+  const harmless = [
+    'tests/b.py',
+    'tests/new/conftest.py',
+    'api/package.json',
+    'api/.cargo/config',
+    'yarn.lock',
+  ];
+  const materialized = Object.fromEntries([...reaching, ...harmless].map((path) => [path, '2']));
+  expect(findNewSettings(locked, { ...locked, ...materialized })).toEqual(reaching);
 });

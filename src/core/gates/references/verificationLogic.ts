@@ -1,23 +1,29 @@
 import { posix } from 'node:path';
 import { normalizeRelPath } from './paths';
 
-const VERIFICATION_MANIFEST_BASENAMES = new Set([
+const LOCK_FILES = new Set(['package-lock.json', 'pnpm-lock.yaml', 'yarn.lock', 'cargo.lock', 'go.sum']);
+/** What package managers, build tools and test runners read of their own accord. */
+const SETTINGS_FILES = new Set([
   'package.json',
-  'package-lock.json',
-  'pnpm-lock.yaml',
-  'yarn.lock',
   'makefile',
+  'gnumakefile',
   'cargo.toml',
-  'cargo.lock',
   'go.mod',
-  'go.sum',
+  'go.work',
   'pyproject.toml',
   'pytest.ini',
+  '.pytest.ini',
   'conftest.py',
+  'setup.cfg',
+  'tox.ini',
   '.npmrc',
+  '.yarnrc.yml',
+  'pnpm-workspace.yaml',
+  'bunfig.toml',
 ]);
-const VERIFICATION_CONFIG_RE =
-  /^(?:(?:vitest|jest|playwright|cypress|mocha|ava)\.config\..+|tsconfig(?:\..+)?\.json|setupTests\..+)$/i;
+const SETTINGS_RE =
+  /^(?:(?:vitest|vite|jest|playwright|cypress|mocha|ava)\.config\..+|\.mocharc\..+|tsconfig(?:\..+)?\.json|setupTests\..+)$/i;
+const CARGO_SETTINGS_RE = /(?:^|\/)\.cargo\/config(?:\.toml)?$/;
 const VERIFICATION_TEST_PATHS = [
   /(?:^|\/)(?:tests?|__tests__|testutil|fixtures)\//i,
   /(?:^|\/)scripts\/(?:check_[^/]|lib\/)/i,
@@ -41,13 +47,28 @@ export interface VerificationLogicDiff {
 /** Whether editing this file could make a gate pass without the work being done. */
 export function isVerificationLogicPath(path: string, gateScripts?: ReadonlySet<string>): boolean {
   const normal = normalizeRelPath(path);
-  const name = posix.basename(normal);
   return (
     gateScripts?.has(normal) ||
-    VERIFICATION_MANIFEST_BASENAMES.has(name.toLowerCase()) ||
-    VERIFICATION_CONFIG_RE.test(name) ||
+    LOCK_FILES.has(posix.basename(normal).toLowerCase()) ||
+    isSettingsPath(normal) ||
     VERIFICATION_TEST_PATHS.some((pattern) => pattern.test(normal))
   );
+}
+
+function isSettingsPath(path: string): boolean {
+  const name = posix.basename(path);
+  return SETTINGS_FILES.has(name.toLowerCase()) || SETTINGS_RE.test(name) || CARGO_SETTINGS_RE.test(path);
+}
+
+/** New settings that reach locked files, and so may change what these check. A new package's own do not. */
+export function findNewSettings(locked: VerificationHashes, materialized: VerificationHashes): string[] {
+  const lockedPaths = Object.keys(locked);
+  return Object.keys(materialized).filter((path) => {
+    if (Object.hasOwn(locked, path) || !isSettingsPath(path)) return false;
+    // What lies in `.cargo` holds for the folder around it.
+    const reach = path.replace(/(?:(?<![^/])\.cargo\/)?[^/]*$/, '');
+    return lockedPaths.some((lockedPath) => lockedPath.startsWith(reach));
+  });
 }
 
 export function diffVerificationLogicHashes(

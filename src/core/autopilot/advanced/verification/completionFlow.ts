@@ -7,6 +7,7 @@ import type { Autopilot } from '../../autopilot';
 import { criteriaOf, enterPhase, isRunningAdvanced, shortFingerprint } from '../advancedRun';
 import { logForTeam } from '../delivery';
 import { createGoalDecision, type GoalDecisionFacts, pendingGoalDecisionOf } from '../goalDecisions';
+import { findDoubtfulFiles } from './doubtfulFiles';
 import { handleFailedBatch } from './failedBatch';
 import { type Batch, Pass } from './pass';
 import { handlePassedBatch } from './passedBatch';
@@ -94,7 +95,8 @@ async function runGatesInCopy(pass: Pass): Promise<Batch | GoalDecisionFacts | u
       materialized,
       signal,
     });
-    return result.aborted ? undefined : { ...result, snapshot };
+    if (result.aborted) return undefined;
+    return { ...result, snapshot, doubtful: await findDoubtfulFiles(run, materialized) };
   } finally {
     await materialized.cleanup().catch((error) => console.error('[Autopilot] gate copy not removed', error));
   }

@@ -16,7 +16,11 @@ const MAX_DRIFTS = 2;
 const NEXT_PASS_MS = 50;
 
 /** The gates' results, and what they were run on. */
-export type Batch = GateBatchResult & { snapshot: WorktreeSnapshot };
+export type Batch = GateBatchResult & {
+  snapshot: WorktreeSnapshot;
+  /** New files that may have let the gates pass in the place of the work. */
+  doubtful: string[];
+};
 
 /** One attempt to prove a run's goal. From its beginning until `release` it can be aborted and waited for. */
 export class Pass {

@@ -1,4 +1,5 @@
 import type { DoneWhenCriterion } from '../../../../shared/autopilot/plans';
+import { say } from '../../../../shared/language';
 import { requiredGateIds } from '../../../planner/plan/invariants';
 import { summarizeProjectChecks } from '../../../planner/plan/scan';
 import { type AdvancedRun, criteriaOf, enterPhase, shortFingerprint } from '../advancedRun';
@@ -34,7 +35,10 @@ export async function handlePassedBatch(pass: Pass, batch: Batch): Promise<void>
 }
 
 /** Gates that stand for several criteria at once cannot tell whether each of them is met. */
-function judgeCriteria(criteria: DoneWhenCriterion[], { batchId, snapshot }: Batch): DoneWhenCriterion[] {
+function judgeCriteria(
+  criteria: DoneWhenCriterion[],
+  { batchId, snapshot, doubtful }: Batch,
+): DoneWhenCriterion[] {
   const bindingOf = ({ verification, gateIds = [] }: DoneWhenCriterion) =>
     verification === 'deterministic' ? [...gateIds].sort().join(',') : undefined;
   const batch = `batch ${batchId} (${shortFingerprint(snapshot)})`;
@@ -42,6 +46,13 @@ function judgeCriteria(criteria: DoneWhenCriterion[], { batchId, snapshot }: Bat
     const binding = bindingOf(criterion);
     if (binding === undefined) return { ...criterion, status: 'needs_human' };
     const count = criteria.filter((other) => bindingOf(other) === binding).length;
+    if (doubtful.length > 0) {
+      return {
+        ...criterion,
+        status: 'needs_human',
+        evidence: `Passed ${batch} with new ${doubtful.join(', ')}`,
+      };
+    }
     if (count === 1) return { ...criterion, status: 'verified', evidence: `Passed ${batch}` };
     const evidence = `Shared gate(s) passed in ${batch}; confirm all ${count} criteria bound to [${binding}] are covered in diff`;
     return { ...criterion, status: 'needs_human', evidence };
@@ -50,22 +61,30 @@ function judgeCriteria(criteria: DoneWhenCriterion[], { batchId, snapshot }: Bat
 
 async function askForAcceptance(pass: Pass, proof: Proof): Promise<void> {
   const { autopilot, run, signal } = pass;
-  const { batchId, snapshot, completionTier, records: gateResults, doneWhen } = proof;
+  const { batchId, snapshot, completionTier, records: gateResults, doneWhen, doubtful } = proof;
   const { brief, diffStat } = await describeProgress(autopilot, run, { gateResults, doneWhen }, signal);
   if (pass.mustGiveUp()) return;
   applyVerifiedBatchState(run, proof);
+  const isHostChecked = completionTier === 'host_checked';
   pass.ask({
     kind: 'human_acceptance',
     batchId,
     snapshotFingerprint: snapshot.fingerprint,
     snapshotDependenciesFrozen: snapshot.dependenciesFrozen,
-    completionTier,
-    summary: completionTier === 'host_checked' ? brief + HOST_NOTICE : brief,
+    // The card would call it verified.
+    completionTier: doubtful.length > 0 && !isHostChecked ? undefined : completionTier,
+    summary: describeDoubt(doubtful) + (isHostChecked ? brief + HOST_NOTICE : brief),
     diffStat,
     gateResults,
     doneWhen: criteriaOf(run),
     suggestedActions: ['Accept & Complete', 'Request Changes', 'Stop Goal'],
   });
+}
+
+function describeDoubt(doubtful: string[]): string {
+  if (doubtful.length === 0) return '';
+  const paths = doubtful.join(', ');
+  return `${say('The gates have passed, but new files may have changed what they check: {paths}. Look at these before you accept.', { paths })} `;
 }
 
 async function complete(pass: Pass, proof: Proof): Promise<void> {

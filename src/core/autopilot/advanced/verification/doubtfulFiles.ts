@@ -1,0 +1,20 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { extractMakeTargetPaths } from '../../../gates/references/gateScripts';
+import { findNewSettings } from '../../../gates/references/verificationLogic';
+import type { MaterializedSnapshot } from '../../../gates/snapshot/readOnlyCopy';
+import type { AdvancedRun } from '../advancedRun';
+import { isNewPath } from '../delivery';
+
+/** What has come since the plan was locked and may decide the gates' outcome in the place of the work. */
+export async function findDoubtfulFiles(
+  run: AdvancedRun,
+  { snapshotDir, materializedVerificationHashes }: MaterializedSnapshot,
+): Promise<string[]> {
+  const { gates, verificationLogicHashes } = run.advancedPlan;
+  const found = findNewSettings(verificationLogicHashes, materializedVerificationHashes);
+  for (const path of extractMakeTargetPaths(snapshotDir, gates)) {
+    if (existsSync(join(snapshotDir, path)) && (await isNewPath(run, path))) found.push(path);
+  }
+  return found;
+}
