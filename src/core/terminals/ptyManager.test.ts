@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
@@ -50,6 +50,22 @@ describe('a shell in a pane', () => {
     const program = await manager.programOf('a');
     manager.write('a', `${program?.emptyLine}echo who""le\r`);
     await shows(window, 'a', /[\r\n]whole\r/);
+  });
+
+  test('tells where it is, as the project is called, and whether a program has its keys', async () => {
+    const { manager, home } = terminals;
+    mkdirSync(join(home, 'disk/project/inner'), { recursive: true });
+    symlinkSync(join(home, 'disk/project'), join(home, 'link'));
+    terminals.create('a');
+    manager.write('a', 'cd disk/project/inner; echo rea""dy\r');
+    await shows(window, 'a', 'ready');
+    expect(await manager.programOf('a', join(home, 'link'))).toMatchObject({
+      isBusy: false,
+      folder: join(home, 'link/inner'),
+    });
+    manager.write('a', 'bash -c "echo as""king; read answer"\r');
+    await shows(window, 'a', 'asking');
+    expect(await manager.programOf('a')).toMatchObject({ runs: 'shell', isBusy: true });
   });
 
   test('that a signal ended is no success', async () => {

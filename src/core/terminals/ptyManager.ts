@@ -14,6 +14,7 @@ import type {
 import { atMostLargestScreen } from '../../shared/terminals/screenLimits';
 import { GOAL_MAX_CHARS } from '../../shared/workspace';
 import type { Desktop } from '../desktop/types';
+import { asProjectNamesIt } from '../git/paths';
 import { AutopilotGoals } from './autopilot/autopilotGoals';
 import type { AutopilotLog } from './autopilot/autopilotLog';
 import { type AutopilotServices, autopilotServices, recordEntry } from './autopilot/autopilotServices';
@@ -41,6 +42,7 @@ import { SessionStarter } from './session/sessionStarter';
 import { BareShellCheck } from './status/bareShell';
 import { HookIntake } from './status/hookIntake';
 import { SessionStatus } from './status/sessionStatus';
+import { shellAtKeys } from './status/shellAtKeys';
 import { StatusEvents } from './status/statusEvents';
 
 /**
@@ -217,16 +219,26 @@ export class PtyManager {
     return session !== undefined;
   }
 
-  /** What would read a line that is typed now. */
-  async programOf(sessionId: string): Promise<TerminalProgram | null> {
+  /** What would read a line that is typed now. Folders are named as the project at `projectPath` names them. */
+  async programOf(sessionId: string, projectPath?: string): Promise<TerminalProgram | null> {
     const session = this.sessions.get(sessionId);
     if (!session) return null;
     await this.bareShells.check(session);
+    const { pid } = session.ptyProcess;
+    const runs = session.status() === 'agent_exited' ? 'shell' : session.agentType;
+    // An agent works where its shell was when it was launched.
+    const reader = runs === 'shell' ? await shellAtKeys(pid) : pid;
+    const folder = await readProcessCwd(reader ?? pid);
     if (!this.sessions.isLive(session) || session.hasExited) return null;
-    const status = session.status();
-    const runs = status === 'agent_exited' ? 'shell' : session.agentType;
-    const emptyLine = runs === 'shell' && process.platform !== 'win32' ? EMPTY_LINE : undefined;
-    return { runs, generation: session.generation, status, acceptsPaste: session.pasteReady(), emptyLine };
+    return {
+      runs,
+      generation: session.generation,
+      status: session.status(),
+      isBusy: reader === undefined,
+      folder: folder && asProjectNamesIt(projectPath || session.cwd)(folder),
+      acceptsPaste: session.pasteReady(),
+      emptyLine: runs === 'shell' && process.platform !== 'win32' ? EMPTY_LINE : undefined,
+    };
   }
 
   /** Answers the prompt on the screen, if it is still the one that the user saw. */

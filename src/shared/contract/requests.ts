@@ -124,8 +124,8 @@ export interface CodingAreaRequests {
   syncSessionTitles(sessions: { id: string; title: string }[]): void;
   createPty(request: PtyCreateRequest): PtyCreateResult;
   respondPermission(sessionId: string, decision: PermissionDecision, promptId?: number): boolean;
-  /** Null for a terminal that has not started, or has ended. */
-  getTerminalProgram(sessionId: string): TerminalProgram | null;
+  /** Null for a terminal that has not started, or has ended. Its folder is named as the project's own path has it. */
+  getTerminalProgram(sessionId: string, projectPath?: string): TerminalProgram | null;
   killPty(sessionId: string): boolean;
   launchAgent(sessionId: string, agentType: AgentType, customArgs?: string): boolean;
   loadWorkspace(): WorkspaceState | null;

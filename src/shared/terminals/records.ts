@@ -43,6 +43,10 @@ export interface TerminalProgram {
   /** Changes with every restart and with every agent that is launched. */
   generation: string;
   status: PtyStatus;
+  /** A pager, an editor or any other program has the shell's keys. */
+  isBusy: boolean;
+  /** Where the shell is now, or was when it launched the agent; undefined where the system does not tell. */
+  folder?: string;
   /** It has asked to be told where a paste begins and ends. */
   acceptsPaste: boolean;
   /** The keys that empty a shell's line, where such are known. */

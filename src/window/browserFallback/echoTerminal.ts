@@ -26,6 +26,7 @@ export function echoTerminal(): EchoMembers {
       runs: 'shell',
       generation: '',
       status: 'waiting_input',
+      isBusy: false,
       acceptsPaste: false,
     }),
     writePty: (sessionId, data) => show(sessionId, data === '\r' ? '\r\n$ ' : data),

@@ -1,6 +1,5 @@
 import type { EnrichedProject, ProjectTargetSpec } from '../../shared/projects/records';
 import { quotePosix } from '../../shared/shellQuoting';
-import type { AgentType } from '../../shared/terminals/records';
 import type { WorkspaceSession } from '../../shared/workspace';
 import { pathSeenFrom } from '../docks/handoff/promptText';
 import { aboutInfoAtom } from '../frame/cells';
@@ -8,6 +7,7 @@ import { inferProjectTypeHelper } from '../frame/sidebar/quickActionList';
 import type { WindowContext } from '../state/context';
 import { boardConnectionAtom } from '../state/projects/polls';
 import { activeProjectAtom, activeTargetAtom } from '../state/projects/projects';
+import type { TypingTarget } from '../state/sessions/typing';
 import { defaultCwdAtom } from '../state/workspace/boot';
 import { resolveDefaultBuildCommand } from './buildCommand';
 import { projectFolderAt, targetFolder } from './folders';
@@ -23,11 +23,13 @@ export class BuildFacts {
   readonly projectFolder: string;
   /** The folder in which the target is built. */
   folder: string;
+  private terminalFolder: string;
 
   constructor(
     private readonly window: WindowContext,
     private readonly session: WorkspaceSession,
   ) {
+    this.terminalFolder = session.cwd;
     const { store } = window;
     this.project = store.get(activeProjectAtom);
     this.target = store.get(activeTargetAtom);
@@ -35,8 +37,9 @@ export class BuildFacts {
     this.folder = targetFolder(this.projectFolder, this.target);
   }
 
-  /** Takes note of what runs in the terminal. */
-  typeFor(runs: AgentType): void {
+  /** Takes note of what runs in the terminal, and where. */
+  typeFor({ runs, folder }: Pick<TypingTarget, 'runs' | 'folder'>): void {
+    this.terminalFolder = folder ?? this.session.cwd;
     const isWindows = this.window.store.get(aboutInfoAtom)?.platformArch.startsWith('win32');
     this.shell = runs === 'shell' ? (isWindows ? 'powershell' : 'posix') : undefined;
   }
@@ -44,14 +47,16 @@ export class BuildFacts {
   /** Moves to the worktree in which the terminal works; false when that is none of this project's. */
   async followTerminal(): Promise<boolean> {
     const overview = await this.window.core.getWorktreeOverview(this.projectFolder).catch(() => undefined);
-    const folder = projectFolderAt(this.session.cwd, this.projectFolder, overview);
+    const folderAt = (place: string) => projectFolderAt(place, this.projectFolder, overview);
+    // A shell that has left the project still belongs to where it was opened.
+    const folder = folderAt(this.terminalFolder) ?? folderAt(this.session.cwd);
     if (folder !== undefined) this.folder = targetFolder(folder, this.target);
     return folder !== undefined;
   }
 
   /** How the terminal finds a file of the project. */
   pathOf(relativePath: string): string {
-    return pathSeenFrom(this.session.cwd, this.projectFolder, relativePath);
+    return pathSeenFrom(this.terminalFolder, this.projectFolder, relativePath);
   }
 
   /** The build command alone, without its folder. */

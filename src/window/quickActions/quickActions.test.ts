@@ -31,6 +31,7 @@ async function press(
   options: {
     lang?: string;
     runs?: AgentType;
+    folder?: string;
     backend?: Record<string, unknown>;
     draft?: Partial<GuiSimulatorDraft>;
     meanwhile?: (projects: Projects) => void;
@@ -41,6 +42,7 @@ async function press(
       getTerminalProgram: () => ({
         runs: options.runs ?? facts.agentType ?? 'shell',
         status: facts.lastStatus,
+        folder: options.folder,
       }),
       getWorktreeOverview: () => {
         options.meanwhile?.(projects);
@@ -75,6 +77,14 @@ test('a build runs in the worktree of the terminal, in a shell and with an agent
   // What runs decides, not what the pane was made for.
   const shellOnly = await press('check-build', { cwd, agentType: 'claude' }, { runs: 'shell' });
   expect(shellOnly.typed[0]?.[1]).toContain(`&& ${build})`);
+});
+
+test.each([
+  ['has moved into a worktree', '/trees/fix/gateway', '/trees/fix/gateway'],
+  ['has left the project', '/tmp', '/work/gateway'],
+])('a build runs where the shell is now; when it %s', async (_, folder, built) => {
+  const { typed } = await press('check-build', { cwd: '/work/gateway' }, { folder });
+  expect(typed[0]?.[1]).toMatch(`(cd '${built}' && `);
 });
 
 test('a build is that of the project whose button was pressed, whatever is chosen meanwhile', async () => {

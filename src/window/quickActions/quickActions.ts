@@ -41,9 +41,9 @@ export class QuickActions {
     if (!session) return;
     this.window.widgets.focus(session.id);
     const facts = new BuildFacts(this.window, session);
-    const terminal = await typingTarget(this.window, session.id);
+    const terminal = await typingTarget(this.window, session.id, facts.projectFolder);
     if (!terminal) return;
-    facts.typeFor(terminal.runs);
+    facts.typeFor(terminal);
     const text = await (action.actionType === 'workbench_debug_fix'
       ? debugFixText(this.window, action, facts, await interfaceFacts())
       : this.textFor(action, facts));

@@ -51,7 +51,7 @@ export function terminalRequests({ terminals, store, audit }: TerminalServices) 
       });
       return typed;
     },
-    getTerminalProgram: (_caller, sessionId) => terminals.programOf(sessionId),
+    getTerminalProgram: (_caller, ...request) => terminals.programOf(...request),
     killPty: ({ persona }, sessionId) => {
       if (typeof sessionId !== 'string' || !sessionId) return false;
       store.acknowledgeSessionClosed(sessionId);

@@ -95,10 +95,10 @@ export function isBareShellCommand(comm: string, args: string): boolean {
   const name = comm.trim().replace(/^-+/, '');
   const baseName = name.slice(name.lastIndexOf('/') + 1).toLowerCase();
   if (!BARE_SHELL_BASENAMES.includes(baseName)) return false;
-  // The start-up file that the application gives to bash is no script to run.
+  // A start-up file, such as the application gives to bash, is no script to run.
   const [, ...words] = args
     .trim()
-    .replace(/ --rcfile .*\.sh(?= )/, '')
+    .replace(/ --(?:rcfile|init-file) (?:.*\.sh(?= )|\S+)/, '')
     .split(/\s+/);
   return words.every(
     (word) => word.startsWith('-') && word !== '--command' && !/^-[A-Za-z]*c[A-Za-z]*$/.test(word),

@@ -76,10 +76,11 @@ async function chooseTerminal(window: WindowContext, announce: Announce) {
   const session = window.store.get(projectTerminalAtom);
   if (!session) return refuse(say('Nothing was typed: open a terminal first.'));
   const { projectPath } = window.store.get(dockProjectAtom);
-  const pathOf = (path: string) => pathSeenFrom(session.cwd, projectPath, path);
   const values = { agent: session.title };
-  const terminal = session.lastStatus === 'exited' ? undefined : await typingTarget(window, session.id);
-  if (!terminal) return refuse(say('Nothing was typed: {agent} has exited.', values));
+  const hasExited = session.lastStatus === 'exited';
+  const terminal = hasExited ? undefined : await typingTarget(window, session.id, projectPath);
+  if (!terminal) return refuse(say('Nothing was typed: {agent} has exited or runs another program.', values));
+  const pathOf = (path: string) => pathSeenFrom(terminal.folder ?? session.cwd, projectPath, path);
   const isShell = terminal.runs === 'shell';
   return {
     id: session.id,
@@ -95,7 +96,12 @@ async function chooseTerminal(window: WindowContext, announce: Announce) {
       if (window.store.get(hasRefusedAtom)) announce('');
       window.store.set(hasRefusedAtom, false);
       if (await terminal.type(line)) return true;
-      refuse(say('Nothing was sent: {agent} asks for a permission, has ended or was restarted.', values));
+      refuse(
+        say(
+          'Nothing was sent: {agent} asks for a permission, runs another program, has ended or was restarted.',
+          values,
+        ),
+      );
       return false;
     },
   };

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { activeSessionIdAtom, layoutModeAtom, sessionsAtom, visiblePaneIdsAtom } from '../cells';
+import { noticeAtom } from '../notice';
 import { Projects, restoredWithoutProjectsAtom } from '../projects/projects';
 import { project, session, testWindow } from '../testWindow';
 import { WorkspaceSaver } from '../workspace/workspaceSaver';
@@ -92,6 +93,7 @@ test.each([
   ['asks for a permission', { status: 'waiting_permission' }],
   ['has been left by its agent', { runs: 'shell' }],
   ['has been restarted', { generation: 'second' }],
+  ['runs another program', { isBusy: true }],
 ])('a typed line is not submitted to a terminal that meanwhile %s', async (_, change) => {
   let program = { runs: 'claude', generation: 'first', status: 'waiting_input' };
   const { window, called } = bench({
@@ -105,6 +107,22 @@ test.each([
   for (const line of ['build', 'tidy up', 'yes']) answers.push(await terminal?.type(line));
   expect(answers).toEqual([true, false, false]);
   expect(called('writePty').map(([, data]) => data)).toEqual(['build', '\r', 'tidy up']);
+});
+
+test('an agent is started by a shell only: another program would take the command for its own', async () => {
+  let program = {};
+  const { sessions, store, called } = bench({ getTerminalProgram: () => program, launchAgent: () => true });
+  for (program of [{ runs: 'shell', isBusy: true }, { runs: 'codex' }]) {
+    store.set(noticeAtom, null);
+    await sessions.handleLaunchAgentInSession('a1', 'claude');
+    expect([called('launchAgent'), store.get(noticeAtom)?.text]).toEqual([
+      [],
+      expect.stringContaining('busy'),
+    ]);
+  }
+  program = { runs: 'shell' };
+  await sessions.handleLaunchAgentInSession('a1', 'claude');
+  expect(called('launchAgent')).toEqual([['a1', 'claude']]);
 });
 
 test.each([

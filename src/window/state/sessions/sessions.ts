@@ -1,4 +1,5 @@
 import { atom } from 'jotai';
+import { t } from '../../../shared/language';
 import type { EnrichedProject } from '../../../shared/projects/records';
 import type { AgentType } from '../../../shared/terminals/records';
 import type { LayoutMode, WorkspaceSession } from '../../../shared/workspace';
@@ -13,6 +14,7 @@ import {
   workbenchViewAtom,
 } from '../cells';
 import type { WindowContext } from '../context';
+import { showNotice } from '../notice';
 import {
   activeProjectAtom,
   activeProjectIdAtom,
@@ -32,6 +34,7 @@ import {
 } from './panes';
 import { activeProjectSessionsAtom, effectiveVisibleIdsAtom, sessionsOfProject } from './sessionLists';
 import { doesProjectMatchPersona, projectOfFolder, resolveSessionProjectId } from './sessionProject';
+import { typingTarget } from './typing';
 
 export interface SessionRequest {
   title: string;
@@ -242,6 +245,9 @@ export class Sessions {
 
   /** Types the agent's command into the live shell. */
   async handleLaunchAgentInSession(sessionId: string, agentType: AgentType): Promise<void> {
+    const terminal = await typingTarget(this.window, sessionId);
+    if (terminal && terminal.runs !== 'shell') showNotice(this.window.store, t('terminal.notTyped'));
+    if (terminal?.runs !== 'shell') return;
     const launched = await this.window.core.launchAgent(sessionId, agentType).catch(() => false);
     if (launched) this.update(sessionId, { agentType });
   }

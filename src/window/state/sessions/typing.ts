@@ -12,21 +12,28 @@ const ENTER_DELAY_MS = 250;
 export interface TypingTarget {
   /** What reads the keys. A prompt is for an agent alone: a shell would run parts of it. */
   runs: AgentType;
+  /** Where the shell or the agent works now; undefined where the system does not tell. */
+  folder: string | undefined;
   /**
    * Types, and submits the line a moment later unless the user is to do so. A terminal that was closed, restarted,
-   * left by its agent or asks for a permission meanwhile gets nothing: the user is told, and the answer is false.
+   * left by its agent, asks for a permission or runs another program meanwhile gets nothing: the user is told, and
+   * the answer is false.
    */
   type(text: string, submits?: boolean): Promise<boolean>;
 }
 
-/** The way of every text that the window types: asks the core what runs there. Says so when nothing does. */
+/**
+ * The way of every text that the window types: asks the core what runs there. Says so when that is nothing, or a
+ * program that would take the text for something else.
+ */
 export async function typingTarget(
   { core, store }: WindowContext,
   sessionId: string,
+  projectPath?: string,
 ): Promise<TypingTarget | undefined> {
-  const ask = () => core.getTerminalProgram(sessionId).catch(() => null);
+  const ask = () => core.getTerminalProgram(sessionId, projectPath).catch(() => null);
   const chosen = await ask();
-  if (!chosen) {
+  if (!chosen || chosen.isBusy) {
     showNotice(store, t('terminal.notTyped'));
     return undefined;
   }
@@ -35,6 +42,7 @@ export async function typingTarget(
     const isStillMeant =
       now?.generation === chosen.generation &&
       now.runs === chosen.runs &&
+      !now.isBusy &&
       now.status !== 'waiting_permission';
     if (isStillMeant) core.writePty(sessionId, keys);
     else showNotice(store, refusal);
@@ -42,6 +50,7 @@ export async function typingTarget(
   };
   return {
     runs: chosen.runs,
+    folder: chosen.folder,
     type: async (text, submits = true) => {
       // A command must not join what stands on the shell's line already.
       const line = submits ? (chosen.emptyLine ?? '') + text : text;
