@@ -1,10 +1,6 @@
 import type { AgentType } from '../../../shared/terminals/records';
-import {
-  type InputBox,
-  isBoxRule,
-  readInputBox,
-  withoutSpace,
-} from '../../terminals/monitor/screen/composer';
+import { type InputBox, readInputBox, withoutSpace } from '../../terminals/monitor/screen/composer';
+import { findInputFrame } from '../../terminals/monitor/screen/inputFrame';
 import { isFooterOrRuleLine } from '../../terminals/monitor/screen/screenState';
 import { contentRows, type Rows, trimRows } from './excerpts';
 
@@ -22,8 +18,7 @@ export function findIdleComposerIndex(rows: Rows): number {
 
 /** The first row of the input box, with or without a draft and whatever its footer says; else -1. */
 export function findInputBoxIndex(rows: Rows): number {
-  const bottom = rows.findLastIndex(isBoxRule);
-  const top = rows.slice(0, Math.max(0, bottom)).findLastIndex(isBoxRule);
+  const { top, bottom } = findInputFrame(rows) ?? { top: -1, bottom: rows.length };
   const mark = rows.findLastIndex((row) => PROMPT_MARK_RE.test(row));
   const hasShortFooter = contentRows(rows.slice(bottom + 1)).length <= MAX_FOOTER_ROWS;
   if (top >= 0 && mark < bottom && (mark === top + 1 || hasShortFooter)) return top;

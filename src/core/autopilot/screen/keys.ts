@@ -1,3 +1,4 @@
+import { rowsBelowInputBox } from '../../terminals/monitor/screen/inputFrame';
 import { type Rows, trimRows } from './excerpts';
 import { allowsForGood, findMenu, type MenuOption, numberedOption } from './menu';
 
@@ -93,7 +94,8 @@ function entersBlindly(tokens: readonly string[], options: readonly MenuOption[]
 
 export function wouldSelectDeny(rows: Rows, tokens: readonly string[]): boolean {
   const options = optionsOf(rows);
-  if (options.length === 0 && !PROMPT_CUE_RE.test(trimRows(rows).slice(-MENU_ROWS).join('\n'))) return false;
+  const bottom = trimRows(rowsBelowInputBox(rows)).slice(-MENU_ROWS);
+  if (options.length === 0 && !PROMPT_CUE_RE.test(bottom.join('\n'))) return false;
   const escapes = (tokens.includes('Escape') || tokens.includes('Esc')) && !tokens.includes('Enter');
   // Only the label: what describes an option may well say "no server".
   const picksNo = pickedBy(tokens, options).some(({ label }) => DENY_OPTION_RE.test(label));
@@ -102,7 +104,7 @@ export function wouldSelectDeny(rows: Rows, tokens: readonly string[]): boolean 
 
 /** Where no cursor tells the menu, every numbered row near the bottom may be an option. */
 function optionsOf(rows: Rows): MenuOption[] {
-  const screen = trimRows(rows);
+  const screen = trimRows(rowsBelowInputBox(rows));
   const bottom = screen.slice(-MENU_ROWS);
   return findMenu(screen)?.options ?? bottom.flatMap((_, row) => numberedOption(bottom, row) ?? []);
 }

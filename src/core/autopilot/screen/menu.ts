@@ -1,4 +1,5 @@
 import { detectYesNoPrompt, findCursorMenu } from '../../terminals/monitor/prompts/screenPrompts';
+import { endOfInputBox } from '../../terminals/monitor/screen/inputFrame';
 import { contentRows, type Rows } from './excerpts';
 
 export interface MenuOption {
@@ -35,7 +36,8 @@ const MAX_FOOTER_ROWS = 3;
 export function findMenu(rows: Rows): Menu | undefined {
   const [numbered, plain] = [numberedMenu(rows), plainMenu(rows)];
   const menu = plain && plain.row > (numbered?.row ?? -1) ? plain : numbered;
-  return menu && !isLeftBehind(rows.slice(menu.end)) ? menu : undefined;
+  const isOpen = menu && menu.row >= endOfInputBox(rows) && !isLeftBehind(rows.slice(menu.end));
+  return isOpen ? menu : undefined;
 }
 
 /** Whether the agent would stop asking after this choice. */

@@ -1,3 +1,4 @@
+import { rowsBelowInputBox } from '../../terminals/monitor/screen/inputFrame';
 import { isFooterOrRuleLine } from '../../terminals/monitor/screen/screenState';
 import { type Rows, trimRows } from './excerpts';
 import { findIdleComposerIndex } from './inputBox';
@@ -45,7 +46,7 @@ export function detectHumanRequiredQuestion(text: string, level: number): string
 }
 
 export function isInteractiveMenuOrPermissionAttention(rows: Rows, promptQuestion?: string | null): boolean {
-  const bottom = trimRows(rows).slice(-MENU_ROWS).join('\n');
+  const bottom = trimRows(rowsBelowInputBox(rows)).slice(-MENU_ROWS).join('\n');
   return Boolean(promptQuestion) || MENU_SIGNS.some((sign) => sign.test(bottom));
 }
 

@@ -15,7 +15,11 @@ import {
   requestHardStop,
   requestSignature,
 } from './permissionRequest';
-import { asksForSecret, detectHumanRequiredQuestion } from './questions';
+import {
+  asksForSecret,
+  detectHumanRequiredQuestion,
+  isInteractiveMenuOrPermissionAttention,
+} from './questions';
 import { answersTooSimilar, sanitizeModelText } from './text';
 import {
   extractConciseTurnReply,
@@ -149,6 +153,14 @@ describe('keys', () => {
     const [rows, tokens] = [await dialog(name), keys.split(' ')];
     expect(wouldSelectPermanentAllow(rows, tokens)).toBe(meaning === 'for good');
     expect(wouldSelectDeny(rows, tokens)).toBe(meaning === 'no');
+  });
+
+  test('a menu that a reply quotes above the input box takes none', () => {
+    const quoted = [...MENU, '   3. No, always allow', ' Esc to cancel'];
+    for (const [rows, asks] of [[quoted, true] as const, [[...quoted, ...box('1')], false] as const]) {
+      expect(isInteractiveMenuOrPermissionAttention(rows)).toBe(asks);
+      expect(wouldSelectDeny(rows, ['2'])).toBe(asks);
+    }
   });
 
   test('an approval can itself be one for good', async () => {

@@ -1,4 +1,5 @@
 import type { UserDecision } from '../../../../shared/autopilot/decisions';
+import { rowsBelowInputBox } from '../../../terminals/monitor/screen/inputFrame';
 import type { Autopilot, Terminal } from '../../autopilot';
 import { syncSession } from '../../context/sharedContext';
 import { createUserDecision } from '../../runs/decisions';
@@ -102,7 +103,9 @@ async function executeAttentionReview(
   const snapshot = session.snapshot(QUESTION_MAX_ROWS);
   const screenSig = signature(snapshot.rows);
   if (!screenSig) return;
-  const isTrustPrompt = TRUST_RE.test(trimRows(snapshot.rows).slice(-TRUST_ROWS).join('\n'));
+  const isTrustPrompt = TRUST_RE.test(
+    trimRows(rowsBelowInputBox(snapshot.rows)).slice(-TRUST_ROWS).join('\n'),
+  );
   const review: AttentionReview = {
     ...openReview(hold, dialogDetail(snapshot.rows)),
     snippet,

@@ -1,3 +1,4 @@
+import { rowsBelowInputBox } from '../screen/inputFrame';
 import { looksLikeDialog, tailSignature } from '../screen/screenState';
 import type { AttentionAdvisor } from './attentionAdvisor';
 
@@ -18,8 +19,8 @@ export class AttentionGate {
 
   /** The screen, when the model says that it waits for an answer. */
   async ask(rows: readonly string[], now: number): Promise<FlaggedScreen | undefined> {
-    if (this.advisorBusy || now - this.lastAdvisorAt < ADVISOR_MIN_INTERVAL_MS || !looksLikeDialog(rows))
-      return undefined;
+    const mayAsk = looksLikeDialog(rowsBelowInputBox(rows));
+    if (this.advisorBusy || now - this.lastAdvisorAt < ADVISOR_MIN_INTERVAL_MS || !mayAsk) return undefined;
     const signature = tailSignature(rows);
     if (signature === this.lastAdvisedSignature) return undefined;
     this.advisorBusy = true;

@@ -1,4 +1,5 @@
 import type { PermissionDecision } from '../../../../shared/terminals/records';
+import { rowsBelowInputBox } from '../screen/inputFrame';
 
 /** A question on the screen whose answer keys are known. */
 export interface PermissionPrompt {
@@ -13,7 +14,8 @@ export interface PermissionPrompt {
 }
 
 export function detectPermissionPrompt(rows: readonly string[]): PermissionPrompt | undefined {
-  return detectMenuPrompt(rows) ?? detectCursorPrompt(rows) ?? detectYesNoPrompt(rows);
+  const dialog = rowsBelowInputBox(rows);
+  return detectMenuPrompt(dialog) ?? detectCursorPrompt(dialog) ?? detectYesNoPrompt(dialog);
 }
 
 export function permissionKeys(prompt: PermissionPrompt, decision: PermissionDecision): string {

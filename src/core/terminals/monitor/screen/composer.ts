@@ -1,4 +1,5 @@
 import type { AgentType } from '../../../../shared/terminals/records';
+import { findInputFrame, isBoxRule } from './inputFrame';
 import { isFooterOrRuleLine, type ScreenState } from './screenState';
 
 /** The lowest row with content, when it is an agent's input line. */
@@ -64,11 +65,6 @@ export function withoutSpace(text: string): string {
   return text.replace(/\s+/g, '');
 }
 
-/** The rule of a box that has scrolled tells how many rows are hidden. */
-export function isBoxRule(row: string): boolean {
-  return /^[─━═]{3,}(?: [↑↓] \d+ more(?: [─━═]*)?)?$/u.test(row.trim());
-}
-
 /** The tools show a long paste as "[Pasted text #1 +8 lines]", "[Pasted Content 1234 chars]" or "[paste #1 +40 lines]". */
 export function hasPasteNote(composer: string): boolean {
   return /\[paste(?:d(?:text|content))?#?\d+[^\]]*\]/i.test(composer);
@@ -81,11 +77,10 @@ interface BoxRows {
   isScrolled: boolean;
 }
 
-/** Between the two lowest rules. */
 function framedInput(rows: readonly string[]): BoxRows | undefined {
-  const end = rows.findLastIndex(isBoxRule);
-  const top = rows.slice(0, Math.max(0, end)).findLastIndex(isBoxRule);
-  return top < 0 ? undefined : { start: top + 1, end, isScrolled: rows[top]?.includes('↑') === true };
+  const frame = findInputFrame(rows);
+  const isScrolled = rows[frame?.top ?? -1]?.includes('↑') === true;
+  return frame && { start: frame.top + 1, end: frame.bottom, isScrolled };
 }
 
 /**

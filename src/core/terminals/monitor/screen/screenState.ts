@@ -1,5 +1,6 @@
 import type { AgentType } from '../../../../shared/terminals/records';
 import { IDLE_COMPOSER_RE } from '../prompts/screenPrompts';
+import { rowsBelowInputBox } from './inputFrame';
 
 export type ScreenState = 'needs_attention' | 'running' | 'waiting_input';
 
@@ -17,9 +18,10 @@ export function hasInteractiveProfile(agentType: AgentType): boolean {
 /** What the screen alone says about the agent; nothing when it does not tell. */
 export function agentScreenState(agentType: AgentType, rows: readonly string[]): ScreenState | undefined {
   const lines = contentLines(rows);
-  const tail = lines.slice(-TAIL_LINES);
+  const tail = contentLines(rowsBelowInputBox(rows)).slice(-TAIL_LINES);
   const waitsForKey = tail.slice(-2).some((line) => KEY_HINT_RE.test(line));
-  if (isTrustDialog(tail) || isOptionMenu(tail) || waitsForKey) return 'needs_attention';
+  const isDialog = isTrustDialog(tail) || isOptionMenu(tail) || waitsForKey;
+  if (isDialog || (agentType === 'claude' && isClaudeQuestion(tail.slice(-12)))) return 'needs_attention';
   switch (agentType) {
     case 'claude':
       return claudeScreenState(lines);
@@ -84,7 +86,6 @@ const MAX_FOOTER_LINES = 7;
 const LINES_ABOVE_FRAME = 12;
 
 function claudeScreenState(lines: readonly string[]): ScreenState | undefined {
-  if (isClaudeQuestion(lines.slice(-12))) return 'needs_attention';
   const frame = claudeInputFrame(lines);
   if (!frame) return DIALOG_FOOTER_RE.test(lines.at(-1) ?? '') ? 'needs_attention' : undefined;
   if (INTERRUPT_HINT_RE.test(frame.footer)) return 'running';
