@@ -72,7 +72,7 @@ export async function inject_into_project(
     if (isExisting || project.preservesSources) {
       await ignoreInExistingProject(folder);
     } else {
-      await writeStarters(project, report);
+      await writeStarters(project, build.mode, report);
       await ignoreInNewProject(folder);
     }
   }

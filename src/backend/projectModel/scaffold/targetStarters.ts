@@ -16,7 +16,7 @@ export async function startersOfTarget(
   if (lang === 'ts-node-cli')
     return readStarterFolder(join(backendState.ROOT, 'resources/starters/node-cli'));
   // A Makefile would build the program under the name that it has in a project of its own.
-  const { Makefile: _, ...files } = starterFiles(lang, desktop);
+  const { Makefile: _, ...files } = starterFiles(lang, desktop, mode);
   if (lang === 'go' || lang === 'go-api') {
     const isService = lang === 'go-api' || mode === 'service';
     const main = isService ? buildGoApiStarterMain(id) : (files['main.go'] ?? '');

@@ -9,6 +9,7 @@ export { default as STARTER_GO_MAKEFILE } from '../../../../resources/starters/b
 export { default as STARTER_MAIN_GO } from '../../../../resources/starters/board-go/main.go?raw';
 export { default as STARTER_CARGO_TOML } from '../../../../resources/starters/board-rust/Cargo.toml?raw';
 export { default as STARTER_MAIN_RS } from '../../../../resources/starters/board-rust/src/main.rs?raw';
+export { default as SERVICE_MAIN_C } from '../../../../resources/starters/c-service/src/main.c?raw';
 export { default as DESKTOP_STARTER_C_MAKEFILE } from '../../../../resources/starters/desktop-c/Makefile?raw';
 export { default as DESKTOP_STARTER_MAIN_C } from '../../../../resources/starters/desktop-c/src/main.c?raw';
 export { default as DESKTOP_STARTER_CPP_MAKEFILE } from '../../../../resources/starters/desktop-cpp/Makefile?raw';
@@ -43,6 +44,7 @@ export { default as DESKTOP_TS_REACT_WEB_APP_TSX } from '../../../../resources/s
 export { default as DESKTOP_TS_CONFIG } from '../../../../resources/starters/react-web/tsconfig.json?raw';
 export { default as DESKTOP_RUST_EGUI_CARGO_TOML } from '../../../../resources/starters/rust-egui/Cargo.toml?raw';
 export { default as DESKTOP_RUST_EGUI_MAIN_RS } from '../../../../resources/starters/rust-egui/src/main.rs?raw';
+export { default as SERVICE_MAIN_RS } from '../../../../resources/starters/rust-service/src/main.rs?raw';
 export { default as DESKTOP_RUST_TAURI_CARGO_TOML } from '../../../../resources/starters/rust-tauri/Cargo.toml?raw';
 export { default as DESKTOP_RUST_TAURI_MAIN_RS } from '../../../../resources/starters/rust-tauri/src/main.rs?raw';
 export { default as DESKTOP_RUST_TAURI_CONF_JSON } from '../../../../resources/starters/rust-tauri/tauri.conf.json?raw';

@@ -1,13 +1,15 @@
+import { buildGoApiStarterMain } from '../scaffold/goApiStarter';
 import * as source from './sources';
 
 /** Paths in the project and the texts that they begin with. */
 export type StarterFiles = Readonly<Record<string, string>>;
 
 /** The first files of a stack, for programs that run on this computer or on the board. None for other stacks. */
-export function starterFiles(lang: string, desktop: boolean): StarterFiles {
+export function starterFiles(lang: string, desktop: boolean, mode: string): StarterFiles {
   if (Object.hasOwn(OF_ONE_KIND, lang)) return OF_ONE_KIND[lang] ?? {};
   const native = Object.hasOwn(NATIVE, lang) ? NATIVE[lang] : undefined;
-  return native?.[desktop ? 'desktop' : 'board'] ?? {};
+  const onBoard = mode === 'service' ? 'boardService' : 'board';
+  return native?.[desktop ? 'desktop' : onBoard] ?? {};
 }
 
 /** Whether the stack's files belong together so closely that none of another stack may stand among them. */
@@ -23,6 +25,7 @@ export function isUntouchedStarter(path: string, text: string): boolean {
 const RUST = {
   desktop: { 'Cargo.toml': source.DESKTOP_STARTER_CARGO_TOML, 'src/main.rs': source.DESKTOP_STARTER_MAIN_RS },
   board: { 'Cargo.toml': source.STARTER_CARGO_TOML, 'src/main.rs': source.STARTER_MAIN_RS },
+  boardService: { 'Cargo.toml': source.STARTER_CARGO_TOML, 'src/main.rs': source.SERVICE_MAIN_RS },
 };
 
 const GO = {
@@ -36,9 +39,15 @@ const GO = {
     'main.go': source.STARTER_MAIN_GO,
     Makefile: source.STARTER_GO_MAKEFILE,
   },
+  boardService: {
+    'go.mod': source.STARTER_GO_MOD,
+    'main.go': buildGoApiStarterMain('am64x-app'),
+    Makefile: source.STARTER_GO_MAKEFILE,
+  },
 };
 
-const NATIVE: Readonly<Record<string, Record<'desktop' | 'board', StarterFiles>>> = {
+/** A deploy takes a service away again that ends by itself, as the first program for the board does. */
+const NATIVE: Readonly<Record<string, Record<'desktop' | 'board' | 'boardService', StarterFiles>>> = {
   rust: RUST,
   'rust-api': RUST,
   go: GO,
@@ -46,6 +55,7 @@ const NATIVE: Readonly<Record<string, Record<'desktop' | 'board', StarterFiles>>
   c: {
     desktop: { 'src/main.c': source.DESKTOP_STARTER_MAIN_C, Makefile: source.DESKTOP_STARTER_C_MAKEFILE },
     board: { 'src/main.c': source.STARTER_MAIN_C, Makefile: source.STARTER_C_MAKEFILE },
+    boardService: { 'src/main.c': source.SERVICE_MAIN_C, Makefile: source.STARTER_C_MAKEFILE },
   },
   cpp: {
     desktop: {
@@ -53,6 +63,8 @@ const NATIVE: Readonly<Record<string, Record<'desktop' | 'board', StarterFiles>>
       Makefile: source.DESKTOP_STARTER_CPP_MAKEFILE,
     },
     board: { 'src/main.cpp': source.STARTER_MAIN_CPP, Makefile: source.STARTER_CPP_MAKEFILE },
+    // It compiles as C++ too.
+    boardService: { 'src/main.cpp': source.SERVICE_MAIN_C, Makefile: source.STARTER_CPP_MAKEFILE },
   },
 };
 
@@ -111,5 +123,5 @@ const OF_ONE_KIND: Readonly<Record<string, StarterFiles>> = {
 
 const ALL_STARTERS: readonly StarterFiles[] = [
   ...Object.values(OF_ONE_KIND),
-  ...Object.values(NATIVE).flatMap(({ desktop, board }) => [desktop, board]),
+  ...Object.values(NATIVE).flatMap(Object.values<StarterFiles>),
 ];

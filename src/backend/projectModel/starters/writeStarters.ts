@@ -16,7 +16,11 @@ import { isOfOneKind, isUntouchedStarter, starterFiles } from './stackStarters';
  * those with which it once began and, for stacks whose files only work together, the user's too. All are kept in the
  * project's archive.
  */
-export async function writeStarters(project: HarnessProject, report: InjectionReport): Promise<void> {
+export async function writeStarters(
+  project: HarnessProject,
+  mode: string,
+  report: InjectionReport,
+): Promise<void> {
   const { folder, lang, desktop, stack_config, regenerates: changesStack } = project;
   const stamp = uniqueNanoStamp();
   const setAside = async (path: string, file: string, mayGo: (text: string) => boolean) => {
@@ -34,7 +38,7 @@ export async function writeStarters(project: HarnessProject, report: InjectionRe
     await scaffold(folder, stack_config, lang, join(backendState.ROOT, 'resources/starters'));
     return;
   }
-  for (const [path, text] of Object.entries(starterFiles(lang, desktop))) {
+  for (const [path, text] of Object.entries(starterFiles(lang, desktop, mode))) {
     const file = projectFile(folder, path);
     report.add(path, file ? undefined : LINK_LEAVES_PROJECT);
     if (!file) continue;
