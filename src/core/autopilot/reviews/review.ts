@@ -87,7 +87,7 @@ export function mayAnswer(hold: Hold): boolean {
     answerLimit(hold) > 0 &&
     autopilot.states.get(session.id) === s &&
     !s.busy &&
-    !s.typedSinceWork &&
+    !s.isLeftToUser(session) &&
     session.canOperateTerminal() &&
     !hasPendingDecisionForSession(autopilot, session.id)
   );

@@ -73,7 +73,7 @@ function launchPermissionReview(autopilot: Autopilot, session: Terminal, wanted:
 function launchScreenReview(autopilot: Autopilot, session: Terminal, wanted: WantedReview): void {
   const s = autopilot.state(session.id);
   const remainingMs = s.retry.remainingMs();
-  const mayAct = remainingMs === 0 && session.canOperateTerminal() && !s.typedSinceWork;
+  const mayAct = remainingMs === 0 && session.canOperateTerminal() && !s.isLeftToUser(session);
   if (mayAct && (wanted.reviewKind === 'attention' || session.status() === 'needs_attention')) {
     void autopilot.flows.reviewAttention(session, s, '');
   } else if (mayAct && isIdle(session)) {

@@ -92,7 +92,7 @@ function wake(autopilot: Autopilot, run: GoalRun, { sessionId, state }: GoalPart
   if (hasPendingDecisionForSession(autopilot, sessionId)) return false;
   const s = autopilot.state(sessionId);
   const isQueued = activeClarificationForTarget(autopilot, sessionId)?.status === 'queued';
-  const canBeAsked = isQueued && isIdle(session) && session.canOperateTerminal() && !s.typedSinceWork;
+  const canBeAsked = isQueued && isIdle(session) && session.canOperateTerminal() && !s.isLeftToUser(session);
   const review = reviewDue(autopilot, session);
   if (!canBeAsked && !review) return false;
   s.waitingForPeer = false;
@@ -113,7 +113,8 @@ export function reviewDue(autopilot: Autopilot, session: Terminal): (() => Promi
   const question =
     status === 'waiting_permission' && session.canAnswerPermission() && session.promptQuestion();
   if (question) return () => flows.reviewPermission(session, s, question);
-  if (!session.canOperateTerminal() || s.typedSinceWork || s.busy || s.steeringQueued) return undefined;
+  if (!session.canOperateTerminal() || s.isLeftToUser(session) || s.busy || s.steeringQueued)
+    return undefined;
   if (status === 'needs_attention') return () => flows.reviewAttention(session, s, '');
   return isIdle(session) ? () => flows.reviewTurnEnd(session, s, 'periodic_check') : undefined;
 }

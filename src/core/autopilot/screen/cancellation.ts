@@ -3,8 +3,13 @@ import { contentRows, type Rows } from './excerpts';
 import { rowsAboveInputBox } from './turn';
 
 const CANCELLATION_ROWS = 20;
-const CANCELLATION_RE =
-  /Interrupted\s*[·•]\s*What should Claude do instead\?|Operation cancelled by user|Request interrupted|Aborted by user|^\s*[⎿∷]\s+Interrupted ·|^\s*■ Conversation interrupted/iu;
+/** Rows that the tools draw. In the middle of a sentence, and behind the bullet of a reply, these are words of the agent. */
+const CANCELLATION_RES = [
+  /^\s*[⎿∷]\s+Interrupted ·/iu,
+  /^\s*Interrupted\s*[·•]\s*What should Claude do instead\?$/iu,
+  /^\s*■ Conversation interrupted/iu,
+  /^\s*[[⎿∷■✗]?\s*(?:Operation cancelled by user|Request interrupted(?: by user(?: for tool use)?)?|Aborted by user)[\].!]*$/iu,
+];
 /** pi marks no prompts: only as the last row is this known to be of the latest turn. */
 const PI_CANCELLATION_RE = /^\s*Operation aborted$/;
 const SUBMITTED_PROMPT_RE = /^[❯›>]\s+[^\s/]/u;
@@ -18,7 +23,8 @@ export function cancellationSignature(rows: Rows): string {
   const prompt = said.findLastIndex((row) => SUBMITTED_PROMPT_RE.test(row));
   const cancels = (row: string, index: number) =>
     index > prompt &&
-    (CANCELLATION_RE.test(row) || (index === said.length - 1 && PI_CANCELLATION_RE.test(row)));
+    (CANCELLATION_RES.some((drawn) => drawn.test(row)) ||
+      (index === said.length - 1 && PI_CANCELLATION_RE.test(row)));
   const first = said.findIndex(cancels);
   return first < 0 ? '' : [said[prompt] ?? said[first - 1] ?? '', ...said.filter(cancels)].join('\n');
 }
@@ -27,13 +33,16 @@ export function isCancellationVisible(rows: Rows): boolean {
   return cancellationSignature(rows) !== '';
 }
 
-/** Whether the user has stopped the latest turn, and has not gone on with the run since. */
+/**
+ * Whether the user has stopped the latest turn, and has not gone on with the run since. Without a key of theirs a reply
+ * only reads like it: a long one can begin a row with these words.
+ */
 export function hasActiveCancellation(
   rows: Rows,
-  s: Pick<SessionSteeringState, 'ignoreCancellationScreenSig' | 'deniedSinceSubmit'>,
+  s: Pick<SessionSteeringState, 'ignoreCancellationScreenSig' | 'deniedSinceSubmit' | 'untouchedSinceText'>,
 ): boolean {
   const signature = cancellationSignature(rows);
   if (signature === '') s.ignoreCancellationScreenSig = undefined;
-  else if (s.deniedSinceSubmit) s.ignoreCancellationScreenSig = signature;
+  else if (s.deniedSinceSubmit || s.untouchedSinceText) s.ignoreCancellationScreenSig = signature;
   return signature !== '' && signature !== s.ignoreCancellationScreenSig;
 }

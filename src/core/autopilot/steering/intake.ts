@@ -52,7 +52,7 @@ export function onStatus(
       s.noteWork();
       return false;
     case 'waiting_permission': {
-      const isUsers = s.typedSinceWork && isReviewedRequest(s, session, snippet);
+      const isUsers = s.isLeftToUser(session) && isReviewedRequest(s, session, snippet);
       s.noteWork();
       s.lastAttentionSig = '';
       return isNewAlert && !isUsers && beginPermissionReview(autopilot, session, snippet);
@@ -160,7 +160,7 @@ function beginPermissionReview(autopilot: Autopilot, session: Terminal, question
 
 function scheduleAttentionReview(autopilot: Autopilot, session: Terminal, snippet: string): void {
   const s = autopilot.state(session.id);
-  if (!isSteered(autopilot, session) || !session.canOperateTerminal() || s.typedSinceWork) return;
+  if (!isSteered(autopilot, session) || !session.canOperateTerminal() || s.isLeftToUser(session)) return;
   if (hasPendingDecisionForSession(autopilot, session.id)) return;
   s.startTimer('timer', Math.min(ATTENTION_SETTLE_MS, autopilot.times.settleMs), () => {
     void autopilot.flows.reviewAttention(session, s, snippet);

@@ -1,4 +1,13 @@
+import type { PtyStatus } from '../../../shared/terminals/records';
 import { RetryDelay } from './retryDelay';
+
+const KEY_HOLD_MS = 3000;
+
+/**
+ * How long a key of the user keeps the Autopilot out, besides the draft that it may leave: for a moment, as long as the
+ * dialog stands that it went into, or until the agent works again.
+ */
+export type KeyHold = 'moment' | 'dialog' | 'rest';
 
 /** What the Autopilot remembers of one terminal while it steers. Never stored. */
 export class SessionSteeringState {
@@ -18,8 +27,11 @@ export class SessionSteeringState {
   deniedSinceSubmit = false;
 
   // What the user has done
-  /** The Autopilot leaves the terminal alone until the agent works again. */
-  typedSinceWork = false;
+  /** Their last key since the agent last worked. */
+  usersKey: { at: number; hold: KeyHold } | undefined;
+  /** They have pressed no key since the Autopilot last submitted a text, or the run began: nobody has stopped a turn. */
+  untouchedSinceText = false;
+  /** That key has given the agent something to do. */
   lastUserInputSubmitted = false;
   lastUserInputWorkSeq = 0;
 
@@ -75,18 +87,27 @@ export class SessionSteeringState {
   healthCheckInFlight = false;
   consecutiveStalledChecks = 0;
 
+  /** The Autopilot leaves the terminal alone after a key of the user. */
+  isLeftToUser(session: { rawStatus(): PtyStatus }): boolean {
+    if (!this.usersKey) return false;
+    const { at, hold } = this.usersKey;
+    const isInDialog = hold === 'dialog' && session.rawStatus() === 'needs_attention';
+    return hold === 'rest' || isInDialog || Date.now() - at < KEY_HOLD_MS;
+  }
+
   /** The agent works, or asks for a permission. */
   noteWork(): void {
     this.sawWork = true;
-    this.typedSinceWork = false;
+    this.usersKey = undefined;
     this.lastUserInputSubmitted = false;
     this.clearTimers('timer');
   }
 
   /** The user has pressed a key: all that was under way is called off, and the budgets begin anew. */
-  yieldToUser(workSeq: number): void {
+  yieldToUser(workSeq: number, hold: KeyHold): void {
     this.inputSeq += 1;
-    this.typedSinceWork = true;
+    this.usersKey = { at: Date.now(), hold: this.usersKey?.hold === 'rest' ? 'rest' : hold };
+    this.untouchedSinceText = false;
     this.lastUserInputSubmitted = false;
     this.lastUserInputWorkSeq = workSeq;
     this.waitingForPeer = false;
@@ -117,6 +138,7 @@ export class SessionSteeringState {
     this.renewBudgets();
     this.forgetReviews();
     this.sawWork = isWorking;
+    this.untouchedSinceText = true;
     this.lastTurnReply = undefined;
     this.consecutiveAutoDenies = 0;
     this.lastReviewedWorkSeq = -1;
@@ -131,7 +153,7 @@ export class SessionSteeringState {
   renewBudgets(): void {
     this.clearTimers('confirmTimer');
     this.retry.reset();
-    this.typedSinceWork = false;
+    this.usersKey = undefined;
     this.lastAnswer = '';
     this.answers = 0;
     this.goalSteps = 0;
@@ -144,7 +166,7 @@ export class SessionSteeringState {
   noteUserInstruction(): void {
     this.retry.reset();
     this.workObservedSinceAction = false;
-    this.typedSinceWork = false;
+    this.usersKey = undefined;
     this.lastQuestionSig = '';
     this.answers = 0;
     this.consecutiveNoProgress = 0;

@@ -76,9 +76,9 @@ function steer(autopilot: Autopilot, session: Terminal): void {
     checkHealthWhenDue(autopilot, session, run, 'running');
   } else if (status === 'waiting_permission') {
     reviewNewPermission(autopilot, session);
-  } else if (status === 'needs_attention' && session.canOperateTerminal() && !s.typedSinceWork) {
+  } else if (status === 'needs_attention' && session.canOperateTerminal() && !s.isLeftToUser(session)) {
     void autopilot.flows.reviewAttention(session, s, '');
-  } else if (isIdle(session) && !s.typedSinceWork && !restsUnchanged(autopilot, session, run)) {
+  } else if (isIdle(session) && !s.isLeftToUser(session) && !restsUnchanged(autopilot, session, run)) {
     void autopilot.flows.reviewTurnEnd(session, s, 'periodic_check');
   }
 }

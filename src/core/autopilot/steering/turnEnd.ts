@@ -79,9 +79,9 @@ function noteUsersTurnDone(
 ): void {
   const s = autopilot.state(session.id);
   const hasWorked = wasRunning || s.sawWork || session.workSeq() > s.lastUserInputWorkSeq;
-  if (!s.typedSinceWork || !s.lastUserInputSubmitted || context.cancelled || !hasWorked) return;
+  if (!s.usersKey || !s.lastUserInputSubmitted || context.cancelled || !hasWorked) return;
   if (session.hasActiveDraft() || session.hasPendingSubmit()) return;
-  s.typedSinceWork = false;
+  s.usersKey = undefined;
   s.lastUserInputSubmitted = false;
   s.sawWork = true;
   const latest = context.instructions.at(-1);

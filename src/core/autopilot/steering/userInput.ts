@@ -10,9 +10,12 @@ import { asksForSecret } from '../screen/questions';
 import { truncateText } from '../screen/text';
 import { extractLastSubmittedPrompt } from '../screen/turn';
 import { goOnWithout } from './intake';
+import type { KeyHold } from './steeringState';
 import { recordCancellation } from './turnEnd';
 
 const CTRL_C = '\x03';
+/** Escape and Ctrl+C stop a turn. Some tools say nothing of it. */
+const STOPS_RE = /^[\x1b\x03]+$/;
 /** Shift+Tab, PageUp, PageDown and Ctrl-O only change what is shown. */
 const PASSIVE_NAV_CONTROL_RE = /^(?:\x1b\[Z|\x1b\[[56]~|\x0f)+$/;
 const UNKNOWN_INSTRUCTION = 'Manual user instruction (inspect terminal)';
@@ -35,7 +38,7 @@ export function noteUserInput(
   const context = autopilot.sharedContexts.get(sessionId);
   if (!session || !context) return undefined;
   if (data !== undefined && (isTerminalReport(data) || PASSIVE_NAV_CONTROL_RE.test(data))) return undefined;
-  autopilot.state(sessionId).yieldToUser(session.workSeq());
+  autopilot.state(sessionId).yieldToUser(session.workSeq(), holdOf(session, data));
   const summary = 'Resolved directly in terminal by user';
   autoResolveDecisionsForSession(autopilot, sessionId, 'resolved_in_terminal', summary);
   if (data === CTRL_C) {
@@ -47,6 +50,12 @@ export function noteUserInput(
     autopilot.dispatchGoalFsm({ type: 'UserInput', sessionId, inputKind });
   }
   return undefined;
+}
+
+function holdOf(session: Terminal, data = ''): KeyHold {
+  const status = session.rawStatus();
+  if (status === 'waiting_permission' || STOPS_RE.test(data)) return 'rest';
+  return status === 'needs_attention' ? 'dialog' : 'moment';
 }
 
 function noteInterruption(autopilot: Autopilot, context: SharedContext): void {
@@ -67,7 +76,7 @@ function noteSubmission(
   texts: string[],
 ): ContextInstruction | undefined {
   const sessionId = session.id;
-  autopilot.state(sessionId).lastUserInputSubmitted = true;
+  autopilot.state(sessionId).lastUserInputSubmitted = texts.length > 0 || session.inputBox()?.text !== '';
   const hasTrailingDraft = session.hasActiveDraft();
   autopilot.dispatchGoalFsm({ type: 'UserInput', sessionId, inputKind: 'submitted', hasTrailingDraft });
   if (mayBeSecret(session)) return noteManualInstruction(autopilot, sessionId, '');
@@ -116,16 +125,20 @@ export function noteManualInstruction(
   return context.instructions.at(-1);
 }
 
-/** What the user has submitted set no agent to work, or was done before that could be seen: steering goes on. */
+/**
+ * What the user has submitted set no agent to work, or was done before that could be seen: steering goes on, unless they
+ * have stopped the agent and given it nothing new.
+ */
 export function clearIdleUserSubmit(
   autopilot: Autopilot,
   sessionId: string,
   { workCompleted = false } = {},
 ): void {
   const context = autopilot.sharedContexts.get(sessionId);
-  if (!context || context.cancelled) return;
   const s = autopilot.state(sessionId);
-  s.typedSinceWork = false;
+  const isStopped = s.usersKey?.hold === 'rest' && !(workCompleted && s.lastUserInputSubmitted);
+  if (!context || context.cancelled || isStopped) return;
+  s.usersKey = undefined;
   s.lastUserInputSubmitted = false;
   s.allowTurnReview();
   const submitted = context.instructions.filter(({ source }) => source === 'user');

@@ -123,9 +123,9 @@ function stopClocks(s: SessionSteeringState): void {
   s.stuckSinceAt = undefined;
 }
 
-function isFree(autopilot: Autopilot, { id }: Terminal): boolean {
-  const s = autopilot.state(id);
-  return !s.typedSinceWork && !s.busy && !hasPendingDecisionForSession(autopilot, id);
+function isFree(autopilot: Autopilot, session: Terminal): boolean {
+  const s = autopilot.state(session.id);
+  return !s.isLeftToUser(session) && !s.busy && !hasPendingDecisionForSession(autopilot, session.id);
 }
 
 function tellMachine(

@@ -36,6 +36,8 @@ export class FakeAgent {
   readonly log: Written[] = [];
   readonly submitted: string[] = [];
   readonly answers: { command: string; choice: Choice; by: Writer }[] = [];
+  /** As if it had answered nothing yet: Escape puts the prompt back into the box, and says nothing of it. */
+  takesPromptBack = false;
   /** It has gone to work on a text; unless this sees to an end, it works until it is told otherwise. */
   onPrompt: (text: string) => void = () => {};
   /** A permission or a dialog has been answered; after anything but "no" it works again. */
@@ -164,7 +166,12 @@ export class FakeAgent {
   }
 
   private interrupt(): void {
-    this.show('idle', '  ⎿  Interrupted · What should Claude do instead?');
+    const isTakenBack = this.takesPromptBack && this.mode === 'working';
+    if (isTakenBack) {
+      this.said = [];
+      this.box = this.submitted.at(-1) ?? '';
+    }
+    this.show('idle', ...(isTakenBack ? [] : ['  ⎿  Interrupted · What should Claude do instead?']));
   }
 }
 

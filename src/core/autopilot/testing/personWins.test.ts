@@ -67,6 +67,43 @@ test('after Esc an empty line changes nothing: the agent rests until Continue', 
   expect(a.agent.mode).toBe('working');
 });
 
+test.each([
+  ['a letter taken back', 'x', '\x7f'],
+  ['an arrow key', '\x1b[D'],
+])('%s leaves nothing behind, and does not keep the next step away', async (_, ...keys) => {
+  const { bench, a } = await atWork();
+  a.press(...keys);
+  await bench.pass(5000);
+  a.agent.finish('Part one stands.');
+  await bench.pass(5000);
+  expect([a.agent.mode, a.agent.submitted.length]).toEqual(['working', 2]);
+});
+
+test.each([
+  ['an empty line', '\r'],
+  ['a letter taken back', 'x', '\x7f'],
+])('after Esc %s wakes no agent, though the tool says nothing of the stop', async (_, ...keys) => {
+  const { bench, a, run } = await atWork();
+  a.agent.takesPromptBack = true;
+  a.press('\x1b');
+  await bench.pass();
+  a.press('\x15', ...keys);
+  await bench.pass(60_000);
+  expect([a.agent.typedByAutopilot, run.status]).toEqual([[], 'running']);
+});
+
+test('a reply that speaks of an interruption is none, also where it begins a row with it', async () => {
+  const { bench, a } = await atWork();
+  a.agent.finish('I renamed the error to\nRequest interrupted');
+  await bench.pass(5000);
+  expect(a.agent.mode).toBe('working');
+  a.press('x', '\x7f');
+  await bench.pass(5000);
+  a.agent.finish('It is now called Request interrupted');
+  await bench.pass(5000);
+  expect([a.agent.mode, a.agent.submitted.length]).toEqual(['working', 3]);
+});
+
 test('Continue goes on after a draft that the user has deleted', async () => {
   const { bench, a, run } = await atWork();
   a.press('x', '\x15');

@@ -129,8 +129,8 @@ function forgotten({ controller, terminals }: BusyBench): string[] {
     if (!state || state === 'settled' || state === 'exited' || agent.mode === 'working') return [];
     const isUsers =
       hasPendingDecisionForSession(autopilot, id) ||
-      // They have typed since the agent last worked, or have stopped it.
-      autopilot.state(id).typedSinceWork ||
+      // They have stopped it, or have pressed a key in its dialog.
+      autopilot.state(id).isLeftToUser(adapter) ||
       autopilot.sharedContexts.get(id)?.cancelled ||
       // Their draft stands in the box, perhaps with its letter deleted.
       agent.box.includes(USERS_LETTER) ||

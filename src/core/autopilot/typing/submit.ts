@@ -59,7 +59,7 @@ export async function submitText(
   const wouldGoAstray = isInDialog(session) ? !wasInDialog : wasInDialog && !showsWhole(session, text);
   const submission: Submission = wouldGoAstray
     ? { outcome: 'calledOff' }
-    : pressEnter(session, typed, options);
+    : pressEnter(session, s, typed, options);
   if (submission.outcome === 'sent') {
     s.deniedSinceSubmit = false;
     return submission;
@@ -139,10 +139,17 @@ export function pause(ms: number): Promise<void> {
 
 type TypedText = NonNullable<SessionSteeringState['calledOff']>;
 
-function pressEnter(session: Terminal, typed: TypedText, { mayGoOn, mustShow }: SubmitOptions): Submission {
+function pressEnter(
+  session: Terminal,
+  s: SessionSteeringState,
+  typed: TypedText,
+  { mayGoOn, mustShow }: SubmitOptions,
+): Submission {
   const mayEnter = mayGoOn() && isUntouched(session, typed) && session.promptQuestion() === null;
   if (!mayEnter) return { outcome: 'calledOff' };
   if (mustShow && !showsWhole(session, typed.text)) return { outcome: 'notShown' };
+  // Keys that were held back come right behind the Enter, and count.
+  s.untouchedSinceText = true;
   const error = write(session, '\r');
   return error === undefined ? { outcome: 'sent' } : { outcome: 'enterFailed', error };
 }

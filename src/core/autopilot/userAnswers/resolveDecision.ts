@@ -55,7 +55,7 @@ function answerPermission(
   const isApproved = action === 'approve';
   s.consecutiveAutoDenies = 0;
   s.lastPermissionSig = '';
-  s.typedSinceWork = false;
+  s.usersKey = undefined;
   s.deniedSinceSubmit ||= !isApproved;
   s.deniedRequestSig = isApproved ? undefined : requestSig;
   s.answeredByUser = { requestSig, at: Date.now() };

@@ -42,7 +42,7 @@ export function canTakeQuestion(autopilot: Autopilot, target: Terminal): boolean
   return (
     isIdle(target) &&
     target.canOperateTerminal() &&
-    !autopilot.state(target.id).typedSinceWork &&
+    !autopilot.state(target.id).isLeftToUser(target) &&
     !hasPendingDecisionForSession(autopilot, target.id)
   );
 }

@@ -63,7 +63,7 @@ export function answer(
     return 'failed';
   }
   // A key that the user pressed before the review does not make a lost answer theirs to repeat.
-  s.typedSinceWork = false;
+  s.usersKey = undefined;
   if (decision === 'approve') {
     s.consecutiveAutoDenies = 0;
     s.lastApproval = { requestSig, at: Date.now(), repeats: review.repeats };
@@ -147,7 +147,7 @@ export function reviewerFailed(review: PermissionReview, error: string, by: Revi
 /** The window has said that the Autopilot takes this request; nobody else would alert the user. */
 export function switchedOff(review: PermissionReview): ReviewEnd {
   const { session, s, question } = review;
-  if (s.typedSinceWork || session.promptQuestion() !== question)
+  if (s.isLeftToUser(session) || session.promptQuestion() !== question)
     return reviewAgain(review, 'Autopilot was switched off');
   sayDropped(review, 'switched off');
   session.alertUser(question, 'Autopilot was switched off during the review');
