@@ -71,6 +71,35 @@ test('a first check that fails says why', async () => {
   await text('toast').toBe('No place left.');
 });
 
+test('a failed test build says why, until a check has built again and passed', async () => {
+  await openDoctor({ connected: true, jtag: true });
+  await text('toolchainBox').toContain('READY');
+  const go = { ...tools, ready: false, build_error: 'Timeout after 30s' };
+  const broken = { ready: false, languages: { ...TOOLCHAINS.languages, go } };
+  await page.route('**/api/setup/toolchain', (route) => route.fulfill({ json: broken }));
+  let isMended = false;
+  await page.route('**/api/setup/status?compile=1', (route) =>
+    route.fulfill({
+      json: {
+        ...status({ connected: true, jtag: true }),
+        step2_toolchain: isMended ? TOOLCHAINS : broken,
+      },
+    }),
+  );
+  await page.click('#btnSetupToolchain');
+  await text('toolchainBox').toContain('Timeout after 30s');
+  const check = async () => {
+    const answer = page.waitForResponse('**/api/setup/status?compile=1');
+    await page.click('#btnRecheck');
+    await answer;
+  };
+  await check();
+  await text('toolchainBox').toContain('Timeout after 30s');
+  isMended = true;
+  await check();
+  await text('toolchainBox').not.toMatch(/Timeout|Not ready/);
+});
+
 test('the full set-up brings the harness into the active project; an image needs a path', async () => {
   await page.request.post(`${hub.address}api/projects`, { data: { mode: 'new', name: 'Gate', lang: 'go' } });
   await openDoctor({ connected: true, jtag: true });

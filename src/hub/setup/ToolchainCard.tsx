@@ -117,6 +117,7 @@ function ToolchainFacts({ name, toolchain }: { name: string; toolchain: Toolchai
               </p>
             ),
         )}
+        {toolchain.build_error && <pre className="card-output">{toolchain.build_error}</pre>}
       </dd>
     </div>
   );

@@ -23,9 +23,11 @@ export class BoardSetup {
   constructor(private readonly page: Page) {}
 
   async check(): Promise<Outcome> {
-    const before = this.page.store.get(setupAtom).step1_connection;
+    const { step1_connection: before, step2_toolchain: tools } = this.page.store.get(setupAtom);
+    // Only another build can tell whether one that failed would pass now.
+    const compile = tools && Object.values(tools.languages).some(({ build_error }) => build_error) ? 1 : '';
     const [status] = await Promise.all([
-      this.page.backend('GET /api/setup/status'),
+      this.page.backend('GET /api/setup/status', { compile }),
       this.readBootStatus(),
       this.page.readConnection(),
     ]);

@@ -42,6 +42,8 @@ export interface Toolchain {
   binary_sha256?: string | null;
   c_binary_sha256?: string | null;
   cpp_binary_sha256?: string | null;
+  /** What a failed test build said. */
+  build_error?: string;
 }
 
 export interface Harness {

@@ -6,7 +6,7 @@ import { RUST_TARGET } from '../../../shared/projects/defaults';
 import { backendState } from '../../context';
 import { isFile } from '../../paths/fileTests';
 import { listFolder } from '../../paths/listFolder';
-import { run_cmd } from '../link/boardShell';
+import { failureText, run_cmd } from '../link/boardShell';
 
 /** What a check may do beyond looking. */
 export interface CheckDepth {
@@ -36,7 +36,7 @@ export async function checkRust({ installs, builds }: CheckDepth) {
   const build =
     builds && canBuild && config && manifest
       ? await testBuild(inRoot(manifest), inRoot(config))
-      : { compile_verified: true, binary_sha256: null };
+      : { compile_verified: true, binary_sha256: null, build_error: undefined };
   return {
     ready: rustc.rc === 0 && cargo.rc === 0 && canBuild && build.compile_verified,
     rustc: rustc.stdout,
@@ -70,13 +70,14 @@ const workspaceFile = (name: string) =>
 
 async function testBuild(manifest: string, config: string) {
   const files = ['--manifest-path', manifest, '--config', config];
-  const { rc } = await run_cmd(['cargo', 'build', '--release', ...files, '--target', RUST_TARGET], {
+  const run = await run_cmd(['cargo', 'build', '--release', ...files, '--target', RUST_TARGET], {
     timeout: 60,
   });
   const release = join(dirname(manifest), 'target', RUST_TARGET, 'release');
   const program = listFolder(release).find(({ name }) => !name.includes('.') && isFile(join(release, name)));
   return {
-    compile_verified: rc === 0,
+    compile_verified: run.rc === 0,
     binary_sha256: program ? await sha256_file(join(release, program.name)) : null,
+    build_error: run.rc === 0 ? undefined : failureText(run),
   };
 }

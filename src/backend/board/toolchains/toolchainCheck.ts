@@ -5,7 +5,7 @@ import { sha256_file } from '../../../node/digest';
 import { RUST_TARGET } from '../../../shared/projects/defaults';
 import { backendState } from '../../context';
 import { isInside } from '../../paths/containment';
-import { run_cmd } from '../link/boardShell';
+import { failureText, run_cmd } from '../link/boardShell';
 import { GO_FOR_BOARD } from './languages';
 import { type CheckDepth, checkRust } from './rustCheck';
 import { resolve_zig_binary } from './zig';
@@ -15,7 +15,14 @@ const TEST_SOURCES = {
   'main.c': '#include <stdio.h>\n\nint main(void) { puts("ok"); }\n',
   'main.cpp': '#include <iostream>\n\nint main() { std::cout << "ok\\n"; }\n',
 };
-const NOT_BUILT = { ok: true, sha256: null };
+const NOT_BUILT: TestBuild = { ok: true, sha256: null };
+
+interface TestBuild {
+  ok: boolean;
+  sha256: string | null;
+  /** What a failed build said. */
+  error?: string;
+}
 
 /** Whether this computer can build for the board. `lang` limits what is installed and built, never what is looked at. */
 export async function check_or_setup_toolchain(
@@ -27,7 +34,7 @@ export async function check_or_setup_toolchain(
     const isChosen = ['all', ...names].includes(lang);
     return { installs: install_missing && isChosen, builds: run_compile_check && isChosen };
   };
-  const [rust, go, c_cpp] = await Promise.all([
+  const [{ build_error, ...rust }, go, c_cpp] = await Promise.all([
     checkRust(depthFor('rust')),
     checkGo(depthFor('go')),
     checkZig(depthFor('c', 'cpp', 'c_cpp')),
@@ -39,6 +46,7 @@ export async function check_or_setup_toolchain(
     linker: 'rust-lld',
     command: `cargo build --release --target ${RUST_TARGET}`,
     binary_sha256: rust.binary_sha256,
+    build_error,
   };
   return {
     ...rust,
@@ -61,6 +69,7 @@ async function checkGo({ builds }: CheckDepth) {
     target: 'GOOS=linux GOARCH=arm64 CGO_ENABLED=0',
     command: "CGO_ENABLED=0 GOOS=linux GOARCH=arm64 go build -ldflags='-s -w'",
     binary_sha256: build.sha256,
+    build_error: build.error,
   };
 }
 
@@ -85,6 +94,7 @@ async function checkZig({ installs, builds }: CheckDepth) {
     cpp_command: 'zig c++ -target aarch64-linux-musl -O2 -static src/main.cpp -o app',
     c_binary_sha256: c.sha256,
     cpp_binary_sha256: cpp.sha256,
+    build_error: c.error ?? cpp.error,
   };
 }
 
@@ -95,14 +105,15 @@ async function testBuild(
   outputName: string,
   options: { timeout: number; env?: NodeJS.ProcessEnv },
   command: (source: string, output: string) => string[],
-): Promise<{ ok: boolean; sha256: string | null }> {
+): Promise<TestBuild> {
   const cwd = await mkdtemp(join(tmpdir(), `kest-${tool}-check-`));
   try {
     const [source, output] = [join(cwd, sourceName), join(cwd, outputName)];
     await writeFile(source, TEST_SOURCES[sourceName]);
-    const { rc } = await run_cmd(command(source, output), { ...options, cwd });
+    const run = await run_cmd(command(source, output), { ...options, cwd });
     const sha256 = await sha256_file(output).catch(() => null);
-    return { ok: rc === 0 && sha256 !== null, sha256 };
+    const ok = run.rc === 0 && sha256 !== null;
+    return { ok, sha256, ...(!ok && { error: failureText(run) }) };
   } finally {
     await rm(cwd, { recursive: true, force: true });
   }

@@ -57,7 +57,7 @@ test.each([
   expect(existsSync(join(root, 'fetched'))).toBe(isFetched);
 });
 
-test('only the chosen language is installed and built, and a failed build is no readiness', async () => {
+test('only the chosen language is installed and built, and a failed build is no readiness but says why', async () => {
   const release = 'target/aarch64-unknown-linux-musl/release';
   mkdirSync(join(root, release), { recursive: true });
   install({
@@ -65,7 +65,7 @@ test('only the chosen language is installed and built, and a failed build is no 
     'rust-lld': '',
     rustup: '',
     cargo: `[ $1 != build ] || { : > ${release}/a.d; printf program > ${release}/app; }`,
-    go: '[ $1 = version ] && echo go 1',
+    go: '[ $1 = version ] && echo go 1 || { echo no room left >&2; exit 1; }',
     zig: 'for last; do :; done; [ $1 = version ] && echo 0.13.0 || printf $1 > "$last"',
   });
   expect(await check_or_setup_toolchain(true, true, 'rust')).toMatchObject({
@@ -81,7 +81,7 @@ test('only the chosen language is installed and built, and a failed build is no 
     ready: false,
     target_installed: false,
     languages: {
-      go: { ready: false, compiler: 'go 1' },
+      go: { ready: false, compiler: 'go 1', build_error: 'no room left' },
       c_cpp: { ready: true, cpp_binary_sha256: sha256Text('c++') },
     },
   });
