@@ -1,15 +1,14 @@
 import { existsSync } from 'node:fs';
-import { chmod, lstat, mkdir, rm } from 'node:fs/promises';
-import { homedir } from 'node:os';
-import { basename, join } from 'node:path';
+import { join } from 'node:path';
 import { whichSync } from '../../../node/process/which';
 import { isInsideOrEqual } from '../../../shared/git/worktreePaths';
 import { safeRealpath } from '../../git/paths';
 import { type GateStart, type Launch, type LaunchEnd, type StartFailure, sandboxFailure } from './launch';
+import { makeFolderInHome, packageCaches } from './packageCaches';
 import { isTooWide, toolFolders } from './toolFolders';
+import { makeViteScratch } from './viteScratch';
 
 const SYSTEM_FOLDERS = ['/usr', '/bin', '/etc', '/lib', '/lib64'];
-const VITE_SCRATCH = '.vite-temp';
 
 const readOnly = (source: string, place = source) => ['--ro-bind', source, place];
 
@@ -55,55 +54,17 @@ function dependencyBinds({ snapshotDir, dependencies }: GateStart['copy']): stri
     });
 }
 
-/**
- * Vite, and so Vitest, cannot read its settings without writing into this folder of the nearest packages. The gate gets
- * one in memory, for which an empty one must stand there, as it does after Vite's first run.
- */
-async function viteScratch({ snapshotDir, dependencies }: GateStart['copy']): Promise<string[]> {
-  const packages = dependencies
-    .filter(({ path, live }) => basename(path) === 'node_modules' && !isTooWide(live))
-    .map(({ path, live, isCloned }) => {
-      const inCopy = join(snapshotDir, path);
-      return { source: isCloned ? inCopy : live, inCopy };
-    });
-  const hasVite = ({ source }: { source: string }) =>
-    ['vite', 'vitest'].some((name) => existsSync(join(source, name)));
-  if (!packages.some(hasVite)) return [];
-  const binds = packages.map(async ({ source, inCopy }) => {
-    await mkdir(join(source, VITE_SCRATCH)).catch(() => {});
-    const facts = await lstat(join(source, VITE_SCRATCH)).catch(() => undefined);
-    return facts?.isDirectory() ? ['--tmpfs', join(inCopy, VITE_SCRATCH)] : [];
-  });
-  return (await Promise.all(binds)).flat();
+/** In memory, over the empty folder that stands there. */
+async function viteScratch(copy: GateStart['copy']): Promise<string[]> {
+  return (await makeViteScratch(copy)).flatMap((folder) => ['--tmpfs', folder]);
 }
 
-/** Downloaded packages, where the tools look for them in the moved home. */
 async function packageCacheBinds(tempDir: string): Promise<string[]> {
-  const cargo = process.env.CARGO_HOME || join(homedir(), '.cargo');
-  const caches = {
-    '.cargo/registry': join(cargo, 'registry'),
-    '.cargo/git': join(cargo, 'git'),
-    'go/pkg/mod': process.env.GOMODCACHE || join(homedir(), 'go/pkg/mod'),
-  };
-  await chmod(tempDir, 0o700);
   const binds: string[] = [];
-  for (const [place, source] of Object.entries(caches)) {
-    if (existsSync(source)) binds.push(...readOnly(source, await makeMountPoint(tempDir, place)));
+  for (const { place, source } of packageCaches()) {
+    binds.push(...readOnly(source, await makeFolderInHome(tempDir, place)));
   }
   return binds;
-}
-
-/** An earlier gate may have left a link on the way, for bubblewrap to follow or to stumble over. */
-async function makeMountPoint(tempDir: string, place: string): Promise<string> {
-  let folder = tempDir;
-  for (const name of place.split('/')) {
-    folder = join(folder, name);
-    const facts = await lstat(folder).catch(() => undefined);
-    if (!facts?.isDirectory()) await rm(folder, { force: true });
-    await mkdir(folder, { recursive: true });
-    await chmod(folder, 0o700);
-  }
-  return folder;
 }
 
 /**

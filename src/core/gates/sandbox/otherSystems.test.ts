@@ -1,8 +1,9 @@
-import { homedir } from 'node:os';
+import { mkdirSync, mkdtempSync, readlinkSync, realpathSync, rmSync } from 'node:fs';
+import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { TestRepository } from '../../git/testRepository';
-import { buildMacOsSeatbeltProfile } from './seatbelt';
+import { buildMacOsSeatbeltProfile, seatbeltLaunch } from './seatbelt';
 import { quoteCmdExeToken, quoteWin32Arg, resolveWindowsGateCommand } from './windowsCommand';
 
 test('a Seatbelt profile opens no home folder, and a path cannot end its string', () => {
@@ -10,6 +11,41 @@ test('a Seatbelt profile opens no home folder, and a path cannot end its string'
   const readable = [...profile.matchAll(/file-read\* \(subpath "(.*)"\)/g)].map(([, folder]) => folder);
   expect(readable.slice(-4)).toEqual(['/usr/local', '/co\\"py', '/temp', '/opt/x']);
   expect(profile.endsWith('(deny network-outbound (remote ip))')).toBe(true);
+});
+
+test('a gate on macOS writes into the scratch folder of its own packages, and finds the downloaded ones', async () => {
+  const folder = realpathSync(mkdtempSync(join(tmpdir(), 'seatbelt-')));
+  onTestFinished(() => {
+    vi.unstubAllEnvs();
+    rmSync(folder, { recursive: true });
+  });
+  const place = (...names: string[]) => join(folder, ...names);
+  for (const made of ['copy/node_modules/vite', 'live/node_modules/vite', 'tmp', 'cargo/registry']) {
+    mkdirSync(place(made), { recursive: true });
+  }
+  vi.stubEnv('CARGO_HOME', place('cargo'));
+  const dependency = (path: string, isCloned: boolean) => ({
+    path,
+    live: place('live', path),
+    isCloned,
+    isBorrowed: false,
+  });
+  const { args } = await seatbeltLaunch({
+    ...{ executable: 'npm', argv: ['test'], cwd: place('copy'), env: {}, allowNetwork: false },
+    copy: {
+      snapshotDir: place('copy'),
+      tempDir: place('tmp'),
+      dependencies: [dependency('node_modules', true), dependency('part/node_modules', false)],
+    },
+  });
+  const allowed = (right: string) =>
+    [...(args[1] ?? '').matchAll(/\(allow (\S+) \((?:subpath|literal) "([^"]*)"\)\)/g)]
+      .filter(([, name]) => name === right)
+      .map(([, , path]) => path);
+  expect(allowed('file-write*')).toEqual([place('tmp'), place('copy/node_modules/.vite-temp')]);
+  expect(allowed('file-read-data')).toEqual(expect.arrayContaining(['/', folder]));
+  expect(allowed('file-read*')).toContain(place('cargo/registry'));
+  expect(readlinkSync(place('tmp/.cargo/registry'))).toBe(place('cargo/registry'));
 });
 
 test.each([

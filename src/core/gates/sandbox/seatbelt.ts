@@ -1,7 +1,11 @@
+import { rm, symlink } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
 import { safeRealpath } from '../../git/paths';
 import { SANDBOX_EXEC } from './isolationMode';
 import { type GateStart, type Launch, type LaunchEnd, type StartFailure, sandboxFailure } from './launch';
+import { makeFolderInHome, packageCaches } from './packageCaches';
 import { isTooWide, toolFolders } from './toolFolders';
+import { makeViteScratch } from './viteScratch';
 
 const SYSTEM_FOLDERS = [
   '/System',
@@ -20,12 +24,40 @@ const SYSTEM_FOLDERS = [
 const SANDBOX_EXEC_FAILED = 71;
 
 /** The sandbox of macOS. */
-export function seatbeltLaunch(start: GateStart): Launch {
+export async function seatbeltLaunch(start: GateStart): Promise<Launch> {
   const { executable, argv, cwd, env, allowNetwork, copy } = start;
   const linked = copy.dependencies.filter((dir) => !dir.isCloned).map((dir) => dir.live);
-  const readable = [...toolFolders(start, [process.execPath]), ...linked];
-  const profile = buildMacOsSeatbeltProfile(copy.snapshotDir, copy.tempDir, allowNetwork, readable);
+  const readable = [
+    ...toolFolders(start, [process.execPath]),
+    ...linked,
+    ...selectedDeveloperFolders(),
+    ...(await linkPackageCaches(copy.tempDir)),
+  ];
+  // The live folders are not the gate's to write into.
+  const cloned = copy.dependencies.filter((dir) => dir.isCloned);
+  const scratch = await makeViteScratch({
+    snapshotDir: safeRealpath(copy.snapshotDir),
+    dependencies: cloned,
+  });
+  const profile = buildMacOsSeatbeltProfile(copy.snapshotDir, copy.tempDir, allowNetwork, readable, scratch);
   return { program: SANDBOX_EXEC, args: ['-p', profile, executable, ...argv], cwd, env, explain };
+}
+
+/** Apple's `git`, `make`, `cc` and `python3` only load what the selected developer folder holds. */
+function selectedDeveloperFolders(): string[] {
+  const selected = safeRealpath('/var/db/xcode_select_link');
+  return ['/private/var/select', /^.*?\.app(?=\/|$)/.exec(selected)?.[0] ?? selected];
+}
+
+/** Answers where the links in the gate's home lead. */
+async function linkPackageCaches(tempDir: string): Promise<string[]> {
+  const caches = packageCaches();
+  for (const { place, source } of caches) {
+    const link = join(await makeFolderInHome(tempDir, dirname(place)), basename(place));
+    await rm(link, { recursive: true, force: true });
+    await symlink(source, link);
+  }
+  return caches.map(({ source }) => safeRealpath(source));
 }
 
 export function buildMacOsSeatbeltProfile(
@@ -33,10 +65,13 @@ export function buildMacOsSeatbeltProfile(
   tempDir: string,
   allowNetwork: boolean,
   toolchainPrefixes: readonly string[],
+  scratchFolders: readonly string[] = [],
 ): string {
+  const copy = safeRealpath(snapshotDir);
   const writable = safeRealpath(tempDir);
   const prefixes = toolchainPrefixes.filter((folder) => folder && !isTooWide(folder));
-  const readable = new Set([...SYSTEM_FOLDERS, safeRealpath(snapshotDir), writable, ...prefixes]);
+  const readable = new Set([...SYSTEM_FOLDERS, copy, writable, ...prefixes]);
+  const above = new Set([copy, writable].flatMap(foldersAbove));
   return [
     '(version 1)',
     '(deny default)',
@@ -46,12 +81,18 @@ export function buildMacOsSeatbeltProfile(
     '(allow sysctl-read)',
     '(allow mach-lookup)',
     '(allow ipc-posix-shm*)',
+    '(allow ipc-posix-sem)',
     '(allow file-read-metadata)',
     '(deny file-read*)',
+    // To find its own place, a program asks about each folder on the way, and lists its names.
+    '(allow file-read-metadata (subpath "/"))',
+    ...[...above].map((folder) => `(allow file-read-data (literal "${escapeSeatbeltString(folder)}"))`),
     ...[...readable].map((folder) => `(allow file-read* (subpath "${escapeSeatbeltString(folder)}"))`),
     '(allow file-read* (literal "/"))',
     '(deny file-write*)',
-    `(allow file-write* (subpath "${escapeSeatbeltString(writable)}"))`,
+    ...[writable, ...scratchFolders].map(
+      (folder) => `(allow file-write* (subpath "${escapeSeatbeltString(folder)}"))`,
+    ),
     '(allow file-write* (literal "/dev/null") (literal "/dev/tty") (literal "/dev/dtracehelper"))',
     '(allow network-inbound (local ip))',
     '(allow network-bind (local ip))',
@@ -59,6 +100,11 @@ export function buildMacOsSeatbeltProfile(
       ? ['(allow network-outbound)']
       : ['(allow network-outbound (local ip))', '(deny network-outbound (remote ip))']),
   ].join('\n');
+}
+
+function foldersAbove(folder: string): string[] {
+  const parent = dirname(folder);
+  return parent === folder ? [] : [...foldersAbove(parent), parent];
 }
 
 function escapeSeatbeltString(text: string): string {
