@@ -67,19 +67,28 @@ function latinKey({ key, code }: KeyboardEvent): string | undefined {
   return /^(?:Key|Digit)(.)$/.exec(code)?.[1]?.toLowerCase();
 }
 
-function isBrowserShortcut(event: KeyboardEvent): boolean {
+type PressedKey = Pick<
+  KeyboardEvent,
+  'key' | 'ctrlKey' | 'altKey' | 'shiftKey' | 'metaKey' | 'getModifierState'
+>;
+
+export function isBrowserShortcut(event: PressedKey, isMac = navigator.platform.startsWith('Mac')): boolean {
   const { key, ctrlKey, altKey, shiftKey, metaKey } = event;
   if (/^F\d+$/.test(key) || key.startsWith('Browser') || key === 'Alt') return true;
   if (key === 'Escape') return shiftKey;
   if (event.getModifierState('AltGraph')) return false;
-  if (altKey && !ctrlKey && !metaKey) return !isTyping(event);
+  if (isMac && !metaKey) {
+    // Control and Option type and edit there.
+    return ctrlKey && key === 'Tab';
+  }
+  if (isMac && !ctrlKey && !altKey && !shiftKey && WINDOW_KEYS.has(key.toLowerCase())) return false;
+  // Alone, Alt opens the browser's menu or walks through its history.
+  if (altKey && !ctrlKey && !metaKey) return true;
   return (ctrlKey || metaKey) && !EDITING_KEYS.has(key.toLowerCase());
 }
 
-/** Alt types characters on a Mac; elsewhere it opens the browser's menu or walks through its history. */
-function isTyping({ key }: KeyboardEvent): boolean {
-  return navigator.platform.startsWith('Mac') && key.length === 1;
-}
+/** With Command: quit, close, minimise and hide, which the browser does well. */
+const WINDOW_KEYS = new Set(['q', 'w', 'm', 'h']);
 
 const EDITING_KEYS = new Set([
   ...['a', 'c', 'v', 'x', 'y', 'z', 'b', 'i', 'u'],

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { zoomKey } from '../pages/pageKeys';
+import { isBrowserShortcut } from './keys';
+
+test.each([
+  ['Alt ArrowLeft', false, true],
+  ['Alt Backspace', false, true],
+  ['Ctrl e', false, true],
+  ['Ctrl Tab', true, true],
+  ['Meta q', false, true],
+  ['Meta Shift w', true, true],
+  ['Meta t', true, true],
+  ['Meta c', false, false],
+])('%s is the browser’s own on a Mac: %s, elsewhere: %s', (stroke, onMac, elsewhere) => {
+  const [key = '', ...modifiers] = stroke.split(' ').reverse();
+  const has = (name: string) => modifiers.includes(name);
+  const event = {
+    key,
+    ...{ ctrlKey: has('Ctrl'), altKey: has('Alt'), shiftKey: has('Shift'), metaKey: has('Meta') },
+    getModifierState: () => false,
+  };
+  expect([isBrowserShortcut(event, true), isBrowserShortcut(event, false)]).toEqual([onMac, elsewhere]);
+});
+
+test('a Mac zooms by its own key codes', () => {
+  expect(zoomKey(1, 'darwin')).toMatchObject({ text: '+', nativeVirtualKeyCode: 24, modifiers: 4 });
+  expect(zoomKey(1, 'linux')).toEqual({
+    ...{ key: '=', code: 'Equal', windowsVirtualKeyCode: 187, nativeVirtualKeyCode: 187 },
+    modifiers: 2,
+  });
+});
