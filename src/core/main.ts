@@ -169,6 +169,9 @@ const quitting = new Quitting({
 });
 toldToEnd.then(() => quitting.begin());
 for (const event of ['quit-asked', 'browser-gone'] as const) desktop.on(event, () => quitting.begin());
+desktop.on('activated', () => {
+  if (!quitting.begun) windows.raisePrimaryWindow().catch(endWithoutWindow);
+});
 desktop.on('all-closed', () => {
   // On macOS an application stays without a window until it is started again or told to quit.
   if (process.platform !== 'darwin' && !windows.isOpening) quitting.begin();

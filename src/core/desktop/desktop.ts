@@ -36,11 +36,18 @@ const FAILURES_WITHIN_MS = 60_000;
 
 const ENGLISH_LABELS: ChooserLabels = { choose: 'Choose', cancel: 'Cancel' };
 
+/** A click on the dock's icon has the browser open an empty window of its own; nothing else tells of it. */
+export function isActivation(url: string, platform = process.platform): boolean {
+  return platform === 'darwin' && !/^https?:/i.test(url);
+}
+
 class BrowserDesktop implements Desktop {
   #running: { browser: BrowserProcess; keeper: WindowKeeper } | undefined;
   #starting: Promise<void> | undefined;
   #quitting: Promise<void> | undefined;
   #failures: number[] = [];
+  /** Since the last one was closed. */
+  #isWithoutWindow = false;
   #events = new Listeners<DesktopEvents>();
   #menu = new ApplicationMenu(() => {
     if (!this.#events.emit('quit-asked', undefined)) void this.quit();
@@ -69,7 +76,10 @@ class BrowserDesktop implements Desktop {
         for (const other of keeper.windows) if (other !== window) other.setFocused(false);
       },
       closed: () => this.#windowClosed(),
-      newWindow: (url, from) => this.#newWindow(url, from),
+      newWindow: (url, from) => {
+        if (!from && this.#isWithoutWindow && isActivation(url)) this.#events.emit('activated', undefined);
+        else this.#newWindow(url, from);
+      },
       layerMessage: (message, window) => this.#receive(message, window),
     });
     this.#running = { browser, keeper };
@@ -88,6 +98,7 @@ class BrowserDesktop implements Desktop {
 
   async open(options: WindowOptions): Promise<AppWindow> {
     const { keeper, browser } = await this.#started();
+    this.#isWithoutWindow = false;
     const opened = keeper.open(options, () => browser.openBlankWindow());
     const gone = browser.exited.then(() => {
       throw new Error('The browser ended before the window stood');
@@ -201,7 +212,9 @@ class BrowserDesktop implements Desktop {
   }
 
   #windowClosed(): void {
-    if (this.#windows().length === 0) this.#events.emit('all-closed', undefined);
+    if (this.#windows().length > 0) return;
+    this.#isWithoutWindow = !this.#quitting;
+    this.#events.emit('all-closed', undefined);
   }
 
   /** The windows close first: a browser that is told to end does not wait for what their pages still have to say. */

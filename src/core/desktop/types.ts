@@ -173,6 +173,8 @@ export interface ChooserLabels {
 
 export interface DesktopEvents {
   'all-closed': undefined;
+  /** On macOS: the user clicked the dock's icon while no window was open. */
+  activated: undefined;
   /** The user chose to quit. When nobody listens, the desktop quits by itself. */
   'quit-asked': undefined;
   /** Somebody else closed the browser, or it fails again and again. */

@@ -90,9 +90,25 @@ test('what another terminal or npm gave to the application is not for its termin
   ]);
 });
 
-function environmentFrom(inherited: Record<string, string>): Record<string, string> {
+test('on a Mac a pane is not the terminal that the application was started from', () => {
+  const names = { TERM_PROGRAM: 'x', TERM_SESSION_ID: 'x', ITERM_PROFILE: 'x', LC_TERMINAL: 'x' };
+  expect(environmentFrom(names, 'darwin')).not.toHaveProperty('TERM_SESSION_ID');
+  expect(environmentFrom(names, 'linux')).toMatchObject(names);
+});
+
+test('on Windows only one PATH is given', () => {
+  const inherited = { Path: 'C:\\old', SystemRoot: 'C:\\Windows' };
+  const environment = environmentFrom(inherited, 'win32');
+  expect(environment).toMatchObject({ PATH: '/bin', SystemRoot: 'C:\\Windows' });
+  expect(environment).not.toHaveProperty('Path');
+});
+
+function environmentFrom(
+  inherited: Record<string, string>,
+  platform?: NodeJS.Platform,
+): Record<string, string> {
   const settings = { hardware: { ssh_user: 'dev' }, toolchains: null };
-  return launchEnvironment({ inherited, added: [], path: '/bin', cwd: '/', settings });
+  return launchEnvironment({ inherited, added: [], path: '/bin', cwd: '/', settings }, platform);
 }
 
 test("the application's development tools are on no terminal's PATH; the user's own packages are", () => {

@@ -13,12 +13,14 @@ export interface EnvironmentLayers {
   settings: Settings;
 }
 
-export function launchEnvironment({ inherited, added, path, cwd, settings }: EnvironmentLayers): Environment {
-  const own = ownEnvironment(inherited);
+export function launchEnvironment(
+  { inherited, added, path, cwd, settings }: EnvironmentLayers,
+  platform = process.platform,
+): Environment {
+  const own = ownEnvironment(inherited, platform);
   const setting = (section: string, name: string) =>
     String(settingAt(settings, section, name) || settingAt(DEFAULT_SETTINGS_JSON, section, name));
-  return {
-    ...own,
+  const given: Environment = {
     ...Object.assign({}, ...added),
     PATH: path,
     TERM: 'xterm-256color',
@@ -37,6 +39,13 @@ export function launchEnvironment({ inherited, added, path, cwd, settings }: Env
     IPC_TARGET_TRIPLE: setting('toolchains', 'rust_target'),
     IPC_ZIG_TARGET: setting('toolchains', 'c_zig_target'),
   };
+  return { ...(platform === 'win32' ? withoutNames(own, given) : own), ...given };
+}
+
+/** Windows makes no difference between `Path` and `PATH`: of two that are given, the first counts. */
+function withoutNames(own: Environment, given: Environment): Environment {
+  const names = new Set(Object.keys(given).map((name) => name.toUpperCase()));
+  return Object.fromEntries(Object.entries(own).filter(([name]) => !names.has(name.toUpperCase())));
 }
 
 const DEFAULT_LOCALE = 'en_US.UTF-8';
@@ -44,16 +53,21 @@ const isUtf8 = (locale: string | undefined): locale is string => /\.utf-?8\b/i.t
 
 /** A terminal of its own in which the application may have been started gave it these. */
 const OTHER_TERMINAL = /^(?:|=.*|KEST_HOOK_.*|KEST_SESSION_ID)$/;
+/** By these the system's own shell settings would take a pane for that terminal, and keep one history for all. */
+const OTHER_TERMINAL_ON_MAC = /^(?:TERM_PROGRAM(?:_VERSION)?|TERM_SESSION_ID|ITERM_.*|LC_TERMINAL.*)$/;
 
 /** npm gives these to the scripts that it runs, the application among them; another npm would obey them. */
 const SCRIPT_RUNNER =
   /^(?:INIT_CWD|NODE|COLOR|npm_(?:command|execpath|node_execpath|(?:package|lifecycle)_.*|config_(?:allow_scripts|cache|global_?config|global_prefix|init_module|local_prefix|loglevel|node_gyp|noproxy|npm_version|prefix|user_agent|userconfig)))$/;
 
-function ownEnvironment(inherited: NodeJS.ProcessEnv): Environment {
+function ownEnvironment(inherited: NodeJS.ProcessEnv, platform: NodeJS.Platform): Environment {
   const own: Environment = {};
   const isScript = Boolean(inherited.npm_lifecycle_event);
   for (const [name, value] of Object.entries(inherited)) {
-    const isForeign = OTHER_TERMINAL.test(name) || (isScript && isScriptRunners(name, value));
+    const isForeign =
+      OTHER_TERMINAL.test(name) ||
+      (platform === 'darwin' && OTHER_TERMINAL_ON_MAC.test(name)) ||
+      (isScript && isScriptRunners(name, value));
     if (typeof value === 'string' && !isForeign) own[name] = value;
   }
   return own;

@@ -34,19 +34,30 @@ export async function endTerminalProcesses(shells: ReadonlySet<number>): Promise
  */
 async function membersOf(family: Set<number>): Promise<number[]> {
   const running = await listProcesses();
-  for (let size = -1; size < family.size; ) {
-    size = family.size;
-    for (const { pid, parent, session = parent } of running) {
-      if (family.has(parent) || family.has(session)) family.add(pid);
-    }
-  }
+  addMembers(family, running);
   return running.map(({ pid }) => pid).filter((pid) => family.has(pid));
 }
 
-let listing: Promise<RunningProcess[]> | undefined;
+interface ListedProcess extends RunningProcess {
+  /** Where the system names no sessions: what shares a terminal is of one. */
+  terminal?: string;
+}
+
+export function addMembers(family: Set<number>, running: ListedProcess[]): void {
+  const terminals = new Set<string>();
+  for (let size = -1; size < family.size; ) {
+    size = family.size;
+    for (const { pid, parent, session = parent, terminal = '' } of running) {
+      if (family.has(parent) || family.has(session) || terminals.has(terminal)) family.add(pid);
+      if (family.has(pid) && terminal) terminals.add(terminal);
+    }
+  }
+}
+
+let listing: Promise<ListedProcess[]> | undefined;
 
 /** Many terminals may close together: one look at all processes then serves them all. */
-async function listProcesses(): Promise<RunningProcess[]> {
+async function listProcesses(): Promise<ListedProcess[]> {
   // The one under way may have begun before the caller's youngest process did.
   await listing;
   listing ??= (process.platform === 'linux' ? readProcesses() : askPs()).finally(() => {
@@ -55,10 +66,14 @@ async function listProcesses(): Promise<RunningProcess[]> {
   return listing;
 }
 
-async function askPs(): Promise<RunningProcess[]> {
-  const { stdout: table } = await runCommand(['ps', '-A', '-o', 'pid=,ppid=']);
+async function askPs(): Promise<ListedProcess[]> {
+  return readPsTable((await runCommand(['ps', '-A', '-o', 'pid=,ppid=,tty='])).stdout);
+}
+
+export function readPsTable(table: string): ListedProcess[] {
   return table.split('\n').flatMap((line) => {
-    const [pid, parent] = line.trim().split(/\s+/).map(Number);
-    return pid && parent ? [{ pid, parent }] : [];
+    const [pid, parent, tty = ''] = line.trim().split(/\s+/);
+    const terminal = /^[?-]*$/.test(tty) ? undefined : tty;
+    return pid && parent ? [{ pid: Number(pid), parent: Number(parent), terminal }] : [];
   });
 }
