@@ -1,7 +1,6 @@
-import { statSync } from 'node:fs';
 import { basename, dirname, extname, join } from 'node:path';
+import { findOnPathWindows, isFile } from '../../../node/process/windowsPath';
 
-const DEFAULT_EXTENSIONS = '.COM;.EXE;.BAT;.CMD';
 /** What the package managers' scripts start, beneath the script's folder. */
 const SHIM_PROGRAMS = new Map([
   ['npm', ['node_modules/npm/bin/npm-cli.js']],
@@ -38,35 +37,11 @@ export function resolveWindowsGateCommand(
   return { applicationName: interpreter, commandLine: `${quoteWin32Arg(interpreter)} /d /s /c "${line}"` };
 }
 
-export function findOnPathWindows(executable: string, env: NodeJS.ProcessEnv): string | undefined {
-  const extensions = extname(executable) ? [] : entriesOf(env.PATHEXT ?? DEFAULT_EXTENSIONS);
-  const extended = extensions.map((extension) => executable + extension);
-  if (/[/\\]/.test(executable)) return [executable, ...extended].find(isFile);
-  return entriesOf(env.PATH ?? env.Path ?? '')
-    .flatMap((folder) => [...extended, executable].map((name) => join(folder, name)))
-    .find(isFile);
-}
-
-function entriesOf(list: string): string[] {
-  return list
-    .split(';')
-    .map((entry) => entry.trim().replace(/^"(.*)"$/, '$1'))
-    .filter(Boolean);
-}
-
 function resolveNodeExeWindows(folder: string, env: NodeJS.ProcessEnv): string | undefined {
   const own = basename(process.execPath).toLowerCase() === 'node.exe' ? process.execPath : undefined;
   return [join(folder, 'node.exe'), findOnPathWindows('node.exe', env), own].find(
     (file) => file && isFile(file),
   );
-}
-
-function isFile(path: string): boolean {
-  try {
-    return statSync(path).isFile();
-  } catch {
-    return false;
-  }
 }
 
 function buildWin32CommandLine(executable: string, args: readonly string[]): string {

@@ -1,6 +1,7 @@
 import { isAbsolute, join } from 'node:path';
+import { findOnPathWindows } from '../../../node/process/windowsPath';
 import type { GateStart, Launch, LaunchEnd, StartFailure } from './launch';
-import { findOnPathWindows, resolveWindowsGateCommand } from './windowsCommand';
+import { resolveWindowsGateCommand } from './windowsCommand';
 
 const WIN32_LAUNCH_ERROR_MARKER = '[KEST_LAUNCH_ERROR]';
 const LAUNCH_FAILED = 127;

@@ -1,6 +1,7 @@
 import { AGENT_PROFILES } from '../../../shared/agents/profiles';
 import type { AgentType, PtyCreateRequest } from '../../../shared/terminals/records';
 import { featurePromptArgs, quoteUnlessPlain } from './quoting';
+import type { ProgramStart } from './windowsProgram';
 
 export interface AgentCommandContext {
   /** Arguments that choose provider and model for `pi`, when the application has a model for it. */
@@ -8,6 +9,8 @@ export interface AgentCommandContext {
   /** Whether the agent left a conversation in this folder that it can go on with. */
   canResume?: (agentType: AgentType, cwd: string | undefined) => boolean;
   platform?: NodeJS.Platform;
+  /** How the shell starts the program; by its name alone where nothing else is said. */
+  start?: (program: string) => ProgramStart;
 }
 
 /**
@@ -31,10 +34,13 @@ export function buildAgentCommand(
     ...(/--model|--provider/.test(extra) ? [] : modelArgs(agentType, context.piArgs, platform)),
   ];
   onModel(explicitModel(extra) ?? explicitModel(base.join(' ')));
-  const prompt = initialPrompt
-    ? [...(agentType === 'agy' ? ['--prompt-interactive'] : []), featurePromptArgs(initialPrompt, platform)]
-    : [];
-  return [command, ...base, extra, ...prompt].filter(Boolean).join(' ');
+  const { words, takesText } = context.start?.(command) ?? { words: command, takesText: true };
+  const prompt = initialPrompt ? featurePromptArgs(initialPrompt, platform) : '';
+  const launch = [words, ...base, extra].filter(Boolean).join(' ');
+  if (!prompt) return launch;
+  // Above the agent it can at least be read and copied.
+  if (!takesText) return `Write-Host ${prompt}; ${launch}`;
+  return [launch, ...(agentType === 'agy' ? ['--prompt-interactive'] : []), prompt].join(' ');
 }
 
 /** Undefined for a plain shell and for a type that nobody knows. */

@@ -71,8 +71,12 @@ export function powerShellStart(command: string | undefined, exitMarker: string)
   const utf8 = '[System.Text.UTF8Encoding]::new($false)';
   const encodings = `[Console]::InputEncoding = [Console]::OutputEncoding = ${utf8}; $OutputEncoding = ${utf8}`;
   const launch = command ? `; ${withPowerShellExitMarker(command, exitMarker)}` : '';
-  return `${encodings}; chcp 65001 > $null; clear${launch}\r`;
+  return `${encodings}; chcp 65001 > $null; ${ALLOW_SCRIPTS}; clear${launch}\r`;
 }
+
+/** npm's commands are scripts, which a new Windows blocks. A company's policy still wins. */
+const ALLOW_SCRIPTS =
+  "if ((Get-ExecutionPolicy) -eq 'Restricted') { $env:PSExecutionPolicyPreference = 'RemoteSigned' }";
 
 /** Variables for one command; the secret among them is read from a file, since the line can be seen. */
 export interface CommandVariables {
@@ -91,7 +95,7 @@ export function typedLaunch(
   if (shell.kind === 'powershell') {
     const values = Object.entries(env).map(([name, value]) => `$env:${name}=${quotePowerShell(value)}; `);
     const read = secret ? `$env:${secret.name}=(Get-Content ${quotePowerShell(secret.file)}); ` : '';
-    return `\x1b${values.join('')}${read}${withPowerShellExitMarker(command, exitMarker)}\r`;
+    return `${CLEAR_POWERSHELL_LINE}${values.join('')}${read}${withPowerShellExitMarker(command, exitMarker)}\r`;
   }
   const values = Object.entries(env).map(([name, value]) => `${name}=${quotePosix(value)} `);
   const read = secret ? `${secret.name}="$(cat ${quotePosix(secret.file)})" ` : '';
@@ -100,6 +104,9 @@ export function typedLaunch(
   const line = shell.kind === 'posix' ? `(${launch})` : `sh "${writeScript(scriptOf([launch]))}"`;
   return `\x05\x15${line}\r`;
 }
+
+/** Ctrl+Home and Ctrl+End. An Escape with text right behind it would be read as Alt and a character. */
+const CLEAR_POWERSHELL_LINE = '\x1b[1;5H\x1b[1;5F';
 
 /** The text of a script that leaves no file behind. */
 const scriptOf = (steps: string[]) => `${['rm -f "$0"', ...steps].join('\n')}\n`;

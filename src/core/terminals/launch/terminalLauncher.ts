@@ -16,6 +16,7 @@ import { launchEnvironment } from './environment';
 import { basePath, terminalPath } from './launchPath';
 import { agentStart, plainStart, powerShellStart, typedLaunch } from './launchText';
 import { findLoginShell } from './loginShell';
+import { programStart } from './windowsProgram';
 
 export interface LauncherParts {
   userDataDir: string;
@@ -77,6 +78,7 @@ export class TerminalLauncher {
       {
         piArgs: () => models.getPiDefaultCliArgs(),
         canResume: (agentType) => agentType !== 'claude' || canContinueClaude(cwd),
+        start: (program) => programStart(program, mergedPath),
       },
     );
 
@@ -107,7 +109,7 @@ export class TerminalLauncher {
   prepareTyped(session: PtySession, agentType: AgentType, customArgs = ''): TypedStart | undefined {
     const program = agentProgram(agentType);
     if (!program) return undefined;
-    const { hooks, models } = this.parts;
+    const { hooks, models, userDataDir, repoRoot } = this.parts;
     const launch = this.prepareHooks(session.id, agentType, customArgs, session.cwd, process.env.PATH ?? '');
     const defaults = customArgs ? [] : modelArgs(agentType, () => models.getPiDefaultCliArgs());
     const args = [...defaults, launch.customArgs].join(' ').trim();
@@ -119,7 +121,8 @@ export class TerminalLauncher {
       secret: tokenFile ? { name: 'KEST_HOOK_TOKEN', file: tokenFile } : undefined,
     };
     const writeScript = (text: string) => hooks.writeLaunchScript(text);
-    const command = args ? `${program} ${args}` : program;
+    const { words } = programStart(program, basePath({ userDataDir, appRoot: repoRoot }));
+    const command = args ? `${words} ${args}` : words;
     return {
       keys: typedLaunch(findLoginShell(), command, variables, session.exitMarker, writeScript),
       launchModel: explicitModel(args),
