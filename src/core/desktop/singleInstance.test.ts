@@ -4,7 +4,7 @@ import { connect, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { claimInstance, type FirstInstance } from './singleInstance';
+import { claimInstance, type FirstInstance, sayALine } from './singleInstance';
 
 let folder: string;
 
@@ -13,18 +13,24 @@ beforeEach(async () => {
 });
 afterEach(() => rm(folder, { recursive: true }));
 
-test('a later launch reaches the first instance, also before anybody listens; after the release it is first', async () => {
-  const first = await claimInstance(folder, ['--one']);
-  expect(await claimInstance(folder, ['--two'])).toBeUndefined();
-  const launches: string[][] = [];
-  first?.onLaunch((args) => launches.push(args));
-  expect(await claimInstance(folder, ['--three'])).toBeUndefined();
-  expect(launches).toEqual([['--two'], ['--three']]);
-  await first?.release();
-  const next = await claimInstance(folder, []);
-  expect(next).toBeDefined();
-  await next?.release();
-});
+test.each([
+  ['by its end', undefined],
+  ['by a line break', sayALine],
+])(
+  'a later launch, known %s, reaches the first instance, also before anybody listens; after the release it is first',
+  async (_, say) => {
+    const first = await claimInstance(folder, ['--one'], say);
+    expect(await claimInstance(folder, ['--two'], say)).toBeUndefined();
+    const launches: string[][] = [];
+    first?.onLaunch((args) => launches.push(args));
+    expect(await claimInstance(folder, ['--three'], say)).toBeUndefined();
+    expect(launches).toEqual([['--two'], ['--three']]);
+    await first?.release();
+    const next = await claimInstance(folder, []);
+    expect(next).toBeDefined();
+    await next?.release();
+  },
+);
 
 test('of many launches over the socket of a crashed program exactly one is first', async () => {
   await leaveDeadSocket(join(folder, 'core.sock'));

@@ -18,16 +18,27 @@ export interface FirstInstance {
  * The first program that claims a folder keeps it while it lives, however it ends. A later one hands its launch to
  * the first and gets undefined: it should end.
  */
-export async function claimInstance(folder: string, args: string[]): Promise<FirstInstance | undefined> {
+export async function claimInstance(
+  folder: string,
+  args: string[],
+  say: Say = process.platform === 'win32' ? sayALine : sayAndEnd,
+): Promise<FirstInstance | undefined> {
   const path = await socketPath(folder);
   for (;;) {
-    const first = await listen(path);
+    const first = await listen(path, say);
     if (first) return first;
-    if (await handOver(path, args)) return;
-    const claimed = await replaceDeadSocket(path, args);
+    if (await handOver(path, args, say)) return;
+    const claimed = await replaceDeadSocket(path, args, say);
     if (claimed !== 'again') return claimed;
   }
 }
+
+/** How one side tells the other all that it has to say. */
+type Say = (socket: Socket, text: string) => void;
+
+const sayAndEnd: Say = (socket, text) => void socket.end(text);
+/** A pipe of Windows closes for both sides at once, so a line break ends what is said. */
+export const sayALine: Say = (socket, text) => void socket.write(`${text}\n`);
 
 const ANSWER_LIMIT_MS = 10_000;
 const LOCK_LIFE_MS = 5_000;
@@ -35,12 +46,12 @@ const LOCK_WAIT_MS = 20;
 /** What the system takes as a socket's path, the closing NUL left out; macOS has the lower limit. */
 const PATH_LIMIT = 103;
 
-async function listen(path: string): Promise<FirstInstance | undefined> {
+async function listen(path: string, say: Say): Promise<FirstInstance | undefined> {
   const launches: string[][] = [];
   let tell = (args: string[]): void => void launches.push(args);
   const server = createServer({ allowHalfOpen: true }, (socket) => {
     // One that was ended in the middle would keep the server open for ever.
-    receive(socket).then(
+    receive(socket, say).then(
       (args) => tell(args),
       () => socket.destroy(),
     );
@@ -66,42 +77,55 @@ function startListening(server: Server, path: string): Promise<boolean> {
   });
 }
 
-async function receive(socket: Socket): Promise<string[]> {
+async function receive(socket: Socket, say: Say): Promise<string[]> {
   socket.on('error', () => {});
-  const args: unknown = JSON.parse(await readAll(socket));
-  socket.end('taken');
+  const args: unknown = JSON.parse(await hear(socket));
+  socket.once('end', () => socket.end());
+  say(socket, 'taken');
   return Array.isArray(args) ? args.map(String) : [];
 }
 
 /** False when nobody listens, or when the listener went away before it had taken the launch. */
-async function handOver(path: string, args: string[]): Promise<boolean> {
+async function handOver(path: string, args: string[], say: Say): Promise<boolean> {
   const socket = connect({ path, allowHalfOpen: true });
-  socket.end(JSON.stringify(args));
-  const answer = readAll(socket).catch(() => '');
-  return (await within(ANSWER_LIMIT_MS, answer, 'The running instance')) === 'taken';
+  say(socket, JSON.stringify(args));
+  const answer = hear(socket).catch(() => '');
+  try {
+    return (await within(ANSWER_LIMIT_MS, answer, 'The running instance')) === 'taken';
+  } finally {
+    socket.destroy();
+  }
 }
 
-async function readAll(socket: Socket): Promise<string> {
+/** What the other side says, up to its end or a line break. */
+async function hear(socket: Socket): Promise<string> {
   let content = '';
   socket.setEncoding('utf8');
-  socket.on('data', (part) => {
-    content += part;
+  const line = new Promise((resolve) => {
+    socket.on('data', (part) => {
+      content += part;
+      if (content.endsWith('\n')) resolve(content);
+    });
   });
-  await once(socket, 'end');
-  return content;
+  await Promise.race([line, once(socket, 'end')]);
+  return content.trimEnd();
 }
 
 /** Of several that find the socket of a crashed program, one at a time looks again and takes its place. */
-async function replaceDeadSocket(path: string, args: string[]): Promise<FirstInstance | undefined | 'again'> {
+async function replaceDeadSocket(
+  path: string,
+  args: string[],
+  say: Say,
+): Promise<FirstInstance | undefined | 'again'> {
   const lock = `${path}.lock`;
   if (!(await takeLock(lock))) {
     await wait(LOCK_WAIT_MS);
     return 'again';
   }
   try {
-    if (await handOver(path, args)) return;
+    if (await handOver(path, args, say)) return;
     await rm(path, { force: true });
-    return (await listen(path)) ?? 'again';
+    return (await listen(path, say)) ?? 'again';
   } finally {
     await rm(lock, { force: true });
   }
