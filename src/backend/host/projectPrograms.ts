@@ -1,7 +1,9 @@
 import { join } from 'node:path';
+import { quoteCmdExeToken } from '../../node/process/windowsQuoting';
 import { _ensure_debug_runtime_dir, DEBUG_APP_LOG_FILENAME } from '../debug/runtime/runtimeFolder';
 import { resolveRealPath } from '../paths/realPath';
 import type { BoundedLogProcess } from './boundedLogProcess';
+import { _inspector_shell_argv } from './commands/shell';
 import { _spawn_bounded_log_process } from './detachedProcesses';
 
 /** The programs that each project has running, by the project's real path. */
@@ -15,11 +17,22 @@ export async function startProjectProgram(
   targetId = '',
 ): Promise<BoundedLogProcess> {
   const log_path = join(await _ensure_debug_runtime_dir(folder), DEBUG_APP_LOG_FILENAME);
-  const program = await _spawn_bounded_log_process({ cmd: argv, cwd: folder, env, log_path });
+  const program = await _spawn_bounded_log_process({ cmd: shown(argv, env), cwd: folder, env, log_path });
   const key = resolveRealPath(folder);
   const others = programs.get(key)?.filter((known) => !known.program.isOver()) ?? [];
   programs.set(key, [...others, { targetId, program }]);
   return program;
+}
+
+/** What Pelm itself starts on Windows begins without a window; what a command line starts there shows its own. */
+export function shown(
+  argv: readonly string[],
+  env: NodeJS.ProcessEnv,
+  platform = process.platform,
+): readonly string[] {
+  return platform === 'win32'
+    ? _inspector_shell_argv(argv.map(quoteCmdExeToken).join(' '), env, platform)
+    : argv;
 }
 
 /** With a target's id, only that target's. */

@@ -1,5 +1,8 @@
+import type { SpawnOptions } from 'node:child_process';
 import { once } from 'node:events';
 import { spawnChild } from '../../node/process/spawnChild';
+import { findOnPathWindows } from '../../node/process/windowsPath';
+import { quoteCmdExeToken } from '../../node/process/windowsQuoting';
 import type { OpenFileResult } from '../../shared/contract/records';
 import { errorText } from '../../shared/errorText';
 import { settingAt } from '../../shared/settings/keyPaths';
@@ -47,9 +50,27 @@ async function openWithMacApplication(application: string, path: string): Promis
 }
 
 async function startDetached(editor: string, path: string): Promise<void> {
-  const child = spawnChild(editor, [path], { detached: true, stdio: 'ignore', windowsHide: true });
+  const { program, args, options } = editorStart(editor, path);
+  const child = spawnChild(program, args, { ...options, stdio: 'ignore' });
   await once(child, 'spawn');
   child.unref();
+}
+
+/** On Windows only programs can be started by their files' names, and hidden ones would stay so. */
+export function editorStart(
+  editor: string,
+  path: string,
+  platform = process.platform,
+  find = (name: string) => findOnPathWindows(name, process.env),
+): { program: string; args: string[]; options: SpawnOptions } {
+  const found = (platform === 'win32' && find(editor)) || editor;
+  if (platform !== 'win32' || !/\.(?:cmd|bat)$/i.test(found)) {
+    return { program: found, args: [path], options: { detached: true } };
+  }
+  const line = [found, path].map(quoteCmdExeToken).join(' ');
+  // Detached, the command interpreter would open a black window of its own.
+  const options = { windowsHide: true, windowsVerbatimArguments: true };
+  return { program: 'cmd.exe', args: ['/d', '/s', '/c', `"${line}"`], options };
 }
 
 async function attempt(path: string, open: () => Promise<void>): Promise<OpenFileResult> {

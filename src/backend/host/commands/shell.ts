@@ -6,18 +6,20 @@ import { searchFolders } from '../../../node/process/childEnvironment';
  * The program and arguments that run a command line. A program that is not on PATH may be one that only the user's own
  * shell knows, through its start files.
  */
-export function _inspector_shell_argv(command: string, env: NodeJS.ProcessEnv): string[] {
+export function _inspector_shell_argv(
+  command: string,
+  env: NodeJS.ProcessEnv,
+  platform = process.platform,
+): string[] {
   const [program = ''] = command.trim().split(/\s+/);
-  return process.platform === 'win32' || isOnPath(program, env)
-    ? plainShellArgv(command)
+  return platform === 'win32' || isOnPath(program, env)
+    ? plainShellArgv(command, platform)
     : [env.SHELL || '/bin/sh', '-ilc', command];
 }
 
 /** The same through the system's shell, which reads no start files. */
-export function plainShellArgv(command: string): string[] {
-  return process.platform === 'win32'
-    ? ['cmd.exe', '/d', '/s', '/c', `"${command}"`]
-    : ['/bin/sh', '-c', command];
+export function plainShellArgv(command: string, platform = process.platform): string[] {
+  return platform === 'win32' ? ['cmd.exe', '/d', '/s', '/c', `"${command}"`] : ['/bin/sh', '-c', command];
 }
 
 export function isOnPath(word: string, env: NodeJS.ProcessEnv): boolean {

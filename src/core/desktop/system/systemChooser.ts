@@ -18,18 +18,22 @@ export interface Choice {
 
 /** Asks with the system's own dialog; undefined when there is none. */
 export async function chooseWithSystem(request: ChooserRequest): Promise<Choice | undefined> {
-  for (const { program, args, cancelled } of dialogs(request)) {
+  for (const { program, args, cancelled, read = asIs } of dialogs(request)) {
     const outcome = await run(program, args);
-    if (outcome.code === 0) return outcome.text ? { path: outcome.text } : {};
+    if (outcome.code === 0) return outcome.text ? { path: read(outcome.text) } : {};
     if (outcome.code === cancelled) return {};
   }
 }
+
+const asIs = (text: string) => text;
 
 interface Dialog {
   program: string;
   args: string[];
   /** What the program answers when the user wants nothing; any other failure leads to the next program. */
   cancelled: number;
+  /** The chosen path in what it has printed, if that is not the path itself. */
+  read?(text: string): string;
 }
 
 function dialogs(request: ChooserRequest): Dialog[] {
@@ -67,7 +71,8 @@ end run`;
   return { program: 'osascript', args: ['-e', script, title], cancelled: 1 };
 }
 
-function windowsDialog({ title, files, filters = [] }: ChooserRequest): Dialog {
+/** The console's encoding would change every letter outside of its own, so the path comes escaped. */
+export function windowsDialog({ title, files, filters = [] }: ChooserRequest): Dialog {
   const filter = filters
     .map(({ name, extensions }) => `${name}|${extensions.map((extension) => `*.${extension}`).join(';')}`)
     .join('|');
@@ -75,8 +80,19 @@ function windowsDialog({ title, files, filters = [] }: ChooserRequest): Dialog {
   const dialog = files
     ? `$d = New-Object System.Windows.Forms.OpenFileDialog; $d.Title = ${quoted(title)}; $d.Filter = ${quoted(filter)}; $p = { $d.FileName }`
     : `$d = New-Object System.Windows.Forms.FolderBrowserDialog; $d.Description = ${quoted(title)}; $p = { $d.SelectedPath }`;
-  const script = `Add-Type -AssemblyName System.Windows.Forms; ${dialog}; if ($d.ShowDialog() -eq 'OK') { & $p } else { exit 1 }`;
-  return { program: 'powershell.exe', args: ['-NoProfile', '-STA', '-Command', script], cancelled: 1 };
+  const script = [
+    'Add-Type -AssemblyName System.Windows.Forms',
+    dialog,
+    // Without an owner it can come up behind the window that asks.
+    '$o = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true }',
+    "if ($d.ShowDialog($o) -eq 'OK') { [Uri]::EscapeDataString((& $p)) } else { exit 1 }",
+  ].join('; ');
+  return {
+    program: 'powershell.exe',
+    args: ['-NoProfile', '-STA', '-Command', script],
+    cancelled: 1,
+    read: decodeURIComponent,
+  };
 }
 
 async function run(program: string, args: string[]): Promise<{ code: number | undefined; text: string }> {

@@ -2,9 +2,10 @@ import { mkdirSync, mkdtempSync, readlinkSync, realpathSync, rmSync } from 'node
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { quoteCmdExeToken, quoteWin32Arg } from '../../../node/process/windowsQuoting';
 import { TestRepository } from '../../git/testRepository';
 import { buildMacOsSeatbeltProfile, seatbeltLaunch } from './seatbelt';
-import { quoteCmdExeToken, quoteWin32Arg, resolveWindowsGateCommand } from './windowsCommand';
+import { resolveWindowsGateCommand } from './windowsCommand';
 
 test('a Seatbelt profile opens no home folder, and a path cannot end its string', () => {
   const profile = buildMacOsSeatbeltProfile('/co"py', '/temp', false, [homedir(), '/', '/usr', '/opt/x']);

@@ -1,5 +1,6 @@
 import { basename, dirname, extname, join } from 'node:path';
 import { findOnPathWindows, isFile } from '../../../node/process/windowsPath';
+import { quoteCmdExeToken, quoteWin32Arg } from '../../../node/process/windowsQuoting';
 
 /** What the package managers' scripts start, beneath the script's folder. */
 const SHIM_PROGRAMS = new Map([
@@ -46,21 +47,4 @@ function resolveNodeExeWindows(folder: string, env: NodeJS.ProcessEnv): string |
 
 function buildWin32CommandLine(executable: string, args: readonly string[]): string {
   return [executable, ...args].map(quoteWin32Arg).join(' ');
-}
-
-export function quoteWin32Arg(argument: string): string {
-  if (/^[^\s"\\]+$/.test(argument)) return argument;
-  return `"${doubleBackslashesBeforeQuotes(argument).replaceAll('"', '\\"')}"`;
-}
-
-export function quoteCmdExeToken(token: string): string {
-  if (/[\r\n]/.test(token)) throw new Error('A line break cannot be passed to a .cmd or .bat file.');
-  if (/^[^\s"&|<>^()%!]+$/.test(token)) return token;
-  // Quotes do not keep %NAME% from expanding; an empty expansion right behind each percent sign does.
-  return `"${doubleBackslashesBeforeQuotes(token).replaceAll('"', '""').replaceAll('%', '%%cd:~,%')}"`;
-}
-
-/** The closing quote, which is still to come, is one of them. */
-function doubleBackslashesBeforeQuotes(text: string): string {
-  return text.replace(/\\+(?="|$)/g, '$&$&');
 }
