@@ -64,7 +64,11 @@ export function createServices(): BackendServices {
     folders: new Turns(),
   });
   const entries = () => import('./desktop/deploy/entries');
-  const neighbours: Neighbours = { inspect: model.inspect, unknownStack: _unknown_stack_warning };
+  const neighbours: Neighbours = {
+    inspect: model.inspect,
+    unknownStack: _unknown_stack_warning,
+    makeRoomForBuild: (folder, targetId, lang) => host.runner.makeRoomForBuild(folder, targetId, lang),
+  };
   return {
     catalogs,
     model,

@@ -5,14 +5,14 @@ import {
   mkdirSync,
   openSync,
   realpathSync,
-  renameSync,
   rmSync,
   statSync,
   writeFileSync,
 } from 'node:fs';
-import { mkdir, open, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { mkdir, open, realpath, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { Turns } from '../shared/turns';
+import { renamePatiently, renamePatientlySync } from './renamePatiently';
 import { temporaryPathBeside } from './temporaryFile';
 
 export interface ReplaceOptions {
@@ -46,7 +46,7 @@ export function replaceFile(path: string, content: FileContent, options: Replace
       } finally {
         await file.close();
       }
-      await rename(temporary, target);
+      await renamePatiently(temporary, target);
     } catch (error) {
       await rm(temporary, { force: true }).catch(() => {});
       throw error;
@@ -74,7 +74,7 @@ export function replaceFileSync(
     } finally {
       closeSync(file);
     }
-    renameSync(temporary, target);
+    renamePatientlySync(temporary, target, 200);
   } catch (error) {
     removeQuietly(temporary);
     throw error;

@@ -1,7 +1,8 @@
-import { mkdir, mkdtemp, readdir, realpath, rename, rm } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, realpath, rm } from 'node:fs/promises';
 import { dirname, join, posix, relative } from 'node:path';
 import type { CommandResult } from '../../node/process/commandResult';
 import { runCommand } from '../../node/process/runCommand';
+import { renamePatiently } from '../../node/renamePatiently';
 import { hasSymlinkSegment, isInside } from './containment';
 
 export type ExtractionResult = { ok: true; extractedDir: string } | { ok: false; error: string };
@@ -157,7 +158,7 @@ async function moveIntoPlace(staging: string, root: string, topDir?: string): Pr
     }
     await rm(place, { recursive: true, force: true });
     await mkdir(dirname(place), { recursive: true });
-    await rename(join(staging, name), place);
+    await renamePatiently(join(staging, name), place, 10_000);
   }
   return { ok: true, extractedDir: topDir === undefined ? root : join(root, topDir) };
 }

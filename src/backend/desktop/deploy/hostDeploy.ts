@@ -6,6 +6,7 @@ import { _strip_ansi_and_redact } from '../../debug/cleanOutput';
 import type { DebugFacts } from '../../debug/context/record';
 import { _describe_exit_signal } from '../../debug/exitCodes';
 import { firstText } from '../../debug/runtime/projectFacts';
+import { withPythonThere } from '../../host/commands/windowsPython';
 import { resolveContainedPath } from '../../paths/containment';
 import { isFile } from '../../paths/fileTests';
 import { isSafeTargetIdToken } from '../../process/safeValues';
@@ -56,7 +57,7 @@ export async function _deploy_desktop_project(
     };
   }
   const all: Deployed[] = [];
-  for (const target of targets) all.push(await deployTarget(project, target, choice.mode));
+  for (const target of targets) all.push(await deployTarget(project, target, neighbours, choice.mode));
 
   const failed = all.find(({ receipt }) => !receipt.ok);
   if (failed) await noteFirstFailure(project, failed);
@@ -74,15 +75,21 @@ export async function _deploy_desktop_project(
 const PASSED = 'verified_deploy_pass';
 const NO_BUILD: Finished = { rc: 0, stdout: '', stderr: '' };
 
-async function deployTarget(project: Project, target: TargetRecord, wantedMode?: string): Promise<Deployed> {
+async function deployTarget(
+  project: Project,
+  target: TargetRecord,
+  { makeRoomForBuild }: Neighbours,
+  wantedMode?: string,
+): Promise<Deployed> {
   const id = firstText('id', target) ?? 'desktop-app';
   const lang = firstText('lang', target) ?? (await _detect_project_lang(project.folder));
   const mode =
     wantedMode ?? firstText('mode', target) ?? _normalize_exec_mode('', true, lang, desktopTypeOf(project));
-  const command = firstText('build_cmd', target);
+  const command = withPythonThere(firstText('build_cmd', target) ?? '');
   const cwd = workFolderOf(project, target);
   const env = await projectEnvironment();
 
+  if (command) await makeRoomForBuild(project.folder, id, lang);
   const start = Date.now();
   const build = command ? await runShellCapture(command, { cwd, env, timeout: 90 }) : NO_BUILD;
   const build_ms = Date.now() - start;

@@ -23,6 +23,8 @@ export interface Neighbours {
   inspect: ProjectModel['inspect'];
   /** The refusal for a project whose stack nobody has named yet. */
   unknownStack(project: { lang?: string }, manifest?: unknown): Failure | undefined;
+  /** Ends the target's program where a build could not replace it. */
+  makeRoomForBuild(folder: string, targetId: string, lang: string): Promise<void>;
 }
 
 /** How a request names its project, and the folder of that; an id that nobody knows has none. */

@@ -4,14 +4,18 @@ import type { HostCommands } from '../../../shared/answers/host';
 import { projectTree, type Tree } from '../../paths/projectTree.fixture';
 import { resolveTargetExecution } from '../executionScope';
 import { HERE } from '../hostBackend.fixture';
+import { shown } from '../projectPrograms';
 import { resolve_host_commands } from './detectCommands';
 import { buildCleanHostEnv } from './environment';
 import { _inspector_shell_argv } from './shell';
+import { withPythonThere } from './windowsPython';
 
 const npm = (description: object) => ({ 'package.json': JSON.stringify(description) });
 const declared = (target: object) => ({ 'ipc-deploy.json': JSON.stringify({ applications: [target] }) });
 const commandsOf = async (folder: string) =>
   resolve_host_commands(await resolveTargetExecution(folder, '', vi.fn()));
+
+const STORE = 'C:\\Users\\a\\AppData\\Local\\Microsoft\\WindowsApps\\python3.exe';
 
 test.each<[Tree, Partial<HostCommands>]>([
   [{}, { run: '', typecheck: '', test: '', build: '', lang: 'unknown', install_hint: '' }],
@@ -84,6 +88,22 @@ test("a program that is not on PATH is left to the user's shell", () => {
   const env = { PATH: '.:/bin', SHELL: '/bin/mine' };
   expect(_inspector_shell_argv(' sh a', env)).toEqual(['/bin/sh', '-c', ' sh a']);
   expect(_inspector_shell_argv('nvm-only a', env)).toEqual(['/bin/mine', '-ilc', 'nvm-only a']);
+});
+
+test.each([
+  [{ python: 'C:\\Python\\python.exe' }, 'python a.py && python -m b && echo python3'],
+  [{ python3: STORE, python: STORE, py: 'C:\\Windows\\py.exe' }, 'py a.py && py -m b && echo python3'],
+  [{ python3: STORE }, 'python3 a.py && python3 -m b && echo python3'],
+])('on Windows the Python that is there starts: %j', (installed: Record<string, string>, expected) => {
+  const command = 'python3 a.py && python3 -m b && echo python3';
+  expect(withPythonThere(command, 'win32', (name) => installed[name])).toBe(expected);
+});
+
+test('on Windows a deployed program gets a window, and its arguments as they are', () => {
+  expect(shown(['C:\\my app\\a.exe', 'x&y'], {}, 'win32')).toEqual([
+    ...['cmd.exe', '/d', '/s', '/c'],
+    '""C:\\my app\\a.exe" "x&y""',
+  ]);
 });
 
 test("a request cannot hand Pelm's own variables to a program", async () => {

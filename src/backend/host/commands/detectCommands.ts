@@ -12,6 +12,7 @@ import { readDeployManifest } from '../../projectModel/manifest/readManifest';
 import type { TargetRecord } from '../../projectModel/manifest/targetRecord';
 import { _detect_project_lang } from '../../projectModel/stacks/stackGuess';
 import type { TargetExecutionScope } from '../executionScope';
+import { withPythonThere } from './windowsPython';
 
 const IS_WINDOWS = process.platform === 'win32';
 const SCRIPT = /\.[cm]?js$/i;
@@ -55,7 +56,10 @@ export async function resolve_host_commands({ workDir, spec }: TargetExecutionSc
   const args = Array.isArray(target.args) ? target.args.map((value) => quoted(String(value))) : [];
   return {
     ...found,
-    run: found.run && [forThisShell(found.run, workDir), ...args].join(' '),
+    typecheck: withPythonThere(found.typecheck),
+    test: withPythonThere(found.test),
+    build: withPythonThere(found.build),
+    run: found.run && [forThisShell(withPythonThere(found.run), workDir), ...args].join(' '),
     run_needs_build: trimmed(target.build_cmd) !== '' && onlyStartsArtifact(found.run, folder),
   };
 }

@@ -1,4 +1,5 @@
-import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { renamePatientlySync } from '../../../node/renamePatiently';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
 
 /** What the log pump tells about its program. */
@@ -18,7 +19,7 @@ export function writeStatus(path: string, status: LogPumpStatus): void {
   // What a failed attempt has left.
   rmSync(temporaryFile(path), { force: true });
   writeFileSync(temporaryFile(path), JSON.stringify(status), { mode: 0o600, flag: 'wx' });
-  renameSync(temporaryFile(path), path);
+  renamePatientlySync(temporaryFile(path), path);
 }
 
 export function readStatus(path: string): LogPumpStatus | undefined {

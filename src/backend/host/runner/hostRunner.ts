@@ -24,6 +24,8 @@ import { describeRun, statusOf } from './run';
 /** A program that dies at once has done so by the time that its start is answered. */
 const FIRST_LOOK_MS = 180;
 const LOG_TAIL_CHARS = 12_000;
+/** The stacks whose builds end in a program of the system's own kind. */
+const WRITES_A_PROGRAM = /^(?:(?:rust|go|arm)\b|c$|cpp$)/;
 const NO_COMMAND =
   'No run/dev command detected for this project. Enter a command or configure the selected target run_cmd in ipc-deploy.json.';
 
@@ -46,7 +48,10 @@ interface Entry {
 
 /** Starts, watches and stops the programs of targets on this computer, at most one for each. */
 export class HostRunner {
-  readonly tasks = new HostTasks(() => this.isShuttingDown);
+  readonly tasks = new HostTasks(
+    () => this.isShuttingDown,
+    ({ rootDir, targetId }, lang) => this.makeRoomForBuild(rootDir, targetId, lang),
+  );
   /** By the key of the target. */
   readonly entries = new Map<string, Entry>();
   private isShuttingDown = false;
@@ -101,6 +106,23 @@ export class HostRunner {
   /** Also for the inspector, before it launches or stops a session of the target. */
   async stopOwnEntryProcess({ key }: TargetExecutionScope): Promise<void> {
     await this.entries.get(key)?.program?.stop();
+  }
+
+  /** Nobody can replace a program that runs on Windows. One that the build does not write anew is left alone. */
+  async makeRoomForBuild(
+    rootDir: string,
+    targetId: string,
+    lang: string,
+    platform = process.platform,
+  ): Promise<void> {
+    if (platform !== 'win32' || !WRITES_A_PROGRAM.test(lang)) return;
+    const own = [...this.entries.values()].filter(
+      ({ scope }) => scope.rootDir === rootDir && scope.targetId === targetId,
+    );
+    await Promise.all([
+      ...own.map(({ scope }) => this.stopOwnEntryProcess(scope)),
+      endProjectProgram(rootDir, targetId),
+    ]);
   }
 
   /** Makes a target look as if nothing had run yet, as far as nothing runs now. */

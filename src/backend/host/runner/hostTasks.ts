@@ -31,7 +31,10 @@ interface Entry {
 export class HostTasks {
   private readonly entries = new Map<string, Entry>();
 
-  constructor(private readonly isShuttingDown: () => boolean) {}
+  constructor(
+    private readonly isShuttingDown: () => boolean,
+    private readonly makeRoomForBuild: (scope: TargetExecutionScope, lang: string) => Promise<void>,
+  ) {}
 
   async run(
     scope: TargetExecutionScope,
@@ -50,6 +53,7 @@ export class HostTasks {
     const missing = missingFolder(scope);
     if (missing) return missing;
     const plan = await planTask(scope, options);
+    if (plan.kind === 'build' && plan.command) await this.makeRoomForBuild(scope, plan.lang);
     // From here nothing waits: two requests would both find the target free.
     if (this.isShuttingDown()) return SHUTTING_DOWN;
     const { kind } = plan;
