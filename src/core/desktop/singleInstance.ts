@@ -21,14 +21,14 @@ export interface FirstInstance {
 export async function claimInstance(
   folder: string,
   args: string[],
-  say: Say = process.platform === 'win32' ? sayALine : sayAndEnd,
+  utter: Say = process.platform === 'win32' ? sayALine : sayAndEnd,
 ): Promise<FirstInstance | undefined> {
   const path = await socketPath(folder);
   for (;;) {
-    const first = await listen(path, say);
+    const first = await listen(path, utter);
     if (first) return first;
-    if (await handOver(path, args, say)) return;
-    const claimed = await replaceDeadSocket(path, args, say);
+    if (await handOver(path, args, utter)) return;
+    const claimed = await replaceDeadSocket(path, args, utter);
     if (claimed !== 'again') return claimed;
   }
 }
@@ -46,12 +46,12 @@ const LOCK_WAIT_MS = 20;
 /** What the system takes as a socket's path, the closing NUL left out; macOS has the lower limit. */
 const PATH_LIMIT = 103;
 
-async function listen(path: string, say: Say): Promise<FirstInstance | undefined> {
+async function listen(path: string, utter: Say): Promise<FirstInstance | undefined> {
   const launches: string[][] = [];
   let tell = (args: string[]): void => void launches.push(args);
   const server = createServer({ allowHalfOpen: true }, (socket) => {
     // One that was ended in the middle would keep the server open for ever.
-    receive(socket, say).then(
+    receive(socket, utter).then(
       (args) => tell(args),
       () => socket.destroy(),
     );
@@ -77,18 +77,18 @@ function startListening(server: Server, path: string): Promise<boolean> {
   });
 }
 
-async function receive(socket: Socket, say: Say): Promise<string[]> {
+async function receive(socket: Socket, utter: Say): Promise<string[]> {
   socket.on('error', () => {});
   const args: unknown = JSON.parse(await hear(socket));
   socket.once('end', () => socket.end());
-  say(socket, 'taken');
+  utter(socket, 'taken');
   return Array.isArray(args) ? args.map(String) : [];
 }
 
 /** False when nobody listens, or when the listener went away before it had taken the launch. */
-async function handOver(path: string, args: string[], say: Say): Promise<boolean> {
+async function handOver(path: string, args: string[], utter: Say): Promise<boolean> {
   const socket = connect({ path, allowHalfOpen: true });
-  say(socket, JSON.stringify(args));
+  utter(socket, JSON.stringify(args));
   const answer = hear(socket).catch(() => '');
   try {
     return (await within(ANSWER_LIMIT_MS, answer, 'The running instance')) === 'taken';
@@ -115,7 +115,7 @@ async function hear(socket: Socket): Promise<string> {
 async function replaceDeadSocket(
   path: string,
   args: string[],
-  say: Say,
+  utter: Say,
 ): Promise<FirstInstance | undefined | 'again'> {
   const lock = `${path}.lock`;
   if (!(await takeLock(lock))) {
@@ -123,9 +123,9 @@ async function replaceDeadSocket(
     return 'again';
   }
   try {
-    if (await handOver(path, args, say)) return;
+    if (await handOver(path, args, utter)) return;
     await rm(path, { force: true });
-    return (await listen(path, say)) ?? 'again';
+    return (await listen(path, utter)) ?? 'again';
   } finally {
     await rm(lock, { force: true });
   }
