@@ -160,12 +160,15 @@ test(
     const run = dialog().getByTestId('active-goal-card-G1');
     await shows(run.locator('[data-decision-kind=permission]'), 'sudo make install');
     await shows(page.getByTestId('statusbar-autopilot-decisions'), '1');
+    const answersInPane = page.locator('.terminal-sheet [data-session-id=claude] .pane-answer');
+    expect(await answersInPane.allInnerTexts()).toEqual(['Approve', 'Deny']);
     await button('Deny', run).dispatchEvent('click', { detail: 2 });
     await button('Approve once', run).dblclick();
     const reply = run.locator('[data-decision-kind=question] input');
     await compose(reply, '資料庫');
     await button('Terminal', run).click();
     await hasFocus(page.locator('.terminal-sheet [data-session-id=claude] textarea'));
+    expect(await answersInPane.allInnerTexts()).toEqual(['Answer']);
     await page.getByTestId('pane-autopilot-goal-claude').click();
     await reply.press('End');
     await page.keyboard.type(' SQLite');

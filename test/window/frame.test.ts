@@ -85,6 +85,21 @@ test('a question is answered once, however often the button is pressed', async (
   await expect.poll(() => button('Deny').isEnabled()).toBe(true);
 });
 
+test('a press that was meant for something else answers no question that comes up beneath it', async () => {
+  const card = page.locator('.session-card[data-session-id="touch-latency"]');
+  const approve = card.getByRole('button', { name: 'Approve' });
+  for (const number of [1, 2]) {
+    await page.evaluate(`pushStatus('touch-latency', 'waiting_permission', ${number})`);
+    await approve.click({ force: true });
+    expect(await asked()).toEqual([]);
+  }
+  await approve.click();
+  expect(await asked()).toEqual(['answer touch-latency approve']);
+  await page.evaluate("pushStatus('touch-latency', 'waiting_permission')");
+  expect(await approve.count()).toBe(0);
+  await card.getByRole('button', { name: 'Open terminal' }).waitFor();
+});
+
 test('a name is typed in its card; Escape and the old name change nothing', async () => {
   const name = button('touch-latency');
   const field = page.getByRole('textbox', { name: 'Rename…' });

@@ -26,6 +26,7 @@ const toolsOf = (number: number) =>
   pane(number)
     .locator('.pane-tools > :visible')
     .evaluateAll((tools) => tools.map((tool) => tool.getAttribute('aria-label')));
+const right = (box: { x: number; width: number } | null) => (box ? box.x + box.width : Number.NaN);
 const focusedPane = () =>
   page.evaluate(() => document.activeElement?.closest<HTMLElement>('[data-session-id]')?.dataset.sessionId);
 
@@ -52,6 +53,26 @@ test('a narrow pane that asks keeps the answers and folds its tools', async () =
   await pane(3).getByRole('button', { name: 'Deny' }).click();
   expect(await asked()).toEqual(['handleRestartSession pane-3 false', 'answerPermission pane-3 deny']);
   expect(await focusedPane()).toBe('pane-3');
+});
+
+test('the narrowest panes keep their answers and tools whole, in a goal run too', async () => {
+  for (const number of [10, 11, 12]) {
+    const header = await pane(number).locator('.pane-header').boundingBox();
+    for (const name of ['Approve', 'Deny', 'Actions']) {
+      const button = await pane(number).getByRole('button', { name, exact: true }).boundingBox();
+      expect(right(button), `${name} in pane ${number}`).toBeLessThan(right(header));
+    }
+  }
+});
+
+test('a question that only its terminal answers has one button, which leads there', async () => {
+  expect(
+    await pane(13)
+      .getByRole('button', { name: /Approve|Deny/ })
+      .count(),
+  ).toBe(0);
+  await pane(13).getByRole('button', { name: 'Answer' }).click();
+  expect([await focusedPane(), await asked()]).toEqual(['pane-13', []]);
 });
 
 test('no header is higher than another, whatever its session does', async () => {

@@ -137,7 +137,8 @@ export class PtyManager {
           reportKeptDraft(session, (entry) => recordEntry(entry, parts.autopilotLog, windows)),
         alertUser: (session, question, reason) => {
           const left = `Autopilot left this to you: ${reason}`;
-          const change = { status: 'waiting_permission', reason: left, snippet: question } as const;
+          const promptId = session.monitor.getPromptId();
+          const change = { status: 'waiting_permission', reason: left, snippet: question, promptId } as const;
           this.status.emitStatus(session.id, session.title, change, true);
         },
       },

@@ -48,6 +48,8 @@ export interface AgentDashboardRow {
   workMessage?: WorkMessage;
   task?: { revision: string; preview: string };
   question?: string;
+  /** Number of the permission prompt that shows now. */
+  promptId?: number;
   promptExcerpt?: string;
   promptTruncated?: boolean;
   permissionTarget?: DashboardPermissionTarget;

@@ -1,23 +1,29 @@
+import { useAtomValue } from 'jotai';
 import { useEffect, useState } from 'react';
 import type { PermissionDecision } from '../../shared/terminals/records';
-import type { WorkspaceSession } from '../../shared/workspace';
+import { promptsAtom, type ShownPrompt } from '../state/alerts/prompts';
 import { useFrameActions } from './actions';
+import { useJustAsked } from './useJustAsked';
 
 const ANSWER_MS = 2000;
 
-/** One press answers one question: the buttons rest until the answer is refused, the session moves on, or 2 s. */
-export function useAnswer(session: WorkspaceSession) {
+/**
+ * Approve and Deny for a terminal, which are of use only while it shows a permission prompt. One press answers one
+ * prompt: the buttons rest until it has been read, and again until the answer is refused, the next one shows, or 2 s.
+ */
+export function useAnswer(sessionId: string) {
   const { answerPermission } = useFrameActions();
-  const [answered, setAnswered] = useState<WorkspaceSession | null>(null);
-  const isAnswering = answered === session;
+  const prompt = useAtomValue(promptsAtom).get(sessionId);
+  const isJustAsked = useJustAsked(prompt?.since);
+  const [answered, setAnswered] = useState<ShownPrompt>();
   useEffect(() => {
     if (!answered) return;
-    const timer = setTimeout(() => setAnswered(null), ANSWER_MS);
+    const timer = setTimeout(() => setAnswered(undefined), ANSWER_MS);
     return () => clearTimeout(timer);
   }, [answered]);
   const answer = async (decision: PermissionDecision) => {
-    setAnswered(session);
-    if (!(await answerPermission(session.id, decision))) setAnswered(null);
+    setAnswered(prompt);
+    if (!(await answerPermission(sessionId, decision))) setAnswered(undefined);
   };
-  return { isAnswering, answer };
+  return { hasPrompt: prompt !== undefined, isResting: isJustAsked || answered === prompt, answer };
 }

@@ -82,11 +82,17 @@ function newDecision(autopilot: Autopilot, session: Terminal, facts: DecisionFac
     generation: session.generation(),
     ...facts,
     promptQuestion: str(facts.promptQuestion, MAX_DECISION_QUESTION_CHARS),
-    promptExcerpt: str(facts.promptExcerpt, MAX_EXCERPT_CHARS),
+    promptExcerpt: cardExcerpt(facts),
     autopilotReason: str(facts.autopilotReason, MAX_DECISION_REASON_CHARS) || 'Requires user decision',
     createdAt: new Date().toISOString(),
     status: 'pending',
   };
+}
+
+/** A permission is read from its top; a question has its options at the end. */
+function cardExcerpt({ kind, promptExcerpt = '' }: DecisionFacts): string {
+  const text = promptExcerpt.trim();
+  return kind === 'permission' ? text.slice(0, MAX_EXCERPT_CHARS) : text.slice(-MAX_EXCERPT_CHARS);
 }
 
 function dropOldDecisions({ pendingDecisions }: Autopilot): void {

@@ -9,6 +9,7 @@ export const QUESTION_MAX_CHARS = 8000;
 const DETAIL_ROWS = 30;
 const DETAIL_CHARS = 1500;
 const SIGNATURE_ROWS = 14;
+const DRAWN_RULE_RE = /^\s*[─━═╌]+\s*$/u;
 
 export function trimRows(rows: Rows): string[] {
   const trimmed = rows.map((row) => row.trimEnd());
@@ -25,11 +26,13 @@ export function buildExcerpt(rows: Rows, maxRows: number, maxChars: number): str
 
 /** What decisions and log entries keep of a screen. */
 export function dialogDetail(rows: Rows): string {
-  return buildExcerpt(contentRows(rows), DETAIL_ROWS, DETAIL_CHARS);
+  return reportExcerpt(contentRows(rows).join('\n'));
 }
 
+/** Without drawn rules: in a wide terminal a few of them would take the place of the text. */
 export function reportExcerpt(text: string): string {
-  return text.split('\n').slice(-DETAIL_ROWS).join('\n').slice(-DETAIL_CHARS);
+  const rows = text.split('\n').filter((row) => !DRAWN_RULE_RE.test(row));
+  return rows.slice(-DETAIL_ROWS).join('\n').slice(-DETAIL_CHARS);
 }
 
 /** Two screens with the same signature count as unchanged. */

@@ -6,7 +6,7 @@ import { detectPermissionPrompt } from '../../terminals/monitor/prompts/screenPr
 import { FIXTURES, readRecording } from '../../terminals/monitor/testing/recording';
 import { SessionSteeringState } from '../steering/steeringState';
 import { hasActiveCancellation, isCancellationVisible } from './cancellation';
-import { type Rows, signature } from './excerpts';
+import { dialogDetail, type Rows, signature } from './excerpts';
 import { extractComposerText } from './inputBox';
 import { resolveKeyTokens, wouldSelectDeny, wouldSelectPermanentAllow } from './keys';
 import {
@@ -268,4 +268,10 @@ test('the same step in other words is a repetition', () => {
   expect(
     answersTooSimilar('Run the parser tests and fix failures', 'Run the cart build and fix warnings'),
   ).toBe(false);
+});
+
+test('what is kept of a wide screen is its text, not the rules drawn across it', () => {
+  const [rule, dashes] = ['─'.repeat(230), ` ${'╌'.repeat(229)}`];
+  const rows = [rule, 'Bash command', rule, ...Array(4).fill(dashes), '--- a/notes.md', '', 'Proceed?'];
+  expect(dialogDetail(rows)).toBe('Bash command\n--- a/notes.md\nProceed?');
 });

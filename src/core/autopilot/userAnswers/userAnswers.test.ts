@@ -69,6 +69,20 @@ test('a card does not answer a prompt that has changed, and the first one gets a
   expect([a.agent.answers, cards()]).toMatchObject([[], [{ kind: 'permission' }]]);
 });
 
+test.each([
+  ['permission', 'top'],
+  ['question', 'end'],
+] as const)('of a long screen, the card of a %s keeps the %s', async (kind, part) => {
+  const { bench, a, cards } = await atWork();
+  const promptExcerpt = `top ${'.'.repeat(1500)} end`;
+  createUserDecision(bench.controller.autopilot, a.adapter, {
+    kind,
+    triggerSource: 'tui_dialog',
+    promptExcerpt,
+  });
+  expect(cards()[0]?.promptExcerpt.match(/[a-z]+/g)).toEqual([part]);
+});
+
 test('a card stays while the model fails, however often the prompt is reviewed', async () => {
   const { bench, a, cards, answer } = await atWork();
   bench.answers.permission = () => new Error('connection refused');

@@ -91,12 +91,13 @@ function findQuestion(session: PtySession, reply: ResultSnapshot | undefined): s
 function describePrompt(
   session: PtySession,
   question: string | undefined,
-): Pick<AgentDashboardRow, 'promptExcerpt' | 'promptTruncated' | 'permissionTarget'> {
+): Pick<AgentDashboardRow, 'promptId' | 'promptExcerpt' | 'promptTruncated' | 'permissionTarget'> {
   const status = session.status();
   if (status !== 'waiting_permission' && status !== 'needs_attention') return {};
   const { id: sessionId, generation } = session;
   const canAnswer = status === 'waiting_permission' && question !== undefined;
   return {
+    promptId: session.monitor.getPromptId(),
     ...promptExcerpt(bottomRows(session)),
     permissionTarget: canAnswer
       ? { sessionId, generation, question, screenSignature: screenSignature(session) }

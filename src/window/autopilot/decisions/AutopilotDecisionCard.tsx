@@ -12,6 +12,7 @@ import {
   TextField,
   tooltip,
 } from '../../../ui';
+import { useJustAsked } from '../../frame/useJustAsked';
 import { useFocusBack } from '../focus';
 import { useAutopilot } from '../state/context';
 import { answerEscalation, type CardPlace, cardInputsAtom, changeCard, inputOf } from './answers';
@@ -29,6 +30,7 @@ export function AutopilotDecisionCard({ decision, place, onOpenTerminal }: Decis
   const card = { place, decisionId: id };
   const { text, isBusy, feedback } = inputOf(useAtomValue(cardInputsAtom), card);
   const resolve = (action: DecisionAction) => answerEscalation(window, card, action);
+  const isResting = useJustAsked(Date.parse(decision.createdAt)) || isBusy;
   useFocusBack(isBusy);
   return (
     <article
@@ -60,14 +62,16 @@ export function AutopilotDecisionCard({ decision, place, onOpenTerminal }: Decis
       </header>
       {promptQuestion && <p>{promptQuestion}</p>}
       {autopilotReason && <p className="autopilot-note">{autopilotReason}</p>}
-      {promptExcerpt && promptExcerpt !== promptQuestion && <Excerpt>{promptExcerpt}</Excerpt>}
+      {promptExcerpt && promptExcerpt !== promptQuestion && (
+        <Excerpt atEnd={kind !== 'permission'}>{promptExcerpt}</Excerpt>
+      )}
       {kind === 'permission' ? (
         <div className="autopilot-line">
           <Button
             look="answer"
             icon={<Check />}
             data-testid={`decision-approve-${id}`}
-            disabled={isBusy}
+            disabled={isResting}
             onClick={() => resolve('approve')}
           >
             {t('autopilot.decision.approveOnce')}
@@ -75,7 +79,7 @@ export function AutopilotDecisionCard({ decision, place, onOpenTerminal }: Decis
           <Button
             icon={<X />}
             data-testid={`decision-deny-${id}`}
-            disabled={isBusy}
+            disabled={isResting}
             onClick={() => resolve('deny')}
           >
             {t('autopilot.decision.deny')}

@@ -15,6 +15,7 @@ import {
   Tag,
   TextField,
 } from '../../../ui';
+import { useJustAsked } from '../../frame/useJustAsked';
 import { useFocusBack } from '../focus';
 import { GateResults } from '../marks';
 import { useAutopilot } from '../state/context';
@@ -39,6 +40,7 @@ export function AutopilotGoalDecisionCard({ decision, place }: { decision: GoalD
   const window = useAutopilot();
   const card = { place, decisionId: id };
   const { text, isBusy, feedback } = inputOf(useAtomValue(cardInputsAtom), card);
+  const isResting = useJustAsked(Date.parse(decision.createdAt)) || isBusy;
   useFocusBack(isBusy);
   const field = useRef<HTMLInputElement>(null);
   const placeholder = t(
@@ -58,7 +60,7 @@ export function AutopilotGoalDecisionCard({ decision, place }: { decision: GoalD
         look={look}
         icon={Icon && <Icon />}
         data-testid={testId}
-        disabled={isBusy}
+        disabled={isResting}
         onClick={() => resolve(action)}
       >
         {t(labelKey)}

@@ -244,6 +244,17 @@ export const QUESTION: UserDecision = {
   kind: 'question',
   triggerSource: 'agent_question',
   promptQuestion: 'Which broker is the one in production?',
-  promptExcerpt: '',
+  promptExcerpt: [
+    'The gateway can publish to either broker.',
+    'Both are named in the deployment notes.',
+    '□ Broker',
+    'Which broker is the one in production?',
+    '❯ 1. mqtt-a, behind the plant firewall',
+    '     Reached by every gateway today',
+    '  2. mqtt-b, in the cloud',
+    '     Needs a certificate for each gateway',
+    '  3. Type something.',
+    'Enter to select · ↑/↓ to navigate · Esc to cancel',
+  ].join('\n'),
   autopilotReason: 'Only you can know this.',
 };

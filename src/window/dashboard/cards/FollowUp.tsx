@@ -26,7 +26,7 @@ export function FollowUp({ title, row }: FollowUpProps) {
       data-testid="dashboard-follow-up"
     >
       <h4>{t('dashboard.followUp')}</h4>
-      <Question row={row} />
+      <Question row={row} isRepeated />
       {showsTerminalPrompt(row) || hasExited(row) ? (
         <div className="dashboard-actions">
           <PermissionButtons row={row} />

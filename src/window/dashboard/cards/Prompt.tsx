@@ -1,11 +1,12 @@
 import { useAtomValue } from 'jotai';
 import { Check, SquareTerminal, X } from 'lucide-react';
-import type { MouseEvent } from 'react';
+import { type MouseEvent, useState } from 'react';
 import { say, t } from '../../../shared/language';
 import type { AgentDashboardRow } from '../../../shared/terminals/dashboard';
 import type { PermissionDecision } from '../../../shared/terminals/records';
 import { Button, type ButtonLook, Excerpt, Message } from '../../../ui';
 import { useFrameActions } from '../../frame/actions';
+import { useJustAsked } from '../../frame/useJustAsked';
 import { hasLoadErrorAtom, needsUser, showsTerminalPrompt } from '../liveRows';
 import { useDashboard } from '../services';
 import {
@@ -17,14 +18,14 @@ import {
 
 // What an agent asks and the ways to answer, alike on its card and in the attention queue.
 
-export function Question({ row }: { row: AgentDashboardRow }) {
+export function Question({ row, isRepeated }: { row: AgentDashboardRow; isRepeated?: boolean }) {
   if (!needsUser(row)) return null;
   return (
     <>
       <p>{row.question || t('dashboard.checkTerminal')}</p>
       {showsTerminalPrompt(row) && row.promptExcerpt && (
         <>
-          <Excerpt>{row.promptExcerpt}</Excerpt>
+          <Excerpt atEnd={isRepeated}>{row.promptExcerpt}</Excerpt>
           {row.promptTruncated && <p className="dashboard-note">{t('dashboard.promptTruncated')}</p>}
         </>
       )}
@@ -32,16 +33,23 @@ export function Question({ row }: { row: AgentDashboardRow }) {
   );
 }
 
-export function PermissionButtons({
-  row,
-  approveLook,
-}: {
+interface PermissionButtonsProps {
   row: AgentDashboardRow;
   approveLook?: ButtonLook;
-}) {
+}
+
+export function PermissionButtons(props: PermissionButtonsProps) {
+  return <ButtonsOfPrompt key={props.row.promptId} {...props} />;
+}
+
+function ButtonsOfPrompt({ row, approveLook }: PermissionButtonsProps) {
   const { permissions } = useDashboard();
+  // Not since the agent has asked: its row comes up to a second later.
+  const [shownAt] = useState(Date.now);
+  const isJustAsked = useJustAsked(shownAt);
   const isAnswering = useAtomValue(isAnsweringAtom);
   const hasLoadError = useAtomValue(hasLoadErrorAtom);
+  const isResting = isJustAsked || isAnswering || hasLoadError;
   const target = permissionTargetOf(row);
   if (!target) return null;
 
@@ -55,7 +63,7 @@ export function PermissionButtons({
         look={approveLook}
         size="small"
         icon={<Check />}
-        disabled={isAnswering || hasLoadError}
+        disabled={isResting}
         tooltip={say('Approve the request shown in this terminal')}
         onClick={answer('approve')}
       >
@@ -64,7 +72,7 @@ export function PermissionButtons({
       <Button
         size="small"
         icon={<X />}
-        disabled={isAnswering || hasLoadError}
+        disabled={isResting}
         tooltip={say('Deny the request shown in this terminal')}
         onClick={answer('deny')}
       >

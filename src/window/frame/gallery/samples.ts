@@ -62,6 +62,14 @@ export const SESSIONS = [
   session('hmi-panel-line3', 'i18n-strings', 'claude', 'agent_exited'),
 ];
 
+/** The prompts that the sample terminals show. */
+export const promptsOf = (sessions: WorkspaceSession[]) =>
+  new Map(
+    sessions.flatMap(({ id, lastStatus }) =>
+      lastStatus === 'waiting_permission' ? [[id, { id: 1, since: 0 }]] : [],
+    ),
+  );
+
 export const BRANCHES: Record<string, string> = {
   'gateway-telemetry': 'feat/can-telemetry',
   'boot-layout-offsets': 'fix/boot-layout',

@@ -18,6 +18,7 @@ import { sampleCore } from '../../dashboard/gallery/core';
 import { providerStatus } from '../../dashboard/gallery/samples';
 import { LaterDashboard } from '../../dashboard/LaterDashboard';
 import { notificationsAtom } from '../../state/alerts/alerts';
+import { promptsAfter, promptsAtom } from '../../state/alerts/prompts';
 import {
   activeSessionIdAtom,
   isWorkspaceLoadedAtom,
@@ -45,7 +46,7 @@ import type { TerminalPaneSlot } from '../mainStage/TerminalStage';
 import { ProjectSettingsDialog } from '../ProjectSettingsDialog';
 import type { SessionPlace } from '../sidebar/SessionCard';
 import { WindowFrame } from '../WindowFrame';
-import { BRANCHES, CROWD, PROJECTS, SESSIONS } from './samples';
+import { BRANCHES, CROWD, PROJECTS, promptsOf, SESSIONS } from './samples';
 
 const query = new URLSearchParams(location.search);
 const store = createStore();
@@ -66,6 +67,7 @@ if (!query.has('empty')) {
   const part = { ...goal, participantState: 'working', pendingDecisionCount: 0 } as const;
   store.set(projectsAtom, PROJECTS);
   store.set(sessionsAtom, query.has('crowded') ? CROWD : SESSIONS);
+  store.set(promptsAtom, promptsOf(store.get(sessionsAtom)));
   store.set(activeSessionIdAtom, SESSIONS[2]?.id ?? null);
   store.set(collapsedProjectsAtom, { 'rs485-bridge-firmware-migration-2026': true });
   store.set(activeAutopilotGoalRunsAtom, [
@@ -157,7 +159,9 @@ const actions: FrameActions = {
   openAutopilot: query.has('autopilot') ? (...place) => openAutopilot(store, ...place) : ask('autopilot'),
 };
 
-function pushStatus(id: string, lastStatus: PtyStatus) {
+function pushStatus(id: string, lastStatus: PtyStatus, promptId?: number) {
+  const event = { sessionId: id, status: lastStatus, reason: '', notify: false, promptId };
+  store.set(promptsAtom, (prompts) => promptsAfter(prompts, event));
   store.set(sessionsAtom, (sessions) =>
     sessions.map((session) => (session.id === id ? { ...session, lastStatus } : session)),
   );

@@ -7,12 +7,10 @@ import type { Sessions } from '../sessions/sessions';
 import { sectionOf, settingsAtom } from '../settings';
 import { playStatusAlertSound } from './alertSound';
 import { addAlert, notificationsAtom } from './alerts';
+import { promptsAfter, promptsAtom } from './prompts';
 
 /** What the terminals report: each status is kept with its session, and failures become alerts. */
 export class StatusEvents {
-  /** The number of the permission prompt that each session shows now. */
-  private readonly prompts = new Map<string, number | undefined>();
-
   constructor(
     private readonly window: WindowContext,
     private readonly sessions: Sessions,
@@ -22,16 +20,16 @@ export class StatusEvents {
     const { sessionId, status, snippet } = event;
     const session = this.sessions.find(sessionId);
     if (!session) return;
-    this.prompts.set(sessionId, event.promptId);
+    this.window.store.set(promptsAtom, (prompts) => promptsAfter(prompts, event));
     if (event.notify && this.isAlertNotificationAllowed(status)) this.alert(session, event);
     this.sessions.update(sessionId, { lastStatus: status, ...(snippet && { lastPromptSnippet: snippet }) });
   };
 
   /** Answers the question that the user has seen; false when the terminal asks another one meanwhile. */
-  answerPermission(sessionId: string, decision: PermissionDecision): Promise<boolean> {
-    return this.window.core
-      .respondPermission(sessionId, decision, this.prompts.get(sessionId))
-      .catch(() => false);
+  async answerPermission(sessionId: string, decision: PermissionDecision): Promise<boolean> {
+    const { core, store } = this.window;
+    const prompt = store.get(promptsAtom).get(sessionId);
+    return prompt !== undefined && core.respondPermission(sessionId, decision, prompt.id).catch(() => false);
   }
 
   private isAlertNotificationAllowed(status: PtyStatus): boolean {

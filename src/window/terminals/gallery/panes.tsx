@@ -7,7 +7,8 @@ import type { WorkspaceSession } from '../../../shared/workspace';
 import { TooltipLayer } from '../../../ui';
 import { type FrameActions, FrameActionsProvider } from '../../frame/actions';
 import { type SessionGoal, sessionActiveGoalMapAtom } from '../../frame/cells';
-import { PROJECTS, SESSIONS } from '../../frame/gallery/samples';
+import { PROJECTS, promptsOf, SESSIONS } from '../../frame/gallery/samples';
+import { promptsAtom } from '../../state/alerts/prompts';
 import { projectsAtom } from '../../state/projects/projects';
 import { settingsSnapshotAtom } from '../../state/settings';
 import { worktreeOverviewsAtom } from '../../worktrees/worktreeWatch';
@@ -72,8 +73,8 @@ const goal: SessionGoal = {
   ...{ participantState: 'working', pendingDecisionCount: 0 },
 };
 
-/** Width, session, whether it is active or takes part in a goal run. */
-const PANES: [width: number, session: number, marks?: 'active' | 'goal'][] = [
+/** Width, session, whether it is active, takes part in a goal run, or asks what only its terminal answers. */
+const PANES: [width: number, session: number, mark?: 'active' | 'goal' | 'question'][] = [
   [414, 0, 'goal'],
   [414, 1, 'goal'],
   [414, 2, 'active'],
@@ -84,15 +85,24 @@ const PANES: [width: number, session: number, marks?: 'active' | 'goal'][] = [
   [248, 2, 'active'],
   [1072, 0, 'goal'],
   [300, 3],
+  [128, 0],
+  [128, 0, 'goal'],
+  [180, 0, 'goal'],
+  [300, 0, 'question'],
+  [128, 0, 'question'],
 ];
 
 const shown = PANES.map(([width, index, mark], place) => {
   const session = { ...(SESSIONS[index] as WorkspaceSession), id: `pane-${place}` };
-  return { session, width, isActive: mark === 'active', isInGoal: mark === 'goal' };
+  return { session, width, mark };
 });
 store.set(
+  promptsAtom,
+  promptsOf(shown.filter(({ mark }) => mark !== 'question').map(({ session }) => session)),
+);
+store.set(
   sessionActiveGoalMapAtom,
-  new Map(shown.filter(({ isInGoal }) => isInGoal).map(({ session }) => [session.id, goal])),
+  new Map(shown.filter(({ mark }) => mark === 'goal').map(({ session }) => [session.id, goal])),
 );
 
 /** What the panes asked for. */
@@ -115,9 +125,9 @@ createRoot(document.getElementById('root') as HTMLElement).render(
     <FrameActionsProvider value={actions}>
       <TerminalServicesProvider value={{ terminals, sessions }}>
         <div style={{ display: 'flex', flexWrap: 'wrap', gap: 12, padding: 12 }}>
-          {shown.map(({ session, width, isActive }) => (
+          {shown.map(({ session, width, mark }) => (
             <div key={session.id} style={{ width, height: 280 }}>
-              <LaterTerminalPane session={session} isActive={isActive} isVisible isShown />
+              <LaterTerminalPane session={session} isActive={mark === 'active'} isVisible isShown />
             </div>
           ))}
         </div>

@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai';
-import { Check, X } from 'lucide-react';
+import { Check, CornerDownLeft, X } from 'lucide-react';
 import { say } from '../../../shared/language';
 import type { PtyStatus } from '../../../shared/terminals/records';
 import type { WorkspaceSession } from '../../../shared/workspace';
@@ -105,7 +105,21 @@ function State({ status, isShell }: { status: PtyStatus; isShell: boolean }) {
 }
 
 function Answers({ session, onAnswered }: { session: WorkspaceSession; onAnswered: () => void }) {
-  const { isAnswering, answer } = useAnswer(session);
+  const { hasPrompt, isResting, answer } = useAnswer(session.id);
+  if (!hasPrompt) {
+    return (
+      <Button
+        look="answer"
+        size="small"
+        className="pane-answer"
+        icon={<CornerDownLeft />}
+        tooltip={say('Answer in terminal')}
+        onClick={onAnswered}
+      >
+        {say('Answer')}
+      </Button>
+    );
+  }
   return (
     <>
       <Button
@@ -113,7 +127,7 @@ function Answers({ session, onAnswered }: { session: WorkspaceSession; onAnswere
         size="small"
         className="pane-answer"
         icon={<Check />}
-        disabled={isAnswering}
+        disabled={isResting}
         tooltip={say('Approve the request shown in this terminal')}
         onClick={() => {
           void answer('approve');
@@ -126,7 +140,7 @@ function Answers({ session, onAnswered }: { session: WorkspaceSession; onAnswere
         size="small"
         className="pane-answer"
         icon={<X />}
-        disabled={isAnswering}
+        disabled={isResting}
         tooltip={say('Deny the request shown in this terminal')}
         onClick={() => {
           void answer('deny');
