@@ -66,7 +66,7 @@ export function frameActions(workbench: Workbench): FrameActions {
       store.set(dockStateAtom, (state, allowed) => handleToggleCodingPanel(state, allowed, panel)),
     handleExecuteQuickAction: (action) => void quickActions.handleExecuteQuickAction(action),
     editQuickActions: () => void workbench.quickActionsEditing.edit(),
-    persistWorkbenchArraySetting: (key, items) => void persistWorkbenchArraySetting(window, key, items),
+    persistWorkbenchArraySetting: (key, change) => void persistWorkbenchArraySetting(window, key, change),
     openAutopilot: (goalRunId, tab) => openAutopilot(store, goalRunId, tab),
   };
 }

@@ -4,6 +4,7 @@ import type { EnrichedProject } from '../../shared/projects/records';
 import type { QuickAction } from '../../shared/settings/records';
 import type { AgentType, PermissionDecision } from '../../shared/terminals/records';
 import type { DockTab, LayoutMode } from '../../shared/workspace';
+import type { WorkbenchList } from '../state/settings';
 
 /** What the frame asks of the window. It only draws; whoever mounts it says what each press does. */
 export interface FrameActions {
@@ -54,8 +55,11 @@ export interface FrameActions {
   handleExecuteQuickAction(action: QuickAction): void;
   editQuickActions(): void;
 
-  /** Stores a list of the workbench's settings. */
-  persistWorkbenchArraySetting(key: 'status_bar_items' | 'terminal_card_items', items: string[]): void;
+  /** Changes a list of the workbench's settings. */
+  persistWorkbenchArraySetting(
+    key: WorkbenchList,
+    change: (items: readonly string[]) => readonly string[],
+  ): void;
   /** Opens the goals of the Autopilot or its report, at one run when it is named. */
   openAutopilot(goalRunId?: string, tab?: 'goals' | 'report'): void;
 }

@@ -6,6 +6,7 @@ import { VAV_SETTINGS_CATEGORIES } from '../../shared/settings/schema/sections';
 import { Button, Message, SearchField } from '../../ui';
 import { useFrameActions } from '../frame/actions';
 import type { WindowContext } from '../state/context';
+import { readSettings } from '../state/settings';
 import type { SettingsServices } from './controls/controlProps';
 import { SettingsEditing } from './editing';
 import { CategoryList } from './form/CategoryList';
@@ -24,6 +25,7 @@ export function VavSettingsView({ window }: { window: WindowContext }) {
   const [mode, setMode] = useState<EditorMode>('ui');
   const [search, setSearch] = useState('');
   const { onOpenWorkspace } = useFrameActions();
+  useEffect(() => void readSettings(window), [window]);
   useEffect(() => models.follow(), [models]);
   useEscape(onOpenWorkspace);
 

@@ -2,17 +2,24 @@ import { expect, test } from 'vitest';
 import { withSettingAt } from '../../shared/settings/keyPaths';
 import type { JsonValue, Settings } from '../../shared/settings/records';
 import { buildFallbackProviderStatus } from '../browserFallback/providers';
-import { providerStatusAtom, settingsAtom, settingsSnapshotAtom } from '../state/settings';
+import {
+  persistWorkbenchArraySetting,
+  providerStatusAtom,
+  settingsAtom,
+  settingsSnapshotAtom,
+} from '../state/settings';
 import { testWindow } from '../state/testWindow';
 import { SettingsEditing } from './editing';
 import { codexAuthAtom } from './models/codexSignIn';
 import { ModelSettings } from './models/modelSettings';
 
-function screen(first: Settings) {
-  let settings = first;
+/** The file may hold more than the window knows of it. */
+function screen(known: Settings, inFile = known) {
+  let settings = inFile;
   const { window } = testWindow({
     core: {
       listProviderModels: () => [],
+      getSettings: () => ({ path: '', rawText: '', settings }),
       updateSettingPath: (path: string[], value: JsonValue) => {
         if (value === 'broken') throw new Error('The disk is full');
         settings = withSettingAt(settings, path, value);
@@ -20,10 +27,10 @@ function screen(first: Settings) {
       },
     },
   });
-  window.store.set(settingsSnapshotAtom, { path: '', rawText: '', settings });
-  window.store.set(providerStatusAtom, buildFallbackProviderStatus(settings));
+  window.store.set(settingsSnapshotAtom, { path: '', rawText: '', settings: known });
+  window.store.set(providerStatusAtom, buildFallbackProviderStatus(known));
   const editing = new SettingsEditing(window);
-  return { store: window.store, editing, models: new ModelSettings(editing) };
+  return { window, store: window.store, editing, models: new ModelSettings(editing) };
 }
 
 test('quick changes build on each other, also past one that fails', async () => {
@@ -47,6 +54,16 @@ test('quick changes build on each other, also past one that fails', async () => 
     items: ['c'],
     models: { low: { provider: 'xai', model: 'grok-4', thinkingLevel: 'max' } },
   });
+});
+
+test('a change is made to what the file holds by now', async () => {
+  const card = (...items: string[]) => ({ workbench: { terminal_card_items: items } });
+  const { window, store, editing } = screen(card('cwd'), { ...card('cwd', 'model'), items: ['agent'] });
+  await Promise.all([
+    editing.change(['items'], (stored) => [...(Array.isArray(stored) ? stored : []), 'mine']),
+    persistWorkbenchArraySetting(window, 'terminal_card_items', (items) => [...items, 'branch']),
+  ]);
+  expect(store.get(settingsAtom)).toEqual({ ...card('cwd', 'model', 'branch'), items: ['agent', 'mine'] });
 });
 
 test.each([

@@ -5,7 +5,7 @@ import { say, t } from '../../shared/language';
 import { settingAt } from '../../shared/settings/keyPaths';
 import type { JsonValue } from '../../shared/settings/records';
 import type { WindowContext } from '../state/context';
-import { handleSettingsSnapshotUpdated, settingsAtom } from '../state/settings';
+import { changeSetting, handleSettingsSnapshotUpdated, settingsAtom } from '../state/settings';
 
 export interface StatusBanner {
   type: 'ok' | 'err';
@@ -28,7 +28,7 @@ export class SettingsEditing {
 
   change(path: string[], change: Change): Promise<boolean> {
     return this.write(
-      () => this.window.core.updateSettingPath(path, change(this.stored(path))),
+      () => changeSetting(this.window, path, (settings) => change(settingAt(settings, ...path))),
       say('Saved {p0} to settings.json', { p0: path.join('.') }),
     );
   }

@@ -2,15 +2,19 @@ import { atom } from 'jotai';
 import { isModelTier, type ModelTier, readLlmConfig } from '../../shared/agents/modelTiers';
 import { AGENT_PROFILES } from '../../shared/agents/profiles';
 import type { ProviderStatus } from '../../shared/agents/providerStatus';
+import type { SettingsAnswer } from '../../shared/contract/records';
+import { DEFAULT_SETTINGS_JSON } from '../../shared/settings/defaults';
 import { withSettingAt } from '../../shared/settings/keyPaths';
 import { isPlainObject } from '../../shared/settings/plainObjects';
 import type {
   JsonObject,
+  JsonValue,
   QuickActionsSnapshot,
   Settings,
   SettingsSnapshot,
 } from '../../shared/settings/records';
 import type { AgentType } from '../../shared/terminals/records';
+import { Turns } from '../../shared/turns';
 import { desktopNotifyEnabledAtom, soundEnabledAtom } from './cells';
 import type { WindowContext } from './context';
 
@@ -59,12 +63,21 @@ export function handleSettingsSnapshotUpdated(
   store.set(desktopNotifyEnabledAtom, notifications.desktop_enabled !== false);
 }
 
-/** Reads both files again, since a person may have edited them in another program. */
+/** Reads both files again when the window gets the focus: a person may have edited them in another program. */
 export async function refreshSettings(window: WindowContext): Promise<void> {
+  const isEditedHere = sectionOf(window.store.get(settingsAtom), 'workbench').json_editor === 'internal';
+  if (!isEditedHere) await readSettings(window);
+}
+
+export async function readSettings(window: WindowContext): Promise<void> {
   const { core, store } = window;
-  if (sectionOf(store.get(settingsAtom), 'workbench').json_editor === 'internal') return;
   const [settings, quickActions] = await Promise.allSettled([core.getSettings(), core.getQuickActions()]);
-  if (quickActions.status === 'fulfilled') store.set(quickActionsAtom, quickActions.value);
+  // A new copy of the same text would take the place of what somebody is editing.
+  if (
+    quickActions.status === 'fulfilled' &&
+    quickActions.value.rawText !== store.get(quickActionsAtom)?.rawText
+  )
+    store.set(quickActionsAtom, quickActions.value);
   if (settings.status === 'rejected') return;
   const wasEdited = settings.value.rawText !== store.get(settingsSnapshotAtom)?.rawText;
   handleSettingsSnapshotUpdated(window, settings.value);
@@ -73,17 +86,42 @@ export async function refreshSettings(window: WindowContext): Promise<void> {
   if (providerStatus) store.set(providerStatusAtom, providerStatus);
 }
 
+const turns = new Turns();
+
+/** Changes one setting as the file holds it when its turn comes: agents and people write to that file too. */
+export function changeSetting(
+  { core }: Pick<WindowContext, 'core'>,
+  path: string[],
+  change: (settings: Settings) => JsonValue,
+): Promise<SettingsAnswer> {
+  return turns.take('', async () =>
+    core.updateSettingPath(path, change((await core.getSettings()).settings)),
+  );
+}
+
+/** The lists that a menu ticks off. */
+export type WorkbenchList = 'status_bar_items' | 'terminal_card_items';
+
+export function workbenchList(settings: Settings, key: WorkbenchList): readonly string[] {
+  const items = sectionOf(settings, 'workbench')[key];
+  return Array.isArray(items)
+    ? items.filter((item) => typeof item === 'string')
+    : DEFAULT_SETTINGS_JSON.workbench[key];
+}
+
 /** Shows a changed list of the workbench at once; what the core stores of it takes its place. */
 export async function persistWorkbenchArraySetting(
-  { core, store }: WindowContext,
-  key: 'status_bar_items' | 'terminal_card_items',
-  items: string[],
+  window: WindowContext,
+  key: WorkbenchList,
+  change: (items: readonly string[]) => readonly string[],
 ): Promise<void> {
   const keyPath = ['workbench', key];
-  store.set(
+  const changed = (settings: Settings) => [...change(workbenchList(settings, key))];
+  window.store.set(
     settingsSnapshotAtom,
-    (known) => known && { ...known, settings: withSettingAt(known.settings, keyPath, items) },
+    (known) =>
+      known && { ...known, settings: withSettingAt(known.settings, keyPath, changed(known.settings)) },
   );
-  const answer = await core.updateSettingPath(keyPath, items).catch(() => undefined);
-  if (answer?.ok) store.set(settingsSnapshotAtom, answer.snapshot);
+  const answer = await changeSetting(window, keyPath, changed).catch(() => undefined);
+  if (answer?.ok) window.store.set(settingsSnapshotAtom, answer.snapshot);
 }

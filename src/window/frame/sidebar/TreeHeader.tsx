@@ -3,6 +3,7 @@ import { Plus, SlidersHorizontal } from 'lucide-react';
 import { useRef } from 'react';
 import { withShortcut } from '../../../shared/keymap/display';
 import { say, t } from '../../../shared/language';
+import { DEFAULT_SETTINGS_JSON } from '../../../shared/settings/defaults';
 import { ALL_TERMINAL_CARD_ITEMS } from '../../../shared/settings/optionalItems';
 import { IconButton, Menu, MenuDivider, MenuHeading, MenuItem } from '../../../ui';
 import { getShortcutLabelAtom } from '../../state/keybindings';
@@ -11,7 +12,7 @@ import { useFrameActions } from '../actions';
 import { openMenuAtom } from '../cells';
 import { toggleItem } from '../optionalItems';
 import { PanelGuideButton } from '../PanelGuideButton';
-import { DEFAULT_TERMINAL_CARD_ITEMS, terminalCardItemsAtom } from './cardItems';
+import { terminalCardItemsAtom } from './cardItems';
 
 export function TreeHeader() {
   const { openNewSession } = useFrameActions();
@@ -44,9 +45,15 @@ function CardMenu() {
   const visible = useAtomValue(terminalCardItemsAtom);
   const anchor = useRef<HTMLButtonElement>(null);
   const isOpen = openMenu === 'terminal-card';
-  const save = (items: readonly string[]) => persistWorkbenchArraySetting('terminal_card_items', [...items]);
-  const handleToggleTerminalCardItem = (id: string) => save(toggleItem(visible, id, ALL_TERMINAL_CARD_ITEMS));
-  const handleResetTerminalCardItems = () => save(DEFAULT_TERMINAL_CARD_ITEMS);
+  const handleToggleTerminalCardItem = (id: string) =>
+    persistWorkbenchArraySetting('terminal_card_items', (shown) =>
+      toggleItem(shown, id, ALL_TERMINAL_CARD_ITEMS),
+    );
+  const handleResetTerminalCardItems = () =>
+    persistWorkbenchArraySetting(
+      'terminal_card_items',
+      () => DEFAULT_SETTINGS_JSON.workbench.terminal_card_items,
+    );
   return (
     <>
       <IconButton

@@ -2,13 +2,14 @@ import { useAtomValue } from 'jotai';
 import { Settings } from 'lucide-react';
 import type { RefObject } from 'react';
 import { say, t } from '../../../shared/language';
+import { DEFAULT_SETTINGS_JSON } from '../../../shared/settings/defaults';
 import { ALL_STATUS_BAR_ITEMS, type OptionalItem } from '../../../shared/settings/optionalItems';
 import { Menu, MenuDivider, MenuHeading, MenuItem } from '../../../ui';
 import { getShortcutLabelAtom } from '../../state/keybindings';
 import { useFrameActions } from '../actions';
 import { personaAtom } from '../cells';
 import { toggleItem } from '../optionalItems';
-import { DEFAULT_STATUS_BAR_ITEMS, statusBarItemsAtom } from './visibleItems';
+import { statusBarItemsAtom } from './visibleItems';
 
 interface StatusBarMenuProps {
   anchor: RefObject<HTMLButtonElement | null>;
@@ -20,9 +21,10 @@ export function StatusBarMenu({ anchor, onClose }: StatusBarMenuProps) {
   const getShortcutLabel = useAtomValue(getShortcutLabelAtom);
   const visible = useAtomValue(statusBarItemsAtom);
   const isHostProject = useAtomValue(personaAtom) === 'kest-desktop';
-  const save = (items: readonly string[]) => persistWorkbenchArraySetting('status_bar_items', [...items]);
-  const handleToggleStatusBarItem = (id: string) => save(toggleItem(visible, id, ALL_STATUS_BAR_ITEMS));
-  const handleResetStatusBarItems = () => save(DEFAULT_STATUS_BAR_ITEMS);
+  const handleToggleStatusBarItem = (id: string) =>
+    persistWorkbenchArraySetting('status_bar_items', (shown) => toggleItem(shown, id, ALL_STATUS_BAR_ITEMS));
+  const handleResetStatusBarItems = () =>
+    persistWorkbenchArraySetting('status_bar_items', () => DEFAULT_SETTINGS_JSON.workbench.status_bar_items);
   const items = ALL_STATUS_BAR_ITEMS.filter(({ id }) => !isHostProject || id !== 'target_ssh');
   return (
     <Menu

@@ -9,7 +9,7 @@ import { settingAt } from '../../../shared/settings/keyPaths';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
 import type { Settings } from '../../../shared/settings/records';
 import type { WindowContext } from '../../state/context';
-import { providerStatusAtom, settingsAtom } from '../../state/settings';
+import { changeSetting, providerStatusAtom, settingsAtom } from '../../state/settings';
 import type { SettingsEditing } from '../editing';
 import { adoptLoginAnswer, codexAuthAtom, followSignIn } from './codexSignIn';
 
@@ -55,17 +55,14 @@ export class ModelSettings {
 
   /** The tier also gets the provider's first model. */
   changeProvider(tier: string, provider: string): Promise<boolean> {
-    const { store, core } = this.window;
     const path = ['models', tier];
     return this.editing.write(
       async () => {
         await this.loadCatalog(provider);
-        const model = store.get(this.catalogsAtom)[provider]?.[0];
-        const stored = this.editing.stored(path);
-        return core.updateSettingPath(path, {
-          ...(isPlainObject(stored) && stored),
-          provider,
-          ...(model && { model }),
+        const model = this.window.store.get(this.catalogsAtom)[provider]?.[0];
+        return changeSetting(this.window, path, (settings) => {
+          const stored = settingAt(settings, ...path);
+          return { ...(isPlainObject(stored) && stored), provider, ...(model && { model }) };
         });
       },
       say('Updated models.{p0}.provider → {p1} in settings.json', { p0: tier, p1: provider }),
