@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import type { GoalDecision, UserDecision } from '../../../shared/autopilot/decisions';
 import type { Autopilot, Terminal } from '../autopilot';
-import { PERMISSION_MAX_ROWS, QUESTION_MAX_ROWS, signature } from '../screen/excerpts';
+import { PERMISSION_MAX_ROWS, QUESTION_MAX_ROWS } from '../screen/excerpts';
 import { requestSignature } from '../screen/permissionRequest';
+import { isSameSignature, signature } from '../screen/signature';
 import { str } from '../screen/text';
 
 export const MAX_DECISION_QUESTION_CHARS = 400;
@@ -31,7 +32,7 @@ export function hasPendingDecisionForSession(
     (decision) =>
       (!question && !screenSignature) ||
       (question && decision.kind === 'permission' && decision.promptQuestion === question) ||
-      (screenSignature && decision.screenSignature === screenSignature),
+      (screenSignature && isSameSignature(decision.screenSignature, screenSignature)),
   );
 }
 
@@ -129,10 +130,11 @@ export function closeDecision(
 export function showsPromptOf(session: Terminal, decision: UserDecision): boolean {
   const { screenSignature } = decision;
   if (!screenSignature) return session.status() === 'waiting_permission' && asksQuestionOf(session, decision);
-  if (screenSignature === signature(session.readRows(QUESTION_MAX_ROWS))) return true;
+  if (isSameSignature(screenSignature, signature(session.readRows(QUESTION_MAX_ROWS)))) return true;
   const question = session.promptQuestion();
   return (
-    question !== null && screenSignature === requestSignature(session.readRows(PERMISSION_MAX_ROWS), question)
+    question !== null &&
+    isSameSignature(screenSignature, requestSignature(session.readRows(PERMISSION_MAX_ROWS), question))
   );
 }
 

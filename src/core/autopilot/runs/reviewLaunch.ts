@@ -4,6 +4,7 @@ import { syncSession } from '../context/sharedContext';
 import type { ControllerEffect } from '../machine/events';
 import { PERMISSION_MAX_ROWS } from '../screen/excerpts';
 import { requestSignature } from '../screen/permissionRequest';
+import { isSameSignature } from '../screen/signature';
 import { hasPendingDecisionForSession } from './decisions';
 
 const BACKOFF_MS = 2000;
@@ -62,7 +63,8 @@ function launchPermissionReview(autopilot: Autopilot, session: Terminal, wanted:
   const s = autopilot.state(session.id);
   const handBack = () => release(autopilot, wanted, s.retry.remainingMs() || BACKOFF_MS);
   const question = session.canAnswerPermission() && session.promptQuestion();
-  if (question && requestSignature(session.readRows(PERMISSION_MAX_ROWS), question) !== s.lastPermissionSig) {
+  const rows = session.readRows(PERMISSION_MAX_ROWS);
+  if (question && !isSameSignature(requestSignature(rows, question), s.lastPermissionSig)) {
     // Only the reviewer knows whether the retry delay is of this request.
     void autopilot.flows.reviewPermission(session, s, question).then(handBack);
   } else {

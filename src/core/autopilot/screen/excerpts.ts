@@ -8,7 +8,6 @@ export const QUESTION_MAX_CHARS = 8000;
 
 const DETAIL_ROWS = 30;
 const DETAIL_CHARS = 1500;
-const SIGNATURE_ROWS = 14;
 const DRAWN_RULE_RE = /^\s*[─━═╌]+\s*$/u;
 
 export function trimRows(rows: Rows): string[] {
@@ -33,14 +32,4 @@ export function dialogDetail(rows: Rows): string {
 export function reportExcerpt(text: string): string {
   const rows = text.split('\n').filter((row) => !DRAWN_RULE_RE.test(row));
   return rows.slice(-DETAIL_ROWS).join('\n').slice(-DETAIL_CHARS);
-}
-
-/** Two screens with the same signature count as unchanged. */
-export function signature(rows: Rows): string {
-  return steadyLines(rows).slice(-SIGNATURE_ROWS).join('\n');
-}
-
-/** The rows that say something, trimmed. Claude Code's bullet blinks while a question stands, and is left out. */
-export function steadyLines(rows: Rows): string[] {
-  return rows.map((row) => row.replace(/^[●⏺]/u, '').trim()).filter((line) => line !== '');
 }

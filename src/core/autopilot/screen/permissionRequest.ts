@@ -1,14 +1,8 @@
 import { FOLD_NOTE_RE } from '../../terminals/monitor/screen/screenState';
-import {
-  contentRows,
-  PERMISSION_MAX_CHARS,
-  PERMISSION_MAX_ROWS,
-  type Rows,
-  steadyLines,
-  trimRows,
-} from './excerpts';
+import { contentRows, PERMISSION_MAX_CHARS, PERMISSION_MAX_ROWS, type Rows, trimRows } from './excerpts';
 import { hardStop } from './hardStop';
 import { allowsForGood, DIALOG_RULE_RE, findMenu, type Menu } from './menu';
+import { steadyLines } from './signature';
 import { collapseSpace } from './text';
 
 /** As the terminal's monitor has read it. */

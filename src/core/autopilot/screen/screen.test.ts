@@ -6,7 +6,7 @@ import { detectPermissionPrompt } from '../../terminals/monitor/prompts/screenPr
 import { FIXTURES, readRecording } from '../../terminals/monitor/testing/recording';
 import { SessionSteeringState } from '../steering/steeringState';
 import { hasActiveCancellation, isCancellationVisible } from './cancellation';
-import { dialogDetail, type Rows, signature } from './excerpts';
+import { dialogDetail, type Rows } from './excerpts';
 import { extractComposerText } from './inputBox';
 import { resolveKeyTokens, wouldSelectDeny, wouldSelectPermanentAllow } from './keys';
 import {
@@ -20,6 +20,7 @@ import {
   detectHumanRequiredQuestion,
   isInteractiveMenuOrPermissionAttention,
 } from './questions';
+import { signature } from './signature';
 import { answersTooSimilar, sanitizeModelText } from './text';
 import {
   extractConciseTurnReply,

@@ -11,6 +11,7 @@ import { autoResolveDecisionsForSession, hasPendingDecisionForSession } from '..
 import { wakeWorktreePeers } from '../runs/worktreePeers';
 import { PERMISSION_MAX_ROWS } from '../screen/excerpts';
 import { requestSignature } from '../screen/permissionRequest';
+import { isSameSignature } from '../screen/signature';
 import type { SessionSteeringState } from './steeringState';
 import { takeInTurnEnd } from './turnEnd';
 
@@ -148,7 +149,10 @@ function takeInWork(
 
 /** A prompt that stays after a key of the user is announced again. It is the user's by then. */
 function isReviewedRequest(s: SessionSteeringState, session: Terminal, question: string): boolean {
-  return requestSignature(session.readRows(PERMISSION_MAX_ROWS), question) === s.lastPermissionSig;
+  return isSameSignature(
+    requestSignature(session.readRows(PERMISSION_MAX_ROWS), question),
+    s.lastPermissionSig,
+  );
 }
 
 function beginPermissionReview(autopilot: Autopilot, session: Terminal, question: string): boolean {

@@ -1,3 +1,5 @@
+import { isSameSignature } from '../screen/signature';
+
 const FIRST_MS = 2000;
 const LONGEST_MS = 60_000;
 
@@ -25,6 +27,6 @@ export class RetryDelay {
   }
 
   private isAnother(request: string | undefined): boolean {
-    return request !== undefined && request !== this.request;
+    return request !== undefined && !isSameSignature(request, this.request);
   }
 }

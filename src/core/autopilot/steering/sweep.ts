@@ -11,6 +11,7 @@ import {
 import { participantOf } from '../runs/registry';
 import { PERMISSION_MAX_ROWS, QUESTION_MAX_ROWS } from '../screen/excerpts';
 import { requestSignature } from '../screen/permissionRequest';
+import { isSameSignature } from '../screen/signature';
 import { isInputUnderWay, reconcile } from './reconcile';
 import { takeInAnswer } from './turnEnd';
 import { checkHealthWhenDue, isStuck } from './watchdog';
@@ -98,7 +99,8 @@ function reviewNewPermission(autopilot: Autopilot, session: Terminal): void {
   const s = autopilot.state(session.id);
   const question = session.promptQuestion();
   if (!question || !session.canAnswerPermission()) return;
-  if (requestSignature(session.readRows(PERMISSION_MAX_ROWS), question) === s.lastPermissionSig) return;
+  const requestSig = requestSignature(session.readRows(PERMISSION_MAX_ROWS), question);
+  if (isSameSignature(requestSig, s.lastPermissionSig)) return;
   void autopilot.flows.reviewPermission(session, s, question);
 }
 

@@ -1,7 +1,8 @@
 import type { GoalRun } from '../../../shared/autopilot/goalRuns';
 import type { Autopilot, Terminal } from '../autopilot';
 import { recordGoalReviewerMetric } from '../runs/registry';
-import { QUESTION_MAX_ROWS, signature } from '../screen/excerpts';
+import { QUESTION_MAX_ROWS } from '../screen/excerpts';
+import { isSameSignature, signature } from '../screen/signature';
 import { parseHealthReply, WATCHDOG_PROMPT, watchdogUserText } from './watchdogPrompt';
 import { actOnVerdict, type Inspection, type WatchdogMode } from './watchdogVerdicts';
 
@@ -70,7 +71,7 @@ async function inspect(inspection: Inspection, isUnmoved: () => boolean): Promis
   await session.flush();
   if (!isUnmoved()) return;
   const rows = session.readRows(QUESTION_MAX_ROWS);
-  const changed = signature(rows) === s.lastHealthCheckScreen ? 'no' : 'yes';
+  const changed = isSameSignature(signature(rows), s.lastHealthCheckScreen) ? 'no' : 'yes';
   const reply = await autopilot.services.complete({
     tier: autopilot.services.getConfig().tier,
     systemPrompt: WATCHDOG_PROMPT,

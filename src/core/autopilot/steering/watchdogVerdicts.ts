@@ -4,7 +4,8 @@ import { type Autopilot, isIdle, type Terminal } from '../autopilot';
 import type { SessionEvents } from '../machine/events';
 import { createUserDecision, hasPendingDecisionForSession } from '../runs/decisions';
 import { participantOf } from '../runs/registry';
-import { dialogDetail, QUESTION_MAX_ROWS, type Rows, signature } from '../screen/excerpts';
+import { dialogDetail, QUESTION_MAX_ROWS, type Rows } from '../screen/excerpts';
+import { isSameSignature, signature } from '../screen/signature';
 import { runNonReentrantCalibration } from './calibration';
 import type { SessionSteeringState } from './steeringState';
 import { showIdle } from './turnEnd';
@@ -36,7 +37,8 @@ const ACTIONS = { working, actually_idle: idle, blocked_prompt: blocked, stalled
 export function actOnVerdict(inspection: Inspection, finding: Finding): void {
   const { autopilot, session, s, run } = inspection;
   const { status, summary, reason, reviewer, rows } = finding;
-  if (status === 'actually_idle' && signature(session.readRows(QUESTION_MAX_ROWS)) !== signature(rows)) {
+  const isUnchanged = isSameSignature(signature(session.readRows(QUESTION_MAX_ROWS)), signature(rows));
+  if (status === 'actually_idle' && !isUnchanged) {
     tellMachine(inspection, { status, screenChangedDuringCall: true });
     return;
   }

@@ -1,8 +1,9 @@
 import type { TerminalSnapshot } from '../../terminals/monitor/screen/monitorViews';
 import type { Autopilot, Terminal } from '../autopilot';
 import { createUserDecision } from '../runs/decisions';
-import { dialogDetail, PERMISSION_MAX_ROWS, signature } from '../screen/excerpts';
+import { dialogDetail, PERMISSION_MAX_ROWS } from '../screen/excerpts';
 import { requestSignature } from '../screen/permissionRequest';
+import { signature } from '../screen/signature';
 import type { SessionSteeringState } from '../steering/steeringState';
 import { type Hold, takeHold } from './hold';
 import type { PostActionCheck } from './postActionCheck';

@@ -8,7 +8,8 @@ import type { Autopilot, Terminal } from '../autopilot';
 import type { SharedContext } from '../context/records';
 import { recordInstruction, setWorkMessage } from '../context/sharedContext';
 import { getBlockingWorktreePeer } from '../runs/worktreePeers';
-import { QUESTION_MAX_ROWS, signature } from '../screen/excerpts';
+import { QUESTION_MAX_ROWS } from '../screen/excerpts';
+import { signature } from '../screen/signature';
 import type { SessionSteeringState } from '../steering/steeringState';
 
 /** A terminal as a review or a recovery has taken it in hand. After every wait it may have been lost. */

@@ -7,6 +7,7 @@ import { formatSnapshotForTool } from '../reviews/prompts/snapshot';
 import { wakeWorktreePeers } from '../runs/worktreePeers';
 import { dialogDetail, PERMISSION_MAX_ROWS } from '../screen/excerpts';
 import { requestSignature } from '../screen/permissionRequest';
+import { isSameSignature } from '../screen/signature';
 import { defersToWorktree, type Hold, joinLines, promptHead, stillHolds } from './hold';
 import type { PostActionCheck } from './postActionCheck';
 import { composerHolds, submitText } from './submit';
@@ -104,7 +105,7 @@ async function repairLocally(hold: Hold, check: PostActionCheck): Promise<string
     const isSame =
       check.decision === 'approve' &&
       check.question === promptQuestion &&
-      check.requestSig === requestSignature(rows, promptQuestion);
+      isSameSignature(check.requestSig, requestSignature(rows, promptQuestion));
     if (!isSame) s.lastPermissionSig = '';
     return isSame && !whyNotApprove(hold) && session.approve()
       ? `Re-sent approval for "${promptQuestion}"`

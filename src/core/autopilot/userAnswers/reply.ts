@@ -4,9 +4,10 @@ import type { UserDecision } from '../../../shared/autopilot/decisions';
 import { say } from '../../../shared/language';
 import { type Autopilot, hasEnded, refused, type Terminal } from '../autopilot';
 import { markDelivery, recordInstruction, syncSession } from '../context/sharedContext';
-import { closeDecision, MAX_DECISION_REASON_CHARS } from '../runs/decisions';
+import { closeDecision, MAX_DECISION_REASON_CHARS, showsPromptOf } from '../runs/decisions';
 import { getBlockingWorktreePeerForSession } from '../runs/worktreePeers';
-import { QUESTION_MAX_ROWS, signature } from '../screen/excerpts';
+import { QUESTION_MAX_ROWS } from '../screen/excerpts';
+import { signature } from '../screen/signature';
 import { sanitizeAnswer, truncateText } from '../screen/text';
 import { type Submission, submitText } from '../typing/submit';
 import { closeAsStale, stale, worktreeInUse, worktreeOf } from './refusals';
@@ -30,7 +31,7 @@ export async function replyToDecision(
   if (autopilot.answersUnderWay.has(decision.id))
     return refused(say('Reply submission is already in progress.'));
   if (!session.canOperateTerminal()) return stale(say('Terminal has an active draft or pending submit.'));
-  if (decision.screenSignature && decision.screenSignature !== screenSignatureOf(session)) {
+  if (decision.screenSignature && !showsPromptOf(session, decision)) {
     return closeAsStale(autopilot, decision, say('The terminal screen changed before your reply.'));
   }
   const peer = getBlockingWorktreePeerForSession(autopilot, session);

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import type { DecisionAction } from '../../../shared/autopilot/decisions';
 import { createUserDecision } from '../runs/decisions';
-import { signature } from '../screen/excerpts';
+import { signature } from '../screen/signature';
+import type { FakeTerminal } from '../testing/fakeTerminal';
 import { GoalBench } from '../testing/goalBench';
 
 /** A run whose one agent is at work. */
@@ -92,6 +93,40 @@ test('a card stays while the model fails, however often the prompt is reviewed',
   await bench.pass(180_000);
   expect(cards()).toMatchObject([{ id }]);
   expect(await answer('approve')).toEqual({ ok: true });
+});
+
+/** Draws its screen for a narrower pane, with a hint in place of the suggestion. */
+function narrow({ session, adapter }: FakeTerminal): void {
+  const wrapped = adapter.readRows(60).flatMap((row) => {
+    if (/^─+$/.test(row)) return [row.slice(0, 24)];
+    if (row.startsWith('❯ Add tests')) return ['❯ '];
+    const margin = /^[ ❯]*/.exec(row)?.[0].length ?? 0;
+    const [first = '', ...rest] = row.match(/.{1,24}/g) ?? [];
+    return [first, ...rest.map((piece) => ' '.repeat(margin) + piece)];
+  });
+  const hint = '         ◐ low · /effort';
+  wrapped.splice(wrapped.indexOf('─'.repeat(24)), 0, hint);
+  session.monitor.onData(`\x1b[H\x1b[2J${wrapped.join('\r\n')}`);
+}
+
+test('a prompt that is drawn for another width keeps its card, which answers it', async () => {
+  const { bench, a, run, cards, answer } = await atWork();
+  a.agent.askPermission('sudo make install --prefix=build/of/the/shop all');
+  await bench.pass(5000);
+  const [id, alerts] = [cards()[0]?.id, a.alerts.length];
+  narrow(a);
+  await bench.pass(60_000);
+  expect([cards(), a.alerts.length]).toMatchObject([[{ id }], alerts]);
+  expect(run.commands.filter(({ kind }) => kind === 'user_escalation')).toHaveLength(1);
+  expect(await answer('deny')).toEqual({ ok: true });
+});
+
+test('a question that is drawn for another width takes its reply, and costs no second call', async () => {
+  const { bench, a, cards, answer } = await asked();
+  narrow(a);
+  await bench.pass(60_000);
+  expect([cards().length, bench.timesAsked('turn')]).toEqual([1, 1]);
+  expect(await answer('reply', 'SQLite')).toEqual({ ok: true });
 });
 
 test('a dialog that has no keys for Approve keeps its card', async () => {

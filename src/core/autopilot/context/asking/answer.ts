@@ -1,6 +1,7 @@
 import { type Autopilot, isIdle, type Terminal } from '../../autopilot';
 import { hasActiveCancellation } from '../../screen/cancellation';
-import { type Rows, signature } from '../../screen/excerpts';
+import type { Rows } from '../../screen/excerpts';
+import { isSameSignature, signature } from '../../screen/signature';
 import { truncateText } from '../../screen/text';
 import {
   extractConciseTurnReply,
@@ -33,7 +34,8 @@ export function tryCorrelateClarificationResponse(
     return false;
   }
   const hasWorked = s.sawWork || session.workSeq() > baselineWorkSeq;
-  const isUnmoved = () => signature(rows) === clarification.baselineScreenSig || hasUnsubmittedDraftTip(rows);
+  const isUnmoved = () =>
+    isSameSignature(signature(rows), clarification.baselineScreenSig) || hasUnsubmittedDraftTip(rows);
   if (session.hasPendingSubmit() || (!hasWorked && isUnmoved())) return false;
   if (hasActiveCancellation(rows, s)) {
     endClarification(autopilot, clarification, 'cancelled', 'Target agent turn was interrupted/cancelled');

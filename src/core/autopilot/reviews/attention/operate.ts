@@ -1,6 +1,7 @@
 import { AUTOPILOT_SHARED_CONTEXT_TOOLS } from '../../context/coordinationTools';
 import { buildTriggerContextText, formatAgentsStatusForPrompt } from '../../context/promptBlocks';
 import { recordGoalReviewerMetric } from '../../runs/registry';
+import { isSameSignature } from '../../screen/signature';
 import { joinLines, promptHead, screenSignature, stillHolds } from '../../typing/hold';
 import { executeTerminalTool } from '../../typing/tools/executeTerminalTool';
 import { sendKeys } from '../../typing/tools/keys';
@@ -48,7 +49,7 @@ export async function operate(review: AttentionReview): Promise<boolean> {
   await session.flush();
   // Its keys were meant for the screen that it was shown.
   const isSameScreen =
-    session.status() === 'needs_attention' && screenSignature(session) === review.screenSig;
+    session.status() === 'needs_attention' && isSameSignature(screenSignature(session), review.screenSig);
   if (!verdict || !isSameScreen || !stillHolds(review)) return false;
   const decision = await carryOut(review, verdict);
   const asked = verdict.question || review.snippet || 'Interactive terminal prompt';

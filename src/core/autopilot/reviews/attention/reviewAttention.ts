@@ -4,9 +4,10 @@ import type { Autopilot, Terminal } from '../../autopilot';
 import { syncSession } from '../../context/sharedContext';
 import { createUserDecision } from '../../runs/decisions';
 import { wakeWorktreePeers } from '../../runs/worktreePeers';
-import { dialogDetail, QUESTION_MAX_ROWS, signature, trimRows } from '../../screen/excerpts';
+import { dialogDetail, QUESTION_MAX_ROWS, trimRows } from '../../screen/excerpts';
 import { requestHardStop } from '../../screen/permissionRequest';
 import { isInteractiveMenuOrPermissionAttention } from '../../screen/questions';
+import { isSameSignature, signature } from '../../screen/signature';
 import type { SessionSteeringState } from '../../steering/steeringState';
 import {
   defersToWorktree,
@@ -168,8 +169,8 @@ function isNews(review: AttentionReview, mayAssignWork: boolean): boolean {
     s.waitingForPeer = false;
     s.lastAttentionSig = '';
   }
-  const attentionSig = JSON.stringify([level, goalContext, screenSig, s.clarificationWakeSeq]);
-  if (attentionSig === s.lastAttentionSig) return false;
+  const attentionSig = `${screenSig}\n${JSON.stringify([level, goalContext, s.clarificationWakeSeq])}`;
+  if (isSameSignature(attentionSig, s.lastAttentionSig)) return false;
   s.lastAttentionSig = attentionSig;
   return true;
 }
@@ -177,7 +178,8 @@ function isNews(review: AttentionReview, mayAssignWork: boolean): boolean {
 /** A screen that has changed without anybody's move may go on doing so. */
 function discardStale(review: AttentionReview): ReviewEnd {
   const changesByItself =
-    screenSignature(review.session) !== review.screenSig && !hasPeerMoved(review, review.tools);
+    !isSameSignature(screenSignature(review.session), review.screenSig) &&
+    !hasPeerMoved(review, review.tools);
   return lookAgain(review, changesByItself ? 'failed' : 'dropped');
 }
 

@@ -3,6 +3,7 @@ import type { AutopilotEntry } from '../../../../shared/autopilot/goalRuns';
 import { autoResolveDecisionsForSession, createUserDecision } from '../../runs/decisions';
 import { PERMISSION_MAX_ROWS, type Rows } from '../../screen/excerpts';
 import { type PermissionRequest, requestSignature } from '../../screen/permissionRequest';
+import { isSameSignature } from '../../screen/signature';
 import { defersToWorktree, isMax } from '../../typing/hold';
 import { logReview, type Review, type ReviewEnd, type Reviewer } from '../review';
 
@@ -42,7 +43,7 @@ export function isStillAsked({ session, s, seq, question }: PermissionReview): b
 }
 
 export function isSameRequest({ session, question, requestSig }: PermissionReview): boolean {
-  return requestSignature(session.readRows(PERMISSION_MAX_ROWS), question) === requestSig;
+  return isSameSignature(requestSignature(session.readRows(PERMISSION_MAX_ROWS), question), requestSig);
 }
 
 /** Presses the key, and then reports it. The caller has just made sure that the request is the one that was judged. */
@@ -137,7 +138,7 @@ export function reviewerFailed(review: PermissionReview, error: string, by: Revi
   const { s, requestSig } = review;
   const reason = `Reviewer failed: ${error}`;
   s.lastPermissionSig = '';
-  if (s.failedPermissionSig === requestSig) return 'failed';
+  if (isSameSignature(s.failedPermissionSig, requestSig)) return 'failed';
   s.failedPermissionSig = requestSig;
   if (deniesByItself(review)) log(review, 'reviewed', reason, by);
   else escalate(review, reason, by);

@@ -18,6 +18,7 @@ import {
   requestHardStop,
   requestSignature,
 } from '../../screen/permissionRequest';
+import { isSameSignature } from '../../screen/signature';
 import type { SessionSteeringState } from '../../steering/steeringState';
 import { defersToWorktree, type Hold, isMax, joinLines, promptHead, takeHold } from '../../typing/hold';
 import { MAX_CONFIRM_RETRIES, NOT_RESUMED } from '../../typing/recovery';
@@ -69,7 +70,7 @@ export async function reviewPermission(
   const request = permissionRequest(rows, question);
   const requestSig = requestSignature(rows, question);
   const waitsForUser =
-    s.lastPermissionSig === requestSig &&
+    isSameSignature(s.lastPermissionSig, requestSig) &&
     hasPendingDecisionForSession(autopilot, session.id, question, requestSig);
   if (waitsForUser || waitsForRetry(hold, requestSig)) return;
   s.lastPermissionSig = requestSig;
@@ -93,7 +94,8 @@ export async function reviewPermission(
 
 /** A request whose approval was lost comes back as a new one, before the post-action check is due. */
 function countRepeats({ autopilot, s: { lastApproval: last } }: Hold, requestSig: string): number {
-  const isBack = last?.requestSig === requestSig && Date.now() - last.at < autopilot.times.confirmMs;
+  const isBack =
+    last && isSameSignature(last.requestSig, requestSig) && Date.now() - last.at < autopilot.times.confirmMs;
   return isBack ? last.repeats + 1 : 0;
 }
 
@@ -133,7 +135,7 @@ async function judge(review: PermissionReview): Promise<ReviewEnd> {
 }
 
 function isAnsweredByUser({ s, requestSig }: PermissionReview): boolean {
-  return s.answeredByUser?.requestSig === requestSig;
+  return isSameSignature(s.answeredByUser?.requestSig, requestSig);
 }
 
 /** A busy agent leaves an answered prompt standing for a while. After that the key counts as lost. */
@@ -146,7 +148,7 @@ async function outlivesAnswer(review: PermissionReview): Promise<boolean> {
 }
 
 function isDenied({ s, requestSig }: PermissionReview): boolean {
-  return s.deniedRequestSig === requestSig;
+  return isSameSignature(s.deniedRequestSig, requestSig);
 }
 
 async function askModel(review: PermissionReview): Promise<ReviewerReply> {

@@ -1,5 +1,6 @@
 import { errorText } from '../../../../shared/errorText';
 import { GOAL_STEP_CEILING } from '../../autopilot';
+import { isSameSignature } from '../../screen/signature';
 import { screenSignature, steeringRev } from '../../typing/hold';
 import {
   LIMIT_REACHED,
@@ -43,7 +44,7 @@ export async function decideNextStep(review: TurnReview): Promise<ReviewEnd> {
   const hasMoved = goalContext !== review.goalContext || steeringRev(review) !== review.expectedSteeringRev;
   if (hasMoved || !isCurrent(review)) return discard(review);
   // Nobody has moved, so the screen has changed by itself, and may go on doing so.
-  if (screenSignature(session) !== review.screenSig) return discard(review, 'failed');
+  if (!isSameSignature(screenSignature(session), review.screenSig)) return discard(review, 'failed');
   return verdict ? actOnVerdict(review, verdict) : discard(review, 'failed');
 }
 
@@ -57,8 +58,8 @@ function isNews(review: TurnReview): boolean {
   }
   if (review.trigger === 'periodic_check' && !s.waitingForPeer && revision !== s.lastIdleReviewRev)
     s.lastQuestionSig = '';
-  const reviewSig = JSON.stringify([level, goalContext, screenSig, s.clarificationWakeSeq]);
-  if (s.lastQuestionSig === reviewSig) return false;
+  const reviewSig = `${screenSig}\n${JSON.stringify([level, goalContext, s.clarificationWakeSeq])}`;
+  if (isSameSignature(s.lastQuestionSig, reviewSig)) return false;
   s.lastQuestionSig = reviewSig;
   review.reviewSig = reviewSig;
   return true;
@@ -76,8 +77,8 @@ function stopAtLimit(review: TurnReview, reason: string): ReviewEnd {
 
 function reportUnreadableGoal(review: TurnReview, reason: string): ReviewEnd {
   const { s, globalGoal, agentGoal, screenSig } = review;
-  const failureSig = JSON.stringify([globalGoal, agentGoal, screenSig, reason]);
-  if (isCurrent(review) && s.failedGoalSig !== failureSig) {
+  const failureSig = `${screenSig}\n${JSON.stringify([globalGoal, agentGoal, reason])}`;
+  if (isCurrent(review) && !isSameSignature(s.failedGoalSig, failureSig)) {
     s.failedGoalSig = failureSig;
     logTurn(review, outcomeWithoutAction(review), 'Goal file needs attention', reason);
   }
@@ -85,7 +86,7 @@ function reportUnreadableGoal(review: TurnReview, reason: string): ReviewEnd {
 }
 
 function reportFailure(review: TurnReview, error: string): ReviewEnd {
-  if (review.s.failedGoalSig !== review.reviewSig) {
+  if (!isSameSignature(review.s.failedGoalSig, review.reviewSig)) {
     review.s.failedGoalSig = review.reviewSig;
     logTurn(review, outcomeWithoutAction(review), 'Goal reviewer unavailable', `Reviewer failed: ${error}`);
   }

@@ -4,7 +4,8 @@ import type { ClarificationUpdate, SharedContext } from '../../context/records';
 import { markDelivery, syncSession } from '../../context/sharedContext';
 import { getBlockingWorktreePeer, wakeWorktreePeers } from '../../runs/worktreePeers';
 import { hasActiveCancellation } from '../../screen/cancellation';
-import { dialogDetail, QUESTION_MAX_ROWS, signature } from '../../screen/excerpts';
+import { dialogDetail, QUESTION_MAX_ROWS } from '../../screen/excerpts';
+import { signature } from '../../screen/signature';
 import type { SessionSteeringState } from '../../steering/steeringState';
 import { type Hold, steeringRev, takeHold } from '../../typing/hold';
 import {

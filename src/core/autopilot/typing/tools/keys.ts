@@ -15,6 +15,7 @@ import {
   requestHardStop,
   requestSignature,
 } from '../../screen/permissionRequest';
+import { isSameSignature } from '../../screen/signature';
 import { str } from '../../screen/text';
 import { defersToWorktree, type Hold, isMax } from '../hold';
 import { clearCalledOffText, INTER_KEY_DELAY_MS, pause } from '../submit';
@@ -140,7 +141,7 @@ export function whyNotPress(hold: Hold, tokens: string[]): string | undefined {
 }
 
 function ruleAgainst({ s, level }: Hold, rows: Rows, question: string | null): string | undefined {
-  const isDenied = question !== null && requestSignature(rows, question) === s.deniedRequestSig;
+  const isDenied = question !== null && isSameSignature(requestSignature(rows, question), s.deniedRequestSig);
   return isDenied ? 'it was denied before' : requestHardStop(rows, question, level);
 }
 
@@ -155,7 +156,7 @@ function whyNotWrite(session: Terminal, seqs: string[]): string | undefined {
 }
 
 function whyNotNow(hold: Hold, state: TerminalToolState): ToolCallResult | undefined {
-  if (dialogOnScreen(hold.session) !== state.seenDialog) return refusal(DIALOG_CHANGED);
+  if (!isSameSignature(dialogOnScreen(hold.session), state.seenDialog)) return refusal(DIALOG_CHANGED);
   if (!defersToWorktree(hold)) return undefined;
   hold.s.lastPermissionSig = '';
   return discard(state, WORKTREE_DEFERRED);

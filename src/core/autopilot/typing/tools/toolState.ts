@@ -11,6 +11,7 @@ import { PERMISSION_MAX_ROWS } from '../../screen/excerpts';
 import { readComposer } from '../../screen/inputBox';
 import { requestSignature } from '../../screen/permissionRequest';
 import { isInteractiveMenuOrPermissionAttention } from '../../screen/questions';
+import { isSameSignature } from '../../screen/signature';
 import { type Hold, screenSignature, steeringRev, stillHolds } from '../hold';
 import { pause } from '../submit';
 
@@ -137,6 +138,6 @@ function isAsItWas(hold: Hold, steering: AttentionSteering): boolean {
     session.generation() === steering.startGeneration &&
     session.inputRevision() === steering.startInputRevision &&
     steeringRev(hold) === steering.expectedSteeringRev &&
-    screenSignature(session) === steering.screenSig
+    isSameSignature(screenSignature(session), steering.screenSig)
   );
 }

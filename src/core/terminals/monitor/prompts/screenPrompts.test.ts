@@ -99,6 +99,7 @@ test('the question of a long command stands above its cut', () => {
   const lines = Array.from({ length: 16 }, (_, line) => `echo ${line}`);
   expect(findQuestion(['Run it?', ...lines, '[… 9 lines] ^a view all'], 18)).toBe('Run it?');
   expect(findQuestion(['Run it?', ...lines], 17)).toBe('echo 15');
+  expect(findQuestion(['Run it?', '  $ ls', ...lines.map((line) => `  ${line}`)], 18)).toBe('Run it?');
   expect(findQuestion(['────', ''], 2)).toBe('Permission requested');
 });
 

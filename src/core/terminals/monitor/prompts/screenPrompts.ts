@@ -117,7 +117,7 @@ export function hotkeyToKeys(hint: string): string {
 /** The nearest row above the options that asks, else the nearest row that says anything. */
 export function findQuestion(rows: readonly string[], firstOptionRow: number): string {
   let nearest: string | undefined;
-  let distance = MAX_QUESTION_DISTANCE;
+  let distance = isBelowCommand(rows, firstOptionRow) ? firstOptionRow : MAX_QUESTION_DISTANCE;
   for (let row = firstOptionRow - 1; row >= Math.max(0, firstOptionRow - distance); row--) {
     const text = (rows[row] ?? '').trim();
     if (text === '' || SEPARATOR_RE.test(text)) continue;
@@ -129,6 +129,13 @@ export function findQuestion(rows: readonly string[], firstOptionRow: number): s
     nearest ??= text;
   }
   return nearest ?? 'Permission requested';
+}
+
+/** Codex asks above the command, however many rows that takes. */
+function isBelowCommand(rows: readonly string[], firstOptionRow: number): boolean {
+  const above = rows.slice(0, firstOptionRow);
+  const command = above.findLastIndex((row) => /^\s+\$ /.test(row));
+  return command >= 0 && above.slice(command).every((row) => /^(?:\s|$)/.test(row));
 }
 
 /** The sentence that ends in this row: a narrow pane breaks it between words. */

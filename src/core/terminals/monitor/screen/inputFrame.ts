@@ -6,13 +6,24 @@ export function rowsBelowInputBox(rows: readonly string[]): readonly string[] {
   return rows.slice(endOfInputBox(rows));
 }
 
-/** The first row below the input box, whatever stands in it; 0 without one. */
+/** The first row below the input box; 0 without one. */
 export function endOfInputBox(rows: readonly string[]): number {
+  return findInputBox(rows)?.end ?? 0;
+}
+
+/** The input box at the bottom, whatever stands in it: its first row of text, and the first row below it. */
+export function findInputBox(rows: readonly string[]): { start: number; end: number } | undefined {
   const frame = findInputFrame(rows);
-  if (frame && holdsInput(rows.slice(frame.top + 1, frame.bottom))) return frame.bottom + 1;
+  if (frame && holdsInput(rows.slice(frame.top + 1, frame.bottom)))
+    return { start: frame.top + 1, end: frame.bottom + 1 };
   const mark = rows.findLastIndex((row) => /^›(?:\s|$)/u.test(row));
   const isLast = rows.slice(mark + 1).every((row) => /^(?:\s|$)/.test(row));
-  return mark >= 0 && isLast && !isOption(rows, mark) ? mark + 1 : 0;
+  return mark >= 0 && isLast && !isOption(rows, mark) ? { start: mark, end: mark + 1 } : undefined;
+}
+
+/** Claude Code gives hints at the right, directly above its frame, and takes them back by itself. */
+export function isHintAboveFrame(rows: readonly string[], row: number): boolean {
+  return /^\s{5,}\S/.test(rows[row] ?? '') && isBoxRule(rows[row + 1] ?? '');
 }
 
 /** The rules around the input of a tool that draws them: the two lowest. While pi works, the upper one says so. */

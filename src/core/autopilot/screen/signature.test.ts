@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { isSameSignature, signature } from './signature';
+
+test.each([
+  ['wrapped between words', 'git push origin main', 'git push\norigin main', true],
+  ['wrapped inside words', 'git pu\nsh origin main', 'git push ori\ngin main', true],
+  ['another path', 'rm -r ./build /tmp/x', 'rm -r . /build /tmp/x', false],
+  ['another path, wrapped elsewhere', 'rm -r ./build\n/tmp/x', 'rm -r . /build /tmp/x', false],
+  ['a longer command', 'npm test', 'sudo npm test', false],
+  ['nothing', '', 'npm test', false],
+])('%s', (_, one, other, isSame) => {
+  expect([isSameSignature(one, other), isSameSignature(other, one)]).toEqual([isSame, isSame]);
+});
+
+const RULE = '─'.repeat(40);
+const SAID = Array.from({ length: 20 }, (_, line) => `  ${line}. part of the long answer`);
+const IDLE = [...SAID, '', RULE, '❯', RULE, '  ? for shortcuts'];
+const screens = {
+  'with a hint, a draft and another footer': [
+    ...SAID,
+    '      ◐ medium · /effort',
+    RULE,
+    '❯ and',
+    RULE,
+    '  auto',
+  ],
+  'in a narrow pane': [...SAID.flatMap((row) => [row.slice(0, 12), `  ${row.slice(12)}`]), RULE, '❯', RULE],
+};
+
+test.each(Object.entries(screens))('the same answer %s', (_, rows) => {
+  expect(isSameSignature(signature(IDLE), signature(rows))).toBe(true);
+  const more = rows.toSpliced(rows.indexOf(RULE) - 1, 0, '● More');
+  expect(isSameSignature(signature(IDLE), signature(more))).toBe(false);
+});
