@@ -54,6 +54,8 @@ export interface WorkspaceState {
 export interface WorkspaceSaveOptions {
   /** Sessions that the window closed since its last save, or whose project is known nowhere. */
   discardedSessionIds?: string[];
+  /** Their project is merely not on the list, which may be incomplete: the file as it was is kept, too. */
+  keepsCopy?: boolean;
   /** Sessions that the window gives to the other persona, because their project belongs to it. */
   migratedCompanionSessions?: WorkspaceSession[];
 }

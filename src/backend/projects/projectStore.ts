@@ -12,7 +12,7 @@ import { _default_studio_state, repairStudioState, type StudioState } from './st
 export class StoreUnreadableError extends Error {
   constructor(path: string, reason: string) {
     super(
-      `The project store ${path} cannot be read (${reason}). Nothing was changed. Repair this file: moving it away empties the project list, which closes every terminal.`,
+      `The project store ${path} cannot be read (${reason}). Nothing was changed. Repair this file: moving it away empties the project list.`,
     );
   }
 }

@@ -12,7 +12,7 @@ export function setAside(path: string): string {
 }
 
 /** Copies a file that stays in use until something replaces it. Throws when no copy can be made. */
-export function copyAside(path: string, reason: 'invalid' | 'reset' = 'invalid'): string {
+export function copyAside(path: string, reason: 'invalid' | 'reset' | 'discarded' = 'invalid'): string {
   const kept = keptPath(path, reason);
   copyFileSync(path, kept, constants.COPYFILE_EXCL);
   chmodSync(kept, 0o600);

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
@@ -86,8 +86,11 @@ describe('saved workspaces', () => {
 
     await store.save(workspace(['a']), 'kest-arm', {
       discardedSessionIds: ['y'],
+      keepsCopy: true,
       migratedCompanionSessions: [session('x')],
     });
+    const kept = readdirSync(folder).find((name) => name.includes('.json.discarded-')) ?? '';
+    expect(readFileSync(join(folder, kept), 'utf8')).toContain('"y"');
     expect(ids(store.getScopedSessions('kest-desktop'))).toEqual(['d1', 'x']);
     expect(store.findSessionPersona('x')).toBe('kest-desktop');
     expect(store.isSessionRecentlyClosed('y')).toBe(true);

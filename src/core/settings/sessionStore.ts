@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { type LlmConfig, readLlmConfig } from '../../shared/agents/modelTiers';
 import type { Environment } from '../../shared/environment';
@@ -24,6 +25,7 @@ import {
   type WorkspaceSession,
   type WorkspaceState,
 } from '../../shared/workspace';
+import { copyAside } from '../files/brokenFiles';
 import { FileProblems } from '../files/fileProblems';
 import { KeyValueFile } from '../files/keyValueFile';
 import { QuickActionsFile, resolveQuickActionsPath } from './quickActionsFile';
@@ -152,9 +154,10 @@ export class SessionStore {
     persona?: WorkbenchPersona,
     options?: WorkspaceSaveOptions,
   ): Promise<boolean> {
-    const saved = attempt('Failed to save workspace state', () =>
-      this.#workspaces.save(state, persona, options),
-    );
+    const saved = attempt('Failed to save workspace state', () => {
+      if (options?.keepsCopy && existsSync(this.#file.path)) copyAside(this.#file.path, 'discarded');
+      this.#workspaces.save(state, persona, options);
+    });
     return saved && this.written();
   }
 

@@ -40,7 +40,7 @@ function ServiceWarning() {
     useAtomValue(loadErrorAtom) ??
     (path &&
       say(
-        'The project list {path} cannot be read, so nothing can be changed until it is repaired. Moving the file away empties the list, which closes every terminal and ends its agent.',
+        'The project list {path} cannot be read, so nothing can be changed until it is repaired. Moving the file away empties the list; terminals and their agents stay.',
         { path },
       ));
   return (

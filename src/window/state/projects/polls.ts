@@ -7,9 +7,9 @@ import {
   activeProjectAtom,
   activeTargetAtom,
   allProjectsAtom,
+  noteWhetherSorted,
   type Projects,
   projectListOf,
-  restoredWithoutProjectsAtom,
   unreadableProjectStoreAtom,
 } from './projects';
 
@@ -161,7 +161,7 @@ export class Polls {
     if (turn !== this.projects.currentTurn) return;
     this.known = { state: String(state), turn };
     this.projects.applyAllProjectsSnapshot(all);
-    this.window.store.set(restoredWithoutProjectsAtom, false);
+    noteWhetherSorted(this.window.store, all);
     this.projects.keepActive();
     this.onProjects(all);
   }

@@ -8,9 +8,9 @@ import { doesProjectMatchPersona } from '../sessions/sessionProject';
 import {
   activeProjectAtom,
   allProjectsAtom,
+  noteWhetherSorted,
   type Projects,
   projectListOf,
-  restoredWithoutProjectsAtom,
 } from './projects';
 
 /** The project whose name is being changed here, since the hub page cannot do it. */
@@ -29,7 +29,7 @@ export class ProjectChanges {
     const { store, core } = this.window;
     this.projects.nextTurn();
     this.projects.applyAllProjectsSnapshot(all);
-    store.set(restoredWithoutProjectsAtom, false);
+    noteWhetherSorted(store, all);
     this.projects.keepActive();
     this.companions.reconcileSessionsWithProjects(all, deletedProjectId);
     core.notifyProjectsChanged();

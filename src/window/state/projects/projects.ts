@@ -5,6 +5,7 @@ import type {
   EnrichedProjectsPayload,
   ProjectTargetSpec,
 } from '../../../shared/projects/records';
+import { sessionsAtom } from '../cells';
 import type { WindowContext } from '../context';
 import { doesProjectMatchPersona } from '../sessions/sessionProject';
 
@@ -19,8 +20,12 @@ export const unreadableProjectStoreAtom = atom<string | null>(null);
 export const isProjectStoreUnreadableAtom = atom((get) => get(unreadableProjectStoreAtom) !== null);
 export const activeProjectIdAtom = atom('');
 export const activeTargetIdsAtom = atom<Record<string, string>>({});
-/** Sessions were restored without a project list to check them against; saving waits until there is one. */
+/** There are sessions and no project to check them against; saving waits until there is one. */
 export const restoredWithoutProjectsAtom = atom(false);
+
+export function noteWhetherSorted(store: WindowContext['store'], all: readonly EnrichedProject[]): void {
+  store.set(restoredWithoutProjectsAtom, all.length === 0 && store.get(sessionsAtom).length > 0);
+}
 
 export const activeProjectAtom = atom((get): EnrichedProject | undefined => {
   const projects = get(projectsAtom);

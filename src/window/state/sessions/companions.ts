@@ -37,10 +37,10 @@ export class Companions {
     const changed = removed.length > 0 || sorting.kept.some((session) => !sessions.includes(session));
     if (!changed) return;
     store.set(sessionsAtom, sorting.kept);
-    if (removed.length > 0) this.letGo(sorting, removed);
+    if (removed.length > 0) this.letGo(sorting, removed, deletedProjectId);
   }
 
-  private letGo(sorting: SessionSorting, removed: WorkspaceSession[]): void {
+  private letGo(sorting: SessionSorting, removed: WorkspaceSession[], deletedProjectId?: string): void {
     const { store, core, widgets } = this.window;
     const gone = new Set(removed.map((session) => session.id));
     for (const { id } of sorting.orphans) core.killPty(id).catch(() => {});
@@ -55,6 +55,7 @@ export class Companions {
     this.saver.persistCurrentState({
       migratedCompanionSessions: sorting.companions,
       discardedSessionIds: sorting.orphans.map((session) => session.id),
+      keepsCopy: sorting.orphans.some(({ projectId }) => projectId !== deletedProjectId),
     });
   }
 

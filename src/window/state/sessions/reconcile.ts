@@ -14,7 +14,8 @@ export interface SessionSorting {
 
 /**
  * Sorts a window's sessions by the full project list. A session that was handed in a moment ago (`isFresh`) stays
- * even when the list, perhaps read before the move, disagrees; a deleted project spares nobody.
+ * even when the list, perhaps read before the move, disagrees; a deleted project spares nobody. An empty list is no
+ * evidence: its file may have been lost.
  */
 export function sortSessions(
   sessions: readonly WorkspaceSession[],
@@ -32,7 +33,7 @@ export function sortSessions(
     const bound =
       project && project.id !== session.projectId ? { ...session, projectId: project.id } : session;
     if (project && doesProjectMatchPersona(project, persona)) sorting.kept.push(bound);
-    else if (options.isFresh?.(session.id)) sorting.kept.push(session);
+    else if (all.length === 0 || options.isFresh?.(session.id)) sorting.kept.push(session);
     else if (project) sorting.companions.push(bound);
     else sorting.orphans.push(session);
   }

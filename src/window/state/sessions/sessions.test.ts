@@ -1,12 +1,13 @@
 import { expect, test, vi } from 'vitest';
 import { activeSessionIdAtom, layoutModeAtom, sessionsAtom, visiblePaneIdsAtom } from '../cells';
 import { noticeAtom } from '../notice';
+import { ProjectChanges } from '../projects/projectChanges';
 import { Projects, restoredWithoutProjectsAtom } from '../projects/projects';
 import { project, session, testWindow } from '../testWindow';
 import { WorkspaceSaver } from '../workspace/workspaceSaver';
 import { Companions } from './companions';
 import { newSessionPresetAtom } from './newSession';
-import { effectiveVisibleIdsAtom } from './sessionLists';
+import { effectiveVisibleIdsAtom, registeredSessionsAtom } from './sessionLists';
 import { Sessions } from './sessions';
 import { typingTarget } from './typing';
 
@@ -139,6 +140,20 @@ test.each([
     expect(called('writePty').map(([, data]) => data)).toEqual([keys, '\r']);
   },
 );
+
+test('an empty project list ends only the terminals of a project that was deleted', () => {
+  const { window, projects, store, called } = bench();
+  store.set(sessionsAtom, [session('a1', 'a'), session('b1', 'b')]);
+  const changes = new ProjectChanges(
+    window,
+    projects,
+    new Companions(window, projects, new WorkspaceSaver(window), () => {}),
+  );
+  changes.adopt([], 'a');
+  changes.adopt([]);
+  expect(called('killPty')).toEqual([['a1']]);
+  expect(store.get(registeredSessionsAtom).map((s) => s.id)).toEqual(['b1']);
+});
 
 test('a session handed in a moment ago outlives a project list that is older than the move', () => {
   vi.useFakeTimers();

@@ -47,11 +47,13 @@ test('a window keeps its own sessions, hands over the other window’s and ends 
   expect(called('saveWorkspace')[0]?.[1]).toMatchObject({
     migratedCompanionSessions: [{ id: 'd1' }],
     discardedSessionIds: ['gone'],
+    keepsCopy: true,
   });
 });
 
 test.each([
   ['the backend is down', {}],
+  ['the list of projects is empty', { '/api/projects': { ok: true, projects: [] } }],
   [
     'the project store cannot be read',
     { '/api/projects': { ok: true, projects: [], store_unreadable: true } },

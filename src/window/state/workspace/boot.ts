@@ -111,7 +111,7 @@ export async function restoreWorkspace(
   const record = saved && all ? correctedRecord(window, saved, all) : saved;
   if (record) restoreLayout(window, record);
   const own = all ? filterProjectsForWindow(all, persona) : [];
-  showSessions(window, record, own, all !== undefined, initialProjectId);
+  showSessions(window, record, own, all, initialProjectId);
   store.set(isWorkspaceLoadedAtom, true);
 }
 
@@ -135,7 +135,11 @@ function correctedRecord(
     for (const { id } of orphans) core.killPty(id).catch(() => {});
     const discardedSessionIds = orphans.map((session) => session.id);
     core
-      .saveWorkspace(record, { migratedCompanionSessions: companions, discardedSessionIds })
+      .saveWorkspace(record, {
+        migratedCompanionSessions: companions,
+        discardedSessionIds,
+        keepsCopy: orphans.length > 0,
+      })
       .catch(() => {});
   }
   return record;
@@ -168,7 +172,7 @@ function showSessions(
   { store }: WindowContext,
   record: WorkspaceState | null,
   projects: EnrichedProject[],
-  checked: boolean,
+  all: EnrichedProject[] | undefined,
   initialProjectId: string,
 ): void {
   const initial = projects.find((project) => project.id === initialProjectId);
@@ -177,11 +181,10 @@ function showSessions(
   if (saved.length === 0) {
     if (arrived.length > 0) return;
     if (initial) store.set(activeProjectIdAtom, initial.id);
-    else if (checked)
-      store.set(workbenchViewAtom, (view) => (view === 'coding-area' ? 'projects-hub' : view));
+    else if (all) store.set(workbenchViewAtom, (view) => (view === 'coding-area' ? 'projects-hub' : view));
     return;
   }
-  if (!checked) store.set(restoredWithoutProjectsAtom, true);
+  if (!all?.length) store.set(restoredWithoutProjectsAtom, true);
   const sessions = saved.map(
     (session): WorkspaceSession => ({
       ...session,
