@@ -268,6 +268,23 @@ test('a restarted shell begins afresh at the size of its pane', async () => {
   expect(await run('one', 'stty size')).toBe(size);
 });
 
+test('a key closes no terminal that a dialog covers, and settings that a key has opened have the keyboard', async () => {
+  await pane('two').locator('.pane-viewport').click();
+  await page.getByRole('button', { name: 'Application menu' }).click();
+  await page.getByRole('menuitem', { name: 'About Me' }).click();
+  await page.getByRole('dialog').waitFor();
+  await page.keyboard.press('Control+Shift+W');
+  await page.keyboard.press('Escape');
+  await pane('two').locator('.pane-viewport').click();
+
+  await page.keyboard.press('Control+,');
+  await page.locator('.settings').waitFor();
+  await page.keyboard.press('Tab');
+  expect(await page.evaluate(() => document.activeElement?.closest('.settings') !== null)).toBe(true);
+  await page.keyboard.press('Escape');
+  expect(await run('two', 'echo here')).toBe('here');
+});
+
 test('closing a busy terminal leaves the others their output', async () => {
   await pane('three').locator('.pane-viewport').click();
   await page.keyboard.type('yes');

@@ -4,6 +4,7 @@ import type { KeymapConfiguration } from '../../shared/keymap/embeddedMessages';
 import { handleKeyDown } from '../../shared/keymap/pageKeys';
 import { detectIsMacPlatform } from '../../shared/keymap/platform';
 import { chordMessageAtom } from '../frame/cells';
+import { findTopmostOpenModalDialog } from '../guide/pointing/modalStack';
 import type { HubLink } from '../hub/hubLink';
 import { afterChange } from '../state/afterChange';
 import { workbenchViewAtom } from '../state/cells';
@@ -17,6 +18,8 @@ export const keymapRecordingAtom = atom(false);
 export type Commands = Readonly<Record<string, () => void>>;
 
 const LONGEST_HUB_STATUS = 300;
+/** What they take away cannot be seen behind a dialog. */
+const ON_TERMINALS = new Set(['workbench.action.terminal.kill', 'workbench.action.terminal.clear']);
 
 /** Turns the keys of the window, and those pressed in its hub page, into commands. */
 export class Keymap {
@@ -86,7 +89,7 @@ export class Keymap {
   }
 
   private run(commandId: string): void {
-    this.commands[commandId]?.();
+    if (!ON_TERMINALS.has(commandId) || !findTopmostOpenModalDialog()) this.commands[commandId]?.();
   }
 
   private bind(): void {

@@ -13,11 +13,14 @@ export function useLayerKeys(onKey: (event: KeyboardEvent) => void): void {
   }, []);
 }
 
-/** Escape closes a layer and does nothing else. An open menu is closed first. */
-export function useEscape(close: () => void): void {
+/**
+ * Escape closes a layer and does nothing else, unless the key is somebody's who has not asked for the layer. An open
+ * menu is closed first.
+ */
+export function useEscape(close: () => void, isSomebodys = () => false): void {
   useLayerKeys((event) => {
     if (event.key !== 'Escape' || document.activeElement?.closest('.ui-popover')) return;
-    takeKey(event);
+    if (!isSomebodys()) takeKey(event);
     close();
   });
 }

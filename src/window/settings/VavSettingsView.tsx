@@ -1,12 +1,13 @@
 import { useAtom } from 'jotai';
 import { FileJson } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { type RefObject, useEffect, useRef, useState } from 'react';
 import { say } from '../../shared/language';
 import { VAV_SETTINGS_CATEGORIES } from '../../shared/settings/schema/sections';
 import { Button, Message, SearchField } from '../../ui';
 import { useFrameActions } from '../frame/actions';
 import type { WindowContext } from '../state/context';
 import { readSettings } from '../state/settings';
+import { hasTerminalFocus } from '../terminals/terminalFocus';
 import type { SettingsServices } from './controls/controlProps';
 import { SettingsEditing } from './editing';
 import { CategoryList } from './form/CategoryList';
@@ -28,6 +29,7 @@ export function VavSettingsView({ window }: { window: WindowContext }) {
   useEffect(() => void readSettings(window), [window]);
   useEffect(() => models.follow(), [models]);
   useEscape(onOpenWorkspace);
+  const region = useKeyboard();
 
   const query = search.trim();
   const visible = VAV_SETTINGS_CATEGORIES.filter(
@@ -40,7 +42,7 @@ export function VavSettingsView({ window }: { window: WindowContext }) {
   };
 
   return (
-    <div className="settings" data-tour-target="settings-workbench">
+    <div ref={region} className="settings" data-tour-target="settings-workbench" tabIndex={-1}>
       <SettingsBar editing={editing} mode={mode} onModeChange={changeMode} />
       <aside className="settings-sidebar" data-tour-target="settings-sidebar">
         <SearchField
@@ -104,6 +106,15 @@ function useEscape(close: () => void): void {
     document.addEventListener('keydown', press, { capture: true });
     return () => document.removeEventListener('keydown', press, { capture: true });
   }, [close]);
+}
+
+/** Opened by a key, the screen takes the place of what had the keyboard. The search field would keep Escape. */
+function useKeyboard(): RefObject<HTMLDivElement | null> {
+  const region = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (document.activeElement === document.body || hasTerminalFocus()) region.current?.focus();
+  }, []);
+  return region;
 }
 
 function Banner({ editing }: { editing: SettingsEditing }) {

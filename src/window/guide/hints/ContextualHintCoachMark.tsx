@@ -1,11 +1,13 @@
+import { useAtomValue } from 'jotai';
 import { ArrowRight } from 'lucide-react';
 import { useEffect } from 'react';
 import { t } from '../../../shared/language';
 import { Button } from '../../../ui';
 import type { HubLink } from '../../hub/hubLink';
 import type { WindowContext } from '../../state/context';
+import { hasTerminalFocus } from '../../terminals/terminalFocus';
 import { useEscape } from '../keys';
-import { startMicroTour } from '../layers';
+import { forcedPanelHintAtom, startMicroTour } from '../layers';
 import type { MeasuredTarget } from '../pointing/geometry';
 import { GuideCard, Ring, useCardPlace } from '../pointing/Spotlight';
 import { useMeasuredTarget } from '../pointing/useMeasuredTarget';
@@ -37,7 +39,8 @@ function ShownHint({ window, hintId, target }: HintProps & { target: MeasuredTar
     dismiss();
     startMicroTour(window.store, hint.relatedTourId, hint.relatedTourStartStep);
   };
-  useEscape(dismiss);
+  const isAskedFor = useAtomValue(forcedPanelHintAtom) === hintId;
+  useEscape(dismiss, () => !isAskedFor && hasTerminalFocus());
   // Whoever uses the control needs no tip on it.
   useEffect(() => {
     const used = () => handleDismissContextualHint(window, hintId);

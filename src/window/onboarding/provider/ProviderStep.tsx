@@ -46,11 +46,11 @@ export function ProviderStep({ setup, startupError }: { setup: ProviderSetup; st
           look={isTestable && !passed ? 'primary' : 'default'}
           data-testid="onboarding-validate-btn"
           icon={passed && <Check />}
-          busy={form.isTesting}
+          busy={Boolean(form.testing)}
           disabled={!isTestable}
           onClick={() => setup.test()}
         >
-          {form.isTesting ? t('onboarding.provider.testingBtn') : t('onboarding.provider.testAndVerify')}
+          {form.testing ? t('onboarding.provider.testingBtn') : t('onboarding.provider.testAndVerify')}
         </Button>
       </GateBox>
     </div>
@@ -59,8 +59,7 @@ export function ProviderStep({ setup, startupError }: { setup: ProviderSetup; st
 
 function verdictOf(form: ProviderForm): { state: GateState; line: string } {
   const { provider, model, result } = form;
-  if (form.isTesting)
-    return { state: 'testing', line: t('onboarding.provider.gateTesting', { provider, model }) };
+  if (form.testing) return { state: 'testing', line: t('onboarding.provider.gateTesting', form.testing) };
   if (result && hasPassed(form)) {
     const values = {
       provider: result.provider || provider,

@@ -21,7 +21,8 @@ export interface ProviderForm {
   lists: Partial<Record<SetupProvider, string[]>>;
   isRefreshing: boolean;
   note?: { tone: 'neutral' | 'ok' | 'err'; text: string };
-  isTesting: boolean;
+  /** What a running test asks, whatever is chosen meanwhile. */
+  testing?: { provider: string; model: string };
   result?: InitialProviderSetupResult;
 }
 
@@ -49,7 +50,7 @@ export function requestOf({ provider, keys, baseUrl }: ProviderForm): ModelRefre
 }
 
 export function canTest(form: ProviderForm, status: Status): boolean {
-  if (form.isTesting || !form.model.trim()) return false;
+  if (form.testing || !form.model.trim()) return false;
   const { apiKey, baseUrl = '' } = requestOf(form);
   const hasKey = Boolean(apiKey || savedCredential(form, status));
   if (form.provider === CODEX_PROVIDER) return hasKey || status?.codexAuth.signedIn === true;

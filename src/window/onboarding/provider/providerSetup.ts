@@ -37,7 +37,6 @@ export class ProviderSetup {
     isAddressSettled: false,
     lists: {},
     isRefreshing: false,
-    isTesting: false,
   });
   private refreshTurn = 0;
   /** Advances with every edit, after which a running test is no longer about what the form shows. */
@@ -141,7 +140,7 @@ export class ProviderSetup {
     const { store, core } = this.window;
     const { provider, keys } = this.form;
     const model = this.form.model.trim();
-    this.edit({ isTesting: true });
+    this.edit({ testing: { provider, model } });
     const turn = this.editTurn;
     const result = await core
       .applyInitialProviderSetup({ ...requestOf(this.form), model, applyAllTiers: true })
@@ -158,7 +157,7 @@ export class ProviderSetup {
     if (result.onboarding) store.set(onboardingStateAtom, result.onboarding);
     const isKeySaved = result.ok && result.validated && this.form.keys[provider] === keys[provider];
     this.update({
-      isTesting: false,
+      testing: undefined,
       ...(turn === this.editTurn && { result }),
       ...(isKeySaved && { keys: { ...this.form.keys, [provider]: '' } }),
     });
@@ -260,7 +259,7 @@ function noteOf({ ok, source, models, error }: ModelRefreshResult): ProviderForm
 
 /** A model that is being tested, or has passed, stays selected. */
 function modelAfter(form: ProviderForm, { source, models }: ModelRefreshResult): string {
-  if (form.isTesting || hasPassed(form)) return form.model;
+  if (form.testing || hasPassed(form)) return form.model;
   const model = form.model.trim();
   const isUseless = !model || (source === 'live' && !models.includes(model));
   return (isUseless && models[0]) || form.model;
