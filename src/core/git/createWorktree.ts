@@ -35,13 +35,11 @@ async function create(request: WorktreeCreateRequest): Promise<WorktreeCreateRes
   const defaultTarget = resolve(defaultWorktreePathForBranch(repoRoot, branch));
   const target = freeTarget(request.worktreePath?.trim(), defaultTarget, repoRoot, worktrees);
   await checkBranchUse(repoRoot, branch, request.useExistingBranch === true, worktrees);
-  const source = request.useExistingBranch
-    ? [target, branch]
-    : ['-b', branch, target, await startCommit(projectPath, request.baseRef)];
+  const start = request.useExistingBranch ? undefined : await startCommit(projectPath, request.baseRef);
   if (isSamePath(target, defaultTarget) && !(await excludeDefaultWorktree(repoRoot, target))) {
     refuse('excludeFailed', { path: target });
   }
-  await addWorktree(repoRoot, target, source);
+  await addWorktree(repoRoot, target, branch, start);
   const listed = await findListed(repoRoot, target);
   const worktreePath = listed?.path ?? safeRealpath(target).replaceAll('\\', '/');
   const sessionCwd = await folderOfProject(projectPath, worktrees, worktreePath);
@@ -108,22 +106,32 @@ async function startCommit(projectPath: string, baseRef: string | undefined): Pr
   return found.stdout.trim() || refuse('failed');
 }
 
-async function addWorktree(repoRoot: string, target: string, source: string[]): Promise<void> {
+/** The branch is new when it has a `start`. What fails leaves nothing behind, so that it can be tried again. */
+async function addWorktree(repoRoot: string, target: string, branch: string, start?: string): Promise<void> {
   const parent = dirname(target);
   const isNewParent = !existsSync(parent);
   if (isNewParent) await mkdir(parent, { recursive: true });
+  const source = start ? ['-b', branch, target, start] : [target, branch];
   const added = await runGit(repoRoot, ['worktree', 'add', ...source], {
     timeoutMs: ADD_WORKTREE_TIMEOUT_MS,
   });
   if (added.ok || (await isComplete(repoRoot, target))) return;
+  if (start && !(await findListed(repoRoot, target))) {
+    await runGit(repoRoot, ['update-ref', '-d', `refs/heads/${branch}`, start]);
+  }
   if (isNewParent) await rmdir(parent).catch(() => {});
   throw new Error(added.stderr.trim());
 }
 
-/** The repository's own hook runs when all is there. When it fails, git says that it has failed too. */
+/**
+ * Git takes a failed worktree away itself, and runs the repository's own hook when all is there: one that is still
+ * listed is whole, unless git was killed at it.
+ */
 async function isComplete(repoRoot: string, target: string): Promise<boolean> {
-  const isListed = (await findListed(repoRoot, target)) !== undefined;
-  return isListed && (await runGit(target, ['diff', '--quiet', 'HEAD', '--'])).ok;
+  const listed = await findListed(repoRoot, target);
+  if (listed?.lockReason !== 'initializing') return listed !== undefined;
+  await runGit(repoRoot, ['worktree', 'remove', '--force', '--force', '--', target]);
+  return false;
 }
 
 async function findListed(repoRoot: string, target: string): Promise<WorktreePorcelainEntry | undefined> {

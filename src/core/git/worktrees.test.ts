@@ -175,9 +175,22 @@ describe('creation', () => {
   });
 
   test('a hook that fails after the checkout does not undo it', async () => {
-    repo.write('.git/hooks/post-checkout', '#!/bin/sh\nexit 2');
+    repo.write('.git/hooks/post-checkout', '#!/bin/sh\necho changed > readme\nexit 2');
     chmodSync(join(root, '.git/hooks/post-checkout'), 0o755);
     expect(await createWorktree({ projectPath: root, branchName: 'x' })).toMatchObject({ ok: true });
+  });
+
+  test('a checkout that failed can simply be tried again', async () => {
+    repo.write('.git/info/attributes', '* filter=signed-out');
+    await repo.git('config', 'filter.signed-out.smudge', 'false');
+    await repo.git('config', 'filter.signed-out.required', 'true');
+    const request = { projectPath: root, branchName: 'x' };
+    expect(await createWorktree(request)).toMatchObject({
+      ok: false,
+      error: expect.stringContaining('signed-out'),
+    });
+    await repo.git('config', 'filter.signed-out.smudge', 'cat');
+    expect(await createWorktree(request)).toMatchObject({ ok: true });
   });
 
   test('git that fails leaves no empty folder behind', async () => {

@@ -26,6 +26,25 @@ test('a project store that cannot be read changes nothing, and the hub page look
   vi.useRealTimers();
 });
 
+test('a list that was asked for before a change sorts no terminals: it would end those of a new project', async () => {
+  vi.useFakeTimers();
+  let answer = (_: unknown) => {};
+  const asked = new Promise((resolve) => {
+    answer = resolve;
+  });
+  const { window } = testWindow({ backend: { '/api/projects': asked } });
+  const projects = new Projects(window);
+  const reconciled = vi.fn();
+  window.store.set(backendReadyAtom, true);
+  const stop = new Polls(window, projects, reconciled).start();
+  projects.nextTurn();
+  answer({ ok: true, projects: [project('a')] });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(reconciled).not.toHaveBeenCalled();
+  stop();
+  vi.useRealTimers();
+});
+
 test('a poll names the state that the window knows, unless the list has changed here since', async () => {
   vi.useFakeTimers();
   const backend = {
