@@ -35,6 +35,8 @@ test('a built page comes up, keeps its links, gives no password away and reaches
     'dist/assets/app.js': `localStorage.setItem('title', sessionStorage.getItem('title') ?? 'loaded');
       document.title = localStorage.title + document.cookie;`,
     'dist/.env': 'secret',
+    'dist/notes/.Agents/log': 'secret',
+    'dist/.well-known/security.txt': '',
     'outside.txt': 'secret',
   });
   expect(await next()).toMatchObject({ message: expect.stringContaining('early is not defined') });
@@ -45,7 +47,7 @@ test('a built page comes up, keeps its links, gives no password away and reaches
     location.pathname,
     location.hash,
   ]);
-  expect(seen).toEqual(['loaded', 'CSS1Compat', '/api/apps/gui-preview', '#end']);
+  expect(seen).toEqual(['loaded', 'CSS1Compat', '/', '#end']);
 
   await tell({ type: 'kest-inspector:set-picking', enabled: true });
   await page.click('input');
@@ -67,8 +69,65 @@ test('a built page comes up, keeps its links, gives no password away and reaches
         ),
       path,
     );
-  const paths = ['assets/app.js', '/api/projects', '..%2Foutside.txt', '.env'];
-  expect(await Promise.all(paths.map(isServed))).toEqual([true, false, false, false]);
+  const files = ['assets/app.js', '.well-known/security.txt'];
+  const others = ['/api/projects', '..%2Foutside.txt', '.env', 'notes/.Agents/log'];
+  expect(await Promise.all([...files, ...others].map(isServed))).toEqual([
+    ...[true, true],
+    ...[false, false, false, false],
+  ]);
+});
+
+/** Names that would hide what the picker reads of a form, and of the document. */
+const FIELDS = [
+  ...['children', 'childNodes', 'parentElement', 'attributes', 'getAttribute', 'hasAttribute', 'tagName'],
+  ...['className', 'closest', 'matches', 'textContent', 'outerHTML', 'getBoundingClientRect', 'isConnected'],
+];
+
+test('picking works in any form, under a policy of the page, and wherever its router or a link leads', async () => {
+  const policy = `<meta http-equiv="Content-Security-Policy" content="default-src 'self'">`;
+  const fields = FIELDS.map((name) => `<input name="${name}">`).join('');
+  const { page, tell, next } = await openPreview({
+    'dist/index.html': `<!doctype html><html><head>${policy}<script src="/app.js"></script></head>
+      <body><form><button type="button">Go</button>${fields}</form><img name="body"></body></html>`,
+    'dist/about.html': `${policy}<form><button>Go</button>${fields}</form>`,
+    'dist/app.js': 'document.title = location.pathname;',
+  });
+  for (const [path, source_file] of [
+    ['/', 'dist/index.html'],
+    ['/recipes/5', 'dist/index.html'],
+    ['/about', 'dist/about.html'],
+  ] as const) {
+    await page.goto(new URL(path, page.url()).href);
+    await tell({ type: 'kest-inspector:set-picking', enabled: true });
+    for (const [picked, x] of [
+      ['button', 12],
+      ['form', 1250],
+    ] as const) {
+      // The test's own tool stumbles over the names.
+      await page.mouse.click(x, 12);
+      const dom_snippet = expect.stringContaining(`<${picked}`);
+      expect(await next()).toMatchObject({ selection: { tag_name: picked, source_file, dom_snippet } });
+    }
+    if (source_file === 'dist/index.html') expect(await page.title()).toBe(path);
+  }
+});
+
+test("no file of a project runs at the backend's own address, and none is served from Pelm's folder in it", async () => {
+  const { page } = await openPreview({
+    'index.html': '',
+    'page.xml': '<html xmlns="http://www.w3.org/1999/xhtml"><script>document.title = origin</script></html>',
+  });
+  const [token] = new URL(page.url()).hostname.split('.');
+  const port = new URL(page.url()).port;
+  await page.goto(`http://127.0.0.1:${port}/api/apps/gui-preview-asset/${token}/page.xml`);
+  expect(await page.evaluate('origin')).toBe('null');
+
+  const targets = [{ ...HERE, id: 'app', cwd: '.agents' }];
+  const within = await openPreview({
+    'ipc-deploy.json': JSON.stringify({ targets }),
+    '.agents/index.html': 'Secret',
+  });
+  expect(await within.page.textContent('body')).toBe('Forbidden');
 });
 
 test('a project whose page is not built gets the simulated panel, with scenarios, errors and picking', async () => {

@@ -31,6 +31,10 @@ export function html(text: string, status = 200, headers?: OutgoingHttpHeaders):
   return { body: text, status, headers: { ...type, ...headers } };
 }
 
+export function redirect(address: string): Answer {
+  return { body: '', status: 302, headers: { Location: address, 'Cache-Control': NOT_STORED } };
+}
+
 export const notFound = (): Answer => ({ status: 404, body: 'Not Found' });
 
 function failureStatus(result: object): number {

@@ -1,5 +1,6 @@
 import type { UiSelection } from '../../../shared/inspectorMessages';
 import { frameworkFacts } from './framework';
+import { membersOf } from './members';
 import { collapsed, idOf, isPassword, selectorOf, shortLabel, tagOf } from './naming';
 import { snippetOf } from './snippet';
 
@@ -19,17 +20,14 @@ const LAYOUT = ['display', 'flexDirection', 'justifyContent', 'alignItems'] as c
 export function describeElement(element: Element, defaultFile: string): UiSelection {
   const framework = frameworkFacts(element);
   const line = inherited(element, 'data-kest-line');
-  const { x, y, width, height } = element.getBoundingClientRect();
-  const parent = element.parentElement;
+  const { getAttribute, getBoundingClientRect, parentElement: parent } = membersOf(element);
+  const { x, y, width, height } = getBoundingClientRect();
   return {
     component_id:
-      element.getAttribute('data-kest-id') ||
-      idOf(element) ||
-      element.getAttribute('name') ||
-      shortLabel(element),
+      getAttribute('data-kest-id') || idOf(element) || getAttribute('name') || shortLabel(element),
     selector: selectorOf(element),
     tag_name: tagOf(element),
-    role: element.getAttribute('role') || tagOf(element),
+    role: getAttribute('role') || tagOf(element),
     label: collapsed(labelOf(element)).trim().slice(0, 96),
     source_file: inherited(element, 'data-kest-file') || framework.file || defaultFile,
     source_line: line === undefined ? framework.line : Number.parseInt(line, 10) || null,
@@ -44,17 +42,19 @@ export function describeElement(element: Element, defaultFile: string): UiSelect
 }
 
 function inherited(element: Element, attribute: string): string | undefined {
-  return element.closest(`[${attribute}]`)?.getAttribute(attribute) ?? undefined;
+  const owner = membersOf(element).closest(`[${attribute}]`);
+  return (owner && membersOf(owner).getAttribute(attribute)) ?? undefined;
 }
 
 function labelOf(element: Element): string | null {
+  const members = membersOf(element);
   return (
-    element.getAttribute('aria-label') ||
-    element.getAttribute('placeholder') ||
-    ('value' in element && !isPassword(element) && element.value ? String(element.value) : '') ||
+    members.getAttribute('aria-label') ||
+    members.getAttribute('placeholder') ||
+    ('value' in members && !isPassword(element) && members.value ? String(members.value) : '') ||
     // biome-ignore lint/performance/useDomNodeTextContent: the label is what the user sees
-    (element instanceof HTMLElement && element.innerText) ||
-    element.textContent
+    (members instanceof HTMLElement && members.innerText) ||
+    members.textContent
   );
 }
 

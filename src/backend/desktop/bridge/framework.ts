@@ -1,4 +1,5 @@
 import type { SourceAnchor } from '../../../shared/inspectorMessages';
+import { outwardFrom } from './members';
 
 /** What React's development build keeps beside an element. */
 interface Fiber {
@@ -34,8 +35,7 @@ export function frameworkFacts(element: Element): FrameworkFacts {
 }
 
 function nearestFiber(element: Element): Fiber | null | undefined {
-  let at: Element | null = element;
-  for (let seen = 0; at && seen < 6; seen++, at = at.parentElement) {
+  for (const at of outwardFrom(element, 5)) {
     const key = Object.keys(at).find((name) => /^__react(Fiber|InternalInstance)\$/.test(name));
     if (key) return Reflect.get(at, key);
   }

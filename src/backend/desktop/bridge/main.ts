@@ -1,6 +1,7 @@
 // Runs in a project's page, possibly before its root element exists.
 import type { BridgeCommand, BridgeReport } from '../../../shared/inspectorMessages';
 import { Picker } from './picker';
+import { quietly } from './quietly';
 import { watchErrors } from './uiErrors';
 
 declare global {
@@ -8,7 +9,6 @@ declare global {
     __KEST_DESKTOP_INSPECTOR__?: boolean;
     __KEST_INSPECTOR_READY__?: boolean;
     __KEST_DEFAULT_SOURCE_FILE__?: string;
-    __KEST_EARLY_ERRORS__?: ErrorEvent[];
     __kestInspectorEmit?(report: string): void;
     __kestInspectorCommand?(command: BridgeCommand | null): void;
     __kestApplyScenario?(scenario: string): void;
@@ -21,8 +21,8 @@ if (!window.__KEST_INSPECTOR_READY__ && !(isLive && window !== window.top)) inst
 function install(): void {
   window.__KEST_INSPECTOR_READY__ = true;
   const picker = new Picker(isLive, window.__KEST_DEFAULT_SOURCE_FILE__ ?? '', send);
-  window.__kestInspectorCommand = (command) => obey(picker, command);
-  if (!isLive) window.addEventListener('message', ({ data }) => obey(picker, data));
+  window.__kestInspectorCommand = (command) => quietly(() => obey(picker, command));
+  if (!isLive) window.addEventListener('message', ({ data }) => quietly(() => obey(picker, data)));
   watchErrors((message) => send({ type: 'kest-inspector:ui-error', message }));
   if (isLive) send({ type: 'kest-inspector:ready' });
 }
@@ -42,14 +42,6 @@ function obey(picker: Picker, command: BridgeCommand | null): void {
     const scenario = String(command.scenario);
     quietly(() => window.__kestApplyScenario?.(scenario));
     window.dispatchEvent(new CustomEvent('kest:scenario', { detail: { scenario } }));
-    setTimeout(() => picker.draw(), 30);
-  }
-}
-
-function quietly(work: () => void): void {
-  try {
-    work();
-  } catch {
-    // It would be taken for an error of the page.
+    setTimeout(() => quietly(() => picker.draw()), 30);
   }
 }

@@ -1,3 +1,4 @@
+import { membersOf, page } from './members';
 import { shortLabel } from './naming';
 
 const MARK = 'data-kest-overlay';
@@ -5,7 +6,7 @@ const ACCENT = '#2563eb';
 const FIXED = 'position:fixed;pointer-events:none;box-sizing:border-box;margin:0';
 const LABEL = `background:${ACCENT};color:#fff;font:11px/18px system-ui,sans-serif;white-space:nowrap`;
 
-export const isOverlay = (element: Element) => element.hasAttribute(MARK);
+export const isOverlay = (element: Element) => membersOf(element).hasAttribute(MARK);
 
 /** A frame around an element, with its name and size. */
 export class Box {
@@ -14,8 +15,8 @@ export class Box {
   constructor(private readonly line: 'dashed' | 'solid') {}
 
   place(element: Element | undefined): void {
-    const rect = element?.getBoundingClientRect();
-    if (!element || !rect || (rect.width <= 0 && rect.height <= 0) || !document.body) {
+    const rect = element && membersOf(element).getBoundingClientRect();
+    if (!element || !rect || (rect.width <= 0 && rect.height <= 0) || !page.body) {
       this.parts?.frame.remove();
       return;
     }
@@ -25,7 +26,7 @@ export class Box {
       frame.style[side] = `${Math.round(rect[side])}px`;
     badge.textContent = `${shortLabel(element)} (${Math.round(rect.width)}x${Math.round(rect.height)})`;
     badge.style.top = rect.top < 22 ? '2px' : '-20px';
-    if (!frame.isConnected) document.body.append(frame);
+    if (!frame.isConnected) page.body.append(frame);
   }
 
   private build() {
@@ -43,7 +44,7 @@ export class Hint {
   private pill: HTMLElement | undefined;
 
   show(isShown: boolean, hasSelection: boolean): void {
-    if (!isShown || !document.body) {
+    if (!isShown || !page.body) {
       this.pill?.remove();
       return;
     }
@@ -53,12 +54,12 @@ export class Hint {
     this.pill.textContent = hasSelection
       ? 'Kest · Selected — write your note in Kest · Esc to clear'
       : 'Kest · Select Component — click an element · Esc to exit';
-    if (!this.pill.isConnected) document.body.append(this.pill);
+    if (!this.pill.isConnected) page.body.append(this.pill);
   }
 }
 
 function overlay(style: string): HTMLElement {
-  const element = document.createElement('div');
+  const element = page.createElement('div');
   element.setAttribute(MARK, '1');
   element.style.cssText = style;
   return element;

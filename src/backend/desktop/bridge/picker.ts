@@ -1,8 +1,18 @@
 import type { BridgeReport } from '../../../shared/inspectorMessages';
 import { describeElement } from './describe';
+import { membersOf, page } from './members';
 import { Box, Hint, isOverlay } from './overlays';
+import { quietly } from './quietly';
 
-const PRESSES = ['pointerdown', 'pointerup', 'mousedown', 'mouseup', 'dblclick', 'auxclick', 'contextmenu'];
+const PRESSES = [
+  'pointerdown',
+  'pointerup',
+  'mousedown',
+  'mouseup',
+  'dblclick',
+  'auxclick',
+  'contextmenu',
+] as const;
 const FOLLOW_MS = 400;
 
 /** Lets the user point at an element of the page and lock it with a click. */
@@ -22,20 +32,16 @@ export class Picker {
     private readonly defaultFile: string,
     private readonly send: (report: BridgeReport) => void,
   ) {
-    document.addEventListener('mousemove', ({ target }) => this.hover(inspectable(target)), true);
-    document.addEventListener(
-      'mouseout',
-      ({ relatedTarget }) => relatedTarget || this.hover(undefined),
-      true,
-    );
-    document.addEventListener('click', (event) => this.lock(this.take(event)), true);
-    for (const press of PRESSES) document.addEventListener(press, (event) => this.take(event), true);
-    document.addEventListener('keydown', ({ key }) => key === 'Escape' && this.escape(), true);
-    window.addEventListener('scroll', () => this.draw(), true);
-    window.addEventListener('resize', () => this.draw());
+    listen('mousemove', ({ target }) => this.hover(inspectable(target)));
+    listen('mouseout', ({ relatedTarget }) => relatedTarget || this.hover(undefined));
+    listen('click', (event) => this.lock(this.take(event)));
+    for (const press of PRESSES) listen(press, (event) => this.take(event));
+    listen('keydown', ({ key }) => key === 'Escape' && this.escape());
+    listen('scroll', () => this.draw());
+    window.addEventListener('resize', () => quietly(() => this.draw()));
     // After a reload, picking is switched on before there is anything to draw on.
-    document.addEventListener('DOMContentLoaded', () => this.draw());
-    setInterval(() => this.follow(), FOLLOW_MS);
+    listen('DOMContentLoaded', () => this.draw());
+    setInterval(() => quietly(() => this.follow()), FOLLOW_MS);
   }
 
   setPicking(isOn: boolean): void {
@@ -64,7 +70,7 @@ export class Picker {
   }
 
   private drawCursor(): void {
-    const style = document.documentElement?.style;
+    const style = page.documentElement?.style;
     if (!style || this.isPicking === (this.ownCursor !== undefined)) return;
     const before = style.cursor;
     style.cursor = this.ownCursor ?? 'crosshair';
@@ -109,7 +115,7 @@ export class Picker {
   private follow(): void {
     if (!this.locked) return;
     const { element, selector } = this.locked;
-    const current = element.isConnected ? element : lookUp(selector);
+    const current = membersOf(element).isConnected ? element : lookUp(selector);
     if (current) this.locked = { element: current, selector };
     else this.release();
     this.draw();
@@ -121,14 +127,22 @@ export class Picker {
   }
 }
 
+/** Before the page's own listeners. */
+function listen<Kind extends keyof DocumentEventMap>(
+  kind: Kind,
+  react: (event: DocumentEventMap[Kind]) => void,
+): void {
+  page.addEventListener(kind, (event) => quietly(() => react(event)), true);
+}
+
 function inspectable(target: EventTarget | null): Element | undefined {
-  if (!(target instanceof Element) || !document.body || isOverlay(target)) return undefined;
-  return target === document.body || target === document.documentElement ? undefined : target;
+  if (!(target instanceof Element) || !page.body || isOverlay(target)) return undefined;
+  return target === page.body || target === page.documentElement ? undefined : target;
 }
 
 function lookUp(selector: string): Element | undefined {
   try {
-    return inspectable(document.querySelector(selector));
+    return inspectable(page.querySelector(selector));
   } catch {
     // Ids and class names stand in it unescaped.
     return undefined;

@@ -1,4 +1,5 @@
 import { DOM_SNIPPET_MAX_CHARS } from '../../../shared/inspectorMessages';
+import { membersOf, page } from './members';
 import { classesOf, collapsed, idOf, isPassword, tagOf } from './naming';
 import { isOverlay } from './overlays';
 
@@ -15,9 +16,9 @@ export function snippetOf(element: Element): string {
 }
 
 function surroundings(element: Element) {
-  const parent = element.parentElement;
+  const parent = membersOf(element).parentElement;
   if (!parent) return { head: [], tail: [], indent: '' };
-  const siblings = [...parent.children].filter((child) => !isOverlay(child));
+  const siblings = [...membersOf(parent).children].filter((child) => !isOverlay(child));
   const before = siblings.slice(0, siblings.indexOf(element));
   const after = siblings.slice(before.length + 1);
   const counted = ({ length }: Element[], which: string) =>
@@ -27,7 +28,7 @@ function surroundings(element: Element) {
   trimAttributes(shell);
   return {
     head: [
-      shell.outerHTML.slice(0, -closing.length),
+      membersOf(shell).outerHTML.slice(0, -closing.length),
       ...counted(before, 'earlier'),
       ...before.slice(-2).map(summary),
     ],
@@ -39,7 +40,8 @@ function surroundings(element: Element) {
 function summary(element: Element): string {
   const classes = classesOf(element).slice(0, 3).join(' ');
   const attributes = (idOf(element) && ` id="${idOf(element)}"`) + (classes && ` class="${classes}"`);
-  const text = collapsed(element.getAttribute('aria-label') || element.textContent).trim();
+  const { getAttribute, textContent } = membersOf(element);
+  const text = collapsed(getAttribute('aria-label') || textContent).trim();
   return `  <${tagOf(element)}${attributes}>${cut(text, 40)}</${tagOf(element)}>`;
 }
 
@@ -48,9 +50,9 @@ function markupWithin(element: Element, room: number): string {
   for (const depth of [3, 2, 1, 0]) {
     const copy = inertCopy(element, true);
     trimAttributes(copy);
-    copy.setAttribute('data-kest-target', 'true');
+    membersOf(copy).setAttribute('data-kest-target', 'true');
     prune(copy, depth);
-    markup = copy.outerHTML;
+    markup = membersOf(copy).outerHTML;
     if (markup.length <= room) return markup;
   }
   return `${markup.slice(0, Math.max(120, room - 16))}… (truncated)`;
@@ -58,35 +60,38 @@ function markupWithin(element: Element, room: number): string {
 
 /** In the page's own document a copy would load its shortened addresses and run its elements' code. */
 function inertCopy(element: Element, isDeep: boolean): Element {
-  return document.implementation.createHTMLDocument('').importNode(element, isDeep);
+  return page.implementation.createHTMLDocument('').importNode(element, isDeep);
 }
 
 function trimAttributes(element: Element): void {
-  if (isPassword(element)) element.removeAttribute('value');
-  for (const attribute of element.attributes) {
+  const { attributes, removeAttribute } = membersOf(element);
+  if (isPassword(element)) removeAttribute('value');
+  for (const attribute of attributes) {
     attribute.value = /^data:/i.test(attribute.value) ? 'data:…' : cut(attribute.value, 96);
   }
 }
 
 function prune(parent: Element, depthLeft: number): void {
-  if (tagOf(parent) === 'svg') parent.replaceChildren();
-  for (const node of [...parent.childNodes]) {
+  const { childNodes, replaceChildren } = membersOf(parent);
+  if (tagOf(parent) === 'svg') replaceChildren();
+  for (const node of [...childNodes]) {
     if (node instanceof Text && node.data.trim()) {
       node.data = cut(collapsed(node.data), 120);
-    } else if (node instanceof Element && !isOverlay(node) && !node.matches('script, style')) {
+    } else if (node instanceof Element && !isOverlay(node) && !/^(script|style)$/.test(tagOf(node))) {
       trimAttributes(node);
       if (depthLeft > 0 || tagOf(node) === 'svg') prune(node, depthLeft - 1);
       else flatten(node);
     } else {
-      node.remove();
+      membersOf(parent).removeChild(node);
     }
   }
 }
 
 function flatten(element: Element): void {
-  const nested = element.querySelectorAll('*').length;
-  element.textContent = collapsed(element.textContent).trim().slice(0, 40);
-  if (nested > 0) element.append(new Comment(` ${nested} nested elements `));
+  const { querySelectorAll, replaceChildren, textContent } = membersOf(element);
+  const nested = querySelectorAll('*').length;
+  const note = nested > 0 ? [new Comment(` ${nested} nested elements `)] : [];
+  replaceChildren(collapsed(textContent).trim().slice(0, 40), ...note);
 }
 
 const cut = (text: string, most: number) => (text.length > most ? `${text.slice(0, most)}…` : text);

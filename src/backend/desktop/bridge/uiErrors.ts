@@ -10,13 +10,10 @@ export function watchErrors(tell: (message: string) => void): void {
       // Not every value can be written as a text.
     }
   };
-  const reportUncaught = ({ filename, lineno, message, error }: ErrorEvent) => {
+  window.addEventListener('error', ({ filename, lineno, message, error }) => {
     const place = filename ? ` (${filename.split('/').pop()}:${lineno || 0})` : '';
     report(`Uncaught Error${place}`, () => message || error?.stack || 'Unknown UI error');
-  };
-  window.__KEST_EARLY_ERRORS__?.forEach(reportUncaught);
-  window.__KEST_EARLY_ERRORS__ = undefined;
-  window.addEventListener('error', reportUncaught);
+  });
   window.addEventListener('unhandledrejection', ({ reason }) => {
     report('Unhandled Promise Rejection', () => String(reason?.stack || reason?.message || reason));
   });

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
-import { extname, relative, resolve } from 'node:path';
+import { basename, dirname, extname, posix, relative, resolve } from 'node:path';
 import {
   isContainedRealFile,
   isInside,
@@ -9,18 +9,24 @@ import {
 } from '../../paths/containment';
 import { isDir, isFile } from '../../paths/fileTests';
 import { resolveRealPath } from '../../paths/realPath';
-import { INSPECTOR_BRIDGE_SCRIPT } from '../bridge/script';
-import { withInserts, withReadableErrors } from './markup';
+import { projectPage } from './projectPage';
+
+interface PreviewRoot {
+  folder: string;
+  /** The page that a preview begins with, as its project names it. */
+  entry: string;
+}
 
 /** A preview has no token of the backend; that of its folder opens this folder and nothing else. */
-const _GUI_PREVIEW_ALLOWED_ROOTS = new Map<string, string>();
+const _GUI_PREVIEW_ALLOWED_ROOTS = new Map<string, PreviewRoot>();
 
-export function _register_gui_preview_root(folder: string): string {
-  const root = resolveRealPath(folder);
-  const [known] = [..._GUI_PREVIEW_ALLOWED_ROOTS].find(([, other]) => other === root) ?? [];
+/** Lets a preview load what lies beside the entry page of a project. */
+export function _register_gui_preview_root(projectFolder: string, entry: string): string {
+  const folder = resolveRealPath(dirname(resolve(projectFolder, entry)));
+  const [known] = [..._GUI_PREVIEW_ALLOWED_ROOTS].find(([, other]) => other.folder === folder) ?? [];
   // It also serves as the name of a host, where the case of letters is lost.
   const token = known ?? randomBytes(24).toString('hex');
-  _GUI_PREVIEW_ALLOWED_ROOTS.set(token, root);
+  _GUI_PREVIEW_ALLOWED_ROOTS.set(token, { folder, entry });
   return token;
 }
 
@@ -30,38 +36,54 @@ export interface Asset {
   body: string | Uint8Array;
 }
 
-/**
- * A file that a preview page asks for, by its path as it stands in the address. A page that `isOpened` by a link
- * takes the entry page's place, and gets the element picker like it.
- */
+/** A file that a preview asks for, by its path as it stands in the address. What `isOpened` is a page of its own. */
 export async function serve_gui_preview_asset(
   token: string,
   encodedPath: string,
   isOpened = false,
 ): Promise<Asset> {
   const root = _GUI_PREVIEW_ALLOWED_ROOTS.get(token.replace(/=+$/, ''));
-  if (!root || !isDir(root)) return refusal(403, 'Forbidden: unregistered preview root');
-  const file = findAsset(root, encodedPath);
+  if (!root || !isDir(root.folder)) return refusal(403, 'Forbidden: unregistered preview root');
+  const path = decode(encodedPath.replace(/[?#].*/s, ''));
+  if (path === undefined) return refusal(403, 'Forbidden: malformed asset path');
+  const file = isOpened ? findPage(root, path) : findAsset(root.folder, path);
   if (typeof file !== 'string') return file;
   const type = MIME_BY_EXT[extname(file).toLowerCase()] ?? 'application/octet-stream';
   const bytes = await readFile(file);
   const isPage = isOpened && type.startsWith('text/html');
-  const body = isPage ? withInserts(withReadableErrors(String(bytes)), '', INSPECTOR_BRIDGE_SCRIPT) : bytes;
-  return { status: 200, type, body };
+  return { status: 200, type, body: isPage ? projectPage(String(bytes), sourceOf(file, root)) : bytes };
+}
+
+/** Web servers find a page without its ending, and by its folder. All other places are the entry page's own. */
+function findPage({ folder, entry }: PreviewRoot, path: string): string | Asset {
+  const names = path === '' ? [] : [path, `${path}.html`, `${path}/index.html`];
+  const found = [...names, basename(entry)].map((name) => findAsset(folder, name));
+  const isAnswer = (file: string | Asset) => typeof file === 'string' || file.status !== 404;
+  return found.find(isAnswer) ?? refusal(404, 'Asset not found');
 }
 
 /** The real path of the file, or why it is not served. */
-export function findAsset(root: string, encodedPath: string): string | Asset {
-  const decoded = decode(encodedPath.replace(/[?#].*/s, ''));
-  if (decoded === undefined) return refusal(403, 'Forbidden: malformed asset path');
-  if (decoded.includes('\0')) return refusal(403, 'Forbidden');
-  const path = decoded.replaceAll('\\', '/').replace(/^\/+/, '');
+function findAsset(root: string, decodedPath: string): string | Asset {
+  if (decodedPath.includes('\0')) return refusal(403, 'Forbidden');
+  const path = decodedPath.replaceAll('\\', '/').replace(/^\/+/, '');
   if (path === '') return refusal(404, 'Not found');
   const file = resolveRealAncestorPath(resolve(root, path));
   if (!isInside(root, file, false)) return refusal(403, 'Forbidden: path traversal blocked');
-  if (relative(root, file).split(/[/\\]/).some(isSensitiveName)) return refusal(403, 'Forbidden');
+  if (isPrivate(root, file)) return refusal(403, 'Forbidden');
   if (!isFile(file)) return refusal(404, 'Asset not found');
   return isContainedRealFile(root, file) ?? refusal(403, 'Forbidden: unsafe asset path');
+}
+
+/** Pelm keeps what the user's terminals show in `.agents`, which a foreign project may name as its page's folder. */
+function isPrivate(root: string, file: string): boolean {
+  const isPelms = (name: string) => name.toLowerCase() === '.agents';
+  return namesIn(relative(root, file)).some(isSensitiveName) || namesIn(file).some(isPelms);
+}
+
+const namesIn = (path: string) => path.split(/[/\\]/);
+
+function sourceOf(page: string, { folder, entry }: PreviewRoot): string {
+  return posix.join(posix.dirname(entry), ...namesIn(relative(folder, page)));
 }
 
 function decode(path: string): string | undefined {

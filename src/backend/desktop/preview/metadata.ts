@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { basename, dirname, relative } from 'node:path';
+import { basename, relative } from 'node:path';
 import type { GuiPreviewMetadata } from '../../../shared/answers/desktop';
 import { SCENARIOS } from '../../../shared/inspectorMessages';
 import { LIVE_INSPECTOR_LANGS } from '../../host/runner/liveInspector';
@@ -47,7 +47,7 @@ export async function resolve_gui_preview_metadata(
   if (!isDir(folder)) return { ok: false, error: `Project directory not found: ${folder}` };
   const lang = await _detect_project_lang(folder);
   const isLive = LIVE_INSPECTOR_LANGS.has(lang);
-  const { entry, file, unbuilt }: EntrySearch = isLive ? {} : await findEntryPage(folder);
+  const { entry, unbuilt }: EntrySearch = isLive ? {} : await findEntryPage(folder);
   return {
     ok: true,
     project_dir: folder,
@@ -55,7 +55,7 @@ export async function resolve_gui_preview_metadata(
     lang,
     mode: isLive ? 'live_desktop' : entry ? 'project_html' : 'simulated_fixture',
     entry_rel_path: entry ?? null,
-    asset_token: file ? _register_gui_preview_root(dirname(file)) : null,
+    asset_token: entry ? _register_gui_preview_root(folder, entry) : null,
     mapped_source_file: entry ?? (await _find_primary_project_source_rel(folder)),
     unbuilt_ts_entry: unbuilt ?? null,
     scenarios: isLive ? [] : [...SCENARIOS],
@@ -64,7 +64,6 @@ export async function resolve_gui_preview_metadata(
 
 interface EntrySearch {
   entry?: string;
-  file?: string;
   /** The last page that was passed over because it is not built. */
   unbuilt?: string;
 }
@@ -75,7 +74,7 @@ async function findEntryPage(folder: string): Promise<EntrySearch> {
     const file = isContainedRealFile(folder, entry);
     const page = file && (await readFile(file, 'utf8').catch(() => undefined));
     if (page === undefined) continue;
-    if (!LOADS_SOURCE.test(page.slice(0, 8192))) return { entry, file, unbuilt };
+    if (!LOADS_SOURCE.test(page.slice(0, 8192))) return { entry, unbuilt };
     unbuilt = entry;
   }
   return { unbuilt };

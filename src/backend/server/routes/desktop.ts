@@ -4,7 +4,7 @@ import { backendState } from '../../context';
 import type { DesktopInspector } from '../../desktop/inspector/desktopInspector';
 import { resolveTargetExecution } from '../../host/executionScope';
 import type { ProjectModel } from '../../projectModel/projectModel';
-import { html, json } from '../answers';
+import { html, json, redirect } from '../answers';
 import { parseStrictLoopbackHostHeader } from '../gate';
 import type { RouteRequest, RouteTable } from '../router';
 
@@ -18,9 +18,14 @@ export function deployRoutes({ deploy, diagnose }: Entries): RouteTable {
   };
 }
 
-/** A project's page gets an origin of its own, from which the backend lets it load its files and nothing else. */
-const SANDBOXED = { 'Content-Security-Policy': 'sandbox allow-scripts allow-forms' };
-const AS_DECLARED = { 'X-Content-Type-Options': 'nosniff' };
+/**
+ * Whatever a browser makes of a project's file gets an origin of its own, from which the backend lets it load its
+ * files and nothing else.
+ */
+const SANDBOXED = {
+  'Content-Security-Policy': 'sandbox allow-scripts allow-forms',
+  'X-Content-Type-Options': 'nosniff',
+};
 
 export function previewRoutes(model: ProjectModel): RouteTable {
   return {
@@ -31,25 +36,30 @@ export function previewRoutes(model: ProjectModel): RouteTable {
       return json(await resolve_gui_preview_metadata(folder));
     },
     'GET /api/apps/gui-preview': async (request) => {
+      const { resolve_gui_preview_metadata } = await import('../../desktop/preview/metadata');
       const { render_gui_preview_html } = await import('../../desktop/preview/page');
       const { workDir } = await scopeOf(request, model);
-      const port = parseStrictLoopbackHostHeader(request.headers.host)?.port;
-      const { status, page } = await render_gui_preview_html(workDir, request.query('scenario'), port);
-      return html(page, status, { ...SANDBOXED, ...AS_DECLARED });
+      const metadata = await resolve_gui_preview_metadata(workDir);
+      const token = metadata.ok && metadata.asset_token;
+      if (token && isOpened(request)) {
+        const port = parseStrictLoopbackHostHeader(request.headers.host)?.port ?? 80;
+        return redirect(`http://${token}.localhost:${port}/`);
+      }
+      const { status, page } = await render_gui_preview_html(metadata, request.query('scenario'));
+      return html(page, status, SANDBOXED);
     },
-    'GET /api/apps/gui-preview-asset/*': async ({ rest, headers }) => {
+    'GET /api/apps/gui-preview-asset/*': async (request) => {
       const { serve_gui_preview_asset } = await import('../../desktop/preview/assets');
-      const [token = '', ...path] = rest.split('/');
-      const isOpened = headers['sec-fetch-dest'] === 'iframe';
-      const { status, type, body } = await serve_gui_preview_asset(token, path.join('/'), isOpened);
-      const sandbox = /^(text\/html|image\/svg\+xml)/.test(type) && SANDBOXED;
-      return {
-        status,
-        body,
-        headers: { 'Content-Type': type, 'Cache-Control': 'no-store', ...AS_DECLARED, ...sandbox },
-      };
+      const [token = '', ...path] = request.rest.split('/');
+      const { status, type, body } = await serve_gui_preview_asset(token, path.join('/'), isOpened(request));
+      return { status, body, headers: { 'Content-Type': type, 'Cache-Control': 'no-store', ...SANDBOXED } };
     },
   };
+}
+
+/** A browser says so when it asks for a page to show; other programs say nothing. */
+function isOpened({ headers }: RouteRequest): boolean {
+  return ['document', 'iframe', 'frame'].includes(String(headers['sec-fetch-dest']));
 }
 
 export function inspectorRoutes(inspector: DesktopInspector, model: ProjectModel): RouteTable {
