@@ -32,7 +32,7 @@ export interface HostCommands {
   typecheck: string;
   test: string;
   build: string;
-  /** The run command only starts what the last build has left, where `cargo run` would build first. */
+  /** The run command only starts or serves what the last build has left, where `cargo run` would build first. */
   run_needs_build: boolean;
   lang: string;
   /** What people may have to run first. Pelm never runs it by itself. */

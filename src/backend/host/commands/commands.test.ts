@@ -74,6 +74,18 @@ test.each<[object, boolean]>([
   expect(await commandsOf(folder)).toMatchObject({ run_needs_build });
 });
 
+test.each([
+  ['npm run preview', 'vite preview', true],
+  ['npm run start', 'next start', true],
+  ['npm run start', 'vite --host', false],
+  ['npm run preview', 'npm run build && vite preview', false],
+])('%s, which is %j, serves what was built before: %s', async (run_cmd, script, run_needs_build) => {
+  const app = { ...HERE, id: 'app', lang: 'ts-react-web', build_cmd: 'npm run build', run_cmd };
+  const files = npm({ scripts: { [run_cmd.slice('npm run '.length)]: script, build: 'vite build' } });
+  const folder = projectTree({ ...files, 'ipc-deploy.json': JSON.stringify({ targets: [app] }) });
+  expect(await commandsOf(folder)).toMatchObject({ run_needs_build });
+});
+
 test('names and arguments reach the program as they are', async () => {
   const args = ["it's $HOME", '`id`'];
   const files = {

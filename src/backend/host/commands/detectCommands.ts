@@ -16,6 +16,7 @@ import { withPythonThere } from './windowsPython';
 
 const IS_WINDOWS = process.platform === 'win32';
 const SCRIPT = /\.[cm]?js$/i;
+const BUILD_SERVER = /\b(run|vite|astro|nuxt) preview\b|\bnext start\b|\b(react-router|remix)-serve\b/;
 
 /** A target's working folder. */
 interface Folder {
@@ -60,7 +61,9 @@ export async function resolve_host_commands({ workDir, spec }: TargetExecutionSc
     test: withPythonThere(found.test),
     build: withPythonThere(found.build),
     run: found.run && [forThisShell(withPythonThere(found.run), workDir), ...args].join(' '),
-    run_needs_build: trimmed(target.build_cmd) !== '' && onlyStartsArtifact(found.run, folder),
+    run_needs_build:
+      trimmed(target.build_cmd) !== '' &&
+      (onlyStartsArtifact(found.run, folder) || onlyServesBuild(found.run, folder)),
   };
 }
 
@@ -75,6 +78,15 @@ function onlyStartsArtifact(run: string, { path, artifact }: Folder): boolean {
   if (artifact === '' || isOwnSource) return false;
   const started = run.replace(/^node\s+/, '').replace(/^(["'])(.*)\1$/, '$2');
   return resolve(path, started) === resolve(path, artifact);
+}
+
+/** Without a build such a server shows an empty page and no word, and after an edit the old page. */
+function onlyServesBuild(run: string, { path }: Folder): boolean {
+  const { scripts } = readJsonRecord(join(path, 'package.json')) ?? {};
+  const [, name = ''] = /^npm (?:run )?(\S+)/.exec(run) ?? [];
+  const script = isJsonObject(scripts) ? trimmed(scripts[name]) : '';
+  const buildsFirst = /\bbuild\b.*&&/.test(script);
+  return BUILD_SERVER.test(`${run}\n${script}`) && !buildsFirst;
 }
 
 function nodePackage({ path, artifact, has }: Folder, { build }: HostCommands): Partial<HostCommands> {

@@ -2,7 +2,7 @@ import { useAtomValue } from 'jotai';
 import { FileText, Play, Scan } from 'lucide-react';
 import { useMemo } from 'react';
 import type { HostRunnerState } from '../../../shared/answers/host';
-import { t } from '../../../shared/language';
+import { say, t } from '../../../shared/language';
 import { Tag } from '../../../ui';
 import type { DesktopInspectKind } from '../../frame/docks/dockTabs';
 import { backendReadyAtom, backendUrlAtom } from '../../state/projects/backendClient';
@@ -33,8 +33,8 @@ const INSPECT_TAGS: Record<DesktopInspectKind, string> = {
 export function DesktopCodingPanels({ window, zone }: DockProps) {
   const project = useAtomValue(dockProjectAtom);
   const panels = useMemo(() => new HostPanels(window, project), [window, project]);
-  const { runnerState, debugContext } = useAtomValue(panels.knownAtom);
-  const { statusMessage, check } = useAtomValue(panels.activityAtom);
+  const { runnerState, debugContext, check, processActions } = useAtomValue(panels.knownAtom);
+  const { statusMessage } = useAtomValue(panels.activityAtom);
   const { activeTab, isVisible } = useZone(zone);
   const inspectKind = useAtomValue(inspectKindAtom);
 
@@ -56,7 +56,7 @@ export function DesktopCodingPanels({ window, zone }: DockProps) {
       label: t('desktop.tab.run'),
       tooltip: t('desktop.tab.runTitle'),
       icon: <Play />,
-      tag: runTag(runnerState),
+      tag: runTag(runnerState, processActions > 0),
     },
     debug: {
       label: t('desktop.tab.logs'),
@@ -88,8 +88,9 @@ export function DesktopCodingPanels({ window, zone }: DockProps) {
   );
 }
 
-function runTag(runner: HostRunnerState | null) {
+function runTag(runner: HostRunnerState | null, isBusy: boolean) {
   if (runner?.running) return <Tag tone="ok">{t('desktop.status.running')}</Tag>;
+  if (isBusy) return <Tag>{say('STARTING')}</Tag>;
   if (runner?.status === 'error') return <Tag tone="err">{t('desktop.status.error')}</Tag>;
   return <Tag>{t('desktop.status.idle')}</Tag>;
 }

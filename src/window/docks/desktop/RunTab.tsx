@@ -14,8 +14,8 @@ interface TabProps {
 
 /** Starts and stops the target's program, runs its checks, and shows their output. */
 export function RunTab({ panels }: TabProps) {
-  const { runnerState, hasCapturedError } = useAtomValue(panels.knownAtom);
-  const { actionError, outputView } = useAtomValue(panels.activityAtom);
+  const { runnerState, hasCapturedError, actionError } = useAtomValue(panels.knownAtom);
+  const { outputView } = useAtomValue(panels.activityAtom);
   const hasFailure =
     runnerState?.status === 'error' ||
     actionError !== '' ||
@@ -66,8 +66,8 @@ export function RunTab({ panels }: TabProps) {
 }
 
 function ProcessTools({ panels }: TabProps) {
-  const { runnerState, customRunCmd } = useAtomValue(panels.knownAtom);
-  const isBusy = useAtomValue(panels.activityAtom).processActions > 0;
+  const { runnerState, customRunCmd, processActions } = useAtomValue(panels.knownAtom);
+  const isBusy = processActions > 0;
   const press = (action: ProcessAction) => ({
     size: 'small' as const,
     disabled: isBusy,
@@ -104,8 +104,8 @@ function ProcessTools({ panels }: TabProps) {
 }
 
 function CheckTools({ panels }: TabProps) {
-  const commands = useAtomValue(panels.knownAtom).runnerState?.commands;
-  const { check } = useAtomValue(panels.activityAtom);
+  const { runnerState, check } = useAtomValue(panels.knownAtom);
+  const commands = runnerState?.commands;
   const press = (kind: HostTaskKind, isPossible: boolean) => ({
     size: 'small' as const,
     look: 'plain' as const,

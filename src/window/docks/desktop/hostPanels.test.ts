@@ -87,9 +87,31 @@ test('an answer that comes after a change of project stays with its own', async 
   const checked = panelsOf('a').runCheck('test');
   const other = panelsOf('b');
   await checked;
-  expect(store.get(other.activityAtom).actionError).toBe('');
-  expect(store.get(other.knownAtom)).toMatchObject({ runnerState: null, hasCapturedError: false });
-  expect(store.get(panelsOf('a').knownAtom)).toMatchObject({ runnerState: RUNNING, hasCapturedError: true });
+  const nothing = { runnerState: null, hasCapturedError: false, actionError: '' };
+  expect(store.get(other.knownAtom)).toMatchObject(nothing);
+  const all = { runnerState: RUNNING, hasCapturedError: true, actionError: 'broken' };
+  expect(store.get(panelsOf('a').knownAtom)).toMatchObject(all);
+});
+
+test('a build before a start goes on while another project is shown, and is still known afterwards', async () => {
+  let finish = () => {};
+  const built = new Promise((resolve) => {
+    finish = () => resolve({ ok: true });
+  });
+  const { store, called, panelsOf } = open({
+    '/api/host/state': { ...RUNNING, running: false, commands: { run_needs_build: true } },
+    '/api/host/task': () => built,
+    '/api/host/start': { ok: true },
+  });
+  const pressed = panelsOf('a').runProcessAction('start');
+  expect(store.get(panelsOf('b').knownAtom).processActions).toBe(0);
+  await expect
+    .poll(() => store.get(panelsOf('a').knownAtom))
+    .toMatchObject({ processActions: 1, check: 'build' });
+  finish();
+  await pressed;
+  expect(store.get(panelsOf('a').knownAtom)).toMatchObject({ processActions: 0, check: null });
+  expect(called('POST /api/host/start')).toHaveLength(1);
 });
 
 test('what the user has handed over is no failure', () => {
@@ -101,7 +123,7 @@ test('a backend that does not answer is said, frees the buttons and clears nothi
   const panels = panelsOf('a');
   await Promise.all([panels.runProcessAction('start'), panels.runCheck('build'), panels.diagnose()]);
   await panels.clearLogs();
-  expect(store.get(panels.activityAtom)).toMatchObject({
+  expect({ ...store.get(panels.activityAtom), ...store.get(panels.knownAtom) }).toMatchObject({
     processActions: 0,
     check: null,
     isDiagnosing: false,

@@ -11,38 +11,35 @@ import { withSign } from '../frame/StatusLine';
 import { type Announce, handOff, runInTerminal } from '../handoff/handOff';
 import { Fetcher } from '../polling';
 import { afterSuccess, failureHandover, installLine } from './lines';
-import { changeEntry, type HostPanelCacheEntry, hostProjectPanelCache, NOTHING_KNOWN } from './panelCache';
+import {
+  changeEntry,
+  duringProcessAction,
+  type HostPanelCacheEntry,
+  hostProjectPanelCache,
+  NOTHING_KNOWN,
+} from './panelCache';
 
 export type ProcessAction = 'start' | 'stop' | 'restart';
 export type OutputView = 'app-log' | 'last-check';
 
-/** What one dock is doing, and has said. */
+/** What one dock shows, and has said. */
 export interface HostActivity {
-  /** More than one when a deploy request comes during a press. */
-  processActions: number;
-  check: HostTaskKind | null;
   isDiagnosing: boolean;
   outputView: OutputView;
   statusMessage: string;
-  actionError: string;
 }
 
 /** What one desktop dock does for one project and target. Another project gets another one. */
 export class HostPanels {
   readonly knownAtom: Atom<HostPanelCacheEntry>;
   readonly activityAtom = atom<HostActivity>({
-    processActions: 0,
-    check: null,
     isDiagnosing: false,
     outputView: 'app-log',
     statusMessage: '',
-    actionError: '',
   });
   readonly state = new Fetcher((signal) => this.fetchState(signal));
   readonly logs = new Fetcher((signal) => this.fetchLogs(signal));
   private readonly scope: { project_dir: string; target_id?: string };
-  /** The runner's last answer, where that was an error. */
-  private refusal = '';
 
   constructor(
     private readonly window: WindowContext,
@@ -67,26 +64,27 @@ export class HostPanels {
     return this.runProcessAction(runner?.running ? 'restart' : 'start');
   };
 
-  async runProcessAction(action: ProcessAction): Promise<void> {
+  runProcessAction(action: ProcessAction): Promise<void> {
     const { customCmdTouched, customRunCmd } = this.known;
     const command = action !== 'stop' && customCmdTouched ? customRunCmd.trim() : '';
-    this.change({ processActions: this.activity.processActions + 1, actionError: '' });
-    if (action !== 'stop' && !command && (await this.needsBuild())) await this.buildAndStart(action);
-    else await this.askRunner(action, command);
-    this.change({ processActions: this.activity.processActions - 1 });
+    this.remember({ actionError: '' });
+    return duringProcessAction(this.window.store, this.project.key, async () => {
+      if (action !== 'stop' && !command && (await this.needsBuild())) await this.buildAndStart(action);
+      else await this.askRunner(action, command);
+    });
   }
 
   /** Whether it has passed. */
   async runCheck(kind: HostTaskKind): Promise<boolean> {
-    if (this.activity.check) return false;
-    this.change({ check: kind, actionError: '' });
+    if (this.known.check) return false;
+    this.remember({ check: kind, actionError: '' });
     const answer = await this.window.backend.ask('POST /api/host/task', { ...this.scope, kind });
-    this.change({ actionError: errorOf(answer) });
+    this.remember({ actionError: errorOf(answer) });
     if (!answer.unanswered) {
       this.showOutput('last-check');
       await this.refresh();
     }
-    this.change({ check: null });
+    this.remember({ check: null });
     return answer.ok;
   }
 
@@ -111,8 +109,7 @@ export class HostPanels {
   async clearLogs(): Promise<void> {
     const values = { ...this.scope, reason: 'desktop_panel_clear' };
     if ((await this.window.backend.ask('POST /api/host/clear-logs', values)).unanswered) return;
-    this.remember({ debugContext: null, hasCapturedError: false });
-    this.change({ actionError: '' });
+    this.remember({ debugContext: null, hasCapturedError: false, actionError: '' });
     await this.refresh();
   }
 
@@ -123,8 +120,9 @@ export class HostPanels {
   }
 
   sendFailure(): Promise<boolean> {
-    const refusal = this.activity.actionError === this.refusal ? this.refusal : '';
-    return handOff(this.window, this.announce, (to) => failureHandover(this.project, to, refusal));
+    const { actionError, refusal } = this.known;
+    const told = actionError === refusal ? refusal : '';
+    return handOff(this.window, this.announce, (to) => failureHandover(this.project, to, told));
   }
 
   runInTerminal(command: string): Promise<boolean> {
@@ -155,8 +153,7 @@ export class HostPanels {
 
   /** Without the build a new project would have nothing to start, and an edited one its old program. */
   private async buildAndStart(action: ProcessAction): Promise<void> {
-    if (this.activity.check)
-      return this.announce(say('Nothing was started: a check is still running.'), 'err');
+    if (this.known.check) return this.announce(say('Nothing was started: a check is still running.'), 'err');
     // Windows lets no build replace a program that runs.
     if (action === 'restart') await this.askRunner('stop');
     if (await this.runCheck('build')) await this.askRunner('start');
@@ -167,8 +164,9 @@ export class HostPanels {
       ...this.scope,
       ...(command && { command }),
     });
-    this.refusal = errorOf(answer);
-    this.change(this.refusal ? { actionError: this.refusal } : { outputView: 'app-log' });
+    const refusal = errorOf(answer);
+    this.remember({ refusal, ...(refusal && { actionError: refusal }) });
+    if (!refusal) this.showOutput('app-log');
     if (!answer.unanswered) await this.state.now();
   }
 

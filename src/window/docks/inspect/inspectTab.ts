@@ -20,7 +20,7 @@ export interface InspectView {
   inspectMode: boolean;
   previewMeta?: GuiPreviewMetadata;
   liveState?: InspectorState;
-  /** The program is being started or stopped. */
+  /** The program's own window is being launched or closed. */
   isBusy: boolean;
   isSending: boolean;
   lastSavedScreenshot: string;

@@ -15,7 +15,7 @@ interface InspectToolsProps {
 
 /** The tool row around what one kind of program adds to it. */
 export function InspectTools({ tab, appLabel, badge, children }: InspectToolsProps) {
-  const { isBusy } = useAtomValue(tab.viewAtom);
+  const isBusy = useAtomValue(tab.isBusyAtom);
   const hasContent = useAtomValue(tab.hasContentAtom);
   return (
     <Toolbar
@@ -65,7 +65,7 @@ export function ReloadButton({ tab, disabled }: ToolProps) {
 /** The app button once more, in a notice. */
 export function StageAppButton({ tab, children }: { tab: DesktopInspect; children: string }) {
   return (
-    <Button disabled={useAtomValue(tab.viewAtom).isBusy} onClick={() => tab.toggleApp()}>
+    <Button disabled={useAtomValue(tab.isBusyAtom)} onClick={() => tab.toggleApp()}>
       {children}
     </Button>
   );

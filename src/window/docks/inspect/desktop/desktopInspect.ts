@@ -3,6 +3,7 @@ import { t } from '../../../../shared/language';
 import type { DesktopInspectKind } from '../../../frame/docks/dockTabs';
 import type { WindowContext } from '../../../state/context';
 import { type DockProject, dockProjectAtom } from '../../cells';
+import { hostProjectPanelCache } from '../../desktop/panelCache';
 import {
   type DesktopInspectDraft,
   desktopInspectDraft,
@@ -29,6 +30,12 @@ export class DesktopInspect extends InspectTab {
     const showsLive = liveAddress && (get(this.webSourcePrefAtom) === 'live' || !hasBuilt);
     return { liveAddress, hasBuilt, shown: showsLive ? 'live' : hasBuilt ? 'static' : undefined } as const;
   });
+  /** Its program is being started or stopped, from here or from the run tab. */
+  readonly isBusyAtom = atom((get) =>
+    this.kind === 'electron-cdp'
+      ? get(this.viewAtom).isBusy
+      : Boolean(get(hostProjectPanelCache)[this.project.key]?.processActions),
+  );
   readonly hasContentAtom = atom(
     (get) => hasSomethingToSend(get(this.draftAtom)) || get(this.native.shotAtom) !== undefined,
   );

@@ -2,6 +2,7 @@ import { atom } from 'jotai';
 import type { HostRunnerState } from '../../../../shared/answers/host';
 import { isSameJson } from '../../../../shared/jsonValues';
 import { say } from '../../../../shared/language';
+import { duringProcessAction } from '../../desktop/panelCache';
 import { Fetcher } from '../../polling';
 import type { InspectTab } from '../inspectTab';
 
@@ -29,18 +30,18 @@ export class HostProgram {
 
   constructor(private readonly tab: InspectTab) {}
 
-  async toggle(): Promise<{ ok: boolean; error?: string }> {
-    const { window, scope } = this.tab;
-    this.tab.show({ isBusy: true });
-    const answer = await (this.state?.running
-      ? window.backend.ask('POST /api/host/stop', scope)
-      : this.start());
-    await this.poll.now();
-    this.tab.show({ isBusy: false });
-    return answer;
+  toggle(): Promise<{ ok: boolean; error?: string }> {
+    const { window, scope, project } = this.tab;
+    return duringProcessAction(window.store, project.key, async () => {
+      const answer = await (this.state?.running
+        ? window.backend.ask('POST /api/host/stop', scope)
+        : this.start());
+      await this.poll.now();
+      return answer;
+    });
   }
 
-  /** A compiled program is built first, as in the run tab. */
+  /** What has to be built is built first, as in the run tab. */
   private async start() {
     const { window, scope } = this.tab;
     if (!this.state) await this.poll.now();
