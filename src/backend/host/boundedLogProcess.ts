@@ -118,17 +118,21 @@ export class BoundedLogProcess {
   }
 
   private codeWithoutReport(status: LogPumpStatus | undefined): number | null {
-    if (!this.isPumpRunning()) return this.pump.exitCode || 1;
-    if (!status?.pid || isPidAlive(status.pid)) return null;
+    if (!this.isPumpRunning()) return status?.exitCode ?? (this.pump.exitCode || 1);
+    if (!status?.pid || isStillAlive(status)) return null;
     // Something that the program started may still hold its output open; the pump waits for that.
     this.goneSince ??= Date.now();
-    return Date.now() - this.goneSince < LAST_WORDS_MS ? null : 1;
+    return Date.now() - this.goneSince < LAST_WORDS_MS ? null : (status.exitCode ?? 1);
   }
 
   /** Ids are given away again. One is ours while the pump runs, whose child the program is, or while its end is unknown. */
   private pidsStillOurs(): number[] {
     const status = this.status();
-    const program = status?.pid && !status.exited && isPidAlive(status.pid) ? [status.pid] : [];
+    const program = status?.pid && isStillAlive(status) ? [status.pid] : [];
     return this.isPumpRunning() && this.pumpPid ? [...program, this.pumpPid] : program;
   }
 }
+
+/** Once its end has been told, its id may be another's. */
+const isStillAlive = ({ pid, exitCode }: LogPumpStatus) =>
+  exitCode === null && pid !== null && isPidAlive(pid);

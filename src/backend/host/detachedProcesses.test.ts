@@ -77,8 +77,7 @@ test('nothing is left behind, also when a program has ended before what it start
     await logged('\n');
     pids.push(Number(readFileSync(log_path, 'utf8')));
   }
-  // Whoever did it is gone, so nobody tells the code any more.
-  expect(await alone.ended()).toBe(1);
+  expect(await alone.ended()).toBe(5);
   await start('');
   expect(pids.map(isPidAlive)).toEqual([true, true]);
   await _reap_detached_procs();

@@ -38,6 +38,8 @@ function pump({ log: path, cap, status, folder, nodeOptions, program, args }: Pu
     tell(true, COMMAND_CODES.notFound, null);
     process.exit();
   });
+  // What the program has started may hold its output open for long.
+  child.once('exit', (code, signal) => tell(false, exitCodeFromSpawn(code, signal), signal));
   child.once('close', (code, signal) => {
     tell(true, exitCodeFromSpawn(code, signal), signal);
     process.exit();

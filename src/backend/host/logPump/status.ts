@@ -7,7 +7,9 @@ export interface LogPumpStatus {
   /** Nothing when the program did not start. */
   pid: number | null;
   pumpPid: number;
+  /** The program has ended, and so has its output. */
   exited: boolean;
+  /** Known once the program has ended. */
   exitCode: number | null;
   signal: string | null;
 }

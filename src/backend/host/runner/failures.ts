@@ -5,6 +5,7 @@ import type { DebugFacts } from '../../debug/context/record';
 import { _describe_exit_signal } from '../../debug/exitCodes';
 import { DEBUG_APP_LOG_FILENAME } from '../../debug/runtime/runtimeFolder';
 import { _slugify } from '../../projectModel/projectIds';
+import { resolve_host_commands } from '../commands/detectCommands';
 import { recordFailure } from '../debugRuntime';
 import type { TargetExecutionScope } from '../executionScope';
 import { extractHostStackFrames } from '../output/findInOutput';
@@ -24,12 +25,14 @@ export async function recordFailedRun(
   what: string,
   found: DebugFacts = {},
 ): Promise<void> {
+  const { lang } = await resolve_host_commands(scope);
   const log = await readTargetLog(scope, DEBUG_APP_LOG_FILENAME);
   const exit_code = run.exitCode ?? 1;
   const signal = _describe_exit_signal(exit_code);
   await record(scope, {
     source: 'host_runner',
     stage: 'runtime',
+    lang,
     command: run.command,
     exit_code,
     signal,

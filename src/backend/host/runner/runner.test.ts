@@ -68,14 +68,30 @@ describe('a program', () => {
     await expect.poll(() => isPidAlive(grandchild)).toBe(false);
   });
 
+  test('that leaves another in the background has ended with its own code, and a stop ends the other', async () => {
+    const served = await serve(
+      { run_cmd: 'sh start.sh' },
+      { 'start.sh': 'sleep 600 & echo ready $!\nexit 0' },
+    );
+    const { get, post } = served;
+    await post('host/start');
+    const pid = await toldPid(served);
+    await expect.poll(() => get('host/state')).toMatchObject({ status: 'exited', exit_code: 0 });
+    expect(await get('host/logs')).toMatchObject({ debug_context: null });
+    expect(isPidAlive(pid)).toBe(true);
+    await post('host/stop');
+    await expect.poll(() => isPidAlive(pid)).toBe(false);
+  });
+
   test('that crashes is recorded once for each run, until the logs are cleared', async () => {
     const crash = 'echo "  at main token=abc"; echo 最後; kill -SEGV $$';
-    const { get, post, runtimePath, runtimeText } = await serve({ run_cmd: crash });
+    const { get, post, runtimePath, runtimeText } = await serve({ run_cmd: crash, lang: 'c' });
     for (let run = 0; run < 2; run += 1) {
       await post('host/start');
       await expect.poll(() => get('host/state')).toMatchObject({ status: 'error', signal: 'SIGSEGV' });
       expect(JSON.parse(runtimeText('debug-context.json'))).toMatchObject({
         source: 'host_runner',
+        lang: 'c',
         crashed: true,
         error: 'Local process exited with code -11 (SIGSEGV)',
         app_log_tail: 'at main token=[REDACTED]\n最後',
