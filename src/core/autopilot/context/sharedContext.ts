@@ -104,14 +104,21 @@ function noteRestart(autopilot: Autopilot, context: SharedContext): void {
   context.needsRevalidation = true;
   context.clarificationAttempts = 0;
   if (context.workSummarySource === 'supported') context.workSummarySource = 'inferred';
-  const s = autopilot.states.get(sessionId);
-  s?.allowTurnReview();
-  s?.clearTimers('confirmTimer');
+  autopilot.states.get(sessionId)?.forgetAgent();
   const phase = autopilot.fsmParticipant(sessionId)?.phase.kind;
   if (phase === 'delivering' || phase === 'working') {
     autopilot.dispatchGoalFsm({ type: 'TerminalIdle', sessionId, restarted: true });
   }
   autopilot.bumpProjectSteeringRev(sessionId);
+}
+
+/** What the agent was told last. What the one before it was told says nothing of its work. */
+export function currentInstruction({
+  instructions,
+  generation,
+}: SharedContext): ContextInstruction | undefined {
+  const latest = instructions.at(-1);
+  return latest?.generation === generation ? latest : undefined;
 }
 
 export interface InstructionInput
@@ -191,7 +198,8 @@ export function recordResult(
 
 /** A work line that windows can translate. */
 export function setWorkMessage(context: SharedContext, key: `dashboard.work.${string}`, text?: string): void {
-  const source = key === 'dashboard.work.manualUncaptured' ? 'unknown' : 'supported';
+  const isUnknown = key === 'dashboard.work.manualUncaptured' || key === 'dashboard.work.unknown';
+  const source = isUnknown ? 'unknown' : 'supported';
   setWorkSummary(context, String(uiMessage(key, { text: text ?? '' })), source);
   context.workMessage = { key, text: text && truncateText(text, MAX_WORK_SUMMARY_CHARS) };
 }

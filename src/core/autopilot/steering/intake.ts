@@ -6,7 +6,7 @@ import {
   wakeWaitingPeersInProject,
 } from '../context/clarifications';
 import type { SharedContext } from '../context/records';
-import { markDelivery, setWorkMessage, syncSession } from '../context/sharedContext';
+import { currentInstruction, markDelivery, setWorkMessage, syncSession } from '../context/sharedContext';
 import { autoResolveDecisionsForSession, hasPendingDecisionForSession } from '../runs/decisions';
 import { wakeWorktreePeers } from '../runs/worktreePeers';
 import { PERMISSION_MAX_ROWS } from '../screen/excerpts';
@@ -50,11 +50,11 @@ export function onStatus(
       return false;
     case 'running':
       takeInWork(autopilot, session, context, wasRunning);
-      s.noteWork();
+      s.noteWork(session.workSeq());
       return false;
     case 'waiting_permission': {
       const isUsers = s.isLeftToUser(session) && isReviewedRequest(s, session, snippet);
-      s.noteWork();
+      s.noteWork(session.workSeq());
       s.lastAttentionSig = '';
       return isNewAlert && !isUsers && beginPermissionReview(autopilot, session, snippet);
     }
@@ -91,6 +91,7 @@ function takeInExit(autopilot: Autopilot, context: SharedContext, status: PtySta
   s.inputSeq += 1;
   s.waitingForPeer = false;
   s.confirmRetries = 0;
+  s.sawWork = false;
   s.clearTimers();
   context.status = status;
   context.needsRevalidation = true;
@@ -119,10 +120,6 @@ function takeInWork(
   wasRunning: boolean,
 ): void {
   const s = autopilot.state(session.id);
-  if (!s.sawWork) {
-    s.lastWorkBaselineSeq = session.workSeq();
-    s.lastWorkStartedAt = new Date().toISOString();
-  }
   if (!wasRunning || s.runningSinceAt === undefined) {
     s.runningSinceAt = Date.now();
     s.lastHealthCheckAt = undefined;
@@ -136,12 +133,13 @@ function takeInWork(
   if (!wasRunning) s.lastQuestionSig = '';
   s.retry.reset();
   s.waitingForPeer = false;
+  const latest = currentInstruction(context);
+  if (context.needsRevalidation && !latest) setWorkMessage(context, 'dashboard.work.unknown');
   context.cancelled = false;
   context.needsRevalidation = false;
   autoResolveDecisionsForSession(autopilot, session.id, 'resolved_in_terminal', 'Agent resumed work');
   const run = autopilot.runs.getSteeredGoalForSession(session.id);
   if (run) autopilot.runs.setParticipantState(run, session.id, 'working');
-  const latest = context.instructions.at(-1);
   if (latest) markDelivery([latest], 'confirmed');
   if (latest?.kind === 'work' && latest.text) setWorkMessage(context, 'dashboard.work.running', latest.text);
   if (!wasRunning) autopilot.bumpProjectSteeringRev(session.id);
@@ -172,10 +170,8 @@ function scheduleAttentionReview(autopilot: Autopilot, session: Terminal, snippe
 }
 
 function scheduleTurnReview(autopilot: Autopilot, session: Terminal): void {
+  if (!isSteered(autopilot, session) || hasPendingDecisionForSession(autopilot, session.id)) return;
   const s = autopilot.state(session.id);
-  if (!isSteered(autopilot, session) || !s.sawWork) return;
-  s.sawWork = false;
-  if (hasPendingDecisionForSession(autopilot, session.id)) return;
   s.startTimer('timer', autopilot.times.settleMs, () => {
     void autopilot.flows.reviewTurnEnd(session, s, 'end_of_turn');
   });

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { createUserDecision } from '../runs/decisions';
 import { Bench } from '../testing/bench';
-import type { TerminalOptions } from '../testing/fakeTerminal';
+import type { FakeTerminal, TerminalOptions } from '../testing/fakeTerminal';
 import { steeringAlone } from '../testing/steeringAlone';
 
 const MINUTE = 60_000;
@@ -75,6 +75,70 @@ describe('statuses', () => {
     expect(decision).toMatchObject({ status: 'expired', resolutionSummary: 'Agent agent_exited' });
     expect(run.participants[0]?.state).toBe('exited');
     expect(autopilot.stillOwns(a.adapter, s, seq)).toBe(false);
+  });
+});
+
+describe('the books', () => {
+  /** As the terminals do once a turn has ended. */
+  function capture({ session }: FakeTerminal, summary: string): void {
+    const { generation, monitor } = session;
+    session.lastCapturedResult = {
+      summary,
+      at: new Date().toISOString(),
+      generation,
+      workSeq: monitor.getWorkSeq(),
+    };
+  }
+
+  test.each(['a', 'b'])('each turn is booked with its own answer, finished or stopped (%s)', async (id) => {
+    const { bench, autopilot, a } = await atWork();
+    const terminal = id === 'a' ? a : await bench.open('b');
+    const turn = async (name: string, end: () => void) => {
+      terminal.press(`Do ${name}`, '\r');
+      await bench.pass();
+      end();
+      await bench.pass();
+      capture(terminal, `${name} was answered`);
+    };
+    const finish = (name: string) => turn(name, () => terminal.agent.finish(`${name} stands.`));
+    await finish('one');
+    await finish('two');
+    const context = autopilot.sharedContexts.get(id);
+    expect(context?.workSummary).toBe('Do two -> two stands.');
+    await turn('three', () => terminal.press('\x1b'));
+    await turn('four', () => terminal.press('\x1b'));
+    await finish('five');
+    expect(context?.results.at(-1)?.summary).toBe('five stands.');
+  });
+
+  test('an agent that is launched anew has no past', async () => {
+    const { bench, a, context } = await atWork();
+    a.press('/exit', '\r');
+    a.exitAgent();
+    await bench.pass();
+    a.relaunchAgent();
+    await bench.pass();
+    expect([context?.results, context?.needsRevalidation]).toEqual([[], true]);
+    a.agent.work();
+    await bench.pass();
+    expect(context?.workSummary).toMatch(/^Unknown/);
+    a.agent.finish('Its first prompt was in the command.');
+    await bench.pass();
+    expect(context?.workSummary).toBe('Its first prompt was in the command.');
+  });
+
+  test('an Enter that picks from a dialog is no instruction, one that sends a recalled text is', async () => {
+    const { bench, a, context } = await atWork();
+    a.agent.showDialog(' Pick a colour', ' ❯ 1. Red', '   2. Blue');
+    await bench.pass();
+    a.press('\r');
+    await bench.pass();
+    expect(context?.instructions.map(({ text }) => text)).toEqual(['Add a cart']);
+    a.agent.finish('Red it is.');
+    await bench.pass();
+    a.press('\x1b[A', '\r');
+    await bench.pass();
+    expect(context?.instructions.map(({ text }) => text)).toEqual(['Add a cart', 'Add a cart']);
   });
 });
 

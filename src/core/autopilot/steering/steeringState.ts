@@ -15,7 +15,7 @@ export class SessionSteeringState {
   inputSeq = 0;
 
   // What the agent has done
-  /** It has worked, or asked for a permission, since the last review of a turn was scheduled. */
+  /** It has worked, or asked for a permission, since its last turn was booked. */
   sawWork = false;
   workObservedSinceAction = false;
   lastWorkBaselineSeq = 0;
@@ -96,11 +96,29 @@ export class SessionSteeringState {
   }
 
   /** The agent works, or asks for a permission. */
-  noteWork(): void {
-    this.sawWork = true;
+  noteWork(workSeq: number): void {
+    if (!this.sawWork) this.openBooks(workSeq, Date.now());
     this.usersKey = undefined;
     this.lastUserInputSubmitted = false;
     this.clearTimers('timer');
+  }
+
+  /** A turn has begun: only what comes after this is its result. */
+  openBooks(workSeq: number, at: number): void {
+    this.sawWork = true;
+    this.lastWorkBaselineSeq = workSeq;
+    this.lastWorkStartedAt = new Date(at).toISOString();
+  }
+
+  /** Another agent runs in the terminal now, to which the user has said nothing yet. */
+  forgetAgent(): void {
+    this.allowTurnReview();
+    this.clearTimers('confirmTimer');
+    this.sawWork = false;
+    this.usersKey = undefined;
+    this.untouchedSinceText = true;
+    this.lastUserInputSubmitted = false;
+    this.lastTurnReply = undefined;
   }
 
   /** The user has pressed a key: all that was under way is called off, and the budgets begin anew. */

@@ -8,7 +8,13 @@ import {
   wakeWaitingPeersInProject,
 } from '../context/clarifications';
 import { MAX_WORK_SUMMARY_CHARS, type SharedContext } from '../context/records';
-import { markDelivery, recordResult, setWorkMessage, setWorkSummary } from '../context/sharedContext';
+import {
+  currentInstruction,
+  markDelivery,
+  recordResult,
+  setWorkMessage,
+  setWorkSummary,
+} from '../context/sharedContext';
 import { pickFreshTurnResultSummary, recordTurnResult } from '../context/turnResult';
 import { autoResolveDecisionsForSession } from '../runs/decisions';
 import { participantOf } from '../runs/registry';
@@ -19,7 +25,10 @@ import { looksLikeQuestion } from '../screen/questions';
 import { truncateText } from '../screen/text';
 import { extractConciseTurnReply } from '../screen/turn';
 
-/** Books what an agent that has become idle has done. False when the user has stopped it: no review follows then. */
+/**
+ * Books what an agent that has become idle has done, and closes its books. True when it has ended a turn by itself: then
+ * it is to hear what comes next.
+ */
 export function takeInTurnEnd(
   autopilot: Autopilot,
   session: Terminal,
@@ -37,20 +46,25 @@ export function takeInTurnEnd(
     return false;
   }
   noteUsersTurnDone(autopilot, session, context, wasRunning);
-  if (!takeInAnswer(autopilot, session, context, rows)) {
+  const isAnswer = takeInAnswer(autopilot, session, context, rows);
+  const hasWorked = s.sawWork;
+  s.sawWork = false;
+  if (!isAnswer) {
     const isAwaited = activeClarificationForTarget(autopilot, sessionId)?.status === 'sent';
     const clarificationCorrelated = isAwaited ? false : undefined;
     autopilot.dispatchGoalFsm({ type: 'TerminalIdle', sessionId, clarificationCorrelated });
-    if (s.sawWork) recordTurn(autopilot, session, context, status, rows);
-    showIdle(autopilot, sessionId, { freesWorktree: !s.sawWork });
+    if (hasWorked) recordTurn(autopilot, session, context, status, rows);
+    showIdle(autopilot, sessionId, { freesWorktree: !hasWorked });
   }
   processQueuedClarification(autopilot, session);
-  return true;
+  return hasWorked;
 }
 
 function takeInCancellation(autopilot: Autopilot, context: SharedContext): void {
   const { sessionId } = context;
-  autopilot.state(sessionId).lastUserInputSubmitted = false;
+  const s = autopilot.state(sessionId);
+  s.sawWork = false;
+  s.lastUserInputSubmitted = false;
   recordCancellation(context, 'dashboard.work.cancelled', 'User interrupted or cancelled the turn');
   cancelClarificationsForTarget(autopilot, sessionId, 'Turn interrupted/cancelled');
   autopilot.bumpProjectSteeringRev(sessionId);
@@ -81,9 +95,9 @@ function noteUsersTurnDone(
   const hasWorked = wasRunning || s.sawWork || session.workSeq() > s.lastUserInputWorkSeq;
   if (!s.usersKey || !s.lastUserInputSubmitted || context.cancelled || !hasWorked) return;
   if (session.hasActiveDraft() || session.hasPendingSubmit()) return;
+  if (!s.sawWork) s.openBooks(s.lastUserInputWorkSeq, s.usersKey.at);
   s.usersKey = undefined;
   s.lastUserInputSubmitted = false;
-  s.sawWork = true;
   const latest = context.instructions.at(-1);
   if (latest?.source === 'user') markDelivery([latest], 'confirmed');
 }
@@ -123,7 +137,7 @@ function recordTurn(
     s.answers = 0;
     s.limitLogged = false;
   }
-  const task = context.instructions.at(-1);
+  const task = currentInstruction(context);
   setWorkSummary(
     context,
     task?.text ? `${task.text} -> ${summary}` : summary,

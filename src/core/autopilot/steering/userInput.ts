@@ -6,6 +6,7 @@ import { MAX_INSTRUCTION_CHARS, MAX_INSTRUCTIONS_PER_AGENT, type SharedContext }
 import { markDelivery, recordInstruction, setWorkMessage, syncSession } from '../context/sharedContext';
 import { autoResolveDecisionsForSession } from '../runs/decisions';
 import { trimRows } from '../screen/excerpts';
+import { findMenu } from '../screen/menu';
 import { asksForSecret } from '../screen/questions';
 import { truncateText } from '../screen/text';
 import { extractLastSubmittedPrompt } from '../screen/turn';
@@ -79,9 +80,16 @@ function noteSubmission(
   autopilot.state(sessionId).lastUserInputSubmitted = texts.length > 0 || session.inputBox()?.text !== '';
   const hasTrailingDraft = session.hasActiveDraft();
   autopilot.dispatchGoalFsm({ type: 'UserInput', sessionId, inputKind: 'submitted', hasTrailingDraft });
+  if (texts.length === 0 && showsChoice(session)) return undefined;
   if (mayBeSecret(session)) return noteManualInstruction(autopilot, sessionId, '');
   const prompts = texts.length > 0 ? texts : extractLastSubmittedPrompt(session.readRows(PROMPT_ROWS));
   return noteManualInstruction(autopilot, sessionId, prompts);
+}
+
+/** In place of the input box: Enter picks from it, and tells the agent nothing new. */
+function showsChoice(session: Terminal): boolean {
+  if (hasEnded(session) || session.inputBox()) return false;
+  return session.rawStatus() === 'needs_attention' || findMenu(session.readRows(PROMPT_ROWS)) !== undefined;
 }
 
 /** What is recorded goes into a file and to models. An agent that has ended leaves a plain shell behind. */

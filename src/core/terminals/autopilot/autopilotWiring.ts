@@ -86,6 +86,7 @@ export class AutopilotWiring implements InputListener {
 
   /** The text was submitted to the agent in the user's name. */
   noteInstruction(session: PtySession, text: string, source: 'user' | 'handover'): void {
+    session.sawWork = true;
     const instruction = this.getAutopilot().noteManualInstruction(session.id, text, source);
     rememberDashboardInstruction(session, instruction, text);
   }

@@ -82,7 +82,9 @@ export class HumanInput {
     if (clearedByControl || submissions.length > 0) {
       session.draftDirty = endsWithDraft;
       session.pendingSubmit = !clearedByControl;
-      session.sawWork = !clearedByControl;
+      // An Enter without text answers a dialog, or nothing.
+      const isPrompt = submissions.some(Boolean) || Boolean(session.monitor.inputBox()?.text);
+      session.sawWork = !clearedByControl && (session.sawWork || isPrompt);
     } else if (endsWithDraft || (lineCleared && !permissionShowing)) {
       session.draftDirty = true;
     }

@@ -143,6 +143,11 @@ export class AgentOutputMonitor {
     return this.machine.status;
   }
 
+  /** Whether the program tells nothing about itself: whatever it prints makes it "running". */
+  isPlain(): boolean {
+    return this.machine.isPlain;
+  }
+
   getWorkSeq(): number {
     return this.machine.lifecycle.workSeq;
   }

@@ -97,7 +97,7 @@ export class StatusMachine implements ProgramStatus {
   }
 
   /** Whether the program neither tells about itself nor has a screen that can be read. */
-  private get isPlain(): boolean {
+  get isPlain(): boolean {
     return this.isActive && !hasInteractiveProfile(this.agentType) && !this.lifecycle.hookActive;
   }
 

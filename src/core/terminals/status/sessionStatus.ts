@@ -15,8 +15,9 @@ export class SessionStatus {
   ) {}
 
   take(session: PtySession, change: DetectedStatus, notify: boolean): void {
-    this.follow(session, change);
-    const isReviewed = this.autopilot.statusChanged(session, change, notify);
+    const done = drawsOnly(session, change) ? { ...change, status: 'starting' as const } : change;
+    this.follow(session, done);
+    const isReviewed = this.autopilot.statusChanged(session, done, notify);
     const reason = isReviewed ? 'Autopilot is reviewing this request' : change.reason;
     this.events.emitStatus(session.id, session.title, { ...change, reason }, notify && !isReviewed);
   }
@@ -32,11 +33,16 @@ export class SessionStatus {
         session.draftDirty = false;
       }
       this.capture.cancel(session);
-    } else if (session.sawWork && SETTLED.includes(status)) {
+    } else if (SETTLED.includes(status)) {
       session.pendingSubmit = false;
-      this.capture.scheduleResultCapture(session);
+      if (session.sawWork) this.capture.scheduleResultCapture(session);
     }
   }
+}
+
+/** What a tool prints before its first prompt, and the echo of the line that launched it, is no work. */
+function drawsOnly({ monitor, sawWork }: PtySession, { status }: DetectedStatus): boolean {
+  return status === 'running' && !sawWork && monitor.isPlain();
 }
 
 function countRunningTime(session: PtySession, isRunning: boolean): void {
