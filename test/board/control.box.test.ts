@@ -52,25 +52,34 @@ test('a promoted application is deployed to, rolled back and stopped where syste
 });
 
 test('cleaning ends what the link has started and nothing else', async () => {
-  const loop = 'while :; do sleep 0.1; done';
-  const inSandbox = await bench.deployScript(loop, { mode: 'service' });
-  const outside = await bench.deployScript(loop, {
-    mode: 'service',
-    id: 'kept',
-    target_bin_path: '/tmp/brenvik2/kept',
-  });
+  const withChild = 'sleep 600\necho after';
+  await bench.deployScript(withChild, { mode: 'service' });
+  const outside = { mode: 'service', id: 'kept', target_bin_path: '/tmp/brenvik2/kept' };
+  await bench.deployScript(withChild, outside);
   const stranger = bench.startStranger();
   bench.box.write('/var/lib/brenvik/old.pid', stranger);
 
   expect(await app_control({ action: 'clean' })).toMatchObject({ ok: true, action: 'clean' });
-  expect([inSandbox.pid, outside.pid, stranger].map((pid) => bench.isAlive(pid))).toEqual([
-    false,
-    false,
-    true,
-  ]);
+  expect(bench.processes()).toEqual([`${stranger} sleep 600`]);
   expect(bench.box.run('ls -A /tmp/brenvik; ls /var/lib/brenvik/*.pid')).toBe('/var/lib/brenvik/old.pid');
   expect(bench.registered()).toMatchObject([{ id: 'kept' }]);
   expect(bench.wasMadeSafe()).toBe(true);
+});
+
+test('of two applications with one name, each is reached at its own path', async () => {
+  await bench.deployService(1);
+  await act('promote-systemd');
+  await app_control({ action: 'adopt', app_id: 'app', target_path: '/tmp/brenvik/app' });
+  const adopted = (action: string) => act(action, '/tmp/brenvik/app');
+  expect(await adopted('stop')).toMatchObject({ ok: true });
+  expect(await adopted('promote-systemd')).toMatchObject({
+    ok: false,
+    error: expect.stringContaining('/usr/local/bin/app'),
+  });
+  expect(await askService()).toMatch(/^v1/);
+
+  expect(await act('stop', '/usr/local/bin/app')).toMatchObject({ ok: true });
+  expect(await askService()).toBeUndefined();
 });
 
 test('a program from elsewhere is adopted and run, or removed without harm to its namesakes', async () => {

@@ -32,6 +32,37 @@ test('a service with a dead health address gives way to the one before, with its
   expect(bench.wasMadeSafe()).toBe(true);
 });
 
+test("a service is judged by its own life, not by another's answer at its address", async () => {
+  await bench.deployService(1);
+  const second = { id: 'second', target_bin_path: '/tmp/brenvik/second' };
+  expect(await bench.deployService(2, { ...second, args: ['8771', 'x', '800'] })).toMatchObject({
+    ok: false,
+    run_state: 'failed',
+    oracle_detail: expect.stringContaining('another program already answered'),
+  });
+  expect(bench.registered()).toMatchObject([{ id: 'app' }]);
+
+  const health_check = { type: 'http', url: 'http://127.0.0.1:8771/' };
+  const behindIt = { ...second, mode: 'service', health_check };
+  expect(await bench.deployScript('sleep 900', behindIt)).toMatchObject({
+    ok: true,
+    oracle_detail: 'v1 argument 1 config1',
+  });
+});
+
+test('the last words of a service that has failed are kept, whenever it has said them', async () => {
+  await bench.deployScript('echo v1; sleep 900', { mode: 'service' });
+  const health_check = { type: 'http', url: 'http://127.0.0.1:9/' };
+  const says = 'echo "cannot open /dev/ttyS3" >&2';
+  for (const script of [`${says}; exit 4`, `sleep 1; ${says}; exit 4`, `${says}; sleep 900`]) {
+    expect(await bench.deployScript(script, { mode: 'service', health_check })).toMatchObject({
+      ok: false,
+      run_state: 'running',
+      stderr: 'cannot open /dev/ttyS3',
+    });
+  }
+});
+
 test('the old service comes back from another path too, and a stale copy is not taken for it', async () => {
   await bench.deployService(1);
   bench.box.write('/tmp/new/.app.prev', 'stale');

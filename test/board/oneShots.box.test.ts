@@ -38,6 +38,36 @@ test('a one-shot that never ends is stopped, and one that crashes is told as a c
   expect(bench.box.has('/var/lib/brenvik/app.pid')).toBe(false);
 });
 
+test('a one-shot is judged by its own exit code, and has ended also when it leaves something behind', async () => {
+  await bench.deployScript('echo v1');
+  for (const exit_code of [255, 127, 124]) {
+    const bad = `printf 'no line break'; echo bad >&2; exit ${exit_code}`;
+    expect(await bench.deployScript(bad)).toMatchObject({
+      exit_code,
+      rolled_back: true,
+      oracle_detail: 'bad',
+      stdout: 'no line break',
+    });
+  }
+  expect(await app_control({ action: 'start', app_id: 'app' })).toMatchObject({ ok: true, stdout: 'v1' });
+
+  expect(await bench.deployScript('sleep 600 & echo $!')).toMatchObject({ ok: true, run_state: 'exited' });
+  const leaving = 'sleep 600 & echo $!; echo bad >&2; exit 255';
+  bench.box.write('/tmp/brenvik/app', `#!/bin/sh\n${leaving}\n`, 0o755);
+  expect(await app_control({ action: 'start', app_id: 'app' })).toMatchObject({
+    ok: false,
+    exit_code: 255,
+    transport_state: 'connected',
+    error: 'bad',
+  });
+
+  const cut = bench.deployScript('echo begun > /tmp/begun; sleep 5');
+  await expect.poll(() => bench.box.has('/tmp/begun')).toBe(true);
+  bench.box.dropConnections();
+  expect(await cut).toMatchObject({ stage: 'oneshot_run', run_state: 'unknown', transport_state: 'unknown' });
+  expect(bench.box.read('/tmp/brenvik/app')).toContain('begun');
+});
+
 test("a pid file that names another's process refuses within one boot, and counts for nothing after it", async () => {
   await bench.deployService(1);
   const stranger = bench.startStranger();
@@ -68,6 +98,8 @@ test('a program that is run directly is told as crashed, or stopped also when it
       seconds,
     });
   expect(await run(NULL_POINTER)).toMatchObject({ exit_code: 139 });
+  const parent = '#include <unistd.h>\nint main() { if (fork()) return 255; sleep(600); }';
+  expect(await run(parent)).toMatchObject({ exit_code: 255, stdout: '', stderr: '' });
   const stubborn =
     '#include <signal.h>\n#include <unistd.h>\nint main() { signal(SIGTERM, SIG_IGN); for (;;) pause(); }';
   rmSync(bench.box.path('/usr/local/bin/ipc-board-agent'));
@@ -115,4 +147,17 @@ int main(int count, char **words) { pthread_t t; pthread_create(&t, 0, worker, w
     ssh_reachable: false,
     usb_fallback: { serial_ports: [] },
   });
+});
+
+test('a diagnosis of a program that forks and waits has all its sections, and leaves only the running instance', async () => {
+  const source = '#include <unistd.h>\nint main() { fork(); for (;;) pause(); }';
+  compileForBoard(source, bench.box.path('/root/forks'), { forThisMachine: true });
+  const applications = [{ id: 'forks', target_bin_path: '/root/forks', mode: 'service' }];
+  bench.box.write('/var/lib/brenvik/registry.json', JSON.stringify({ applications }));
+  await app_control({ action: 'start', app_id: 'forks' });
+  const before = bench.processes();
+
+  const { strace_tail, dmesg_tail } = await diagnose_app({ app_id: 'forks' });
+  expect([strace_tail, dmesg_tail]).toEqual([expect.stringMatching(/./), expect.stringContaining('SR1.0')]);
+  expect(bench.processes()).toEqual(before);
 });

@@ -1,6 +1,6 @@
 import type { CrashReport } from '../../../shared/answers/desktop';
 import { shellSingleQuote } from '../../process/quoting';
-import { commandLine } from './running/processScripts';
+import { commandLine, MARK_FUNCTIONS, MARKED, PROCESS_FUNCTIONS } from './running/processScripts';
 
 const MISSING_PROGRAM = 'MISSING_BINARY:';
 const MISSING_DEBUGGER = 'MISSING_DEBUGGER';
@@ -8,7 +8,10 @@ const DEBUGGER = '=== GDB_BATCH_START ===';
 const TRACER = '=== STRACE_SUMMARY_START ===';
 const KERNEL_LOG = '=== DMESG_TAIL_START ===';
 
-/** Runs a program under the debugger and under the tracer, and shows the end of the kernel's log. */
+/**
+ * Runs a program under the debugger and under the tracer, and shows the end of the kernel's log. What the program has
+ * started outlives both tools and would hold their outputs open, so it is ended after each.
+ */
 export function diagnosisScript(path: string, args: readonly string[]): string {
   const program = shellSingleQuote(path);
   // The debugger hands what follows "run" to a shell.
@@ -16,12 +19,16 @@ export function diagnosisScript(path: string, args: readonly string[]): string {
   const orders = ['set pagination off', run, 'bt full', 'info registers pc sp lr', 'quit'];
   const traced = 'trace=openat,connect,bind,write,exit_group';
   return `export PATH=/usr/local/sbin:/usr/local/bin:/usr/sbin:/usr/bin:/sbin:/bin
+${PROCESS_FUNCTIONS}${MARK_FUNCTIONS}
+mark=:diagnosis
+end_copies() { patience=10; end_marked || { patience=10; signal=KILL; end_marked; }; }
 [ -f ${program} ] || { echo ${MISSING_PROGRAM}${program}; exit 2; }
 command -v gdb >/dev/null || echo ${MISSING_DEBUGGER}
 echo '${DEBUGGER}'
-timeout 8 gdb -batch ${commandLine(orders.flatMap((order) => ['-ex', order]))} -- ${program} 2>&1
+${MARKED} timeout 8 gdb -batch ${commandLine(orders.flatMap((order) => ['-ex', order]))} -- ${program} 2>&1
+end_copies
 echo '${TRACER}'
-timeout 5 strace -f -s 96 -e ${traced} -- ${commandLine([path, ...args])} 2>&1 | tail -n 25
+{ ${MARKED} timeout 5 strace -f -s 96 -e ${traced} -- ${commandLine([path, ...args])}; end_copies; } 2>&1 | tail -n 25
 echo '${KERNEL_LOG}'
 dmesg 2>/dev/null | tail -n 15`;
 }

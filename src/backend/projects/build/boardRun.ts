@@ -1,7 +1,14 @@
 import { uiText } from '../../../shared/language/authoredText';
-import { findProcesses, PROCESS_FUNCTIONS, SAFE_STATE } from '../../board/apps/running/processScripts';
+import {
+  MARK_FUNCTIONS,
+  MARKED,
+  markOf,
+  PROCESS_FUNCTIONS,
+  SAFE_STATE,
+} from '../../board/apps/running/processScripts';
+import { runToItsEnd } from '../../board/apps/running/toItsEnd';
 import { boardTurn } from '../../board/link/boardOperation';
-import { runOnBoard } from '../../board/link/boardShell';
+import { runnerFor, runOnBoard } from '../../board/link/boardShell';
 import { uploadStaged } from '../../board/link/upload';
 import { splitVerification } from '../../board/toolchains/verificationRecord';
 import { shellSingleQuote } from '../../process/quoting';
@@ -38,13 +45,18 @@ export function runDirectlyOnBoard(
       boardSha256: p1,
     } = await uploadStaged(sshTarget, content, staging, { executable: true });
     if (!ok) refuse(uiText('Target staging SHA-256 mismatch: host={p0}, target={p1}', { p0, p1 }));
-    const [staged, program] = [staging, path].map(shellSingleQuote);
-    const command = `mv -f ${staged} ${program} && ${program}${restoresLeds ? ' --restore-leds' : ''}`;
-    // The shell would give way to its last command, and ssh would tell a crash of that as a lost link.
-    const run = await runOnBoard(sshTarget, `${command}; exit $?`, { timeout: seconds });
-    const stderr = run.timedOut
-      ? `The program ran longer than ${seconds}s and ${await stopOnBoard(sshTarget, path)}.`
-      : run.stderr;
+    const [staged, file] = [staging, path].map(shellSingleQuote);
+    const [first, program] = [`mv -f ${staged} ${file}`, `${file}${restoresLeds ? ' --restore-leds' : ''}`];
+    const command = `${first} && ${program}`;
+    const steps = {
+      first: `mark=${shellSingleQuote(markOf('', path))}\n${first} || exit`,
+      program: `${MARKED} ${program}`,
+    };
+    const run = await runToItsEnd(steps, seconds, runnerFor(sshTarget));
+    const stderr =
+      run.timedOut && !run.hasEnded
+        ? `The program ran longer than ${seconds}s and ${await stopOnBoard(sshTarget, path)}.`
+        : run.stderr;
     const { stdout, hardware_verification } = splitVerification(run.stdout);
     return { command, exit_code: run.rc, stderr, stdout: stdout || run.stdout, hardware_verification };
   });
@@ -55,17 +67,12 @@ export function runDirectlyOnBoard(
  * them back into their safe state first. Answers what became of it.
  */
 async function stopOnBoard(sshTarget: string, path: string): Promise<string> {
-  const script = `${PROCESS_FUNCTIONS}
-end_all() {
-  ${findProcesses(path)}
-  [ -z "$pids" ] || kill "-$1" $pids 2>/dev/null
-  wait_gone $pids
-}
-end_all TERM
-end_all KILL
+  const script = `${PROCESS_FUNCTIONS}${MARK_FUNCTIONS}
+mark=${shellSingleQuote(markOf('', path))}
+end_marked || { signal=KILL; patience=30; end_marked; }
+status=$?
 ${SAFE_STATE}
-${findProcesses(path)}
-[ -z "$pids" ]`;
+exit "$status"`;
   const { rc } = await runOnBoard(sshTarget, script, { timeout: 15 });
   return rc === 0 ? 'was stopped on the board' : 'could not be stopped: it may still run on the board';
 }

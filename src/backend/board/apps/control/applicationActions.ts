@@ -1,8 +1,10 @@
+import { uiText } from '../../../../shared/language/authoredText';
 import type { JsonObject } from '../../../../shared/settings/records';
 import { shellSingleQuote } from '../../../process/quoting';
 import { refuse } from '../../../refusal';
 import { failureText } from '../../link/boardShell';
 import { copyOnBoard, previousPath } from '../boardFiles';
+import { appOf, entriesOf } from '../registry';
 import {
   type BoardApp,
   runBoardAppOnce,
@@ -32,8 +34,8 @@ export const APPLICATION_ACTIONS = new Map<string, (subject: Subject) => Promise
 async function start({ app, entry, run }: Subject): Promise<ControlAnswer> {
   if (entry.mode !== 'oneshot') return startBoardApp(app, run);
   const result = await runBoardAppOnce(app, run);
-  const { rc, stdout, stderr, overrun } = result;
-  const ok = rc === 0;
+  const { hasEnded, rc, stdout, stderr, overrun } = result;
+  const ok = hasEnded && rc === 0;
   return {
     ok,
     pid: null,
@@ -41,7 +43,7 @@ async function start({ app, entry, run }: Subject): Promise<ControlAnswer> {
     stdout,
     stderr,
     run_state: ok ? 'exited' : 'unknown',
-    transport_state: transportOf(result),
+    transport_state: hasEnded ? 'connected' : transportOf(result),
     ...(!ok && { error: stderr || 'Target execution was not confirmed.' }),
     ...overrun,
   };
@@ -66,8 +68,10 @@ async function rollBackToPrevious(subject: Subject): Promise<ControlAnswer> {
 }
 
 async function promote(subject: Subject): Promise<ControlAnswer> {
-  const { app, entry, run, save } = subject;
+  const { app, entry, registry, run, save } = subject;
   const [path, unit] = [promotedPath(app.id), unitName(app.id)];
+  const isTaken = entriesOf(registry).some((other) => other !== entry && appOf(other).binary === path);
+  if (isTaken) refuse(uiText('Another application is installed at {path}.', { path }));
   await stopFirst(subject);
   if (app.binary !== path) {
     outputOf(await run(`${copyOnBoard(app.binary, path)} && chmod +x ${shellSingleQuote(path)}`, 15));

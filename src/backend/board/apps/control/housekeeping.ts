@@ -5,6 +5,7 @@ import { appOf, dropEntries, entriesOf } from '../registry';
 import { pidFile } from '../running/lifecycle';
 import {
   findProcesses,
+  MARK_FUNCTIONS,
   PID_FILE_FUNCTIONS,
   PROCESS_FUNCTIONS,
   SAFE_STATE,
@@ -14,13 +15,10 @@ import {
 } from '../running/processScripts';
 import { type ControlAnswer, type ControlledBoard, digestIn, outputOf } from './controlled';
 
-/** Asks `$pids` to end. The script goes on whether they do or not, and `VERDICT` tells. */
-const END_PROCESSES = `[ -z "$pids" ] || kill $pids 2>/dev/null
-wait_gone $pids
-${SAFE_STATE}`;
+/** For scripts that have asked `$pids` to end, and gone on whether they did or not. */
 const VERDICT = `! any_alive $pids || { echo '${STILL_RUNNING}' >&2; exit 3; }`;
 
-/** Ends the applications that have a pid file and empties the sandbox. */
+/** Ends all that the link has started, and empties the sandbox. What has a pid file may be older than the marks. */
 export async function cleanSandbox({ run, registry, save }: ControlledBoard): Promise<ControlAnswer> {
   const registered = entriesOf(registry)
     .map(appOf)
@@ -29,13 +27,14 @@ export async function cleanSandbox({ run, registry, save }: ControlledBoard): Pr
       return `{ [ "$pid_file" = ${shellSingleQuote(pidFile(id))} ] && owned "$pid" ${shellSingleQuote(binary)}; }`;
     });
   const isOurs = [`paths_of "$pid" | grep -q '^${SANDBOX}/'`, ...registered].join(' || ');
-  const script = `${PROCESS_FUNCTIONS}${PID_FILE_FUNCTIONS}
-pids=
+  const script = `${PROCESS_FUNCTIONS}${MARK_FUNCTIONS}${PID_FILE_FUNCTIONS}
+pids= mark=
 for pid_file in ${STATE_FOLDER}/*.pid; do
   pid=$(recorded_pid)
   if alive "$pid" && { ${isOurs}; }; then pids="$pids $pid"; fi
 done
-${END_PROCESSES}
+end_marked $pids
+${SAFE_STATE}
 for pid_file in ${STATE_FOLDER}/*.pid; do alive "$(recorded_pid)" || forget_pid; done
 rm -rf ${SANDBOX}/* ${SANDBOX}/.[!.]* ${SANDBOX}/..?* && mkdir -p ${SANDBOX} || exit 1
 ${VERDICT}`;
@@ -75,7 +74,9 @@ export async function adopt(
 export async function removeUnmanaged(path: string, { run }: ControlledBoard): Promise<ControlAnswer> {
   const script = `${PROCESS_FUNCTIONS}
 ${findProcesses(path)}
-${END_PROCESSES}
+[ -z "$pids" ] || kill $pids 2>/dev/null
+wait_gone $pids
+${SAFE_STATE}
 rm -f ${shellSingleQuote(path)} || exit 1
 ${VERDICT}`;
   outputOf(await run(script, 6));

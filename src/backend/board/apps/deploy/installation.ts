@@ -147,7 +147,10 @@ async function tryOut(
 
 async function takeBack(app: BuiltApplication, trial: Trial, changes: Changes, run: BoardRunner) {
   const stop = await stopBoardApp(app, run);
-  if (!stop.ok) failAt('rollback_stop', stop);
+  if (!stop.ok) {
+    const { oracle_detail, stderr } = trial;
+    failAt('rollback_stop', { ...stop, oracle_detail, stderr: stderr || stop.stderr });
+  }
   const { trouble, ...rollback } = await rollBack(changes, run);
   return { ...rollback, oracle_detail: `${trial.oracle_detail}${trouble}` };
 }

@@ -1,6 +1,6 @@
-import { shellSingleQuote } from '../../../process/quoting';
-import { type BoardRunner, isUnacknowledged } from '../../link/boardShell';
-import { runBoardAppOnce, startBoardApp } from '../running/lifecycle';
+import type { BoardRunner } from '../../link/boardShell';
+import { checkHealth, isAnswered } from '../running/health';
+import { lastWordsOf, runBoardAppOnce, startBoardApp } from '../running/lifecycle';
 import { failAt } from './deployResult';
 import type { BuiltApplication } from './hostBuild';
 
@@ -14,40 +14,29 @@ export interface Trial {
   stderr: string;
 }
 
-const HEALTH_SECONDS = 6;
-/** What ssh may take to connect. */
-const LOGIN_SECONDS = 4;
-
 export async function tryService(app: BuiltApplication, mustFail: boolean, run: BoardRunner): Promise<Trial> {
+  const url = mustFail ? undefined : app.healthUrl;
+  const isTaken = url !== undefined && (await isAnswered(url, run));
   const start = await startBoardApp(app, run);
   if (start.transport_state === 'unknown') failAt('service_start', start);
-  let ok = start.ok && !mustFail;
-  let oracle_detail = start.error ?? 'Service PID alive';
-  if (ok && app.healthUrl) {
-    const answer = await askForHealth(app.healthUrl, run);
-    ok = answer !== '';
-    oracle_detail = answer.slice(0, 200) || `HTTP health check failed: ${app.healthUrl}`;
-  }
   const { pid, stdout, stderr } = start;
-  return { ok, exit_code: ok ? 0 : 1, oracle_detail, pid, stdout, stderr };
-}
+  const verdict =
+    start.ok && url
+      ? await checkHealth(app, pid, { url, isTaken }, run)
+      : { ok: start.ok && !mustFail, oracle_detail: start.error ?? 'Service PID alive', pid };
+  if (verdict.ok) return { ...verdict, exit_code: 0, stdout, stderr };
 
-/** A service may need a while before it listens. */
-async function askForHealth(url: string, run: BoardRunner): Promise<string> {
-  const script = `hundredths() { sed 's/ .*//; s/[.]//' /proc/uptime; }
-end=$(($(hundredths) + ${HEALTH_SECONDS * 100}))
-while [ "$(hundredths)" -lt "$end" ]; do
-  answer=$(wget -qO- ${shellSingleQuote(url)} 2>/dev/null)
-  case "$answer" in *[![:space:]]*) printf %s "$answer"; break ;; esac
-  sleep 0.2
-done`;
-  return (await run(script, HEALTH_SECONDS + LOGIN_SECONDS)).stdout;
+  // The start of the version before will empty its log.
+  const lastWords = await lastWordsOf(app, run);
+  const rival = isTaken ? ` (another program already answered at ${url})` : '';
+  const oracle_detail = `${verdict.oracle_detail}${rival}`;
+  return { ...verdict, exit_code: 1, oracle_detail, stdout, stderr: lastWords || stderr };
 }
 
 export async function tryOneShot(app: BuiltApplication, mustFail: boolean, run: BoardRunner): Promise<Trial> {
-  const { rc, stdout, stderr, overrun } = await runBoardAppOnce(app, run);
+  const { hasEnded, rc, stdout, stderr, overrun } = await runBoardAppOnce(app, run);
   if (overrun) failAt('oneshot_run', { ...overrun, stdout, stderr });
-  if (isUnacknowledged(rc)) {
+  if (!hasEnded) {
     const error = stderr || 'Target execution acknowledgement was lost; reconcile before retrying.';
     failAt('oneshot_run', { transport_state: 'unknown', run_state: 'unknown', stdout, stderr, error });
   }

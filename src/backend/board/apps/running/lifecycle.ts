@@ -1,18 +1,21 @@
-import type { CommandResult } from '../../../../node/process/commandResult';
 import { shellSingleQuote } from '../../../process/quoting';
 import type { BoardRunner } from '../../link/boardShell';
 import { type BoardAppObservation, parseBoardAppObservation } from './observation';
 import {
   commandLine,
+  MARK_FUNCTIONS,
+  MARKED,
+  markOf,
   PID_FILE_FUNCTIONS,
   PROCESS_FUNCTIONS,
   SAFE_STATE,
   STATE_FOLDER,
   STILL_RUNNING,
 } from './processScripts';
-import { unitFile, unitName } from './systemdUnit';
+import { promotedPath, unitFile, unitName } from './systemdUnit';
+import { runToItsEnd, type ToldRun } from './toItsEnd';
 
-/** An application on the board. It runs under systemd when there is a unit of its id, and else with a pid file. */
+/** An application on the board. It runs under systemd when it has a unit, and else with a pid file. */
 export interface BoardApp {
   id: string;
   binary: string;
@@ -22,47 +25,56 @@ export interface BoardApp {
 const ONE_SHOT_SECONDS = 15;
 const FOREIGN_PID = 'Managed PID belongs to a different application';
 
-/** A program whose pid could not be written down could never be stopped. */
-const RECORD_OR_END = 'record_pid "$pid" || { kill "$pid"; forget_pid; exit 2; }';
+/** A program whose pid could not be written down is not left running. */
+const RECORD_OR_END = 'record_pid "$pid" || { kill "$pid"; forget_pid; false; }';
 
 export async function startBoardApp(app: BoardApp, run: BoardRunner): Promise<BoardAppObservation> {
   const script = `${environment(app)}
-if [ -f "$unit_file" ]; then
+if has_unit; then
   systemctl start "$unit" || exit 2
   pid=$(systemctl show -p MainPID --value "$unit") || exit 2
 else
   pid=$(recorded_pid)
   if alive "$pid"; then
-    owned "$pid" "$binary" || { echo '${FOREIGN_PID}.' >&2; exit 2; }
+    is_ours "$pid" || { echo '${FOREIGN_PID}.' >&2; exit 2; }
     echo "KEST_APP_RUNNING $pid"; exit 0
   fi
-  nohup "$binary" ${commandLine(app.args ?? [])} > "$log_file" 2>&1 < /dev/null &
+  ${MARKED} nohup "$binary" ${commandLine(app.args ?? [])} > "$log_file" 2>&1 < /dev/null &
   pid=$!
-  ${RECORD_OR_END}
+  ${RECORD_OR_END} || exit 2
 fi
 sleep 0.4
-if alive "$pid" && owned "$pid" "$binary"; then echo "KEST_APP_RUNNING $pid"; exit 0; fi
+if alive "$pid" && is_ours "$pid"; then echo "KEST_APP_RUNNING $pid"; exit 0; fi
 echo 'Target application did not remain alive with a verified PID.' >&2; exit 3`;
   return parseBoardAppObservation(await run(script, 10), 'running');
 }
 
 export async function stopBoardApp(app: BoardApp, run: BoardRunner): Promise<BoardAppObservation> {
   const script = `${environment(app)}
-if [ -f "$unit_file" ]; then
+if has_unit; then
   pid=$(systemctl show -p MainPID --value "$unit") || exit 2
   systemctl stop "$unit" || exit 2
   if systemctl is-active --quiet "$unit"; then alive "$pid" && echo "KEST_APP_RUNNING $pid"; exit 3; fi
 else
   pid=$(recorded_pid)
-  if alive "$pid"; then
-    owned "$pid" "$binary" || { echo '${FOREIGN_PID}; stop refused.' >&2; exit 2; }
-    kill "$pid" 2>/dev/null
-  fi
+  ! alive "$pid" || is_ours "$pid" || { echo '${FOREIGN_PID}; stop refused.' >&2; exit 2; }
+  end_marked "$pid"
 fi
-wait_gone "$pid" || { echo "KEST_APP_RUNNING $pid"; exit 3; }
+wait_gone "$pid" $pids || { echo "KEST_APP_RUNNING $one"; exit 3; }
 forget_pid
 echo KEST_APP_STOPPED`;
   return parseBoardAppObservation(await run(script, 8), 'stopped');
+}
+
+/** What a service has printed last, until it is started again. */
+export async function lastWordsOf(app: BoardApp, run: BoardRunner): Promise<string> {
+  const script = `${environment(app)}
+if has_unit; then
+  journalctl -q -o cat -n 20 "_SYSTEMD_INVOCATION_ID=$(systemctl show -p InvocationID --value "$unit")"
+else
+  tail -n 20 "$log_file"
+fi 2>/dev/null | tail -c 2000`;
+  return (await run(script, 6)).stdout;
 }
 
 /** Stops an application for good: its outputs do not stay as it left them. */
@@ -72,28 +84,26 @@ export async function stopIntoSafeState(app: BoardApp, run: BoardRunner): Promis
   return stop;
 }
 
-export interface OneShotRun extends CommandResult {
+export interface OneShotRun extends ToldRun {
   /** What became of a program that ran too long. */
   overrun?: Pick<BoardAppObservation, 'run_state' | 'pid' | 'transport_state'> & { error: string };
 }
 
 /** Runs a program to its end. The end of the connection would not end it, so it is kept in the pid file too. */
 export async function runBoardAppOnce(app: BoardApp, run: BoardRunner): Promise<OneShotRun> {
-  const script = `${environment(app)}
+  const steps = {
+    first: `${environment(app)}
 pid=$(recorded_pid)
 if alive "$pid"; then
-  if owned "$pid" "$binary"; then echo '${STILL_RUNNING}'; else echo '${FOREIGN_PID}.'; fi >&2
+  if is_ours "$pid"; then echo '${STILL_RUNNING}'; else echo '${FOREIGN_PID}.'; fi >&2
   exit 2
-fi
-"$binary" ${commandLine(app.args ?? [])} &
-pid=$!
-${RECORD_OR_END}
-trap '' PIPE
-wait "$pid"; status=$?
-[ "$(recorded_pid)" != "$pid" ] || forget_pid
-exit "$status"`;
-  const result = await run(script, ONE_SHOT_SECONDS);
-  if (!result.timedOut) return result;
+fi`,
+    program: `${MARKED} "$binary" ${commandLine(app.args ?? [])}`,
+    onceStarted: RECORD_OR_END,
+    onceEnded: '[ "$(recorded_pid)" != "$pid" ] || forget_pid',
+  };
+  const result = await runToItsEnd(steps, ONE_SHOT_SECONDS, run);
+  if (result.hasEnded || !result.timedOut) return result;
   const { ok, run_state, pid, transport_state, error } = await stopIntoSafeState(app, run);
   const outcome = ok ? 'was stopped on the board.' : `could not be stopped: ${error}`;
   const told = `The program ran longer than ${ONE_SHOT_SECONDS}s and ${outcome}`;
@@ -102,16 +112,27 @@ exit "$status"`;
 
 export const pidFile = (id: string) => `${STATE_FOLDER}/${id}.pid`;
 
-function environment({ id, binary }: BoardApp): string {
+/** The names and functions by which a script on the board knows the application. */
+export function environment({ id, binary }: BoardApp): string {
   if (!/^[A-Za-z0-9][A-Za-z0-9._-]*$/.test(id)) throw new Error('Invalid board application id.');
   if (!binary.startsWith('/') || binary.includes('\0')) throw new Error('Invalid board application path.');
   const names = {
     binary,
     unit: unitName(id),
     unit_file: unitFile(id),
+    promoted: promotedPath(id),
+    mark: markOf(id, binary),
     pid_file: pidFile(id),
     log_file: `${STATE_FOLDER}/${id}.log`,
   };
   const variables = Object.entries(names).map(([name, value]) => `${name}=${shellSingleQuote(value)}`);
-  return `${variables.join('; ')}${PROCESS_FUNCTIONS}${PID_FILE_FUNCTIONS}`;
+  return `${variables.join('; ')}${PROCESS_FUNCTIONS}${MARK_FUNCTIONS}${PID_FILE_FUNCTIONS}${OWN_FUNCTIONS}`;
 }
+
+/** Functions that tell this application from others, also from one of its name that was promoted. */
+const OWN_FUNCTIONS = `
+is_ours() { owned "$1" "$binary" || marked "$1"; }
+has_unit() {
+  [ -f "$unit_file" ] && { [ "$binary" = "$promoted" ] || ! grep -qE "^ExecStart=$promoted( |$)" "$unit_file"; }
+}
+`;

@@ -1,4 +1,5 @@
 import { posix } from 'node:path';
+import { sha256Text } from '../../../../node/digest';
 import { shellSingleQuote } from '../../../process/quoting';
 import { SAFE_STATE_SCRIPT } from '../../hardware/leds';
 import { TARGET_BOARD_AGENT_BIN } from '../../link/boardPaths';
@@ -26,9 +27,43 @@ paths_of() {
 } 2>/dev/null
 owned() { paths_of "$1" | grep -qxF -e "$2"; }
 any_alive() { for one; do alive "$one" && return; done; return 1; }
-wait_gone() {
-  waited=0
-  while any_alive "$@"; do [ $((waited += 1)) -le 30 ] || return 1; sleep 0.1; done
+patience=30
+wait_gone() { while any_alive "$@"; do [ $((patience -= 1)) -ge 0 ] || return 1; sleep 0.1; done; }
+`;
+
+/**
+ * What a program is started with, so that all its offspring can be found: a worker runs on without its parent, a
+ * script's server has another path, and a daemon has left both parent and group. Who has no id here is no application.
+ */
+export const markOf = (id: string, path: string) => `${id}:${sha256Text(path)}`;
+
+/** Shell text before a command that lets it carry `$mark`. */
+export const MARKED = 'KEST_APP="$mark"';
+
+/** Functions for all that carries `$mark`; an empty one stands for every mark. They need `PROCESS_FUNCTIONS`. */
+export const MARK_FUNCTIONS = `
+marked() {
+  # The shell leaves out the zero bytes at which other tools may stop reading.
+  while words=; read -r words || [ -n "$words" ]; do
+    case "$words" in *KEST_APP="$mark"*) return 0 ;; esac
+  done < "/proc/$1/environ"
+  return 1
+} 2>/dev/null
+find_marked() {
+  pids=
+  for process in /proc/[0-9]*; do
+    number=\${process#/proc/}
+    case " $* " in *" $number "*) ;; *) marked "$number" || continue ;; esac
+    pids="$pids $number"
+  done
+}
+# Ends the given processes and all that carry the mark, also those that they start meanwhile. Each gets one signal.
+end_marked() {
+  while find_marked "$@"; [ -n "$pids" ]; do
+    [ $((patience -= 1)) -ge 0 ] || return 1
+    kill "-\${signal:-TERM}" $pids 2>/dev/null
+    wait_gone $pids || return 1
+  done
 }
 `;
 

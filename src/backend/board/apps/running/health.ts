@@ -1,0 +1,46 @@
+import { shellSingleQuote } from '../../../process/quoting';
+import type { BoardRunner } from '../../link/boardShell';
+import { type BoardApp, environment } from './lifecycle';
+
+export interface HealthAddress {
+  url: string;
+  /** Somebody answered there before the program was started, so an answer says nothing about it. */
+  isTaken: boolean;
+}
+
+const HEALTH_SECONDS = 6;
+/** What ssh may take to connect. */
+const LOGIN_SECONDS = 4;
+
+export async function isAnswered(url: string, run: BoardRunner): Promise<boolean> {
+  return (await run(`${askFunction(url, 'timeout 2 ')}; ask`, 2 + LOGIN_SECONDS)).rc === 0;
+}
+
+/** A service may need a while before it listens. Where another one answers, it has to outlive the whole check. */
+export async function checkHealth(
+  app: BoardApp,
+  started: number | null,
+  { url, isTaken }: HealthAddress,
+  run: BoardRunner,
+) {
+  const script = `${environment(app)}
+${askFunction(url)}
+pid=${started}
+lives() { alive "$pid" || { find_marked; set -- $pids; pid=$1; [ -n "$pid" ]; }; }
+hundredths() { sed 's/ .*//; s/[.]//' /proc/uptime; }
+end=$(($(hundredths) + ${HEALTH_SECONDS * 100}))
+while lives && [ "$(hundredths)" -lt "$end" ]; do
+  ${isTaken ? '' : '! ask || break'}
+  sleep 0.2
+done
+${isTaken ? 'ask' : ''}
+! lives || echo "$pid $answer"`;
+  const { stdout } = await run(script, HEALTH_SECONDS + LOGIN_SECONDS);
+  const [, pid, answer = ''] = /^(\d+) ([\s\S]+)$/.exec(stdout) ?? [];
+  const oracle_detail = answer.slice(0, 200) || `HTTP health check failed: ${url}`;
+  // A program that makes itself a daemon runs on under another number.
+  return { ok: answer !== '', oracle_detail, pid: pid ? Number(pid) : started };
+}
+
+const askFunction = (url: string, limit = '') =>
+  `ask() { answer=$(${limit}wget -qO- ${shellSingleQuote(url)} 2>/dev/null); case "$answer" in *[![:space:]]*) ;; *) false ;; esac; }`;
