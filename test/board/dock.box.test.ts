@@ -71,6 +71,25 @@ test('a service is deployed, a bad version of it is rolled back, and it is stopp
   expect(await askService()).toBeUndefined();
 });
 
+test('of two applications with one name, each row acts on its own program', async () => {
+  const paths = ['/root/one/twin', '/root/two/twin'];
+  for (const path of paths) box.write(path, '#!/bin/sh\nsleep 600\n', 0o755);
+  const applications = paths.map((target_bin_path) => ({ id: 'twin', mode: 'service', target_bin_path }));
+  box.write('/var/lib/brenvik/registry.json', JSON.stringify({ applications }));
+  const [first, second] = paths.map((path) => dock().locator('[data-board-application]', { hasText: path }));
+  await press('Start', second);
+  await shows('RUNNING', second);
+  await shows('STOPPED', first);
+  await press('Restart', first);
+  await shows('belongs to a different application');
+  await press('Stop', second);
+  await shows('STOPPED', second);
+
+  await press('Diagnose', second);
+  await expect.poll(() => dock().getByPlaceholder('App ID').inputValue()).toBe(paths[1]);
+  await dock().getByRole('tab', { name: 'deploy.apps' }).click();
+});
+
 test('the fix button names the file of a failed build, and another project shows nothing of it', async () => {
   const folder = window.folderOf('gateway');
   writeServiceProject(folder, 1, { build_cmd: 'aarch64-linux-gnu-gcc broken.c' });

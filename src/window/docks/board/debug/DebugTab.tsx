@@ -13,7 +13,7 @@ import {
   managedAppsAtom,
   runningDiagnosesAtom,
 } from '../state/cells';
-import { diagnose, sendDiagnosis } from '../state/diagnosis';
+import { diagnose, diagnosisNameOf, sendDiagnosis } from '../state/diagnosis';
 import { CallStack } from './CallStack';
 import './DebugTab.css';
 import { RawOutput } from './RawOutput';
@@ -56,6 +56,7 @@ export function DebugTab({ board }: { board: Board }) {
 /** What is to be diagnosed, and with which arguments. */
 function Subject() {
   const apps = useAtomValue(managedAppsAtom);
+  const names = apps.map((one) => diagnosisNameOf(one, apps));
   const [app, setApp] = useAtom(diagTargetAppAtom);
   const [args, setArgs] = useAtom(diagArgsAtom);
   const choose = say('Select a deployed target application to diagnose');
@@ -67,11 +68,11 @@ function Subject() {
         className="board-subject"
         aria-label={choose}
         {...tooltip(choose)}
-        value={apps.some(({ id }) => id === app) ? app : ''}
-        onChange={(id) => id && setApp(id)}
+        value={names.includes(app) ? app : ''}
+        onChange={(name) => name && setApp(name)}
       >
-        {apps.map(({ id, target_bin_path }) => (
-          <option key={id} value={id}>{`${id} (${target_bin_path})`}</option>
+        {apps.map(({ id, target_bin_path }, index) => (
+          <option key={names[index]} value={names[index]}>{`${id} (${target_bin_path})`}</option>
         ))}
         <option value="">{say('Custom binary path…')}</option>
       </Choice>

@@ -14,7 +14,7 @@ import { Action, Silence, UNKNOWN, Words, wholeKib, withoutSign } from '../block
 import { type ControlAction, controlApplication } from '../state/applications';
 import type { Board } from '../state/board';
 import { inventoryDataAtom, managedAppsAtom } from '../state/cells';
-import { jumpToDiagnosis } from '../state/diagnosis';
+import { diagnosisNameOf, jumpToDiagnosis } from '../state/diagnosis';
 import { ProgramRow } from './ProgramRow';
 
 /** What is installed on the board: the applications of its registry, and the programs outside it. */
@@ -35,7 +35,7 @@ export function Applications({ board }: { board: Board }) {
         />
         <ul>
           {managed.map((app) => (
-            <Managed key={app.id} board={board} app={app} />
+            <Managed key={`${app.id} ${app.target_bin_path}`} board={board} app={app} />
           ))}
         </ul>
         {managed.length === 0 && (
@@ -81,7 +81,10 @@ function NoApplications({ inventory }: { inventory: BoardInventory | null }) {
 
 function Managed({ board, app }: { board: Board; app: ManagedApplication }) {
   const { id, lang, systemd_unit, running, target_bin_path, live_sha256, size_bytes } = app;
-  const control = (action: ControlAction) => () => void controlApplication(board, action, { app_id: id });
+  // Two applications may have one name.
+  const subject = { app_id: id, target_path: target_bin_path };
+  const control = (action: ControlAction) => () => void controlApplication(board, action, subject);
+  const diagnose = () => jumpToDiagnosis(board, diagnosisNameOf(app, board.store.get(managedAppsAtom)));
   const facts = [
     target_bin_path,
     live_sha256 && `SHA: ${live_sha256.slice(0, 12)}`,
@@ -109,7 +112,7 @@ function Managed({ board, app }: { board: Board; app: ManagedApplication }) {
       <Action
         icon={<Bug />}
         tooltip={say('Run on-target GDB backtrace, strace, and dmesg diagnosis on this app')}
-        onClick={() => void jumpToDiagnosis(board, id)}
+        onClick={() => void diagnose()}
       >
         {say(' Diagnose')}
       </Action>

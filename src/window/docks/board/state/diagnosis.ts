@@ -1,4 +1,5 @@
 import type { DiagnosisAnswer } from '../../../../shared/answers/desktop';
+import type { ManagedApplication } from '../../../../shared/answers/liveBoard';
 import { say } from '../../../../shared/language';
 import { dockStateAtom } from '../../../frame/docks/dockCells';
 import { openCodingPanel } from '../../../frame/docks/dockLayout';
@@ -12,6 +13,15 @@ export function jumpToDiagnosis(board: Board, app: string): Promise<void> {
   board.store.set(diagTargetAppAtom, app);
   board.store.set(dockStateAtom, (state, allowed) => openCodingPanel(state, allowed, 'debug'));
   return diagnose(board, '');
+}
+
+/**
+ * How a diagnosis is told which application is meant: by its name, with which come its arguments, and by its path where
+ * another one before it has that name.
+ */
+export function diagnosisNameOf(app: ManagedApplication, apps: readonly ManagedApplication[]): string {
+  const first = apps.find(({ id }) => id === app.id);
+  return first === app ? app.id : (app.target_bin_path ?? app.id);
 }
 
 /** Runs the named application under the debugger; without a name the backend takes the project's first target. */
