@@ -16,6 +16,7 @@ export interface GitRunOptions {
   maxBytes?: number;
   /** The complete environment, in place of that of `buildGitEnv`. */
   env?: NodeJS.ProcessEnv;
+  input?: Uint8Array;
 }
 
 export const GIT_TIMEOUT_MS = 8000;
@@ -33,7 +34,7 @@ export async function runGit(cwd: string, args: string[], options?: GitRunOption
 export async function runGitBytes(
   cwd: string,
   args: string[],
-  { timeoutMs = GIT_TIMEOUT_MS, maxBytes = OUTPUT_LIMIT, env = buildGitEnv() }: GitRunOptions = {},
+  { timeoutMs = GIT_TIMEOUT_MS, maxBytes = OUTPUT_LIMIT, env = buildGitEnv(), input }: GitRunOptions = {},
 ): Promise<GitRunResult<Buffer>> {
   const git = findGit();
   if (!git) return { ok: false, stdout: Buffer.alloc(0), stderr: 'Command not found: git', code: 1 };
@@ -42,6 +43,7 @@ export async function runGitBytes(
   const { rc, stdout, timedOut, ...run } = await runForBytes([git, ...longPaths, ...args], {
     cwd,
     env,
+    input,
     ...limits,
   });
   const stderr = run.stderr.toString('utf8');

@@ -1,4 +1,4 @@
-import { runGit } from './runGit';
+import { type GitRunOptions, runGit } from './runGit';
 
 export interface StatusEntry {
   /** Two letters, such as " M" or "??". */
@@ -13,12 +13,12 @@ export const NO_WATCHER = ['-c', 'core.fsmonitor=false'];
 export async function readStatus(
   folder: string,
   args: string[],
-  timeoutMs: number,
+  limits: GitRunOptions,
 ): Promise<StatusEntry[] | undefined> {
   const run = await runGit(
     folder,
     [...NO_WATCHER, '--no-optional-locks', 'status', '--porcelain=v1', '-z', ...args],
-    { timeoutMs },
+    limits,
   );
   return run.ok ? parseStatus(run.stdout) : undefined;
 }

@@ -87,6 +87,62 @@ test('a worktree inside another is a change of it, even where git ignores the fo
   expect(await readWorktreeStatus(join(repo.root, 'gone'))).toMatchObject({ ok: false, dirtyCount: 1 });
 });
 
+/** In a folder that git ignores. */
+async function innerClone(name: string): Promise<(...args: string[]) => Promise<string>> {
+  repo.write('.git/info/exclude', 'ignored\n');
+  await repo.git('clone', '.', `ignored/${name}`);
+  return (...args) => repo.git('-C', `ignored/${name}`, '-c', 'user.name=T', '-c', 'user.email=t@t', ...args);
+}
+
+test.each<[string, () => Promise<unknown>]>([
+  ['a changed file marked --skip-worktree', () => repo.git('update-index', '--skip-worktree', 'readme')],
+  [
+    'a changed file marked --assume-unchanged',
+    () => repo.git('update-index', '--assume-unchanged', 'readme'),
+  ],
+  [
+    'a paused merge',
+    async () => {
+      await branch('work', ['a']);
+      await repo.git('merge', '--no-ff', '--no-commit', '--strategy=ours', 'work');
+    },
+  ],
+  [
+    'a clone with a new file',
+    async () => {
+      await innerClone('a "clone"');
+      repo.write('ignored/a "clone"/new', '');
+    },
+  ],
+  [
+    'a clone with a commit of its own',
+    async () => {
+      const git = await innerClone('clone');
+      await git('commit', '--allow-empty', '-m', 'own');
+      await git('checkout', 'HEAD~1');
+    },
+  ],
+])('%s is a change, though git status does not tell of it', async (what, make) => {
+  await make();
+  if (what.includes('marked')) repo.write('readme', 'mine');
+  expect(await repo.git('status', '--porcelain')).toBe('');
+  expect(await readWorktreeStatus(repo.root)).toMatchObject({ ok: true, dirtyCount: 1 });
+});
+
+test('a sparse checkout, a bisect that was left, and what a build has fetched are no changes', async () => {
+  repo.write('left-out/file', '');
+  await repo.commit('second');
+  await repo.git('update-index', '--assume-unchanged', 'readme');
+  await repo.git('sparse-checkout', 'set', 'kept');
+  await repo.git('bisect', 'start');
+  await innerClone('clone');
+  await repo.git('init', 'ignored/fetched');
+  await repo.git('-C', 'ignored/fetched', 'fetch', repo.root, 'main');
+  await repo.git('-C', 'ignored/fetched', 'checkout', 'FETCH_HEAD');
+  await repo.git('init', 'ignored/empty');
+  expect(await readWorktreeStatus(repo.root)).toEqual({ ok: true, dirtyCount: 0, ignored: ['ignored/'] });
+});
+
 test('a fresh checkout is new for a day, or until work is done in it', async () => {
   await repo.git('branch', 'fresh');
   const isNew = (ref: string, later = 0) =>

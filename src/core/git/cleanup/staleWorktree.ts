@@ -2,17 +2,21 @@ import { readdir, readFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { gitOutput } from '../runGit';
 import type { WorktreePorcelainEntry } from '../worktreeList';
+import { hasPausedOperation } from './hiddenChanges';
 import { getNamedRefsContaining } from './refs';
 import { clonesHoldCommits } from './submodules';
 
-/** Whether commits would be lost with git's record of a worktree whose folder is gone: its own or its submodules'. */
+/**
+ * Whether work would be lost with git's record of a worktree whose folder is gone: its own commits, its submodules',
+ * or what a paused rebase or the like has put aside.
+ */
 export async function isLastHolder(
   repoRoot: string,
   { detached, head, path }: WorktreePorcelainEntry,
 ): Promise<boolean> {
   if (detached && (await getNamedRefsContaining(repoRoot, head)).length === 0) return true;
   const record = await findRecord(repoRoot, path);
-  return record !== undefined && clonesHoldCommits(record);
+  return record !== undefined && (hasPausedOperation(record) || clonesHoldCommits(record));
 }
 
 /** Git keeps a folder for each worktree, with a file that names where the worktree's `.git` lies. */

@@ -2,23 +2,21 @@ import { existsSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { gitOutput, runGit } from '../runGit';
-import { NO_WATCHER } from '../status';
-import { CLEANUP_STATUS_TIMEOUT_MS } from './worktreeStatus';
+import { hasOwnCommits, THOROUGH } from './ownCommits';
+import { holdsWork } from './worktreeStatus';
 
-const OWN_COMMITS = ['rev-list', '-n1', 'HEAD', '--all', '--not', '--remotes', '--tags', '--'];
-const CHANGES = ['status', '--porcelain', '--untracked-files=normal', '--ignore-submodules=none'];
+/** Git runs this in a shell, in each submodule. */
+const PRINT_FOLDER = `printf '%s\\0' "$toplevel/$sm_path"`;
 
 /**
  * Whether a submodule of a worktree, at any depth, has changes or commits that no remote has. Each worktree has
  * clones of its own, which go with it. What cannot be read counts as work.
  */
 export async function holdsSubmoduleWork(folder: string): Promise<boolean> {
-  const inEach = ['submodule', 'foreach', '--quiet', '--recursive', 'git'];
-  if (
-    (await saysAnything(folder, [...inEach, ...CHANGES])) ||
-    (await saysAnything(folder, [...inEach, ...OWN_COMMITS]))
-  )
-    return true;
+  const list = ['submodule', 'foreach', '--quiet', '--recursive', PRINT_FOLDER];
+  const { ok, stdout } = await runGit(folder, list, THOROUGH);
+  if (!ok) return true;
+  for (const submodule of stdout.split('\0')) if (submodule && (await holdsWork(submodule))) return true;
   // A submodule that is no longer checked out has left its clone behind.
   const gitFolder = await gitOutput(folder, ['rev-parse', '--absolute-git-dir']);
   return !gitFolder || clonesHoldCommits(gitFolder);
@@ -28,15 +26,9 @@ export async function holdsSubmoduleWork(folder: string): Promise<boolean> {
 export async function clonesHoldCommits(gitFolder: string): Promise<boolean> {
   for await (const clone of clonesIn(join(gitFolder, 'modules'))) {
     // The work tree that the clone names may be gone.
-    const at = [`--git-dir=${clone}`, `--work-tree=${gitFolder}`];
-    if (await saysAnything(gitFolder, [...at, ...OWN_COMMITS])) return true;
+    if (await hasOwnCommits(gitFolder, [`--git-dir=${clone}`, `--work-tree=${gitFolder}`])) return true;
   }
   return false;
-}
-
-async function saysAnything(folder: string, args: string[]): Promise<boolean> {
-  const run = await runGit(folder, [...NO_WATCHER, ...args], { timeoutMs: CLEANUP_STATUS_TIMEOUT_MS });
-  return !run.ok || run.stdout.trim() !== '';
 }
 
 /** Clones are filed under their submodules' names, which may hold slashes. */
