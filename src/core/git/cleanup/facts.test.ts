@@ -56,6 +56,19 @@ test('work done in a merge commit keeps a branch from counting as merged', async
   expect(await checkMergedIntoBase(repo.root, 'work', 'main')).toBeUndefined();
 });
 
+test('a branch that differs from the base in white space alone is not merged', async () => {
+  const change = async (text: string) => {
+    repo.write('run.py', `if ready:\n    a()\n${text}b()\n`);
+    await repo.commit('change');
+  };
+  await change('');
+  await repo.git('checkout', '-b', 'work');
+  await change('c()\n');
+  await repo.git('checkout', 'main');
+  await change('    c()\n');
+  expect(await checkMergedIntoBase(repo.root, 'work', 'main', true)).toBeUndefined();
+});
+
 test('a branch that has taken back its work is not the like of an empty commit', async () => {
   await branch('work', ['a']);
   await repo.git('commit', '--allow-empty', '-m', 'start the checks again');

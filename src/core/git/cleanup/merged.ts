@@ -1,5 +1,7 @@
 import type { MergeKind } from '../../../shared/git/cleanGit';
+import { lookWithGit } from '../look';
 import { gitOutput, runGit } from '../runGit';
+import { THOROUGH } from './ownCommits';
 
 const USUAL_BASES = ['origin/main', 'origin/master', 'main', 'master'];
 
@@ -39,9 +41,29 @@ async function hasNoMerges(repoRoot: string, commit: string, base: string): Prom
   return merges.ok && !merges.stdout.trim();
 }
 
+/** Git's mark for commits that are alike passes over white space, which may be all that a change is about. */
 async function isPicked(repoRoot: string, commit: string, base: string): Promise<boolean> {
-  const lines = (await gitOutput(repoRoot, ['cherry', base, commit]))?.split('\n') ?? [];
-  return lines.length > 0 && lines.every((line) => line.trim().startsWith('- '));
+  const list = async (...range: string[]) =>
+    (await runGit(repoRoot, ['rev-list', '--no-merges', ...range], THOROUGH)).stdout
+      .split('\n')
+      .filter(Boolean);
+  const own = await list(`${base}..${commit}`);
+  const marked = await list('--cherry-mark', `${base}...${commit}`);
+  if (own.length === 0 || !own.every((one) => marked.includes(`=${one}`))) return false;
+  const alike = marked.filter((line) => line.startsWith('=')).map((line) => line.slice(1));
+  const inBase = alike.filter((one) => !own.includes(one));
+  const patches = await patchesOf(repoRoot, own);
+  const known = new Set(await patchesOf(repoRoot, inBase));
+  return patches.length === own.length && patches.every((patch) => known.has(patch));
+}
+
+/** What each commit changes, wherever in its files that stands. */
+async function patchesOf(repoRoot: string, commits: string[]): Promise<string[]> {
+  const asStored = ['--no-renames', '--no-color', '--no-textconv', '--no-ext-diff'];
+  const show = ['log', '--no-walk', '--patch', ...asStored, '--format=%x00%H'];
+  const { ok, stdout } = await lookWithGit(repoRoot, [...show, ...commits, '--'], THOROUGH);
+  const patches = ok ? stdout.split(/\0\w{40,}\n/).slice(1) : [];
+  return patches.map((patch) => patch.replace(/^(?:index|@@) .*/gm, ''));
 }
 
 /** Puts the whole branch into one commit and looks whether the base holds the like of it. */
