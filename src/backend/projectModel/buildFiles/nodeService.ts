@@ -1,4 +1,4 @@
-import { join } from 'node:path';
+import { join, posix } from 'node:path';
 import { isFile } from '../../paths/fileTests';
 import type { HostSystem } from '../hostSystem';
 import type { NodePackage } from './nodePackage';
@@ -18,8 +18,15 @@ export function nodeServiceBuild(
       host_artifact: 'target/backend-node-api-bundle.json',
     };
   }
-  const output = main || 'dist/index.js';
+  const mainFile = main && filesMeantBy(main).find(has);
+  const output = mainFile || main || 'dist/index.js';
   if (scripts.has('build')) return { build_cmd: 'npm run build', host_artifact: output };
-  const entry = [main, startFile, ...USUAL_ENTRIES].find((name) => /\.[cm]?js$/.test(name) && has(name));
+  const entry = mainFile || [startFile, ...USUAL_ENTRIES].find(has);
   return { build_cmd: `node --check ${system.word(entry ?? 'index.js')}`, host_artifact: entry ?? output };
+}
+
+/** Where Node looks for the file that a package names, in its order. */
+function filesMeantBy(main: string): string[] {
+  const isScript = ['', '.js', '.cjs', '.mjs'].includes(posix.extname(main));
+  return [...(isScript ? [main] : []), `${main}.js`, posix.join(main, 'index.js')];
 }

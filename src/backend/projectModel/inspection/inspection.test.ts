@@ -332,6 +332,17 @@ describe('repositories of many shapes', () => {
       ['io | . | ts-node-api | node --check server.js | server.js'],
     ],
     [
+      'a server whose main file is named as Node finds it',
+      {
+        'package.json': '{"main": "./lib", "scripts": {"start": "node ."}}',
+        'lib/index.js': '',
+        'index.js': '',
+      },
+      { ...onHost, project_type: 'backend-service' },
+      '2E_BACKEND_NODE_API ts-node-api host-native service',
+      ['project | . | ts-node-api | node --check lib/index.js | lib/index.js'],
+    ],
+    [
       'a script that Node is started with',
       { 'package.json': '{"scripts": {"start": "node --inspect ./bot.mjs"}}', 'bot.mjs': '' },
       onHost,
