@@ -1,15 +1,30 @@
-import { join, relative } from 'node:path';
+import { join, posix, relative } from 'node:path';
 import { isFile } from '../../paths/fileTests';
 import type { HostSystem } from '../hostSystem';
 import { textIfReadable } from './readText';
 
 const ENTRIES = ['api_server.py', 'app.py', 'main.py', 'server.py', 'run.py'];
+const PACKAGE_MARK = '__init__.py';
+/** With these no program begins. */
+const HELPERS = [PACKAGE_MARK, 'setup.py', 'conftest.py'];
 
 /** The file with which a Python program begins. */
 export function pythonEntry(folder: string, sources: readonly string[]): string {
   const usual = ENTRIES.find((name) => isFile(join(folder, name)));
-  const [first] = sources;
-  return usual ?? (first ? relative(folder, first).replaceAll('\\', '/') : 'app.py');
+  const files = sources.map((file) => relative(folder, file).replaceAll('\\', '/'));
+  const named = (names: string[]) => (file: string) => names.includes(posix.basename(file));
+  const first = files.find(named(['__main__.py'])) ?? files.find((file) => !named(HELPERS)(file)) ?? files[0];
+  return usual ?? first ?? 'app.py';
+}
+
+/** How a Python program is started. What belongs to a package finds the rest of it only as a module. */
+export function pythonRun(folder: string, entry: string, system: HostSystem): string {
+  let holder = posix.dirname(entry);
+  while (holder !== '.' && isFile(join(folder, holder, PACKAGE_MARK))) holder = posix.dirname(holder);
+  if (holder === posix.dirname(entry)) return `python3 ${system.word(entry)}`;
+  const path = posix.relative(holder, entry).replace(/(\/__main__)?\.py$/, '');
+  const start = `python3 -m ${system.word(path.replaceAll('/', '.'))}`;
+  return holder === '.' ? start : `cd ${system.word(holder)} && ${start}`;
 }
 
 /** What a Python project says about itself, and its given sources. */

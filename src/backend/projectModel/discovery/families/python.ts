@@ -1,4 +1,4 @@
-import { isPythonServer, pythonBuild, pythonEntry, pythonText } from '../../buildFiles/python';
+import { isPythonServer, pythonBuild, pythonEntry, pythonRun, pythonText } from '../../buildFiles/python';
 import { type Finds, type FolderFacts, ON_HOST } from '../folderFacts';
 
 export function findPythonTarget(facts: FolderFacts): Finds {
@@ -19,7 +19,7 @@ export function findPythonTarget(facts: FolderFacts): Finds {
           ? { project_type: 'backend-service', lang: 'python-api', mode: 'service' }
           : { project_type: 'desktop-app', lang: 'python-desktop', mode: 'gui' }),
         ...pythonBuild(folder, entry, slug, system),
-        run_cmd: `python3 ${system.word(entry)}`,
+        run_cmd: pythonRun(folder, entry, system),
       },
     ],
   };

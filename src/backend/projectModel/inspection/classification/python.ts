@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { isPythonServer, pythonBuild, pythonEntry, pythonText } from '../../buildFiles/python';
+import { isPythonServer, pythonBuild, pythonEntry, pythonRun, pythonText } from '../../buildFiles/python';
 import { type Classification, type Findings, placedPlainly } from './classification';
 
 /** Desktop projects of this kind serve their page through one of those. */
@@ -29,7 +29,7 @@ export function classifyPython(findings: Findings): Classification {
         mode: isApi ? 'service' : side.mode,
         ...pythonBuild(folder, entry, slug, system),
         // The copy in the build folder would not find the modules beside the original.
-        run_cmd: side.desktop ? `python3 ${system.word(entry)}` : '',
+        run_cmd: side.desktop ? pythonRun(folder, entry, system) : '',
       },
     ],
   };
