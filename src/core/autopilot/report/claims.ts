@@ -1,5 +1,6 @@
 import type { ContextResult, VerificationCheck } from '../../../shared/autopilot/context';
 import { type Rows, trimRows } from '../screen/excerpts';
+import { continuesPrompt } from '../screen/promptRows';
 import { truncateText } from '../screen/text';
 import { rowsAboveInputBox } from '../screen/turn';
 import { matchesOutsideBrackets, type ResultKind, resolveBoundCheckScopes } from './binding';
@@ -26,7 +27,7 @@ export function extractStructuredVerificationChecks(rows: Rows): VerificationChe
   const inputBox = rowsAboveInputBox(rows).length;
   let inPrompt = false;
   const lines = trimRows(rows).map((text, row) => {
-    inPrompt = /^[❯›>]\s/u.test(text) || (inPrompt && /^\s+[^\s⎿]/u.test(text));
+    inPrompt = /^[❯›>]\s/u.test(text) || (inPrompt && continuesPrompt(text));
     return { text, isOutput: !inPrompt && row < inputBox };
   });
   return lines.slice(-SCREEN_ROWS).flatMap(({ text, isOutput }) => parseChecks(text, isOutput));

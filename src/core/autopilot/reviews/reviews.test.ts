@@ -178,6 +178,22 @@ describe('the end of a turn', () => {
     expect(bench.controller.listDecisions()).toMatchObject([{ sessionId: 'a' }]);
   });
 
+  test.each(['answer', 'ask_user'])(
+    'never takes the next step for a request of the agent (%s)',
+    async (action) => {
+      const { bench, agent, cards } = await atWork({ level: 3 });
+      const step =
+        'Go on with the page on which people come in. It still needs a few fields: one for names, a password field; then: npm test';
+      const steps = [step, 'Now write the cart'];
+      bench.answers.turn = () => ({ action, answer: steps.shift() ?? 'Ship it', reason: 'Next' });
+      agent.finish('The list is there.');
+      await bench.pass(20_000);
+      agent.finish('That is there.');
+      await bench.pass(20_000);
+      expect([agent.submitted, cards()]).toEqual([[step, 'Now write the cart'], []]);
+    },
+  );
+
   test('leaves a step that is repeated to the user', async () => {
     const { bench, agent, cards } = await atWork();
     bench.answers.turn = () => STEP;

@@ -2,14 +2,12 @@ import { rowsBelowInputBox } from '../../terminals/monitor/screen/inputFrame';
 import { isFooterOrRuleLine } from '../../terminals/monitor/screen/screenState';
 import { type Rows, trimRows } from './excerpts';
 import { findIdleComposerIndex } from './inputBox';
+import { asksForSecretOrAccount } from './secretRequest';
 import { extractLatestTurnOutput } from './turn';
 
 const SAMPLE_CHARS = 1800;
 const MENU_ROWS = 30;
 
-const HUMAN_SECRET_OR_ACCOUNT_RE =
-  /\b(?:api[\s_-]?key|access[\s_-]?token|secret[\s_-]?key|private[\s_-]?key|password|passphrase|otp|2fa|two[\s-]?factor|mfa|sign\s+in|log\s+in|authenticate|oauth|credit\s+card|billing|payment)\b|密碼|金鑰|憑證|登入|驗證碼/i;
-const ASKING_RE = /[?？:]|enter|provide|paste|please|需要|請輸入/i;
 const HUMAN_EXTERNAL_RISK_RE =
   /\b(?:force[\s-]?push|git\s+push\s+--force|drop\s+(?:table|database)|production\s+(?:deploy|database|release)|publish\s+to\s+(?:npm|pypi|crates)|delete\s+(?:repository|branch|account|all\s+data)|flash\s+firmware|format\s+disk)\b/i;
 const EXPLICIT_CHOICE_PROMPT_RE =
@@ -29,11 +27,10 @@ function hasQuestionMark(text: string): boolean {
   return /[?？]/.test(text.replace(/\? for shortcuts/gi, ''));
 }
 
-/** Why only the user may answer this. */
-export function detectHumanRequiredQuestion(text: string, level: number): string | undefined {
-  // Claude Code's banner asks for nothing.
-  const sample = text.replace(/API\s+Usage\s+Billing/g, '').slice(-SAMPLE_CHARS);
-  if (HUMAN_SECRET_OR_ACCOUNT_RE.test(sample) && ASKING_RE.test(sample)) {
+/** Why only the user may answer this. `words` is the part of the text that can ask for a secret. */
+export function detectHumanRequiredQuestion(text: string, level: number, words = text): string | undefined {
+  const sample = sampleOf(text);
+  if (asksForSecretOrAccount(sample, sampleOf(words))) {
     return 'Agent appears to request credentials, authentication, or account input from the user.';
   }
   if (HUMAN_EXTERNAL_RISK_RE.test(sample)) {
@@ -43,6 +40,11 @@ export function detectHumanRequiredQuestion(text: string, level: number): string
     return 'Cautious mode leaves explicit user choices and confirmations for your decision.';
   }
   return undefined;
+}
+
+/** Claude Code's banner asks for nothing. */
+function sampleOf(text: string): string {
+  return text.replace(/API\s+Usage\s+Billing/g, '').slice(-SAMPLE_CHARS);
 }
 
 export function isInteractiveMenuOrPermissionAttention(rows: Rows, promptQuestion?: string | null): boolean {

@@ -15,6 +15,7 @@ import {
   requestHardStop,
   requestSignature,
 } from './permissionRequest';
+import { afterPrompt } from './promptRows';
 import {
   asksForSecret,
   detectHumanRequiredQuestion,
@@ -23,6 +24,7 @@ import {
 import { signature } from './signature';
 import { answersTooSimilar, sanitizeModelText } from './text';
 import {
+  extractAgentWords,
   extractConciseTurnReply,
   extractLastSubmittedPrompt,
   extractLatestTurnOutput,
@@ -224,6 +226,22 @@ describe('a turn', () => {
       asks(['❯ go', '● I renamed the payment module', '✻ Baked for 1s · done 5:41 AM', ...box()]),
     ).toBeUndefined();
     expect(asks(['❯ go', '● Please paste your API key', ...box()])).toMatch(/credentials/);
+  });
+
+  test('neither the whole prompt nor the lines of a changed file are the words of the agent', () => {
+    const prompt = ['❯ go on with the login page: add', '  a password field; then: npm test'];
+    const change = ['● Update(login.html)', '  ⎿  Added 1 line', '      1 +  <label>Password:', ''];
+    const rows = [...prompt, '', ...change, '● That is there.', ...box()];
+    expect(extractAgentWords(rows).trim()).toBe('● Update(login.html)\n● That is there.');
+    expect(extractLatestTurnOutput(rows)).toMatch(/^● Update[\s\S]*Password/);
+    expect(extractConciseTurnReply(rows)).not.toContain('npm test');
+  });
+
+  test('a prompt without a mark is known by its text', () => {
+    const output = ' add a password\n field: now\n\n write a.html\n\n <label>Password:\n\n\n All is there.';
+    const words = extractAgentWords([...output.split('\n'), '', RULE, '', RULE, '~/shop']);
+    expect(afterPrompt(words, 'add a password field: now').trim()).toBe('All is there.');
+    expect(afterPrompt(words, 'is there')).toBe(words);
   });
 
   test('the answer to a clarification is read without the question, a draft is no prompt', () => {

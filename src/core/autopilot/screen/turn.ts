@@ -1,21 +1,20 @@
 import { isFooterOrRuleLine } from '../../terminals/monitor/screen/screenState';
 import { isClosingRow } from '../../terminals/replies/screenReply';
 import { type Rows, trimRows } from './excerpts';
-import { findInputBoxIndex, PROMPT_MARK_RE } from './inputBox';
+import { findInputBoxIndex } from './inputBox';
+import { CLARIFICATION_MARKER, isPromptRow, promptHeight } from './promptRows';
 import { collapseSpace } from './text';
-
-/** How every question of one agent to another begins. */
-export const CLARIFICATION_MARKER = '[Autopilot clarification request';
 
 const OUTPUT_ROWS = 40;
 const OUTPUT_CHARS = 1500;
 const REPLY_ROWS = 24;
 const REPLY_CHARS = 600;
-const CLARIFICATION_ROWS = 5;
 const TIP_ROWS = 12;
 
-const PROMPT_ROW_RE = /^\s*[❯›>]\s+\S/u;
 const CLARIFICATION_ROW_RE = /^\s*(?:[❯›>]\s*)?\[Autopilot clarification request\b/iu;
+/** How Claude Code, Codex and pi begin to show one. */
+const FILE_CHANGE_RE =
+  /^\s+⎿\s+(?:Added|Removed|Updated|Wrote)\b|^• \w+ .*\(\+\d+ -\d+\)$|^ (?:write|edit) \S+$/u;
 const AGENT_ROW_RE = /^\s*(?:[●•⏺○▸]|Thought for|Worked for)/iu;
 const TIP_RE = /^\s*└\s*Tip:/iu;
 const DRAFT_TIP_RE = /\bedit your current draft\b/i;
@@ -43,21 +42,33 @@ export function rowsAboveInputBox(rows: Rows): string[] {
 }
 
 export function extractLatestTurnOutput(rows: Rows): string {
-  const said = conversationRows(rows);
-  const lastOutput = said.findLastIndex((row) => !isFooterOrRuleLine(row) && !row.trim().startsWith('/'));
-  const prompt = said.slice(0, Math.max(0, lastOutput)).findLastIndex(isPromptRow);
-  let inClarification = false;
-  const output = said.slice(prompt < 0 ? -OUTPUT_ROWS : prompt).filter((row, index) => {
-    if (CLARIFICATION_ROW_RE.test(row)) inClarification = true;
-    else if (row === '' || AGENT_ROW_RE.test(row)) inClarification = false;
-    const isPrompt = prompt >= 0 && index === 0 && PROMPT_ROW_RE.test(row);
-    return !inClarification && !isPrompt && !isFooterOrRuleLine(row);
-  });
+  const output = latestTurnRows(rows).filter((row) => !isFooterOrRuleLine(row));
   return output.join('\n').slice(-OUTPUT_CHARS);
 }
 
-function isPromptRow(row: string): boolean {
-  return PROMPT_ROW_RE.test(row) || row.includes(CLARIFICATION_MARKER);
+/** The same in its paragraphs, without the lines of changed files that the tools show. */
+export function extractAgentWords(rows: Rows): string {
+  let [inChange, blanks] = [false, 0];
+  const words = latestTurnRows(rows).filter((row) => {
+    blanks = row === '' ? blanks + 1 : 0;
+    const isOver = blanks > 1 || /^\S/.test(row);
+    inChange = FILE_CHANGE_RE.test(row) || (inChange && !isOver);
+    return !inChange && (row === '' || !isFooterOrRuleLine(row));
+  });
+  return words.join('\n').slice(-OUTPUT_CHARS);
+}
+
+function latestTurnRows(rows: Rows): string[] {
+  const said = conversationRows(rows);
+  const lastOutput = said.findLastIndex((row) => !isFooterOrRuleLine(row) && !row.trim().startsWith('/'));
+  const prompt = said.slice(0, Math.max(0, lastOutput)).findLastIndex(isPromptRow);
+  const start = prompt < 0 ? -OUTPUT_ROWS : prompt + promptHeight(said.slice(prompt));
+  let inClarification = false;
+  return said.slice(start).filter((row) => {
+    if (CLARIFICATION_ROW_RE.test(row)) inClarification = true;
+    else if (row === '' || AGENT_ROW_RE.test(row)) inClarification = false;
+    return !inClarification;
+  });
 }
 
 /** Its first row only. */
@@ -81,17 +92,6 @@ export function extractConciseTurnReply(rows: Rows): string {
     .join('\n')
     .trim()
     .slice(-REPLY_CHARS);
-}
-
-/** A clarification is long enough to be wrapped in every pane. */
-function promptHeight([prompt = '', ...below]: Rows): number {
-  if (!prompt.includes(CLARIFICATION_MARKER)) return 1;
-  const rest = below.slice(0, CLARIFICATION_ROWS);
-  const end = rest.findIndex((row) => {
-    if (/^\s*[●•⏺▸○]\s/u.test(row)) return true;
-    return !row.includes(']:') && (!/^\s{2,}/.test(row) || PROMPT_MARK_RE.test(row.trim()));
-  });
-  return 1 + (end < 0 ? rest.length : end);
 }
 
 /** A reply read from the screen, without the lines that only repeat the question. */

@@ -6,9 +6,15 @@ import type { Verdict } from '../../machine/events';
 import { createUserDecision } from '../../runs/decisions';
 import { participantOf } from '../../runs/registry';
 import { dialogDetail } from '../../screen/excerpts';
+import { afterPrompt } from '../../screen/promptRows';
 import { detectHumanRequiredQuestion } from '../../screen/questions';
 import { answersTooSimilar, sanitizeAnswer, truncateText } from '../../screen/text';
-import { conversationRows, extractConciseTurnReply, extractLatestTurnOutput } from '../../screen/turn';
+import {
+  conversationRows,
+  extractAgentWords,
+  extractConciseTurnReply,
+  extractLatestTurnOutput,
+} from '../../screen/turn';
 import { defersToWorktree, isMax, steeringRev } from '../../typing/hold';
 import type { QuestionVerdict } from '../prompts/verdicts';
 import type { ReviewEnd } from '../review';
@@ -36,10 +42,7 @@ export function actOnVerdict(review: TurnReview, verdict: QuestionVerdict): Revi
     case 'ask_agent':
       return askPeer(review, verdict);
     case 'ask_user': {
-      const answersItself =
-        isMax(review.level) &&
-        verdict.answer &&
-        !detectHumanRequiredQuestion(conversationDetail(review), review.level);
+      const answersItself = isMax(review.level) && verdict.answer && !whyOnlyUserAnswers(review);
       if (answersItself) return admitAnswer(review, verdict);
       const question = extractConciseTurnReply(review.rows) || 'Agent asked a question';
       return leaveToUser(
@@ -151,12 +154,9 @@ function rest(review: TurnReview, verdict: Verdict, state: 'settled' | 'idle'): 
 
 /** The rules that take an answer away from the model. */
 function admitAnswer(review: TurnReview, verdict: QuestionVerdict): ReviewEnd {
-  const { s, rows, level } = review;
+  const { s, rows } = review;
   const reply = extractConciseTurnReply(rows);
-  const forHuman = detectHumanRequiredQuestion(
-    extractLatestTurnOutput(rows) || conversationDetail(review),
-    level,
-  );
+  const forHuman = whyOnlyUserAnswers(review);
   if (forHuman)
     return leaveToUser(review, verdict, 'agent_question', reply || 'Agent requires your input', forHuman);
   if (verdict.answer === s.lastAnswer || answersTooSimilar(s.lastAnswer, verdict.answer)) {
@@ -215,6 +215,10 @@ export function askUser(
   });
 }
 
-function conversationDetail({ rows }: TurnReview): string {
-  return dialogDetail(conversationRows(rows));
+function whyOnlyUserAnswers({ rows, level, s }: TurnReview): string | undefined {
+  const output = extractLatestTurnOutput(rows);
+  if (output === '') return detectHumanRequiredQuestion(dialogDetail(conversationRows(rows)), level);
+  // pi does not mark prompts: the Autopilot's own would be taken for the agent's words.
+  const words = afterPrompt(extractAgentWords(rows), s.lastAnswer);
+  return detectHumanRequiredQuestion(afterPrompt(output, s.lastAnswer), level, words);
 }
