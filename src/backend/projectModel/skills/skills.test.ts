@@ -55,6 +55,24 @@ test('downloaded skills come along for the boards that a project uses', async ()
   expect(manifestOf(folder).skills).toContain('.agents/skills/radio/SKILL.md');
 });
 
+test('a change of the user in a skill of ours is kept once, and our own earlier text is not', async () => {
+  const skill = projectTree({ 'SKILL.md': 'first' });
+  const catalogs = withDownloads({ id: 'radio', board_id: BOARD, local_dir: skill });
+  const folder = projectTree({});
+  const path = '.agents/skills/radio/SKILL.md';
+  const build = async (text: string) => {
+    addFiles(skill, { 'SKILL.md': text });
+    await inject_into_project(folder, { lang: 'c' }, catalogs);
+  };
+  for (const text of ['first', 'second', 'third']) await build(text);
+  expect(existsSync(join(folder, '.agents/inactive'))).toBe(false);
+  addFiles(folder, { [path]: 'third, and mine' });
+  for (const text of ['third', 'third', 'fourth']) await build(text);
+  const [stamp = '', ...more] = readdirSync(join(folder, '.agents/inactive'));
+  expect(more).toEqual([]);
+  expect(readFileSync(join(folder, '.agents/inactive', stamp, path), 'utf8')).toBe('third, and mine');
+});
+
 test.each([
   ['1.10', 'downloaded'],
   ['1.1.9', '---\nname: phyboard-am64x'],
