@@ -56,6 +56,7 @@ export function wiringMarkers(connection: Connection | undefined): Marker[] {
       id: 'pinEth',
       top: 23,
       left: 63,
+      beside: 'below',
       ...stateOf(connection, network, {
         first: ['ok', say('④ RJ45 Network (ETH2)')],
         found: ['ok', say('④ RJ45 Network (ETH2) ✓')],

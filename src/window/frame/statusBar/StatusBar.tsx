@@ -291,6 +291,7 @@ function GuideSwitch() {
       <button
         type="button"
         className="status-bar-item"
+        aria-label={say('Guide')}
         aria-pressed={isOpen}
         data-testid="statusbar-guides-btn"
         {...tooltip(say('Toggle the Pelm Guide panel (AI chat & interactive Tours dialog)'))}

@@ -1,4 +1,4 @@
-import { type ReactNode, type Ref, useEffect, useId, useRef, useState } from 'react';
+import { type ReactNode, type Ref, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
 import { classNames } from '../../../ui';
 import './NavExpandableButton.css';
 
@@ -38,6 +38,7 @@ export function NavExpandableButton(props: NavExpandableButtonProps) {
   const { expandedTrailing, onClick, dataTestId, dataTourTarget, dataPersona, ...rest } = props;
   const { isUnfolded, rest: startRest, fold } = useRestingPointer(suppressExpand === true);
   const tooltipId = useId();
+  const hanging = useTopLayer(isUnfolded && tooltipAlign === 'right');
   return (
     <button
       type="button"
@@ -75,8 +76,10 @@ export function NavExpandableButton(props: NavExpandableButtonProps) {
       </span>
       {badge}
       <span
+        ref={hanging}
         id={tooltipId}
         role="tooltip"
+        popover={tooltipAlign === 'right' ? 'manual' : undefined}
         className={`nav-hover-desc nav-hover-desc--${tooltipAlign}`}
         data-nav-desc-visible={isUnfolded}
       >
@@ -85,6 +88,21 @@ export function NavExpandableButton(props: NavExpandableButtonProps) {
       </span>
     </button>
   );
+}
+
+/** The guide's panel lies over what hangs below the bar's right end. */
+function useTopLayer(isShown: boolean): Ref<HTMLSpanElement> {
+  const ref = useRef<HTMLSpanElement>(null);
+  useLayoutEffect(() => {
+    const element = ref.current;
+    const button = element?.parentElement?.getBoundingClientRect();
+    if (!isShown || !element || !button) return;
+    element.style.top = `${button.bottom + 6}px`;
+    element.style.right = `${innerWidth - button.right}px`;
+    element.showPopover();
+    return () => element.hidePopover();
+  }, [isShown]);
+  return ref;
 }
 
 function useRestingPointer(isSuppressed: boolean) {

@@ -91,5 +91,11 @@ export function useCardPlace(target: MeasuredTarget | null, widest: number, keep
 
 function readRoom(): Room {
   const chat = document.getElementById('pelmGuidePanel')?.getBoundingClientRect();
-  return { width: innerWidth, height: innerHeight, chatLeft: chat?.width ? chat.left : undefined };
+  // The status bar says who waits for an answer.
+  const statusBar = document.querySelector('.status-bar')?.getBoundingClientRect();
+  return {
+    width: innerWidth,
+    height: statusBar?.height ? statusBar.top : innerHeight,
+    chatLeft: chat?.width ? chat.left : undefined,
+  };
 }

@@ -3,6 +3,7 @@ import { RotateCcw } from 'lucide-react';
 import { memo, type ReactNode } from 'react';
 import { say } from '../../../shared/language';
 import { settingAt } from '../../../shared/settings/keyPaths';
+import type { JsonValue } from '../../../shared/settings/records';
 import { Button, classNames, Tag } from '../../../ui';
 import { settingsAtom } from '../../state/settings';
 import type { SettingsServices } from '../controls/controlProps';
@@ -49,7 +50,7 @@ const SteadyRow = memo(SettingRow, (last, next) => last.node.schema === next.nod
 function SettingRow({ node, services }: NodeProps) {
   const settings = useAtomValue(settingsAtom);
   const dotPath = node.path.join('.');
-  const standard = JSON.stringify(defaultOf(node));
+  const standard = shownValue(defaultOf(node));
   const modified = isModified(node, settings);
   return (
     <div className={classNames('settings-row', modified && 'modified')} data-setting={dotPath}>
@@ -84,6 +85,12 @@ function SettingRow({ node, services }: NodeProps) {
       </div>
     </div>
   );
+}
+
+/** As it stands in the file, but for a text with quotes of its own: that is easier to read as it is. */
+function shownValue(value: JsonValue | undefined): string {
+  if (value === undefined) return '';
+  return typeof value === 'string' && value.includes('"') ? value : JSON.stringify(value);
 }
 
 function NameLine({ node, children }: { node: SchemaNode; children?: ReactNode }) {
