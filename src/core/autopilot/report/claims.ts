@@ -90,14 +90,14 @@ function parseVerificationClause(text: string, allowPass: boolean): Verification
     const { scopes, evidence } = resolveBoundCheckScopes(clause, match.index, match[0], kind);
     return scopes.map((scope) => ({ scope, ...facts, evidence }));
   };
-  const [ratio] = findRatios(clause);
+  const ratios = findRatios(clause);
+  const ratio = ratios.find(({ passedCount, totalCount }) => passedCount < totalCount) ?? ratios[0];
   if (ratio) {
-    const { match, ...counts } = ratio;
+    const { match, kind, ...counts } = ratio;
     const { passedCount: passed, totalCount: total } = counts;
-    if (passed < total)
-      return bind(match, 'ratio', { status: passed === 0 ? 'skipped' : 'failed', ...counts });
+    if (passed < total) return bind(match, kind, { status: passed === 0 ? 'skipped' : 'failed', ...counts });
     if (allowPass && passed > 0 && passed === total)
-      return bind(match, 'ratio', { status: 'passed', ...counts });
+      return bind(match, kind, { status: 'passed', ...counts });
   }
   if (!allowPass) return [];
   const [count] = [...clause.matchAll(COUNT_RE), ...clause.matchAll(CHINESE_COUNT_RE)];

@@ -47,31 +47,56 @@ export const CLAUSE_SKIPPED_RE = terms(
   '跳過|略過|未執行|沒跑|未跑|暫緩|尚未|還沒|明天|之後|稍後|待執行|待跑|待測|未驗證|不跑|才跑',
 );
 
-export const CLAUSE_FAILED_RE = terms(
-  String.raw`[1-9]\d* (?:errors?|failures?)|failed|failing|non-zero|exit\x20code [1-9]\d*|not exit\x20code\x200`,
-  '失敗|錯誤|未通過|不通過',
-);
-
 /** Up to three words, as they stand between a number and what it counts. */
 export const FEW_WORDS = String.raw`\s+(?:[\w-]+\s+){0,3}`;
 export const TEST_WORD = '(test|check|spec|case|suite)s?';
 export const CHINESE_FEW_WORDS = String.raw`\s*[個項條筆]?\s*[\u4e00-\u9fff]{0,4}`;
 
+/** The same without a further number, or a word that leads over to other tests: "3 passed and no tests fail". */
+const KIND_OF_TEST = String.raw`\s+(?:(?!(?:\d+|no|and|pass(?:ed)?)\s)[\w-]+\s+){0,3}`;
+/** Node's test runner ends each good run with "pass 12" and "fail 0". */
+const FAIL = String.raw`fail(?!-|\s+\d)`;
+
+export const CLAUSE_FAILED_RE = terms(
+  [
+    String.raw`[1-9]\d* (?:errors?|failures?|${FAIL})|[1-9]\d*${KIND_OF_TEST}${TEST_WORD} ${FAIL}|fail [1-9]\d*`,
+    String.raw`failed|failing|did(?: not|n'?t) pass|non-zero|exit\x20code [1-9]\d*|not exit\x20code\x200`,
+  ].join('|'),
+  '失敗|錯誤|未通過|不通過|沒有?通過',
+);
+
 /** "passed (3/3)" or "pass 3/3". */
 const RATIO_RE = /\bpassed\s*\(\s*(\d+)\s*\/\s*(\d+)\s*\)|\bpass\s+(\d+)\s*\/\s*(\d+)\b/gi;
 export const COUNT_RE = new RegExp(String.raw`\b([1-9]\d*)${FEW_WORDS}${TEST_WORD}\s+passed\b`, 'gi');
-export const CHINESE_COUNT_RE = new RegExp(
-  String.raw`([1-9]\d*)${CHINESE_FEW_WORDS}(?:測試|檢查)\s*(?:已|全部)?通過`,
-  'g',
+const CHINESE_PASSED = String.raw`(?:測試|檢查)\s*(?:已|全部)?通過`;
+export const CHINESE_COUNT_RE = new RegExp(`([1-9]\\d*)${CHINESE_FEW_WORDS}${CHINESE_PASSED}`, 'g');
+/** "3/3 unit tests passed" or "3 out of 3 tests passed". Alone, "Step 1 of 2" is none. */
+const COUNTED_RATIO_RE = new RegExp(
+  [
+    String.raw`\b(\d+)(?:\s*\/\s*|\s+(?:out\s+)?of\s+(?:the\s+)?)(\d+)`,
+    String.raw`(?:${KIND_OF_TEST}${TEST_WORD}\s+passed\b|${CHINESE_FEW_WORDS}${CHINESE_PASSED})`,
+  ].join(''),
+  'gi',
 );
 export const EXIT_RE = /\b(?:exit code 0|0 errors)\b/gi;
 
-export function findRatios(
-  text: string,
-): { match: RegExpExecArray; passedCount: number; totalCount: number }[] {
-  return Array.from(text.matchAll(RATIO_RE), (match) => ({
+export interface Ratio {
+  match: RegExpExecArray;
+  /** Whether it says itself what was counted. */
+  kind: 'ratio' | 'count';
+  passedCount: number;
+  totalCount: number;
+}
+
+export function findRatios(text: string): Ratio[] {
+  const read = (kind: Ratio['kind']) => (match: RegExpExecArray) => ({
     match,
+    kind,
     passedCount: Number(match[1] ?? match[3]),
     totalCount: Number(match[2] ?? match[4]),
-  }));
+  });
+  return [
+    ...Array.from(text.matchAll(RATIO_RE), read('ratio')),
+    ...Array.from(text.matchAll(COUNTED_RATIO_RE), read('count')),
+  ];
 }
