@@ -26,6 +26,8 @@ export interface InputOptions {
 export interface InputListing {
   /** Sorted. Whether a file lies there is seen when it is read. */
   paths: string[];
+  /** Those among them that each build may renew: they decide nothing that has to be locked. */
+  ignoredLocks: ReadonlySet<string>;
   headRevision: string;
   dirty: boolean;
   excludedDirs: string[];
@@ -52,15 +54,20 @@ export async function enumerateFixedInputPaths(
   if (tracked.ok && !untracked.ok)
     throw new Error(`Could not list untracked files: ${untracked.stderr.trim()}`);
 
-  const named = [...DEFAULT_WATCHED_IGNORED_FILES, ...watchedIgnoredPaths];
-  if (tracked.ok) for (const path of (tracked.stdout + untracked.stdout).split('\0')) named.push(path);
-  else for await (const path of walkFiles(root, excluded)) named.push(path);
-  const paths = named
+  const listed = new Set<string>();
+  if (tracked.ok) for (const path of (tracked.stdout + untracked.stdout).split('\0')) listed.add(path);
+  else for await (const path of walkFiles(root, excluded)) listed.add(path);
+  // In a copy without it, which is read-only, Cargo fails. Many libraries let git ignore it.
+  const cargoLocks = Array.from(listed, (path) => /^(.*\/)?Cargo\.toml$/.exec(path))
+    .filter((manifest) => manifest !== null)
+    .map(([, folder = '']) => `${folder}Cargo.lock`);
+  const paths = [...DEFAULT_WATCHED_IGNORED_FILES, ...watchedIgnoredPaths, ...listed, ...cargoLocks]
     .filter(isSafeRelativeSubpath)
     .map((path) => posix.normalize(normalizeRelPath(path)))
     .filter((path) => !excluded.includes(path.split('/', 1)[0] ?? ''));
   return {
     paths: await withoutLinkedParents(root, [...new Set(paths)].sort()),
+    ignoredLocks: new Set(cargoLocks.filter((path) => !listed.has(path))),
     headRevision: (head.ok && head.stdout.trim()) || 'UNBORN',
     dirty: !status.ok || status.stdout !== '',
     excludedDirs: excluded,

@@ -29,9 +29,9 @@ export async function computeVerificationLogicHashes(
   root: string,
   gates: readonly GateCommand[],
 ): Promise<VerificationHashes> {
-  const { paths } = await enumerateFixedInputPaths(root);
+  const { paths, ignoredLocks } = await enumerateFixedInputPaths(root);
   const scripts = extractGateScriptRelPaths(root, gates);
-  const logic = paths.filter((path) => isVerificationLogicPath(path, scripts));
+  const logic = paths.filter((path) => isVerificationLogicPath(path, scripts) && !ignoredLocks.has(path));
   return hashesOf(await readEntries(root, logic));
 }
 

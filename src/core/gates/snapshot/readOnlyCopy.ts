@@ -59,7 +59,9 @@ export async function materializeReadOnlySnapshot(
     const entries = await copyFiles(root, listing.paths, snapshotDir, options.signal);
     const dirs = await detectDependencyDirs(root, listing.paths);
     const { dependencies, freezing } = await provideDependencies(dirs, snapshotDir, mode, options);
-    const logic = entries.filter(({ path }) => isVerificationLogicPath(path, scripts));
+    const logic = entries.filter(
+      ({ path }) => isVerificationLogicPath(path, scripts) && !listing.ignoredLocks.has(path),
+    );
     const snapshot = describeSnapshot(listing, entries, freezing);
     return {
       snapshotDir,

@@ -74,6 +74,21 @@ test('the copy holds what gates may see, read-only, under the live fingerprint',
   expect(batches()).toEqual([]);
 });
 
+test('the lock file that Cargo needs is in the copy, and locked only where git tracks it', async () => {
+  project.write('.gitignore', '/Cargo.lock');
+  for (const folder of ['', 'tool/']) {
+    project.write(`${folder}Cargo.toml`, '');
+    project.write(`${folder}Cargo.lock`, '');
+  }
+  const gates = [shellGate('', { watchedIgnoredPaths: ['Cargo.lock'] })];
+  const copy = await materializeReadOnlySnapshot(project.root, gates, 'linux_bwrap');
+  expect(existsSync(join(copy.snapshotDir, 'Cargo.lock'))).toBe(true);
+  const locked = ['Cargo.toml', 'tool/Cargo.lock', 'tool/Cargo.toml'];
+  expect(Object.keys(copy.materializedVerificationHashes)).toEqual(locked);
+  expect(Object.keys(await computeVerificationLogicHashes(project.root, gates))).toEqual(locked);
+  await copy.cleanup();
+});
+
 test('the fingerprint follows content and modes, not commits', async () => {
   const read = () => computeWorktreeSnapshot(project.root);
   chmodSync(at('readme'), 0o755);
