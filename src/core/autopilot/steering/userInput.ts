@@ -1,4 +1,5 @@
 import type { ContextInstruction } from '../../../shared/autopilot/context';
+import { stopsTurn } from '../../terminals/input/stopKey';
 import { isTerminalReport } from '../../terminals/input/terminalReport';
 import { type Autopilot, hasEnded, type Terminal } from '../autopilot';
 import { cancelClarificationsForTarget, wakeWaitingPeersInProject } from '../context/clarifications';
@@ -15,8 +16,6 @@ import type { KeyHold } from './steeringState';
 import { recordCancellation } from './turnEnd';
 
 const CTRL_C = '\x03';
-/** Escape and Ctrl+C stop a turn. Some tools say nothing of it. */
-const STOPS_RE = /^[\x1b\x03]+$/;
 /** Shift+Tab, PageUp, PageDown and Ctrl-O only change what is shown. */
 const PASSIVE_NAV_CONTROL_RE = /^(?:\x1b\[Z|\x1b\[[56]~|\x0f)+$/;
 const UNKNOWN_INSTRUCTION = 'Manual user instruction (inspect terminal)';
@@ -55,7 +54,7 @@ export function noteUserInput(
 
 function holdOf(session: Terminal, data = ''): KeyHold {
   const status = session.rawStatus();
-  if (status === 'waiting_permission' || STOPS_RE.test(data)) return 'rest';
+  if (status === 'waiting_permission' || stopsTurn(data)) return 'rest';
   return status === 'needs_attention' ? 'dialog' : 'moment';
 }
 

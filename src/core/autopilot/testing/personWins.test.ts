@@ -104,6 +104,25 @@ test('a reply that speaks of an interruption is none, also where it begins a row
   expect([a.agent.mode, a.agent.submitted.length]).toEqual(['working', 3]);
 });
 
+test.each([
+  ['Esc', ['\x1b'], true],
+  ['a letter taken back and Esc', ['x', '\x7f', '\x1b'], true],
+  ['Esc and the arrow key for it', ['\x1b', '\x15', '\x1b[A'], false],
+  ['Esc and a change', ['\x1b', '!'], false],
+])('a prompt that the agent puts back at %s: Continue replaces it: %s', async (_, keys, replaces) => {
+  const { bench, a, run } = await atWork();
+  a.agent.takesPromptBack = true;
+  for (const key of keys) {
+    a.press(key);
+    await bench.pass();
+  }
+  await bench.pass(60_000);
+  expect([a.agent.box.startsWith('Do <1>'), a.agent.typedByAutopilot]).toEqual([true, []]);
+  void bench.controller.continueGoalRun(run.id);
+  await bench.pass(20_000);
+  expect(a.agent.submitted).toEqual(replaces ? ['Do <1>', 'Do <2>'] : ['Do <1>']);
+});
+
 test('Continue goes on after a draft that the user has deleted', async () => {
   const { bench, a, run } = await atWork();
   a.press('x', '\x15');

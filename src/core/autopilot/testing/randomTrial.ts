@@ -34,6 +34,11 @@ const HAPPENINGS: Happening[] = [
   [3, 'asks a permission', ({ agent }, one) => agent.askPermission(one('npm test', 'ls src', 'sudo reboot'))],
   [1, 'shows a dialog', ({ agent }) => agent.showDialog(' Pick a colour', ' ❯ 1. Red', '   2. Blue')],
   [1, 'will swallow a key', ({ agent }, one) => agent.swallow(one('\r', '1'))],
+  [
+    1,
+    'will put stopped prompts back, or not',
+    ({ agent }, one) => Object.assign(agent, { takesPromptBack: one(true, false) }),
+  ],
   [1, 'exits, or not', (terminal, one) => one(true, false, false, false) && terminal.exitAgent()],
   [4, 'is launched again', (terminal) => terminal.agent.mode === 'exited' && terminal.relaunchAgent()],
   [1, 'gets a letter', (terminal) => terminal.press(USERS_LETTER)],

@@ -254,6 +254,7 @@ export class AutopilotSession {
       this.terminal.flushHeldHumanInput(session);
       throw new Error('The agent asks a question: the text before it was not submitted');
     }
+    session.autopilotTexts.noteSubmitted();
     session.autopilotDraft = false;
     session.draftDirty = false;
     session.pendingSubmit = true;

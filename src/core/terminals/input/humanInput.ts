@@ -44,7 +44,7 @@ export class HumanInput {
     const texts = permissionShowing ? [] : verdict.submissions.map(submittedText).filter(Boolean);
     const latest = texts.at(-1);
     if (!verdict.isTerminalReplyOnly && !isTerminalReport(data)) {
-      this.follow(session, verdict, permissionShowing);
+      this.follow(session, data, verdict, permissionShowing);
       if (submitted) this.watchSubmission(session, latest, permissionShowing);
     }
     const reported = texts.map((text) => text.slice(0, REPORTED_SUBMISSION_CHARS));
@@ -73,9 +73,14 @@ export class HumanInput {
   }
 
   /** Keeps the session's idea of the unsent line and of the last submission. */
-  private follow(session: PtySession, verdict: HumanInputClassification, permissionShowing: boolean): void {
+  private follow(
+    session: PtySession,
+    data: string,
+    verdict: HumanInputClassification,
+    permissionShowing: boolean,
+  ): void {
     const { clearedByControl, endsWithDraft, lineCleared, submissions } = verdict;
-    session.noteUserKey(verdict.draftText !== '');
+    session.noteUserKey(data, verdict.draftText !== '');
     if (!permissionShowing || clearedByControl) {
       session.userInputBuffer = boundTaskText(verdict.draftText, DASHBOARD_TASK_MAX_CHARS);
     }
@@ -85,6 +90,7 @@ export class HumanInput {
       // An Enter without text answers a dialog, or nothing.
       const isPrompt = submissions.some(Boolean) || Boolean(session.monitor.inputBox()?.text);
       session.sawWork = !clearedByControl && (session.sawWork || isPrompt);
+      if (isPrompt) session.autopilotTexts.forget();
     } else if (endsWithDraft || (lineCleared && !permissionShowing)) {
       session.draftDirty = true;
     }

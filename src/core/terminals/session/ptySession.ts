@@ -5,6 +5,7 @@ import { formatTerminalPaste } from '../../../shared/terminals/paste';
 import type { AgentType, PtyStatus } from '../../../shared/terminals/records';
 import { boundTaskText, DASHBOARD_TASK_MAX_CHARS } from '../dashboard/taskText';
 import { AutopilotTexts } from '../input/autopilotTexts';
+import { stopsTurn } from '../input/stopKey';
 import { TerminalInputGate } from '../input/terminalInputGate';
 import type { AgentOutputMonitor } from '../monitor/agentMonitor';
 import type { InputBox } from '../monitor/screen/composer';
@@ -175,11 +176,13 @@ export class PtySession {
   }
 
   /** What the user adds to a text of the Autopilot, or brings back from the tool's history, is theirs. */
-  noteUserKey(writesText: boolean): void {
+  noteUserKey(keys: string, writesText: boolean): void {
     const box = this.autopilotTexts.isEmpty ? undefined : this.monitor.inputBox();
+    const mayBringBack = box?.text === '' && stopsTurn(keys);
     if (box && (writesText || !this.isAutopilots(box))) this.autopilotTexts.clear();
     this.inputRevision++;
     this.autopilotDraft = false;
+    if (mayBringBack) this.autopilotTexts.expectPrompt(this.inputRevision);
   }
 
   forgetDraft(): void {
@@ -198,7 +201,7 @@ export class PtySession {
 
   /** Pastes a text into the agent's input box; it is a draft of the user like one typed by hand. */
   typeDraft(text: string): void {
-    this.autopilotTexts.clear();
+    this.autopilotTexts.forget();
     this.draftDirty = true;
     this.userInputBuffer = boundTaskText(text, DASHBOARD_TASK_MAX_CHARS);
     this.inputGate.noteDraft();
@@ -234,7 +237,7 @@ export class PtySession {
     this.pendingSubmit = false;
     this.sawWork = false;
     this.autopilotDraft = false;
-    this.autopilotTexts.clear();
+    this.autopilotTexts.forget();
     this.forgetDraft();
     this.toldReply = undefined;
     this.lastCapturedResult = undefined;
