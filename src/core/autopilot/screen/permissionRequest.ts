@@ -2,6 +2,7 @@ import { FOLD_NOTE_RE } from '../../terminals/monitor/screen/screenState';
 import { contentRows, PERMISSION_MAX_CHARS, PERMISSION_MAX_ROWS, type Rows, trimRows } from './excerpts';
 import { hardStop } from './hardStop';
 import { allowsForGood, DIALOG_RULE_RE, findMenu, type Menu } from './menu';
+import { readAsShell, withBlanks } from './shellReadings';
 import { steadyLines } from './signature';
 import { collapseSpace } from './text';
 
@@ -41,7 +42,7 @@ export function requestSignature(rows: Rows, question: Question): string {
 /**
  * Why the request on the screen must not be approved at this level. Footers, and options that only repeat the
  * command, are not judged. The tools wrap a command behind a margin, between words or inside one: it is also read
- * joined in both ways, and in the way that its rows suggest.
+ * joined in both ways, and in the way that its rows suggest; and all this as a shell reads it.
  */
 export function requestHardStop(rows: Rows, question: Question, level: number): string | undefined {
   const { screen, start, menu } = readDialog(rows, question);
@@ -50,7 +51,10 @@ export function requestHardStop(rows: Rows, question: Question, level: number): 
   const text = [...request, ...options.flatMap(({ row, end }) => screen.slice(row, end))].join('\n');
   const pieces = menu || question ? request.map(withoutMargin) : [];
   const likely = pieces.map((piece, row) => (isFull(request, row) ? piece : `${piece} `)).join('');
-  return hardStop([text, pieces.join(' '), pieces.join(''), likely], level);
+  const asDrawn = [text, pieces.join(' '), pieces.join(''), likely];
+  const isCodex = screen.slice(menu?.row, menu?.end).some((row) => row.startsWith('›'));
+  const asShell = asDrawn.map(readAsShell);
+  return hardStop([...asDrawn, ...asShell, ...(isCodex ? asShell.map(withBlanks) : [])], level);
 }
 
 /** A word is broken only where it has filled its row, so none that begins no further left reaches further. */
