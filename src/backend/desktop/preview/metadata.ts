@@ -1,10 +1,12 @@
 import { readFile } from 'node:fs/promises';
-import { basename, relative } from 'node:path';
+import { basename, join, relative } from 'node:path';
 import type { GuiPreviewMetadata } from '../../../shared/answers/desktop';
 import { SCENARIOS } from '../../../shared/inspectorMessages';
+import { isJsonObject } from '../../../shared/jsonValues';
 import { LIVE_INSPECTOR_LANGS } from '../../host/runner/liveInspector';
 import { isContainedRealFile } from '../../paths/containment';
 import { isDir } from '../../paths/fileTests';
+import { readJsonRecord } from '../../paths/jsonRecords';
 import { resolveRealPath } from '../../paths/realPath';
 import { _iter_project_source_files } from '../../projectModel/discovery/sourceWalk';
 import { _detect_project_lang } from '../../projectModel/stacks/stackGuess';
@@ -38,6 +40,8 @@ const PRIMARY_SOURCES = [
 
 /** A browser cannot run such a script: the page is a bundler's input. */
 const LOADS_SOURCE = /<script\b[^>]*\ssrc\s*=\s*["'][^"']*\.(?:tsx?|jsx)["'?#]/i;
+/** Vite's pages also load sources called JavaScript, which import packages and styles. */
+const LOADS_VITE_SOURCE = /<script\b[^>]*\ssrc\s*=\s*["']\/?src\//i;
 
 /** How a target's interface can be shown: in its own window, by its built page, or by a simulated one. */
 export async function resolve_gui_preview_metadata(
@@ -69,15 +73,21 @@ interface EntrySearch {
 }
 
 async function findEntryPage(folder: string): Promise<EntrySearch> {
+  const sources = usesVite(folder) ? [LOADS_SOURCE, LOADS_VITE_SOURCE] : [LOADS_SOURCE];
   let unbuilt: string | undefined;
   for (const entry of ENTRY_PAGES) {
     const file = isContainedRealFile(folder, entry);
     const page = file && (await readFile(file, 'utf8').catch(() => undefined));
     if (page === undefined) continue;
-    if (!LOADS_SOURCE.test(page.slice(0, 8192))) return { entry, unbuilt };
+    if (!sources.some((source) => source.test(page.slice(0, 8192)))) return { entry, unbuilt };
     unbuilt = entry;
   }
   return { unbuilt };
+}
+
+function usesVite(folder: string): boolean {
+  const { dependencies, devDependencies } = readJsonRecord(join(folder, 'package.json')) ?? {};
+  return [dependencies, devDependencies].some((packages) => isJsonObject(packages) && 'vite' in packages);
 }
 
 async function _find_primary_project_source_rel(folder: string): Promise<string> {
