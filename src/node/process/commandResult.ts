@@ -4,10 +4,12 @@ export interface CommandResult {
   rc: number;
   stdout: string;
   stderr: string;
-  /** The signal that ended it, if one did. */
+  /** The signal that ended it, if one did that did not come from here. */
   signal?: NodeJS.Signals;
   /** It was ended at the time-out; a program may also answer that code itself. */
   timedOut?: boolean;
+  /** It was ended because it wrote more than it may. */
+  saidTooMuch?: boolean;
 }
 
 export const COMMAND_CODES = {

@@ -153,8 +153,9 @@ async function run({ program, args, cwd, env, most = MAX_TEXT, ...options }: Run
       rc: stopped?.rc ?? child.exitCode ?? endCode,
       stdout: stdout.bytes(),
       stderr: stopped ? Buffer.from(stopped.why) : stderr.bytes(),
-      signal: child.signalCode ?? undefined,
+      signal: stopped ? undefined : (child.signalCode ?? undefined),
       timedOut: stopped?.rc === COMMAND_CODES.timedOut || undefined,
+      saidTooMuch: stopped?.rc === COMMAND_CODES.failed || undefined,
     };
   } catch (error) {
     options.onStartFailure?.();

@@ -87,6 +87,19 @@ test('a diagnosed program gets its arguments, not our variables, and leaves noth
   await expect.poll(() => isPidAlive(Number(pid)), { timeout: 30_000 }).toBe(false);
 });
 
+test('a program that was ended for its endless output has not crashed; one that somebody killed has', async () => {
+  const targets = [{ ...HERE, id: 'app', host_artifact: 'app' }];
+  const { folder, post } = await serveTargets(program, targets);
+  const diagnose = (script: string) => {
+    writeFileSync(join(folder, 'app'), `#!/bin/sh\n${script}`, { mode: 0o755 });
+    return post('apps/diagnose');
+  };
+  const endless = await diagnose('exec yes');
+  expect(endless).toMatchObject({ ok: true, crashed: false, signal: null });
+  expect(endless.strace_tail).toContain('more than 32 MiB of output');
+  expect(await diagnose('kill -KILL $$')).toMatchObject({ crashed: true, signal: 'SIGKILL' });
+});
+
 const FALLS_IN_THREAD = `#include <pthread.h>
 #include <stdio.h>
 #include <unistd.h>

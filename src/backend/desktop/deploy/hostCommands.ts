@@ -34,9 +34,7 @@ export async function runProgram(argv: string[], options: CommandOptions): Promi
 }
 
 function withExitCode(result: CommandResult): CommandResult {
-  return result.signal && !result.timedOut
-    ? { ...result, rc: exitCodeFromSpawn(null, result.signal) }
-    : result;
+  return result.signal ? { ...result, rc: exitCodeFromSpawn(null, result.signal) } : result;
 }
 
 export function buildError({ rc, stdout, stderr }: Finished): string {

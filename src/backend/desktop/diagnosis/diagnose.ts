@@ -1,5 +1,5 @@
 import type { CrashReport, DiagnosisAnswer } from '../../../shared/answers/desktop';
-import { _strip_ansi_and_redact } from '../../debug/cleanOutput';
+import { _strip_ansi_and_redact, lastCharacters } from '../../debug/cleanOutput';
 import type { DebugFacts } from '../../debug/context/record';
 import { firstText } from '../../debug/runtime/projectFacts';
 import { debugRuntime } from '../../host/debugRuntime';
@@ -17,10 +17,12 @@ import { type Neighbours, noteFailure, type Project } from '../deploy/project';
 import { argumentsOf, desktopTypeOf, discoveredTargets, manifestTargets, stackOf } from '../deploy/targets';
 import { findCrash, type Probe } from './crashChain';
 import { about, findProgram, isNamedBy, type Subject } from './findProgram';
+import type { Findings } from './toolOutput';
 
 /** The answer when the program has run. */
 export type DesktopDiagnoseResult = DiagnosisAnswer & CrashReport;
 
+const SHOWN_OF_ENDLESS = 4096;
 const HANGS = 'Process timed out after 8s (possible hang or infinite loop; or normal GUI loop).';
 
 /** Runs one program of a project once, and tells how and where it has crashed. */
@@ -76,15 +78,19 @@ export async function runDirectly({ path, args, env, cwd }: Probe): Promise<Fini
     return { rc: 1, stdout: '', stderr, notStarted: true };
   }
   const run = await runProgram([path, ...args], { cwd, env, timeout: 8, leavesNothing: true });
+  // The reason must not be lost before so much text.
+  if (run.saidTooMuch) return { ...run, stdout: lastCharacters(run.stdout, SHOWN_OF_ENDLESS) };
   return run.timedOut ? { ...run, stderr: HANGS } : run;
 }
 
 async function report(probe: Probe, run: Finished): Promise<DesktopDiagnoseResult> {
   const { rc, stdout, stderr } = run;
-  const { signal, reason, frames, output } = await findCrash(probe, run);
+  // In a debugger it would write as much again.
+  const found: Findings = run.saidTooMuch ? { frames: [] } : await findCrash(probe, run);
+  const { signal, reason, frames, output } = found;
   const log = await debugRuntime.appLogTail(probe.project.folder);
   const summary = [stderr, stdout, log].filter(Boolean).join('\n');
-  const crashed = signal !== undefined || (rc !== 0 && !run.timedOut);
+  const crashed = signal !== undefined || (rc !== 0 && !run.timedOut && !run.saidTooMuch);
   const name = signal ?? `EXIT_${rc}`;
   if (crashed) {
     const why = reason ?? `Process exited with status ${rc}`;

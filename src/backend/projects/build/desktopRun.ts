@@ -73,9 +73,8 @@ async function launch(
 
 async function runOnce(argv: string[], { folder }: DesktopProgram): Promise<RunResult> {
   const result = await runCommand(argv, { cwd: folder, timeout: 10, env: environment() });
-  const endedBy = result.timedOut ? undefined : result.signal;
   return {
-    exit_code: endedBy ? -constants.signals[endedBy] : result.rc,
+    exit_code: result.signal ? -constants.signals[result.signal] : result.rc,
     stdout: result.stdout,
     stderr: result.timedOut ? 'Execution timed out after 10s.' : result.stderr,
     launched_pid: null,
