@@ -69,7 +69,7 @@ export function runDirectlyOnBoard(
 async function stopOnBoard(sshTarget: string, path: string): Promise<string> {
   const script = `${PROCESS_FUNCTIONS}${MARK_FUNCTIONS}
 mark=${shellSingleQuote(markOf('', path))}
-end_marked || { signal=KILL; patience=30; end_marked; }
+end_marked || { signal=KILL patience=30; end_marked; }
 status=$?
 ${SAFE_STATE}
 exit "$status"`;

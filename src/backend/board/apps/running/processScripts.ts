@@ -41,27 +41,32 @@ export const markOf = (id: string, path: string) => `${id}:${sha256Text(path)}`;
 export const MARKED = 'KEST_APP="$mark"';
 
 /** Functions for all that carries `$mark`; an empty one stands for every mark. They need `PROCESS_FUNCTIONS`. */
-export const MARK_FUNCTIONS = `
+export const MARK_FUNCTIONS = String.raw`
 marked() {
-  # The shell leaves out the zero bytes at which other tools may stop reading.
   while words=; read -r words || [ -n "$words" ]; do
     case "$words" in *KEST_APP="$mark"*) return 0 ;; esac
   done < "/proc/$1/environ"
   return 1
 } 2>/dev/null
+# One pass over all is much faster than a look at each. A line in an environment could pass for a file's name, though.
+maybe_marked() {
+  tail -n +1 /proc/[0-9]*/environ 2>/dev/null | tr '\000' '\n' | awk -v mark="KEST_APP=$mark" '
+    /^==> .proc.[0-9]+.environ <==$/ { split($2, path, "/") }
+    index($0, mark) == 1 { print path[3] }'
+}
 find_marked() {
   pids=
-  for process in /proc/[0-9]*; do
-    number=\${process#/proc/}
-    case " $* " in *" $number "*) ;; *) marked "$number" || continue ;; esac
-    pids="$pids $number"
+  for number in $(maybe_marked); do ! marked "$number" || pids="$pids $number"; done
+  for number; do
+    case "$pids " in *" $number "*) ;; *) ! alive "$number" || pids="$pids $number" ;; esac
   done
 }
+signal=TERM
 # Ends the given processes and all that carry the mark, also those that they start meanwhile. Each gets one signal.
 end_marked() {
   while find_marked "$@"; [ -n "$pids" ]; do
     [ $((patience -= 1)) -ge 0 ] || return 1
-    kill "-\${signal:-TERM}" $pids 2>/dev/null
+    kill "-$signal" $pids 2>/dev/null
     wait_gone $pids || return 1
   done
 }
