@@ -33,7 +33,7 @@ test('a service with a dead health address gives way to the one before, with its
 });
 
 test("a service is judged by its own life, not by another's answer at its address", async () => {
-  await bench.deployService(1);
+  const { pid } = await bench.deployService(1);
   const second = { id: 'second', target_bin_path: '/tmp/brenvik/second' };
   expect(await bench.deployService(2, { ...second, args: ['8771', 'x', '800'] })).toMatchObject({
     ok: false,
@@ -41,6 +41,7 @@ test("a service is judged by its own life, not by another's answer at its addres
     oracle_detail: expect.stringContaining('another program already answered'),
   });
   expect(bench.registered()).toMatchObject([{ id: 'app' }]);
+  expect(bench.processes()).toEqual([expect.stringMatching(`^${pid} `)]);
 
   const health_check = { type: 'http', url: 'http://127.0.0.1:8771/' };
   const behindIt = { ...second, mode: 'service', health_check };

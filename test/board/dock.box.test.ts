@@ -73,7 +73,7 @@ test('a service is deployed, a bad version of it is rolled back, and it is stopp
 
 test('of two applications with one name, each row acts on its own program', async () => {
   const paths = ['/root/one/twin', '/root/two/twin'];
-  for (const path of paths) box.write(path, '#!/bin/sh\nsleep 600\n', 0o755);
+  for (const path of paths) box.write(path, '#!/bin/sh\nexec sleep 600\n', 0o755);
   const applications = paths.map((target_bin_path) => ({ id: 'twin', mode: 'service', target_bin_path }));
   box.write('/var/lib/brenvik/registry.json', JSON.stringify({ applications }));
   const [first, second] = paths.map((path) => dock().locator('[data-board-application]', { hasText: path }));

@@ -23,3 +23,11 @@ test.each([
   expect(bench.processes()).toEqual([expect.stringMatching(`^${byHand} `)]);
   expect(await bench.deployService(2)).toMatchObject({ ok: true, oracle_detail: 'v2 argument 2 config2' });
 });
+
+test('what was started without a mark is known by its pid file, and a copy beside it lives on', async () => {
+  await bench.deployScript('[ -z "$1" ] || sleep 600');
+  const [recorded, byHand] = [1, 2].map(() => bench.startStranger('/tmp/brenvik/app on'));
+  bench.box.write('/var/lib/brenvik/app.pid', `${recorded}\n`);
+  expect(await app_control({ action: 'stop', app_id: 'app' })).toMatchObject({ run_state: 'stopped' });
+  expect([recorded, byHand].map((pid) => bench.isAlive(pid))).toEqual([false, true]);
+});

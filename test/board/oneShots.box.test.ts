@@ -50,6 +50,7 @@ test('a one-shot is judged by its own exit code, and has ended also when it leav
     });
   }
   expect(await app_control({ action: 'start', app_id: 'app' })).toMatchObject({ ok: true, stdout: 'v1' });
+  expect(bench.processes()).toEqual([]);
 
   expect(await bench.deployScript('sleep 600 & echo $!')).toMatchObject({ ok: true, run_state: 'exited' });
   const leaving = 'sleep 600 & echo $!; echo bad >&2; exit 255';

@@ -1,6 +1,6 @@
 //! What is installed on the board, by who has put it there.
 
-use crate::processes::{self, pid_of, Process};
+use crate::processes::{self, pid_of, pid_of_application, Process};
 use crate::{sha256, AGENT, PROFILE};
 use am64x::json::Json;
 use am64x::{files, object};
@@ -91,7 +91,7 @@ fn patches() -> Vec<Json> {
 fn managed(app: &Json, processes: &[Process]) -> Json {
     let program = app.get("target_bin_path").text();
     let path = Path::new(program);
-    let pid = pid_of(processes, program);
+    let pid = pid_of_application(processes, app.get("id").text(), program);
     object! {
         "id": app.get("id").clone(),
         "name": app.get("name").clone(),

@@ -9,6 +9,8 @@ pub struct Process {
     pub unit: Option<String>,
     /// Its program file, and the first two words of its command line: a script stands after its interpreter.
     programs: Vec<String>,
+    /// The application with which the workbench has started it, or the process that it comes from.
+    mark: Option<String>,
 }
 
 /// All of them, oldest number first.
@@ -23,6 +25,13 @@ pub fn pid_of(processes: &[Process], program: &str) -> Option<u64> {
     processes.iter().find(runs_it).map(|process| process.pid)
 }
 
+/// The workbench's own applications are known by their offspring too, which may run another program.
+pub fn pid_of_application(processes: &[Process], id: &str, program: &str) -> Option<u64> {
+    let mark = format!("KEST_APP={id}:{program}:");
+    let marked = || processes.iter().find(|process| process.mark.as_ref() == Some(&mark));
+    pid_of(processes, program).or_else(|| marked().map(|process| process.pid))
+}
+
 fn read(folder: &Path) -> Option<Process> {
     let pid = files::name(folder).parse().ok()?;
     let file = folder.join("exe").read_link().unwrap_or_default();
@@ -31,5 +40,7 @@ fn read(folder: &Path) -> Option<Process> {
     let groups = files::text(folder.join("cgroup"));
     let mut names = groups.lines().filter_map(|line| line.split_once("/system.slice/")?.1.rsplit('/').next());
     let unit = names.find(|name| name.ends_with(".service")).map(String::from);
-    Some(Process { pid, unit, programs })
+    let environment = files::text(folder.join("environ"));
+    let mark = environment.split('\0').find(|variable| variable.starts_with("KEST_APP=")).map(String::from);
+    Some(Process { pid, unit, programs, mark })
 }

@@ -16,7 +16,10 @@ export async function isAnswered(url: string, run: BoardRunner): Promise<boolean
   return (await run(`${askFunction(url, 'timeout 2 ')}; ask`, 2 + LOGIN_SECONDS)).rc === 0;
 }
 
-/** A service may need a while before it listens. Where another one answers, it has to outlive the whole check. */
+/**
+ * A service may need a while before it listens, and may leave that to a process that it starts. Where another one
+ * answers, it has to outlive the whole check itself.
+ */
 export async function checkHealth(
   app: BoardApp,
   started: number | null,
@@ -26,7 +29,7 @@ export async function checkHealth(
   const script = `${environment(app)}
 ${askFunction(url)}
 pid=${started}
-lives() { alive "$pid" || { find_marked; set -- $pids; pid=$1; [ -n "$pid" ]; }; }
+lives() { alive "$pid"${isTaken ? '' : ' || { find_marked; set -- $pids; pid=$1; alive "$pid"; }'}; }
 hundredths() { sed 's/ .*//; s/[.]//' /proc/uptime; }
 end=$(($(hundredths) + ${HEALTH_SECONDS * 100}))
 while lives && [ "$(hundredths)" -lt "$end" ]; do

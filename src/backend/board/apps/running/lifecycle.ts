@@ -106,7 +106,10 @@ fi`,
   if (result.hasEnded || !result.timedOut) return result;
   const { ok, run_state, pid, transport_state, error } = await stopIntoSafeState(app, run);
   const outcome = ok ? 'was stopped on the board.' : `could not be stopped: ${error}`;
-  const told = `The program ran longer than ${ONE_SHOT_SECONDS}s and ${outcome}`;
+  const told =
+    transport_state === 'connected'
+      ? `The program ran longer than ${ONE_SHOT_SECONDS}s and ${outcome}`
+      : `The board has not told within ${ONE_SHOT_SECONDS}s how the program ended: ${error}`;
   return { ...result, overrun: { run_state, pid, transport_state, error: told } };
 }
 

@@ -1,5 +1,4 @@
 import { posix } from 'node:path';
-import { sha256Text } from '../../../../node/digest';
 import { shellSingleQuote } from '../../../process/quoting';
 import { SAFE_STATE_SCRIPT } from '../../hardware/leds';
 import { TARGET_BOARD_AGENT_BIN } from '../../link/boardPaths';
@@ -34,8 +33,9 @@ wait_gone() { while any_alive "$@"; do [ $((patience -= 1)) -ge 0 ] || return 1;
 /**
  * What a program is started with, so that all its offspring can be found: a worker runs on without its parent, a
  * script's server has another path, and a daemon has left both parent and group. Who has no id here is no application.
+ * The board agent looks for it too.
  */
-export const markOf = (id: string, path: string) => `${id}:${sha256Text(path)}`;
+export const markOf = (id: string, path: string) => `${id}:${path}:`;
 
 /** Shell text before a command that lets it carry `$mark`. */
 export const MARKED = 'KEST_APP="$mark"';
@@ -50,9 +50,9 @@ marked() {
 } 2>/dev/null
 # One pass over all is much faster than a look at each. A line in an environment could pass for a file's name, though.
 maybe_marked() {
-  tail -n +1 /proc/[0-9]*/environ 2>/dev/null | tr '\000' '\n' | awk -v mark="KEST_APP=$mark" '
+  tail -n +1 /proc/[0-9]*/environ 2>/dev/null | tr '\000' '\n' | mark="KEST_APP=$mark" awk '
     /^==> .proc.[0-9]+.environ <==$/ { split($2, path, "/") }
-    index($0, mark) == 1 { print path[3] }'
+    index($0, ENVIRON["mark"]) == 1 { print path[3] }'
 }
 find_marked() {
   pids=
