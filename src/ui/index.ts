@@ -5,6 +5,7 @@ export { Disclosure } from './blocks/Disclosure';
 export { EmptyNote, EmptyStage } from './blocks/Empty';
 export { Excerpt } from './blocks/Excerpt';
 export { Message, type MessageTone, Toast } from './blocks/Message';
+export { Part, Parts } from './blocks/Part';
 export { classNames } from './classNames';
 export {
   Button,

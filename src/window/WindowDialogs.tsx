@@ -1,4 +1,5 @@
 import { useAtom } from 'jotai';
+import { Parts } from '../ui';
 import { LaterAutopilot } from './autopilot/LaterAutopilot';
 import { isAboutOpenAtom } from './frame/cells';
 import { ProjectSettingsDialog } from './frame/ProjectSettingsDialog';
@@ -25,7 +26,7 @@ export function WindowDialogs({ workbench }: { workbench: Workbench }) {
   const [isAboutOpen, setAboutOpen] = useAtom(isAboutOpenAtom);
   const [question, setQuestion] = useAtom(questionAtom);
   return (
-    <>
+    <Parts>
       {renamed && (
         <ProjectSettingsDialog
           project={renamed}
@@ -53,6 +54,6 @@ export function WindowDialogs({ workbench }: { workbench: Workbench }) {
       <LaterHighlight window={window} hub={hub} />
       <QuickActionsDialog editing={quickActionsEditing} />
       {question && <QuestionDialog question={question} onClose={() => setQuestion(null)} />}
-    </>
+    </Parts>
   );
 }

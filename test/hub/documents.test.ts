@@ -92,3 +92,19 @@ test('a desktop window is offered nothing for boards; what only reached the proj
   await tools.getByRole('button').click();
   await page.getByText('Synced the latest skills, tools, and versioned documents to all projects.').waitFor();
 });
+
+test('what cannot be drawn says so inside its dialog, and the page around it stays', async () => {
+  const other = await hub.newPage();
+  await other.route('**/api/projects*', async (route) => {
+    const answer = await route.fetch();
+    const payload = await answer.json();
+    payload.catalog.skills_and_tools[0].description = { en: 'a skill' };
+    await route.fulfill({ json: payload });
+  });
+  await other.goto(hub.address);
+  await other.click('#btnOpenDownloads');
+  await other.click('#docTabServer');
+  await other.locator('#downloadsDialog').getByText('This part could not be shown.').waitFor();
+  await other.keyboard.press('Escape');
+  await other.getByPlaceholder('Filter projects').fill('a');
+});

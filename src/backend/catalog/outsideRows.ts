@@ -6,13 +6,13 @@ import type { DocCatalogEntry, HardwareProfileEntry, SkillToolEntry } from './re
 /**
  * Servers, package folders and downloads may hold anything. A row that has a known member in another form than the
  * catalogs expect is left out, so that everything that reads the catalogs can rely on their types. A member that is
- * null says nothing.
+ * null says nothing, nor does a name or description that is no text: the row is then shown by its id.
  */
 export function wellFormed<T>(
   rows: readonly JsonValue[],
   isForm: (row: JsonObject) => row is JsonObject & T,
 ) {
-  return rows.filter(isJsonObject).map(withoutNulls).filter(isForm);
+  return rows.filter(isJsonObject).map(withoutEmptyMembers).filter(isForm);
 }
 
 export function isProfileRow(row: JsonObject): row is JsonObject & HardwareProfileEntry {
@@ -31,9 +31,13 @@ export function isSkillRow(row: JsonObject): row is JsonObject & OutsideSkill {
   return hasForms(row, SKILL_MEMBERS) && typeof row.id === 'string' && row.id !== '';
 }
 
-function withoutNulls(row: JsonObject): JsonObject {
-  return Object.fromEntries(Object.entries(row).filter(([, value]) => value !== null));
+function withoutEmptyMembers(row: JsonObject): JsonObject {
+  const says = ([name, value]: [string, JsonValue]) =>
+    value !== null && (typeof value === 'string' || !FOR_PEOPLE.has(name));
+  return Object.fromEntries(Object.entries(row).filter(says));
 }
+
+const FOR_PEOPLE = new Set(['name', 'title', 'summary', 'description']);
 
 type Form = keyof typeof FORMS;
 type Members<T> = { [K in keyof T]?: Form };
@@ -47,7 +51,6 @@ const FORMS = {
 
 const PROFILE_MEMBERS: Members<HardwareProfileEntry> = {
   package_id: 'text',
-  name: 'text',
   soc: 'text',
   display: 'text',
   version: 'text',
@@ -63,8 +66,6 @@ const PROFILE_MEMBERS: Members<HardwareProfileEntry> = {
 const DOCUMENT_MEMBERS: Members<DocCatalogEntry> = {
   doc_id: 'text',
   id: 'text',
-  title: 'text',
-  summary: 'text',
   tier: 'text',
   layer: 'text',
   project_types: 'texts',

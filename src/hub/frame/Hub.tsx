@@ -1,6 +1,6 @@
 import { useAtom, useAtomValue } from 'jotai';
 import { say } from '../../shared/language';
-import { Message, Toast, TooltipLayer } from '../../ui';
+import { Message, Part, Parts, Toast, TooltipLayer } from '../../ui';
 import { languageAtom, loadErrorAtom, messageAtom, payloadAtom } from '../page/state';
 import { ProjectsView } from '../projects/ProjectsView';
 import { SetupView } from '../setup/SetupView';
@@ -15,17 +15,23 @@ export function Hub() {
   useAtomValue(languageAtom);
   return (
     <div className="hub">
-      <TopBar />
+      <Part>
+        <TopBar />
+      </Part>
       <div className="hub-middle">
-        <HardwareDock />
+        <Part>
+          <HardwareDock />
+        </Part>
         <main className="hub-main">
-          <ViewTabs />
-          <div className="hub-canvas">
-            <ServiceWarning />
-            <ProjectsView />
-            <SetupView />
-          </div>
-          <PageMessage />
+          <Parts>
+            <ViewTabs />
+            <div className="hub-canvas">
+              <ServiceWarning />
+              <ProjectsView />
+              <SetupView />
+            </div>
+            <PageMessage />
+          </Parts>
         </main>
       </div>
       <HubDialogs />

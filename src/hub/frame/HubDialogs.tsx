@@ -1,6 +1,7 @@
 import { useAtomValue } from 'jotai';
+import { Part } from '../../ui';
 import { CatalogDialog } from '../catalog/CatalogDialog';
-import { dialogAtom } from '../page/state';
+import { dialogAtom, type OpenDialog } from '../page/state';
 import { ProjectDialog } from '../projectDialog/ProjectDialog';
 import { DeleteProjectDialog } from '../projects/DeleteProjectDialog';
 import { LoadModulesDialog } from '../projects/LoadModulesDialog';
@@ -9,7 +10,15 @@ import { StudioSettingsDialog } from './StudioSettingsDialog';
 
 export function HubDialogs() {
   const dialog = useAtomValue(dialogAtom);
-  switch (dialog?.kind) {
+  return (
+    <div className="ui-layers">
+      <Part>{dialog && contentOf(dialog)}</Part>
+    </div>
+  );
+}
+
+function contentOf(dialog: OpenDialog) {
+  switch (dialog.kind) {
     case 'project':
       return <ProjectDialog dialog={dialog} />;
     case 'modules':
@@ -22,7 +31,5 @@ export function HubDialogs() {
       return <StudioSettingsDialog />;
     case 'catalog':
       return <CatalogDialog />;
-    case undefined:
-      return null;
   }
 }

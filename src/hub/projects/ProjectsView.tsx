@@ -2,7 +2,7 @@ import { useAtomValue } from 'jotai';
 import { Download, Folder, Plus, Settings } from 'lucide-react';
 import { useState } from 'react';
 import { say, t } from '../../shared/language';
-import { Button, Card, classNames, EmptyStage, SearchField, Working } from '../../ui';
+import { Button, Card, classNames, EmptyStage, Part, SearchField, Working } from '../../ui';
 import { PanelGuideButton } from '../frame/PanelGuideButton';
 import { RichText } from '../frame/RichText';
 import { useHub } from '../page/hubPage';
@@ -41,7 +41,9 @@ export function ProjectsView() {
           onChange={setSearch}
         />
       </div>
-      <ProjectsGrid language={language} search={search} />
+      <Part>
+        <ProjectsGrid language={language} search={search} />
+      </Part>
     </section>
   );
 }

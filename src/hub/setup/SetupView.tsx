@@ -2,7 +2,7 @@ import { useAtomValue } from 'jotai';
 import { ArrowLeft, Lightbulb, ListChecks, RefreshCw, SquareTerminal } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { say } from '../../shared/language';
-import { Button } from '../../ui';
+import { Button, Parts } from '../../ui';
 import { PanelGuideButton } from '../frame/PanelGuideButton';
 import { RichText } from '../frame/RichText';
 import { useHub } from '../page/hubPage';
@@ -25,13 +25,17 @@ export function SetupView() {
   }, [isShown, hub]);
   return (
     <section id="viewBoardSetup" className="hub-view" hidden={!isShown}>
-      <SetupHead lang={lang} />
-      <WiringCard />
-      <div className="setup-pair">
-        <ToolchainCard lang={lang} onLangChange={setLang} />
-        <HarnessCard />
-      </div>
-      <BootCard />
+      <Parts>
+        <SetupHead lang={lang} />
+        <WiringCard />
+        <div className="setup-pair">
+          <Parts>
+            <ToolchainCard lang={lang} onLangChange={setLang} />
+            <HarnessCard />
+          </Parts>
+        </div>
+        <BootCard />
+      </Parts>
     </section>
   );
 }

@@ -1,6 +1,7 @@
 import { X } from 'lucide-react';
 import { type KeyboardEvent, type ReactNode, useId, useLayoutEffect, useRef } from 'react';
 import { say } from '../../shared/language';
+import { Part } from '../blocks/Part';
 import { classNames } from '../classNames';
 import { IconButton } from '../controls/Button';
 import './Dialog.css';
@@ -89,8 +90,10 @@ export function Dialog(props: DialogProps) {
           onClick={() => dialog.current?.close()}
         />
       </header>
-      {head}
-      <div className="ui-dialog-body">{props.children}</div>
+      <Part>{head}</Part>
+      <div className="ui-dialog-body">
+        <Part>{props.children}</Part>
+      </div>
       {(footer || footerStart) && (
         <footer className="ui-dialog-footer">
           {footerStart}

@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { useEffect, useState } from 'react';
 import { t } from '../../shared/language';
-import { EmptyNote, Message } from '../../ui';
+import { EmptyNote, Message, Parts } from '../../ui';
 import { PanelGuideButton } from '../frame/PanelGuideButton';
 import type { DashboardWindow } from './liveRows';
 import './AgentDashboard.css';
@@ -30,17 +30,19 @@ export function AgentDashboard({ window }: { window: DashboardWindow }) {
         data-testid="agent-dashboard"
         hidden={!isShown}
       >
-        <Heading hasCounts={groups.length > 0 && !hasLoadError} />
-        {hasLoadError && <Message tone="err">{t('dashboard.loadError')}</Message>}
-        {isSummaryUnavailable && <Message tone="ask">{t('dashboard.summaryUnavailable')}</Message>}
-        <GoalBar />
-        <AttentionQueue />
-        <div className="dashboard-projects" data-tour-target="dashboard-projects">
-          {groups.length === 0 && <EmptyNote>{t('dashboard.empty')}</EmptyNote>}
-          {groups.map((group) => (
-            <ProjectSection key={group.id} group={group} />
-          ))}
-        </div>
+        <Parts>
+          <Heading hasCounts={groups.length > 0 && !hasLoadError} />
+          {hasLoadError && <Message tone="err">{t('dashboard.loadError')}</Message>}
+          {isSummaryUnavailable && <Message tone="ask">{t('dashboard.summaryUnavailable')}</Message>}
+          <GoalBar />
+          <AttentionQueue />
+          <div className="dashboard-projects" data-tour-target="dashboard-projects">
+            {groups.length === 0 && <EmptyNote>{t('dashboard.empty')}</EmptyNote>}
+            {groups.map((group) => (
+              <ProjectSection key={group.id} group={group} />
+            ))}
+          </div>
+        </Parts>
       </section>
     </DashboardProvider>
   );

@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai';
 import type { MouseEvent, ReactNode } from 'react';
 import type { DockZone } from '../../shared/workspace';
-import { TooltipLayer } from '../../ui';
+import { Parts, TooltipLayer } from '../../ui';
 import { hasTerminalFocus } from '../terminals/terminalFocus';
 import { AlertsDrawer } from './alerts/AlertsDrawer';
 import { isSidebarCollapsedAtom, showNotificationDrawerAtom } from './cells';
@@ -35,16 +35,23 @@ export function WindowFrame(props: WindowFrameProps) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only says who keeps the keyboard
     <div className="app-shell" onMouseDown={keepTerminalFocus}>
-      <TopNavigationBar />
-      <FileProblems />
-      <div className="workspace-body">
-        {!isSidebarCollapsed && <Sidebar SessionPlace={SessionPlace} />}
-        <MainStage {...views} codingArea={<CodingWorkspace TerminalPane={TerminalPane} docks={docks} />} />
-        {isDrawerOpen && <AlertsDrawer decisions={decisions} />}
-        {guideChat}
-      </div>
-      <StatusBar />
-      {children}
+      <Parts>
+        <TopNavigationBar />
+        <FileProblems />
+        <div className="workspace-body">
+          <Parts>
+            {!isSidebarCollapsed && <Sidebar SessionPlace={SessionPlace} />}
+            <MainStage
+              {...views}
+              codingArea={<CodingWorkspace TerminalPane={TerminalPane} docks={docks} />}
+            />
+            {isDrawerOpen && <AlertsDrawer decisions={decisions} />}
+            {guideChat}
+          </Parts>
+        </div>
+        <StatusBar />
+      </Parts>
+      <div className="ui-layers">{children}</div>
       <TooltipLayer />
     </div>
   );

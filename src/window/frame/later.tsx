@@ -1,6 +1,7 @@
 import { useStore } from 'jotai';
 import { type ComponentType, type ReactNode, useEffect, useState } from 'react';
 import { say } from '../../shared/language';
+import { Part } from '../../ui';
 import { showNotice } from '../state/notice';
 
 /**
@@ -33,7 +34,12 @@ export function later<Props extends object>(
       void tryLoading();
       return () => presence.abort();
     }, [store]);
-    return Loaded ? <Loaded {...props} /> : meanwhile(props);
+    if (!Loaded) return meanwhile(props);
+    return (
+      <Part>
+        <Loaded {...props} />
+      </Part>
+    );
   };
 }
 

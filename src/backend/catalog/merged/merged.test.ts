@@ -58,6 +58,13 @@ test('skills: a built-in one counts as installed, an offered one only when it is
   ]);
 });
 
+test('a name or description that is no text says nothing, and the row stays', () => {
+  catalogWorld();
+  offer({ skills_and_tools: [{ id: 'skill.a', name: 7, description: { en: 'a skill' } }] });
+  const row = get_merged_skills_catalog().at(-1);
+  expect([row?.id, row?.name, row?.description]).toEqual(['skill.a', undefined, undefined]);
+});
+
 test('documents: an offer adds to the library, but says neither where sources lie nor where files may go', async () => {
   const source = documentSource({ doc_id: 'web', title: 'Web', project_types: ['desktop-app'] }, 'text');
   catalogWorld({ 'docs/library/stack/web.md': source, 'docs/library/common/agents-md.md': '# Rules' });

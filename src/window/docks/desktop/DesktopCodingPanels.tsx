@@ -56,13 +56,13 @@ export function DesktopCodingPanels({ window, zone }: DockProps) {
       label: t('desktop.tab.run'),
       tooltip: t('desktop.tab.runTitle'),
       icon: <Play />,
-      tag: runTag(runnerState, processActions > 0),
+      tag: <RunTag runner={runnerState} isBusy={processActions > 0} />,
     },
     debug: {
       label: t('desktop.tab.logs'),
       tooltip: t('desktop.tab.logsTitle'),
       icon: <FileText />,
-      tag: logsTag(failureOf(debugContext, runnerState)),
+      tag: <LogsTag failure={failureOf(debugContext, runnerState)} />,
     },
     preview: {
       label: t('desktop.tab.inspect'),
@@ -88,14 +88,14 @@ export function DesktopCodingPanels({ window, zone }: DockProps) {
   );
 }
 
-function runTag(runner: HostRunnerState | null, isBusy: boolean) {
+function RunTag({ runner, isBusy }: { runner: HostRunnerState | null; isBusy: boolean }) {
   if (runner?.running) return <Tag tone="ok">{t('desktop.status.running')}</Tag>;
   if (isBusy) return <Tag>{say('STARTING')}</Tag>;
   if (runner?.status === 'error') return <Tag tone="err">{t('desktop.status.error')}</Tag>;
   return <Tag>{t('desktop.status.idle')}</Tag>;
 }
 
-function logsTag(failure: CapturedFailure | undefined) {
-  if (!failure || failure.isPast || !(failure.crashed || failure.error)) return undefined;
+function LogsTag({ failure }: { failure: CapturedFailure | undefined }) {
+  if (!failure || failure.isPast || !(failure.crashed || failure.error)) return null;
   return <Tag tone="err">{failure.signal || t('desktop.status.error')}</Tag>;
 }

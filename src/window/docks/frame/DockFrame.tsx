@@ -3,7 +3,7 @@ import { ChevronDown, ChevronRight, Maximize2, Minimize2, PanelBottom, PanelRigh
 import { type ReactNode, useEffect, useId } from 'react';
 import { say } from '../../../shared/language';
 import type { DockTab, DockZone } from '../../../shared/workspace';
-import { IconButton, type Tab, Tabs, tooltip } from '../../../ui';
+import { IconButton, Part, type Tab, Tabs, tooltip } from '../../../ui';
 import { dockStateAtom } from '../../frame/docks/dockCells';
 import {
   handleCollapseDockZone,
@@ -59,7 +59,8 @@ export function DockFrame({
 
   const shownTabs = visibleTabs.flatMap((tab) => {
     const face = tabs[tab];
-    return face ? [{ ...face, id: tab, elementId: id + tabIdInfix + tab }] : [];
+    const tag = face?.tag && <Part isMark>{face.tag}</Part>;
+    return face ? [{ ...face, tag, id: tab, elementId: id + tabIdInfix + tab }] : [];
   });
   const p0 = zoneName(zone);
   return (
@@ -86,7 +87,7 @@ export function DockFrame({
       </div>
       <ZoneButtons zone={zone} activeTab={activeTab} />
       <div role="tabpanel" id={`${id}-panel`} aria-labelledby={activeTabId} className="dock-panel">
-        {children}
+        <Part key={activeTab}>{children}</Part>
       </div>
     </section>
   );

@@ -1,7 +1,7 @@
 import { useAtom, useAtomValue } from 'jotai';
 import type { ReactNode } from 'react';
 import { useEffect } from 'react';
-import { Message } from '../../../ui';
+import { Message, Part } from '../../../ui';
 import { workbenchViewAtom } from '../../state/cells';
 import { noticeAtom } from '../../state/notice';
 import './MainStage.css';
@@ -10,7 +10,6 @@ import './MainStage.css';
 export interface StageViews {
   codingArea: ReactNode;
   hub: ReactNode;
-  /** Hides itself outside its view. */
   dashboard: ReactNode;
   settings: ReactNode;
 }
@@ -20,17 +19,19 @@ export function MainStage({ codingArea, hub, dashboard, settings }: StageViews) 
   const view = useAtomValue(workbenchViewAtom);
   return (
     <main className="terminal-stage" data-tour-target="main-stage">
-      {dashboard}
+      <div className="stage-view" hidden={view !== 'agent-dashboard'}>
+        {dashboard}
+      </div>
       {view === 'settings' && settings}
       <div
         className="stage-view"
         data-tour-target="hub-canvas"
         hidden={view !== 'projects-hub' && view !== 'board-doctor'}
       >
-        {hub}
+        <Part>{hub}</Part>
       </div>
       <div className="stage-view" hidden={view !== 'coding-area'}>
-        {codingArea}
+        <Part>{codingArea}</Part>
       </div>
       <StageNotice />
     </main>

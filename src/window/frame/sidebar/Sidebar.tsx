@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { FolderGit2, Plus } from 'lucide-react';
 import { say } from '../../../shared/language';
-import { Button, classNames } from '../../../ui';
+import { Button, classNames, Parts } from '../../../ui';
 import { workbenchViewAtom } from '../../state/cells';
 import { projectTerminalGroupsAtom } from '../../state/sessions/sessionLists';
 import { isStartingAtom } from '../../state/workspace/boot';
@@ -17,10 +17,12 @@ import { TreeHeader } from './TreeHeader';
 export function Sidebar({ SessionPlace }: { SessionPlace: SessionPlace }) {
   return (
     <aside className="sidebar" data-tour-target="sidebar">
-      <HubButton />
-      <TreeHeader />
-      <ProjectTree SessionPlace={SessionPlace} />
-      <QuickActions />
+      <Parts>
+        <HubButton />
+        <TreeHeader />
+        <ProjectTree SessionPlace={SessionPlace} />
+        <QuickActions />
+      </Parts>
     </aside>
   );
 }

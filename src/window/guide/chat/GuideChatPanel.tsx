@@ -2,7 +2,7 @@ import { useAtomValue } from 'jotai';
 import { Plus, X } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { t } from '../../../shared/language';
-import { Button, IconButton } from '../../../ui';
+import { Button, IconButton, Parts } from '../../../ui';
 import { PelmIcon } from '../../identity';
 import { PelmMascotAnimated } from '../../identity/mascot/PelmMascotAnimated';
 import { openSetup } from '../../onboarding/startup';
@@ -40,13 +40,15 @@ export function GuideChatPanel({ window }: { window: WindowContext }) {
         onNewChat={() => chat.newChat()}
         onClose={() => chat.close()}
       />
-      <Topic />
-      {!isEmpty && <SetupBanner onOpenSetup={() => openSetup(window)} />}
-      <Feed onStepDone={(componentId) => chat.sendStep(componentId)} onEdit={handleEditInComposer}>
-        {isEmpty && <Welcome chat={chat} onOpenSetup={() => openSetup(window)} />}
-      </Feed>
-      <Composer chat={chat} field={field} />
-      <Memory onClear={() => chat.clearMemory()} />
+      <Parts>
+        <Topic />
+        {!isEmpty && <SetupBanner onOpenSetup={() => openSetup(window)} />}
+        <Feed onStepDone={(componentId) => chat.sendStep(componentId)} onEdit={handleEditInComposer}>
+          {isEmpty && <Welcome chat={chat} onOpenSetup={() => openSetup(window)} />}
+        </Feed>
+        <Composer chat={chat} field={field} />
+        <Memory onClear={() => chat.clearMemory()} />
+      </Parts>
     </Docked>
   );
 }

@@ -1,7 +1,7 @@
 import { atom, useAtomValue } from 'jotai';
 import { useRef, useState } from 'react';
 import { resolveTerminalTheme } from '../../../shared/settings/terminalThemes';
-import { classNames, goalColorVariables } from '../../../ui';
+import { classNames, goalColorVariables, Part } from '../../../ui';
 import { useFrameActions } from '../../frame/actions';
 import { sessionActiveGoalMapAtom } from '../../frame/cells';
 import type { TerminalPaneSlot } from '../../frame/mainStage/TerminalStage';
@@ -40,14 +40,16 @@ export const TerminalPane: TerminalPaneSlot = ({ session, isActive, isVisible, i
       }}
     >
       {isShown && (
-        <PaneHeader
-          session={session}
-          status={status}
-          isAsking={isAsking}
-          goal={goal}
-          onFocus={focus}
-          onSearch={() => setSearching(!isSearching)}
-        />
+        <Part>
+          <PaneHeader
+            session={session}
+            status={status}
+            isAsking={isAsking}
+            goal={goal}
+            onFocus={focus}
+            onSearch={() => setSearching(!isSearching)}
+          />
+        </Part>
       )}
       {isSearching && (
         <SearchBar
