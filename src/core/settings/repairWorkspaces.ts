@@ -1,13 +1,7 @@
 import { AGENT_PROFILES } from '../../shared/agents/profiles';
-import { isPlainObject } from '../../shared/settings/plainObjects';
+import { applyRules, isRecord, isText, type Members, type Rule } from '../files/memberRules';
 
-type Members = Record<string, unknown>;
-/** Whether a member's value can be used, and what it gets otherwise, if windows cannot do without it. */
-type Rule = [fits: (value: unknown) => boolean, otherwise?: unknown];
-
-const isText = (value: unknown) => typeof value === 'string';
 const isSwitch = (value: unknown) => typeof value === 'boolean';
-const isRecord = (value: unknown): value is Members => isPlainObject(value);
 const oneOf =
   (...allowed: unknown[]) =>
   (value: unknown) =>
@@ -77,14 +71,4 @@ function repairSessions(workspace: Members): boolean {
   const dropped = sessions.map((session) => applyRules(session, SESSION));
   for (const session of sessions) session.cwd ||= session.projectFolder ?? '';
   return sessions.length < stored.length || dropped.includes(true);
-}
-
-function applyRules(members: Members, rules: Record<string, Rule>): boolean {
-  const unfit = Object.entries(rules).filter(([name, [fits]]) => !fits(members[name]));
-  const dropsSomething = unfit.some(([name]) => members[name] != null);
-  for (const [name, [, otherwise]] of unfit) {
-    if (otherwise === undefined) delete members[name];
-    else members[name] = structuredClone(otherwise);
-  }
-  return dropsSomething;
 }

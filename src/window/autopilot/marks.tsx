@@ -1,7 +1,8 @@
+import type { ReactNode } from 'react';
 import type { GateResultRecord } from '../../shared/autopilot/gates';
 import type { GoalLevel, GoalRun } from '../../shared/autopilot/goalRuns';
 import { t } from '../../shared/language';
-import { StatusGlyph, Tag } from '../../ui';
+import { StatusGlyph, Tag, type Tone } from '../../ui';
 import './marks.css';
 
 // What several of the Autopilot's screens show alike.
@@ -12,11 +13,33 @@ export const AUTOPILOT_LEVEL_LABEL_KEY: Record<GoalLevel, string> = {
   3: 'autopilot.level.max',
 };
 
+// A stored run may hold words of another version. They are shown as they stand, since each known one claims something.
+
+export function nameOf(labelKeys: Record<string, string>, word: string | number): string {
+  const key = Object.hasOwn(labelKeys, word) ? labelKeys[word] : undefined;
+  return key ? t(key) : String(word);
+}
+
+export interface WordFacts {
+  labelKey: string;
+  tone?: Tone;
+  icon?: ReactNode;
+}
+
+/** The name of a stored word, and what else this version knows of it. */
+export function factsOf<Facts extends WordFacts>(
+  words: Record<string, Facts>,
+  word: string,
+): Partial<Facts> & { name: string } {
+  const facts: Partial<Facts> = (Object.hasOwn(words, word) && words[word]) || {};
+  return { ...facts, name: facts.labelKey ? t(facts.labelKey) : word };
+}
+
 /** How much the Autopilot may decide in a run. */
 export function FreedomTags({ run }: { run: GoalRun }) {
   return (
     <>
-      <Tag>{t(AUTOPILOT_LEVEL_LABEL_KEY[run.level])}</Tag>
+      <Tag>{nameOf(AUTOPILOT_LEVEL_LABEL_KEY, run.level)}</Tag>
       <Tag>
         {t(run.allowAutoDeny ? 'autopilot.allowAutoDeny.onBadge' : 'autopilot.allowAutoDeny.offBadge')}
       </Tag>

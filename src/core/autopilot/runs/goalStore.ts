@@ -4,8 +4,10 @@ import { replaceFile } from '../../../node/replaceFile';
 import { type GoalChatMessage, MAX_GOAL_CHAT_MESSAGES } from '../../../shared/autopilot/chat';
 import { type GoalRun, MAX_GOAL_COMMANDS, MAX_GOAL_RUNS } from '../../../shared/autopilot/goalRuns';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
-import { setAside } from '../../files/brokenFiles';
+import { copyAside, setAside } from '../../files/brokenFiles';
+import { isRecord, isText, type Members } from '../../files/memberRules';
 import { extendDuration } from './registry';
+import { repairRun } from './repairRun';
 
 const FILE_NAME = 'autopilot-goals.json';
 
@@ -29,9 +31,14 @@ export class AutopilotGoalStore {
   /** What was running comes back as stopped. */
   load(): GoalRun[] {
     try {
-      const stored = this.read().filter(isRun).slice(0, MAX_GOAL_RUNS);
-      const runs = stored.map(restored);
-      if (stored.some(({ status }) => status === 'running')) this.save(runs);
+      const content = this.read();
+      const records = content.filter(isRecord);
+      const isRepaired = records.map(repairRun).includes(true);
+      const stored = records.filter(isRun);
+      const isDamaged = isRepaired || stored.length < content.length;
+      if (isDamaged) console.warn(`[Autopilot] Damaged goal runs are kept as ${copyAside(this.path)}`);
+      const runs = stored.slice(0, MAX_GOAL_RUNS).map(restored);
+      if (isDamaged || stored.some(({ status }) => status === 'running')) this.save(runs);
       return runs;
     } catch (error) {
       console.warn('[Autopilot] Could not read the goal runs; new ones stay in memory only:', error);
@@ -87,27 +94,16 @@ export class AutopilotGoalStore {
   }
 }
 
-function isRun(entry: unknown): entry is GoalRun {
-  return isPlainObject(entry) && typeof entry.id === 'string' && typeof entry.goal === 'string';
+/** Of what `repairRun` has completed. */
+function isRun(record: Members): record is Members & GoalRun {
+  return isText(record.id) && isText(record.goal);
 }
-
-/** In the place of what a stored run lacks: its readers take these for granted. */
-const MISSING = {
-  run: { totalDurationMs: 0, reviewerCalls: 0, reviewerLatencyMs: 0 },
-  participant: { workingMs: 0, waitingAutopilotMs: 0, waitingUserMs: 0, idleMs: 0, dispatchCount: 0 },
-  command: { offsetMs: 0, questionFromAgent: '', promptSent: '' },
-};
 
 function restored(stored: GoalRun): GoalRun {
   const run: GoalRun = {
-    ...MISSING.run,
     ...stored,
-    participants: records(stored.participants).map((entry) => ({ ...MISSING.participant, ...entry })),
-    commands: records(stored.commands)
-      .slice(-MAX_GOAL_COMMANDS)
-      .map((entry) => ({ ...MISSING.command, ...entry })),
-    chatMessages:
-      stored.chatMessages && records(stored.chatMessages).slice(-MAX_GOAL_CHAT_MESSAGES).map(withCardsClosed),
+    commands: stored.commands.slice(-MAX_GOAL_COMMANDS),
+    chatMessages: stored.chatMessages?.slice(-MAX_GOAL_CHAT_MESSAGES).map(withCardsClosed),
     reportGenerating: false,
   };
   if (run.status !== 'running') return run;
@@ -123,13 +119,6 @@ function withCardsClosed(message: GoalChatMessage): GoalChatMessage {
   const closed = { status: 'cancelled', resultNote: 'Goal closed before confirmation.' } as const;
   return {
     ...message,
-    proposals: records(message.proposals).map((card) =>
-      card.status === 'pending' ? { ...card, ...closed } : card,
-    ),
+    proposals: message.proposals.map((card) => (card.status === 'pending' ? { ...card, ...closed } : card)),
   };
-}
-
-/** One entry that is no record would make every listing fail. */
-function records<Entry>(list: Entry[]): Entry[] {
-  return Array.isArray(list) ? list.filter((entry) => isPlainObject(entry)) : [];
 }

@@ -150,6 +150,7 @@ describe('the goal file', () => {
       chatMessages: [{ proposals: [{ status: 'cancelled' }] }],
     };
     expect(bench.controller.listGoalRuns()).toMatchObject([stopped]);
+    expect(readdirSync(folder).filter((name) => name.includes('.invalid-'))).toHaveLength(1);
     await bench.start([await bench.open('a')]);
     const text = readFileSync(path, 'utf8');
     expect(JSON.parse(text)).toMatchObject({

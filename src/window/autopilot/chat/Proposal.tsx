@@ -1,13 +1,12 @@
 import { useAtomValue } from 'jotai';
 import { Check, CircleCheck, OctagonX } from 'lucide-react';
-import type { ReactNode } from 'react';
 import type { GoalChatProposal } from '../../../shared/autopilot/chat';
 import { type GoalRun, MAX_GOAL_CHARS } from '../../../shared/autopilot/goalRuns';
 import { ANSWER_MAX_CHARS } from '../../../shared/autopilot/limits';
 import { t } from '../../../shared/language';
-import { Button, classNames, Tag, TextArea, type Tone } from '../../../ui';
+import { Button, classNames, Tag, TextArea } from '../../../ui';
 import { useFocusBack } from '../focus';
-import { AgentTag } from '../marks';
+import { AgentTag, factsOf, nameOf, type WordFacts } from '../marks';
 import { useAutopilot } from '../state/context';
 import { changeInput, chatInputsAtom, decideProposal, UNTOUCHED } from './chat';
 
@@ -18,7 +17,7 @@ const ACTION_KIND_LABEL_KEY: Record<GoalChatProposal['kind'], string> = {
   stop_goal: 'autopilot.chat.kindStop',
 };
 
-const STATUSES: Record<GoalChatProposal['status'], { labelKey: string; tone: Tone; icon?: ReactNode }> = {
+const STATUSES: Record<GoalChatProposal['status'], WordFacts> = {
   pending: { labelKey: 'autopilot.chat.statusPending', tone: 'ask' },
   executed: { labelKey: 'autopilot.chat.statusExecuted', tone: 'ok', icon: <CircleCheck /> },
   cancelled: { labelKey: 'autopilot.chat.statusCancelled', tone: 'idle' },
@@ -36,6 +35,7 @@ export function Proposal({ run, messageId, proposal }: ProposalProps) {
   const { id, kind, status, sessionTitle, title, reason, resultNote } = proposal;
   const window = useAutopilot();
   const { edits, decidingId } = useAtomValue(chatInputsAtom)[run.id] ?? UNTOUCHED;
+  const mark = factsOf(STATUSES, status);
   const isPending = status === 'pending' && run.status === 'running';
   const isDeciding = decidingId === id;
   useFocusBack(isDeciding);
@@ -55,14 +55,14 @@ export function Proposal({ run, messageId, proposal }: ProposalProps) {
       data-testid={`autopilot-chat-proposal-${kind}`}
     >
       <header className="autopilot-line">
-        <h5>{t(ACTION_KIND_LABEL_KEY[kind])}</h5>
+        <h5>{nameOf(ACTION_KIND_LABEL_KEY, kind)}</h5>
         <Tag
-          tone={STATUSES[status].tone}
-          icon={STATUSES[status].icon}
+          tone={mark.tone}
+          icon={mark.icon}
           className="autopilot-end"
           data-testid={`autopilot-chat-proposal-status-${id}`}
         >
-          {t(STATUSES[status].labelKey)}
+          {mark.name}
         </Tag>
       </header>
       <AgentTag title={sessionTitle} />

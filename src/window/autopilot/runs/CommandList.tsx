@@ -4,6 +4,7 @@ import { memo, useEffect, useState } from 'react';
 import type { GoalCommand, GoalCommandKind } from '../../../shared/autopilot/goalRuns';
 import { say, t } from '../../../shared/language';
 import { SegmentedSwitch, Tag } from '../../../ui';
+import { factsOf, type WordFacts } from '../marks';
 import { formatDuration, formatSeconds } from '../times';
 import { Section } from './Section';
 
@@ -13,8 +14,7 @@ const PORTION = 10;
 
 const commandFilterAtom = atom<CommandFilter>('all');
 
-interface KindFacts {
-  labelKey: string;
+interface KindFacts extends WordFacts {
   filter: CommandFilter;
   edge?: 'goal' | 'ask' | 'err';
 }
@@ -41,7 +41,7 @@ const KINDS: Record<GoalCommandKind | 'human_acceptance', KindFacts> = {
 /** All that the Autopilot said and decided in a run, oldest first. */
 export const CommandList = memo(function CommandList({ commands }: { commands: GoalCommand[] }) {
   const [filter, setFilter] = useAtom(commandFilterAtom);
-  const shown = commands.filter(({ kind }) => filter === 'all' || KINDS[kind].filter === filter);
+  const shown = commands.filter(({ kind }) => filter === 'all' || factsOf(KINDS, kind).filter === filter);
   const title = t('autopilot.reports.commandsTitle');
   const filters = (
     <SegmentedSwitch
@@ -79,11 +79,12 @@ function Commands({ commands }: { commands: GoalCommand[] }) {
 
 const Command = memo(function Command({ command }: { command: GoalCommand }) {
   const { kind, offsetMs, delivery, latencyMs, sessionTitle, agentType, worktreeLabel, reason } = command;
+  const { name, edge = 'plain' } = factsOf(KINDS, kind);
   return (
-    <div className="report-entry report-command" data-edge={KINDS[kind].edge ?? 'plain'}>
+    <div className="report-entry report-command" data-edge={edge}>
       <div className="autopilot-line">
         <span className="autopilot-note">+{formatDuration(offsetMs)}</span>
-        <b>{t(KINDS[kind].labelKey)}</b>
+        <b>{name}</b>
         {delivery && <Tag>{delivery}</Tag>}
         {latencyMs !== undefined && (
           <span className="autopilot-note autopilot-end">{formatSeconds(latencyMs)}</span>

@@ -2,14 +2,15 @@ import { Clock } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { GoalParticipant, HealthCheck } from '../../../shared/autopilot/goalRuns';
 import { t } from '../../../shared/language';
-import { PARTICIPANT_STATE_KEY, Tag, type Tone } from '../../../ui';
+import { PARTICIPANT_STATE_KEY, Tag } from '../../../ui';
+import { factsOf, nameOf, type WordFacts } from '../marks';
 import { formatDuration, formatSeconds } from '../times';
 import { RunDuration, type RunProps } from './runMarks';
 import { Section } from './Section';
 
 const COLUMNS = ['Agent', 'Worktree', 'State', 'Working', 'Autopilot', 'UserWait', 'Idle', 'Dispatches'];
 
-const VERDICTS: Record<HealthCheck['status'], { labelKey: string; tone: Tone }> = {
+const VERDICTS: Record<HealthCheck['status'], WordFacts> = {
   working: { labelKey: 'autopilot.reports.watchdogWorking', tone: 'ok' },
   actually_idle: { labelKey: 'autopilot.reports.watchdogActuallyIdle', tone: 'run' },
   blocked_prompt: { labelKey: 'autopilot.reports.watchdogBlockedPrompt', tone: 'ask' },
@@ -59,6 +60,7 @@ function Figure({ label, children }: { label: string; children: ReactNode }) {
 
 function Row({ participant }: { participant: GoalParticipant }) {
   const { title, agentType, worktreeLabel, state, healthCheck } = participant;
+  const verdict = healthCheck && factsOf(VERDICTS, healthCheck.status);
   return (
     <tr>
       <td>
@@ -66,10 +68,10 @@ function Row({ participant }: { participant: GoalParticipant }) {
       </td>
       <td>{worktreeLabel || '—'}</td>
       <td>
-        <div>{t(PARTICIPANT_STATE_KEY[state])}</div>
-        {healthCheck && (
-          <Tag tone={VERDICTS[healthCheck.status].tone} tooltip={healthCheck.summary}>
-            {`${t('autopilot.reports.watchdogLabel')}: ${t(VERDICTS[healthCheck.status].labelKey)}`}
+        <div>{nameOf(PARTICIPANT_STATE_KEY, state)}</div>
+        {verdict && (
+          <Tag tone={verdict.tone} tooltip={healthCheck.summary}>
+            {`${t('autopilot.reports.watchdogLabel')}: ${verdict.name}`}
           </Tag>
         )}
       </td>

@@ -1,16 +1,16 @@
 import { atom, useAtomValue } from 'jotai';
 import { TriangleAlert } from 'lucide-react';
-import type { ReactNode } from 'react';
 import type { GoalRun, GoalStatus } from '../../../shared/autopilot/goalRuns';
 import { t } from '../../../shared/language';
-import { Button, StatusGlyph, Tag, type Tone } from '../../../ui';
+import { Button, StatusGlyph, Tag } from '../../../ui';
+import { factsOf, type WordFacts } from '../marks';
 import { useAutopilot } from '../state/context';
 import { formatDuration } from '../times';
 import { handleStopGoal, stoppingIdAtom } from './actions';
 
 export type RunProps = { run: GoalRun };
 
-const STATUSES: Record<GoalStatus, { labelKey: string; tone: Tone; icon: ReactNode }> = {
+const STATUSES: Record<GoalStatus, WordFacts> = {
   running: { labelKey: 'autopilot.runStatus.running', tone: 'run', icon: <StatusGlyph status="running" /> },
   completed: {
     labelKey: 'autopilot.runStatus.completed',
@@ -23,10 +23,10 @@ const STATUSES: Record<GoalStatus, { labelKey: string; tone: Tone; icon: ReactNo
 };
 
 export function RunStatus({ run }: RunProps) {
-  const { labelKey, tone, icon } = STATUSES[run.status];
+  const { name, tone, icon } = factsOf(STATUSES, run.status);
   return (
     <Tag tone={tone} icon={icon}>
-      {t(labelKey)}
+      {name}
     </Tag>
   );
 }
