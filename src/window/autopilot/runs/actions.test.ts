@@ -1,7 +1,14 @@
-import { expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { activeTabAtom, localErrorAtom, selectedReportIdAtom } from '../state/dialog';
 import { heldRequest, testAutopilot } from '../testAutopilot';
 import { handleContinueGoal, handleStopGoal } from './actions';
+
+let page: EventTarget;
+beforeEach(() => {
+  page = new EventTarget();
+  vi.stubGlobal('addEventListener', page.addEventListener.bind(page));
+});
+afterEach(() => void vi.unstubAllGlobals());
 
 test('a stop holds back every other stop and continue, and leads to its report unless it fails', async () => {
   const { request, answer } = heldRequest();
@@ -23,4 +30,14 @@ test('a stop holds back every other stop and continue, and leads to its report u
   expect([store.get(activeTabAtom), store.get(selectedReportIdAtom)]).toEqual(['report', 'first']);
   await handleContinueGoal(window, 'second');
   expect(store.get(localErrorAtom)).toBe('No live agents.');
+});
+
+test('who has gone on to something else meanwhile is not taken away from it', async () => {
+  const { request, answer } = heldRequest();
+  const { window, store } = testAutopilot({ stopAutopilotGoal: request });
+  const stopping = handleStopGoal(window, 'first');
+  page.dispatchEvent(new Event('keydown'));
+  answer({ ok: true });
+  await stopping;
+  expect(store.get(activeTabAtom)).toBe('goals');
 });

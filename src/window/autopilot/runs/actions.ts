@@ -6,12 +6,17 @@ import { handleContinueAutopilotGoal, handleStopAutopilotGoal } from '../state/r
 export const stoppingIdAtom = atom<string | null>(null);
 export const continuingIdAtom = atom<string | null>(null);
 
-/** One stop at a time; it leads to the run's report. */
+/** One stop at a time; it leads to the run's report whoever waits for that. */
 export async function handleStopGoal(window: AutopilotWindow, id: string): Promise<void> {
   const { store } = window;
   if (store.get(stoppingIdAtom)) return;
   store.set(stoppingIdAtom, id);
-  if (await handleStopAutopilotGoal(window, id)) showReport(store, id);
+  const waiting = new AbortController();
+  for (const action of ['pointerdown', 'keydown', 'wheel'])
+    addEventListener(action, () => waiting.abort(), { capture: true, signal: waiting.signal });
+  const hasStopped = await handleStopAutopilotGoal(window, id);
+  if (hasStopped && !waiting.signal.aborted) showReport(store, id);
+  waiting.abort();
   store.set(stoppingIdAtom, null);
 }
 
