@@ -303,7 +303,7 @@ export const EXPERIMENTAL = withDefaults('experimental', {
   autopilot: flag(
     say('Autopilot: Approve and Answer for Me'),
     say(
-      'Lets Pelm review agent permission prompts and end-of-turn questions using the application provider, credentials, and model configured for the selected Autopilot Model Tier. Requires a configured provider and working model. Synchronized with Critical Decision Level (0 = Off, 1–3 = Active). Off by default.',
+      'Lets Pelm review agent permission prompts and end-of-turn questions using the application provider, credentials, and model configured for the selected Autopilot Model Tier. Requires a configured provider and working model. Synchronized with Critical Decision Level (0 = Off, 1–3 = Active). Off by default. Goals that are running go on until you stop them in the Autopilot dialog.',
     ),
   ),
   autopilot_level: {
