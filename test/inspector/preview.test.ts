@@ -19,11 +19,12 @@ async function openPreview(files: Tree) {
   const reports: BridgeReport[] = [];
   await page.exposeFunction('heard', (report: BridgeReport) => reports.push(report));
   await page.addInitScript("addEventListener('message', ({ data }) => heard(data))");
-  await page.goto(`${address}api/apps/gui-preview?${new URLSearchParams({ project_dir: folder })}`);
+  const start = `${address}api/apps/gui-preview?${new URLSearchParams({ project_dir: folder })}`;
+  await page.goto(start);
   const tell = (command: BridgeCommand) =>
     page.evaluate((sent) => window.__kestInspectorCommand?.(sent), command);
   const next = () => vi.waitUntil(() => reports.shift(), { timeout: 30_000 });
-  return { page, get, tell, next };
+  return { page, start, get, tell, next };
 }
 
 test('a built page comes up, keeps its links, gives no password away and reaches only its own files', async () => {
@@ -113,13 +114,13 @@ test('picking works in any form, under a policy of the page, and wherever its ro
 });
 
 test("no file of a project runs at the backend's own address, and none is served from Pelm's folder in it", async () => {
-  const { page } = await openPreview({
+  const { page, start } = await openPreview({
     'index.html': '',
     'page.xml': '<html xmlns="http://www.w3.org/1999/xhtml"><script>document.title = origin</script></html>',
   });
-  const [token] = new URL(page.url()).hostname.split('.');
-  const port = new URL(page.url()).port;
-  await page.goto(`http://127.0.0.1:${port}/api/apps/gui-preview-asset/${token}/page.xml`);
+  // A program that is no browser is not sent on to the other host.
+  const [, folder = ''] = /<base href="(.*?)">/.exec(await (await fetch(start)).text()) ?? [];
+  await page.goto(new URL(`${folder}page.xml`, start).href);
   expect(await page.evaluate('origin')).toBe('null');
 
   const targets = [{ ...HERE, id: 'app', cwd: '.agents' }];
