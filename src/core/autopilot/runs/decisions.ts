@@ -92,7 +92,8 @@ function newDecision(autopilot: Autopilot, session: Terminal, facts: DecisionFac
 
 /** A permission is read from its top; a question has its options at the end. */
 function cardExcerpt({ kind, promptExcerpt = '' }: DecisionFacts): string {
-  const text = promptExcerpt.trim();
+  // The first line keeps its indentation, beside which the others are read.
+  const text = promptExcerpt.replace(/^(?:[^\S\n]*\n)+/, '').trimEnd();
   return kind === 'permission' ? text.slice(0, MAX_EXCERPT_CHARS) : text.slice(-MAX_EXCERPT_CHARS);
 }
 
