@@ -2,12 +2,20 @@ import { describe, expect, test, vi } from 'vitest';
 import type { GoalStartRequest } from '../../../shared/autopilot/goalRuns';
 import { syncSession } from '../context/sharedContext';
 import type { FakeAgent } from '../testing/fakeAgent';
+import type { FakeTerminal } from '../testing/fakeTerminal';
 import { GoalBench } from '../testing/goalBench';
 import type { ModelAnswer, ScriptedCall } from '../testing/scriptedModel';
 import { assignWork } from '../typing/hold';
 
 const STEP = { action: 'answer', answer: 'Build the cart', reason: 'Next' };
 const MAX = { level: 3, allowAutoDeny: true } as const;
+const PEER_EVENTS = {
+  begins: ({ agent }: FakeTerminal) => agent.work(),
+  answers: ({ agent }: FakeTerminal) => agent.finish('The API stands.'),
+  leaves: (peer: FakeTerminal) => peer.exitAgent(),
+  'is told': (peer: FakeTerminal) => peer.press('Build the API first', '\r'),
+  'is stopped': (peer: FakeTerminal) => peer.press('\x03'),
+};
 const MENU = [' Which store?', ' ❯ 1. Files', '   2. SQLite', '', ' Enter to select · Esc to cancel'];
 
 /** A run whose agent is at work. `operate` answers for the model that is given the terminal's tools. */
@@ -232,6 +240,31 @@ describe('the end of a turn', () => {
     expect([lost.delivery, agent.submitted]).toEqual(['sent', []]);
     await bench.pass(20_000);
     expect([lost.delivery, agent.submitted]).toEqual(['uncertain', [STEP.answer]]);
+  });
+
+  test.each([
+    ['begins', []],
+    ['answers', ['none', 'wait']],
+    ['leaves', ['none', 'wait']],
+    ['is told', ['none', 'wait', 'answer']],
+    ['is stopped', ['none', 'wait', 'answer']],
+  ] as const)('is decided although a peer %s meanwhile, except for %j', async (event, voided) => {
+    for (const action of ['none', 'wait', 'answer'] as const) {
+      const { bench, agent } = await atWork();
+      void bench.controller.stopGoalRun(bench.controller.listGoalRuns()[0]?.id ?? '');
+      const peer = await bench.open('b', { cwd: '/work/api' });
+      if (event !== 'begins') peer.press('Build the API', '\r');
+      agent.finish('The list is there.');
+      await bench.pass();
+      bench.model.latencyMs = 6000;
+      bench.answers.turn = () => ({ ...STEP, action });
+      await bench.start(bench.terminals);
+      await bench.pass(2000);
+      PEER_EVENTS[event](peer);
+      await bench.pass(4500);
+      const isDecided = bench.entries.some(({ sessionId }) => sessionId === 'a');
+      expect(isDecided, action).toBe(!voided.some((one) => one === action));
+    }
   });
 
   test('types nothing after a key of the user during the model call', async () => {

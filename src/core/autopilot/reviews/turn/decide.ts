@@ -11,6 +11,7 @@ import {
 } from '../review';
 import { actOnVerdict, askUser } from './act';
 import { askForVerdict } from './askModel';
+import { isOvertaken, peerEvents } from './peerNews';
 import { discard, isCurrent, logTurn, type TurnReview } from './turnReview';
 
 /** The model is asked only about what it has not seen, and is heeded only while all that it saw still holds. */
@@ -36,13 +37,19 @@ export async function decideNextStep(review: TurnReview): Promise<ReviewEnd> {
   if (review.epoch === undefined) return discard(review);
 
   review.expectedSteeringRev = steeringRev(review);
+  const known = new Set(peerEvents(review));
   const { verdict, error } = await askForVerdict(review);
   if (!isCurrent(review)) return discard(review);
   if (error) return reportFailure(review, error);
   s.failedGoalSig = '';
   const goalContext = await readGoalContext(review).catch(() => undefined);
-  const hasMoved = goalContext !== review.goalContext || steeringRev(review) !== review.expectedSteeringRev;
-  if (hasMoved || !isCurrent(review)) return discard(review);
+  const news = peerEvents(review).filter((event) => !known.has(event));
+  const isOutdated = verdict
+    ? isOvertaken(verdict, news)
+    : steeringRev(review) !== review.expectedSteeringRev;
+  // Whoever wants this agent looked at again has taken the signature away.
+  const hasMoved = goalContext !== review.goalContext || s.lastQuestionSig !== review.reviewSig;
+  if (isOutdated || hasMoved || !isCurrent(review)) return discard(review);
   // Nobody has moved, so the screen has changed by itself, and may go on doing so.
   if (!isSameSignature(screenSignature(session), review.screenSig)) return discard(review, 'failed');
   return verdict ? actOnVerdict(review, verdict) : discard(review, 'failed');
