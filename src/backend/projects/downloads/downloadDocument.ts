@@ -9,7 +9,8 @@ import type { DownloadServices } from './syncCatalog';
 
 /** Puts a fetched document into the document library and into every project that uses it. */
 export async function installDocument(itemId: string, bundle: ResourceBundle, services: DownloadServices) {
-  const { record, digest } = readDocument(itemId, bundle, {});
+  const id = trimmed(bundle.doc_id) || trimmed(bundle.id) || itemId;
+  const { record, digest } = readDocument(id, bundle, {});
   const stored = await services.resources.saveDocument(record);
   if (!stored.ok) {
     refuse(stored.error || 'The document library refused the document.', {
@@ -22,18 +23,17 @@ export async function installDocument(itemId: string, bundle: ResourceBundle, se
   return { ...answer, downloaded_doc: { doc_id, version, ...digest, saved_to: stored.stored_at } };
 }
 
-/** Checks a document bundle and makes of it what the document library stores. */
-export function readDocument(itemId: string, bundle: ResourceBundle, catalogRow: JsonObject) {
+/** Checks a document bundle and makes of it what the document library stores under this id. */
+export function readDocument(id: string, bundle: ResourceBundle, catalogRow: JsonObject) {
   const markdown = typeof bundle.markdown === 'string' ? bundle.markdown : '';
   if (markdown.trim() === '') {
-    refuse(`The server sent no text for document '${itemId}'.`, {
+    refuse(`The server sent no text for document '${id}'.`, {
       status: 502,
       error_code: 'empty_document',
     });
   }
   const digest = checkDigest('Document', markdown, bundle.sha256);
   const row = isJsonObject(bundle.doc) ? bundle.doc : catalogRow;
-  const id = trimmed(bundle.doc_id) || trimmed(bundle.id) || itemId;
   if (!isSafeCatalogId(id)) refuseUnsafe(`Unsafe document ID '${id}' in server bundle.`);
   const path = trimmed(bundle.rel_path) || trimmed(row.rel_path) || `.agents/docs/board/${id}.md`;
   if (!isSafeDocRelPath(path)) {

@@ -147,7 +147,7 @@ test('a board profile brings its documents and skills; a skill that is broken is
   };
   served = {
     'boards/board.x': { profile_json: JSON_TEXT },
-    'docs/manual': { markdown: 'm' },
+    'docs/manual': { markdown: 'm', doc_id: 'guide.cli-usage', doc: { doc_id: 'guide.cli-usage' } },
     'docs/bad': { markdown: 'm', sha256: 'ff' },
     'skills/good': {},
     'skills/broken': { broken: true },
