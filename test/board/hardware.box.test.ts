@@ -212,6 +212,11 @@ test('without a board the twin is the profile, the record claims nothing, and th
     verdict: '`unknown`',
   });
   expect(record.text).not.toMatch(/`pass`|verified|exit status 0|Zero packet|5\.10\.120/i);
+  const output = join(root, 'mine.md');
+  expect(await boardTool('generate-run-report', '--title', 'My run', '--output', output)).toMatchObject({
+    status: 0,
+  });
+  expect(readFileSync(output, 'utf8')).toMatch(/^# Hardware run record: My run\n/);
   expect(await boardTool('no-such-command')).toMatchObject({
     status: 1,
     output: expect.stringContaining('[FAIL] Step 1: Hardware Connection & Identity\n       Error      : '),

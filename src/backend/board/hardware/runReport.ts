@@ -25,7 +25,7 @@ export const runRecordFolder = () => join(backendState.ROOT, 'docs', 'runs');
 
 /** Writes down what the board says of itself now, as a record in Markdown. */
 export function generate_run_report(
-  given: RunReportRequest | string | null = {},
+  given?: RunReportRequest | string | null,
   title?: string | null,
   output_path?: string | null,
 ) {
