@@ -1,10 +1,20 @@
-import { existsSync, mkdirSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import type { StudioProject } from '../../shared/projects/records';
 import type { JsonObject } from '../../shared/settings/records';
 import { backendState } from '../context';
+import { inject_into_project } from '../projectModel/injection/injectIntoProject';
+import { starterFiles } from '../projectModel/starters/stackStarters';
 import { createProjectsWorld, type ProjectsWorld } from './projectServices.fixture';
 import { changeStudioState, load_studio_state } from './projectStore';
 
@@ -50,11 +60,36 @@ describe('adding', () => {
     expect(readdirSync(backendState.DEFAULT_PROJECTS_DIR)).toEqual([]);
   });
 
-  test('a fresh clone with a README and a LICENSE is a new project', async () => {
-    folderWith('clone', 'LICENSE');
-    const path = folderWith('clone', 'README.md');
-    const answer = await run('add_studio_project', { name: 'Clone', path });
-    expect(answer).toMatchObject({ created: { imported_existing: false } });
+  test.each([
+    ['README.md LICENSE SECURITY.md CONTRIBUTING.md', false],
+    ['README.md requirements.txt', true],
+    ['AGENTS.md', true],
+  ])('a fresh clone with %s is a new project, unless it holds sources: %j', async (files, isImport) => {
+    for (const file of files.split(' ')) folderWith('clone', file);
+    const answer = await run('add_studio_project', { name: 'Clone', path: join(world.folder, 'clone') });
+    expect(answer).toMatchObject({ created: { imported_existing: isImport } });
+  });
+
+  test.each([
+    ['rust', {}],
+    ['go-api', { project_type: 'backend-service' }],
+    ['ts-react-web', { target_profile: 'desktop.host-os.native' }],
+  ])('a creation in %s that was cut short is finished by the next try', async (lang, more) => {
+    const { catalogs, model } = world.services;
+    model.inject = (folder, options) => inject_into_project(folder, options, catalogs);
+    const path = folderWith('again', 'README.md');
+    const create = () => run('add_studio_project', { name: 'Again', path, lang, ...more });
+    await create();
+    const files = Object.keys(starterFiles(lang, lang === 'ts-react-web', ''));
+    for (const file of files.slice(1)) rmSync(join(path, file));
+    expect(await create()).toMatchObject({ created: { imported_existing: false } });
+    expect(files.filter((file) => !existsSync(join(path, file)))).toEqual([]);
+
+    rmSync(join(path, files[1] ?? ''));
+    const manifest = join(path, 'ipc-deploy.json');
+    writeFileSync(manifest, readFileSync(manifest, 'utf8').replace('"args": []', '"args": ["mine"]'));
+    expect(await create()).toMatchObject({ created: { imported_existing: true } });
+    expect(readFileSync(manifest, 'utf8')).toContain('mine');
   });
 
   test('a folder that has a record keeps its id and history and comes first', async () => {

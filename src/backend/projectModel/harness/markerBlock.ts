@@ -27,6 +27,12 @@ export function _merge_marker_block(existing_text: string, block_text: string): 
     : merge(existing_text, block_text.trim()).text;
 }
 
+/** Whether nobody has written anything beside the block. */
+export function isOnlyMarkerBlock(text: string): boolean {
+  const place = findBlock(text);
+  return place !== undefined && `${text.slice(0, place.start)}${text.slice(place.end)}`.trim() === '';
+}
+
 function merge(existing: string, block: string): { text: string; replaced: boolean } {
   const lineBreak = existing.includes('\r\n') ? '\r\n' : '\n';
   const body = block.replace(/\r?\n/g, lineBreak);

@@ -9,7 +9,7 @@ import { entriesForTargets } from './explicitTargets';
 import { type MergeRequest, mergeManifest, SCHEMA_VERSION } from './mergeManifest';
 import { normalizeProjectTargetSpec } from './normalizeTarget';
 import { type DeployManifest, MANIFEST_FILE, readDeployManifest, targetList } from './readManifest';
-import { serializeTargetEntry } from './targetEntry';
+import { serializeTargetEntry, type WriteContext } from './targetEntry';
 import { targetSlug } from './targetIds';
 import { type TargetRecord, textOf } from './targetRecord';
 
@@ -40,8 +40,7 @@ export async function writeDeployManifest(
     return [exists ? 'updated' : 'created', entries];
   }
   if (!exists) {
-    const entries = computed.map((target) => serializeTargetEntry(target, context));
-    await replaceJsonFile(file, newManifest(folder, entries));
+    await replaceJsonFile(file, firstManifest(folder, computed, context));
     return ['created', computed];
   }
 
@@ -51,6 +50,17 @@ export async function writeDeployManifest(
   if (filled || changed) await replaceJsonFile(file, manifest);
   const unchanged = filled ? 'merged (filled empty targets)' : 'preserved';
   return [changed ? 'merged' : unchanged, targetsOf(manifest, request)];
+}
+
+export function firstManifest(
+  folder: string,
+  targets: readonly TargetRecord[],
+  context: WriteContext,
+): DeployManifest {
+  return newManifest(
+    folder,
+    targets.map((target) => serializeTargetEntry(target, context)),
+  );
 }
 
 function newManifest(folder: string, targets: JsonObject[]): DeployManifest {

@@ -6,17 +6,19 @@ import type { StudioProject } from '../../../shared/projects/records';
 import type { JsonObject } from '../../../shared/settings/records';
 import { expandHome } from '../../paths/expandHome';
 import { isDir } from '../../paths/fileTests';
+import { resolveRealPath } from '../../paths/realPath';
 import { _iter_project_source_files } from '../../projectModel/discovery/sourceWalk';
+import { isOwnBeginning } from '../../projectModel/injection/ownBeginning';
 import { isValidTargetCwd } from '../../projectModel/manifest/targetCwd';
 import { ALL_SUPPORTED_LANGS } from '../../projectModel/rules/stacks';
-import { Refusal, refuse } from '../../refusal';
+import { answerRefusals, Refusal, refuse } from '../../refusal';
 import { findByFolder, inProjectFolder, projectFolder } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
 import { load_studio_state } from '../projectStore';
 import type { StudioState } from '../studioState';
 import { inNewProjectFolder } from './newProjectFolder';
 import { changedOptOuts, type OptOuts, requestedOptOuts } from './optOuts';
-import { planProject, requestedProfile } from './projectPlan';
+import { type ProjectPlan, planProject, requestedProfile } from './projectPlan';
 import { registerProject } from './registerProject';
 
 /** Creates a project, imports a folder, or gives a registered project other settings. */
@@ -29,10 +31,14 @@ export async function add_studio_project(body: JsonObject, services: ProjectServ
   const path = edited?.path ?? trimmed(body.path);
   const givenFolder = path ? resolve(expandHome(path)) : undefined;
   const optOuts = edited ? changedOptOuts(body, edited) : requestedOptOuts(body);
-  const inspection = edited ? undefined : await inspectImport(givenFolder, body, optOuts, services);
   const previous = givenFolder ? findByFolder(state, givenFolder) : undefined;
-  const defaultLang = state.settings.default_lang;
-  const plan = planProject(body, { inspection, edited, previous, defaultLang }, services);
+  const { default_lang: defaultLang } = state.settings;
+  const planWith = (inspection?: ProjectInspection) =>
+    planProject(body, { inspection, edited, previous, defaultLang }, services);
+  const beginning = edited ? undefined : await beginningOf(body, givenFolder, planWith);
+  const inspection =
+    beginning === 'import' ? await inspect(givenFolder ?? '', body, optOuts, services) : undefined;
+  const plan = planWith(inspection);
   const targets = explicitTargets(body);
 
   const isExisting = edited ? Boolean(edited.imported_existing) : inspection !== undefined;
@@ -50,7 +56,8 @@ export async function add_studio_project(body: JsonObject, services: ProjectServ
         exec_mode: plan.exec_mode,
         is_existing: isExisting,
         preserve_sources: edited !== undefined,
-        regenerate_deploy_json: edited !== undefined || Boolean(body.regenerate_deploy_json),
+        regenerate_deploy_json:
+          edited !== undefined || beginning === 'unfinished' || Boolean(body.regenerate_deploy_json),
         inspection,
         targets,
         custom_build_cmd: body.build_cmd,
@@ -80,23 +87,36 @@ function findEditedProject({ projects }: StudioState, body: JsonObject): StudioP
   return folder && isDir(folder) ? project : refuse(uiText('No editable project found.'));
 }
 
-const COMES_WITH_A_REPOSITORY = /^(?:readme|licen[cs]e)(?:\.(?:md|txt|rst))?$/i;
+const COMES_WITH_A_REPOSITORY =
+  /^(?:readme|licen[cs]e|security|contributing|code_of_conduct|changelog)(?:\.(?:md|txt|rst))?$/i;
 
-/** Inspects what is imported: on request, or because the folder of a "new" project holds sources already. */
-async function inspectImport(
+/**
+ * Whether a project is created or imported. The folder of a "new" project may hold sources, or just what an earlier try
+ * to create the same project has left there.
+ */
+async function beginningOf(
+  body: JsonObject,
   folder: string | undefined,
+  plan: () => ProjectPlan,
+): Promise<'new' | 'unfinished' | 'import'> {
+  if (word(body.mode) === 'import') return 'import';
+  const files = folder && isDir(folder) ? await _iter_project_source_files(folder) : [];
+  const sources = files
+    .map((file) => relative(folder ?? '', file))
+    .filter((path) => !COMES_WITH_A_REPOSITORY.test(path));
+  if (!folder || sources.length === 0) return 'new';
+  const wanted = await answerRefusals(async () => plan());
+  const isOurs = (path: string) => 'name' in wanted && isOwnBeginning(resolveRealPath(folder), path, wanted);
+  return sources.every(isOurs) ? 'unfinished' : 'import';
+}
+
+async function inspect(
+  folder: string,
   body: JsonObject,
   optOuts: OptOuts,
   { model }: ProjectServices,
-): Promise<ProjectInspection | undefined> {
-  const holdsSources =
-    folder !== undefined &&
-    isDir(folder) &&
-    (await _iter_project_source_files(folder, 5)).some(
-      (file) => !COMES_WITH_A_REPOSITORY.test(relative(folder, file)),
-    );
-  if (word(body.mode) !== 'import' && !holdsSources) return undefined;
-  const inspection = await model.inspect(folder ?? '', {
+): Promise<ProjectInspection> {
+  const inspection = await model.inspect(folder, {
     target_profile: requestedProfile(body),
     abi: word(body.abi) || undefined,
     exec_mode: word(body.exec_mode) || undefined,
