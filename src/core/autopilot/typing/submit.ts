@@ -6,8 +6,9 @@ import {
   withoutSpace,
 } from '../../terminals/monitor/screen/composer';
 import { hasEnded, type Terminal } from '../autopilot';
-import { QUESTION_MAX_ROWS } from '../screen/excerpts';
+import { PERMISSION_MAX_ROWS, QUESTION_MAX_ROWS } from '../screen/excerpts';
 import { readComposer } from '../screen/inputBox';
+import { requestSignature } from '../screen/permissionRequest';
 import type { SessionSteeringState } from '../steering/steeringState';
 
 export const ENTER_DELAY_MS = 200;
@@ -20,7 +21,7 @@ const CLEAR_LINE = '\x15';
 const DELETE = '\x7f';
 const NOT_CLEARED = 'An earlier text still stands in the terminal input.';
 
-/** Unless it is "sent", no Enter has gone out. */
+/** Only a text that is "sent" has reached the agent: with its Enter, or as the key that picks an option of a menu. */
 export type Submission =
   | { outcome: 'sent' }
   /** "notCleared": an earlier text could not be removed. "notTyped": the terminal has refused this one. */
@@ -49,11 +50,17 @@ export async function submitText(
 ): Promise<Submission> {
   const typed = { text, generation: session.generation(), inputRevision: session.inputRevision() };
   const wasInDialog = isInDialog(session);
+  const dialog = dialogRows(session);
   const failure = await typeText(session, s, text, options);
   if (failure) return failure;
   await pause(ENTER_DELAY_MS);
   await session.flush();
   if (options.mustShow) await until(session, SHOW_MS, () => showsWhole(session, text));
+  if (wasInDialog && isUntouched(session, typed) && isTakenAsKey(session, dialog, text)) {
+    session.clearPendingSubmit();
+    s.deniedSinceSubmit = false;
+    return { outcome: 'sent' };
+  }
   // A dialog that has come up meanwhile would take the Enter for its answer. One that has gone leaves it to whatever
   // stood in the box below.
   const wouldGoAstray = isInDialog(session) ? !wasInDialog : wasInDialog && !showsWhole(session, text);
@@ -165,6 +172,19 @@ async function takeBack(session: Terminal, s: SessionSteeringState, typed: Typed
 
 function isInDialog(session: Terminal): boolean {
   return session.rawStatus() === 'needs_attention';
+}
+
+/** A menu takes a single character at once, and an Enter would answer what it shows next. */
+function isTakenAsKey(session: Terminal, dialog: readonly string[], text: string): boolean {
+  if ([...text].length > 1) return false;
+  if (!isInDialog(session)) return !showsPartOf(session, text);
+  // A field shows what was typed, and the cursor may only have moved.
+  return dialogRows(session).some((row) => !dialog.includes(row) && !row.endsWith(text));
+}
+
+function dialogRows(session: Terminal): string[] {
+  const rows = requestSignature(session.readRows(PERMISSION_MAX_ROWS), null).split('\n');
+  return rows.map((row) => row.replace(/^[❯›>▶→]\s*/u, ''));
 }
 
 /** The same agent still runs, and the user has pressed no key. */

@@ -57,6 +57,7 @@ async function deliver(autopilot: Autopilot, reply: Reply, onTyped: () => void):
   const { session, decision, text } = reply;
   const s = autopilot.state(session.id);
   const seq = s.inputSeq;
+  const baselineWorkSeq = session.workSeq();
   const run = autopilot.runs.getActiveGoalForSession(session.id);
   if (run) autopilot.runs.setParticipantState(run, session.id, 'steering');
   autopilot.answersUnderWay.add(decision.id);
@@ -73,12 +74,17 @@ async function deliver(autopilot: Autopilot, reply: Reply, onTyped: () => void):
   autopilot.answersUnderWay.delete(decision.id);
   autopilot.changed.sharedContexts();
   if (submission.outcome !== 'sent') return defer(autopilot, reply, submission);
-  noteSent(autopilot, reply);
+  noteSent(autopilot, reply, baselineWorkSeq);
   autopilot.bumpProjectSteeringRev(session.id);
   return { ok: true };
 }
 
-function noteSent(autopilot: Autopilot, { session, decision, text, instruction }: Reply): void {
+/** The agent may be at work already, and the card closed for that: a menu needs no Enter. */
+function noteSent(
+  autopilot: Autopilot,
+  { session, decision, text, instruction }: Reply,
+  baselineWorkSeq: number,
+): void {
   const sessionId = session.id;
   const s = autopilot.state(sessionId);
   markDelivery([instruction], 'sent');
@@ -88,7 +94,7 @@ function noteSent(autopilot: Autopilot, { session, decision, text, instruction }
   closeDecision(autopilot, decision, 'resolved_by_user', `Replied: ${text.slice(0, 120)}`);
   const run = autopilot.runs.getActiveGoalForSession(sessionId);
   if (!run) return;
-  s.lastWorkBaselineSeq = session.workSeq();
+  s.lastWorkBaselineSeq = baselineWorkSeq;
   autopilot.dispatchGoalFsm({
     type: 'UserDecisionResolved',
     sessionId,
@@ -111,7 +117,7 @@ function noteSent(autopilot: Autopilot, { session, decision, text, instruction }
     decision: 'answer',
     typedAnswer: text,
     actionSummary: `Sent user reply "${text}"`,
-    baselineWorkSeq: s.lastWorkBaselineSeq,
+    baselineWorkSeq,
     instructionId: instruction.id,
     fsmEpoch: epoch || undefined,
   });

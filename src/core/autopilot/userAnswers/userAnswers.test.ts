@@ -2,8 +2,11 @@ import { expect, test } from 'vitest';
 import type { DecisionAction } from '../../../shared/autopilot/decisions';
 import { createUserDecision } from '../runs/decisions';
 import { signature } from '../screen/signature';
+import type { FakeAgent } from '../testing/fakeAgent';
 import type { FakeTerminal } from '../testing/fakeTerminal';
 import { GoalBench } from '../testing/goalBench';
+
+const MENU = [' Which database?', ' ❯ 1. SQLite', '   2. Postgres', '', ' Enter to select · Esc to cancel'];
 
 /** A run whose one agent is at work. */
 async function atWork() {
@@ -156,6 +159,26 @@ test('a reply is typed and submitted once', async () => {
   await bench.pass(5000);
   expect([a.agent.submitted, cards()]).toEqual([['Use SQLite'], []]);
   expect(run.commands.at(-1)).toMatchObject({ kind: 'user_resolution', delivery: 'sent' });
+});
+
+test.each([
+  ['works on', () => {}],
+  ['asks again', (agent: FakeAgent) => agent.showDialog(...MENU.with(0, ' Which server?'))],
+])('a menu takes a digit without Enter, and the agent %s', async (_, goOn) => {
+  const { bench, a, run, cards, answer } = await atWork();
+  bench.answers.attention = () => [['finish_decision', { outcome: 'left_to_user', reason: 'Their choice' }]];
+  a.agent.onAnswer = () => goOn(a.agent);
+  a.agent.showDialog(...MENU);
+  await bench.pass(5000);
+  const [card] = cards();
+  expect(await answer('reply', '2')).toEqual({ ok: true });
+  await bench.pass(1000);
+  expect([a.agent.typedByAutopilot, a.agent.answers.length]).toEqual([['2'], 1]);
+  expect(run.commands.filter(({ kind }) => kind === 'user_resolution')).toMatchObject([{ promptSent: '2' }]);
+  expect(bench.controller.autopilot.pendingDecisions.get(card?.id ?? '')).toMatchObject({
+    status: 'resolved_by_user',
+    resolutionSummary: 'Replied: 2',
+  });
 });
 
 test('a reply that the input box does not show whole gets no Enter, and the next one goes out alone', async () => {

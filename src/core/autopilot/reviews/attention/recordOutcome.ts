@@ -1,5 +1,6 @@
 import { createUserDecision } from '../../runs/decisions';
 import { dialogDetail, QUESTION_MAX_ROWS } from '../../screen/excerpts';
+import { isSameSignature } from '../../screen/signature';
 import { assignWork, screenSignature, steeringRev } from '../../typing/hold';
 import { dialogOnScreen } from '../../typing/tools/toolState';
 import { logReview, type ReviewEnd } from '../review';
@@ -35,7 +36,9 @@ export function recordOutcome(review: AttentionReview): ReviewEnd {
 function leavesDialog({ session, tools }: AttentionReview): boolean {
   const { seenDialog, finishDecision } = tools;
   return (
-    finishDecision?.outcome === 'left_to_user' && seenDialog !== '' && dialogOnScreen(session) === seenDialog
+    finishDecision?.outcome === 'left_to_user' &&
+    seenDialog !== '' &&
+    isSameSignature(dialogOnScreen(session), seenDialog)
   );
 }
 

@@ -1,5 +1,6 @@
 import type { ToolCallResult } from '../../../models/calls/records';
 import { markDelivery, syncSession } from '../../context/sharedContext';
+import { isSameSignature } from '../../screen/signature';
 import { sanitizeModelText, str } from '../../screen/text';
 import { assignWork, defersToWorktree, type Hold, screenSignature, stillHolds } from '../hold';
 import { type Submission, submitText, typeText } from '../submit';
@@ -53,7 +54,7 @@ function whyNotType(hold: Hold, state: TerminalToolState, text: string): string 
   if (hold.session.promptQuestion() !== null)
     return 'A permission prompt is showing; refusing to type. Use respond_permission.';
   const dialog = dialogOnScreen(hold.session);
-  if (dialog !== state.seenDialog) return DIALOG_CHANGED;
+  if (!isSameSignature(dialog, state.seenDialog)) return DIALOG_CHANGED;
   return dialog || isDialogCutOff(hold.session) ? whyNotPress(hold, [text, 'Enter']) : undefined;
 }
 
