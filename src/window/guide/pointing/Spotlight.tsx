@@ -91,11 +91,12 @@ export function useCardPlace(target: MeasuredTarget | null, widest: number, keep
 
 function readRoom(): Room {
   const chat = document.getElementById('pelmGuidePanel')?.getBoundingClientRect();
-  // The status bar says who waits for an answer.
-  const statusBar = document.querySelector('.status-bar')?.getBoundingClientRect();
+  // It says who waits for an answer.
+  const statusBar = document.querySelector('.status-bar')?.getBoundingClientRect().height;
   return {
     width: innerWidth,
-    height: statusBar?.height ? statusBar.top : innerHeight,
+    height: innerHeight,
+    statusBar,
     chatLeft: chat?.width ? chat.left : undefined,
   };
 }

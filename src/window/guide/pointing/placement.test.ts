@@ -21,3 +21,9 @@ test('a tip on a form leaves the buttons below it free', () => {
   const [form, tip] = [box(290, 120, 700, 435), { width: 324, height: 146, keepsBelowFree: true }];
   expect(computePopoverPosition(form, tip, { width: 1024, height: 640 }).top + tip.height).toBe(555);
 });
+
+test('a tip covers the edge of the status bar rather than the form', () => {
+  const [form, tip] = [box(290, 102, 700, 268), { width: 324, height: 146, keepsBelowFree: true }];
+  const room = { width: 1024, height: 553, statusBar: 26 };
+  expect(computePopoverPosition(form, tip, room).top).toBe(382);
+});

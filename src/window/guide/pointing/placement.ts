@@ -17,6 +17,8 @@ interface Card extends Size {
 }
 
 export interface Room extends Size {
+  /** How much of the lower end the status bar takes. It is covered only where the control would be otherwise. */
+  statusBar?: number;
   /** The left edge of the guide's chat, while it is shown. */
   chatLeft?: number;
 }
@@ -28,8 +30,9 @@ export const CARD_MARGIN = 12;
 export function computePopoverPosition(
   target: Pick<MeasuredTarget, 'x' | 'y' | 'width' | 'height'> | null,
   card: Card,
-  { width: windowWidth, height, chatLeft = 0 }: Room,
+  { width: windowWidth, height: windowHeight, statusBar = 0, chatLeft = 0 }: Room,
 ): PopoverPosition {
+  const height = windowHeight - statusBar;
   const width = chatLeft > card.width + 32 ? Math.min(windowWidth, Math.floor(chatLeft)) : windowWidth;
   if (!target) {
     return {
@@ -53,6 +56,8 @@ export function computePopoverPosition(
   if (fits(height - bottom, card.height)) return at('bottom', centred, bottom + CARD_MARGIN);
   if (fits(target.y, card.height)) return at('top', centred, target.y - card.height - CARD_MARGIN);
   if (fits(target.x, card.width)) return at('left', target.x - card.width - CARD_MARGIN, target.y);
+  if (fits(windowHeight - bottom, card.height))
+    return { ...at('bottom', centred, bottom), top: bottom + CARD_MARGIN };
   const lowest = Math.min(height - 44, card.keepsBelowFree ? bottom : height);
   return at('bottom', width - card.width - 18, lowest - card.height);
 }
