@@ -10,6 +10,7 @@ const SERVER = '/root/server 8771 own';
 test.each([
   ['a server with a worker', `${SERVER} & sleep 900; echo after`],
   ['a script that waits for its server', `${SERVER}\n${SERVER}`],
+  ['a script that clears the environment', `env -i ${SERVER}; echo after`],
   ['a script that becomes its server', `exec ${SERVER}`],
   ['a daemon', `sleep 1; (setsid ${SERVER} >/dev/null 2>&1 &)`],
 ])('%s ends as a whole, and its port is free for the next version', async (_, script) => {

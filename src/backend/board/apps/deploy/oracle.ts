@@ -1,3 +1,4 @@
+import { COMMAND_CODES } from '../../../../node/process/commandResult';
 import type { BoardRunner } from '../../link/boardShell';
 import { checkHealth, isAnswered } from '../running/health';
 import { lastWordsOf, runBoardAppOnce, startBoardApp } from '../running/lifecycle';
@@ -36,7 +37,8 @@ export async function tryService(app: BuiltApplication, mustFail: boolean, run: 
 export async function tryOneShot(app: BuiltApplication, mustFail: boolean, run: BoardRunner): Promise<Trial> {
   const { hasEnded, rc, stdout, stderr, overrun } = await runBoardAppOnce(app, run);
   if (overrun) failAt('oneshot_run', { ...overrun, stdout, stderr });
-  if (!hasEnded) {
+  // One that prints without end is cut off on this side, and has failed.
+  if (!hasEnded && rc !== COMMAND_CODES.failed) {
     const error = stderr || 'Target execution acknowledgement was lost; reconcile before retrying.';
     failAt('oneshot_run', { transport_state: 'unknown', run_state: 'unknown', stdout, stderr, error });
   }

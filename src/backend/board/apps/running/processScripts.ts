@@ -54,15 +54,24 @@ maybe_marked() {
     /^==> .proc.[0-9]+.environ <==$/ { split($2, path, "/") }
     index($0, ENVIRON["mark"]) == 1 { print path[3] }'
 }
+# Who has cleared its environment is known by its parent.
+with_offspring() {
+  grep '^PPid:' /proc/[0-9]*/status 2>/dev/null | found="$*" awk '
+    BEGIN { split(ENVIRON["found"], list); for (place in list) ours[list[place]] }
+    { split($1, path, "/"); parent[path[3]] = $2 }
+    END {
+      do { grows = 0; for (pid in parent) if (!(pid in ours) && parent[pid] in ours) { ours[pid]; grows = 1 } } while (grows)
+      for (pid in ours) print pid
+    }'
+}
 find_marked() {
   pids=
   for number in $(maybe_marked); do ! marked "$number" || pids="$pids $number"; done
-  for number; do
-    case "$pids " in *" $number "*) ;; *) ! alive "$number" || pids="$pids $number" ;; esac
-  done
+  for number; do ! alive "$number" || pids="$pids $number"; done
+  pids=$(with_offspring $pids)
 }
 signal=TERM
-# Ends the given processes and all that carry the mark, also those that they start meanwhile. Each gets one signal.
+# Ends the given processes, all that carry the mark, and what any of them starts meanwhile. Each gets one signal.
 end_marked() {
   while find_marked "$@"; [ -n "$pids" ]; do
     [ $((patience -= 1)) -ge 0 ] || return 1
