@@ -150,8 +150,17 @@ test('dependencies, tools in the home folder and package caches are there', asyn
   vi.stubEnv('PATH', `${at('../home/.nvm/v1/bin')}:${process.env.PATH}`);
   vi.stubEnv('CARGO_HOME', '');
   const spoiler = shellGate('mv ~/.cargo ~/moved && ln -s /nowhere ~/.cargo');
-  const { records } = await run('linux_bwrap', [spoiler, shellGate('', { executable: 'tool' })]);
-  expect(records[1]?.outputExcerpt).toBe('libraryotherowninnerothercrate');
+  project.write('Makefile', 'check:\n\t@tool');
+  const direct = shellGate('', { executable: 'tool' });
+  const { records } = await run('linux_bwrap', [
+    spoiler,
+    direct,
+    { ...direct, executable: 'make', argv: ['check'] },
+  ]);
+  expect(records.slice(1).map(({ outputExcerpt }) => outputExcerpt)).toEqual([
+    'libraryotherowninnerothercrate',
+    'libraryotherowninnerothercrate',
+  ]);
 });
 
 test.each([

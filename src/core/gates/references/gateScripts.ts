@@ -22,6 +22,11 @@ export function extractMakeTargetPaths(root: string, gates: readonly GateCommand
   return new Set(walkGates(root, gates).flatMap((walk) => [...walk.makeTargets]));
 }
 
+/** The programs that the gates, and the scripts and recipes behind them, call by name. */
+export function extractGatePrograms(root: string, gates: readonly GateCommand[]): Set<string> {
+  return new Set(walkGates(root, gates).flatMap((walk) => [...walk.programs]));
+}
+
 function walkGates(root: string, gates: readonly GateCommand[]): ReferenceWalk[] {
   const realRoot = safeRealpath(root);
   return gates.map(({ executable, argv, cwdRel }) => {
@@ -35,6 +40,7 @@ function walkGates(root: string, gates: readonly GateCommand[]): ReferenceWalk[]
 class ReferenceWalk {
   readonly found = new Set<string>();
   readonly makeTargets = new Set<string>();
+  readonly programs = new Set<string>();
   private readonly visited = new Set<string>();
 
   constructor(private readonly root: string) {}
@@ -42,6 +48,7 @@ class ReferenceWalk {
   collectCommandRefs(command: readonly string[], folder: string, level: number): void {
     if (level > DEEPEST_LEVEL) return;
     const [executable = '', ...args] = command;
+    if (!executable.includes('/')) this.programs.add(executable);
     const program = normalizeExecBasename(executable);
     this.addFiles(command, folder, NODE_LIKE.has(program));
     if (PKG_MANAGERS.has(program)) this.followPackageScript(program, args, folder, level);

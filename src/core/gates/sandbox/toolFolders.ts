@@ -1,22 +1,24 @@
 import { existsSync, readlinkSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
-import { basename, dirname, isAbsolute, join, resolve } from 'node:path';
+import { basename, dirname, isAbsolute, join, relative, resolve } from 'node:path';
 import { searchFolders } from '../../../node/process/childEnvironment';
 import { whichSync } from '../../../node/process/which';
 import { isPathInsideOrEqual, safeRealpath } from '../../git/paths';
+import { extractGatePrograms } from '../references/gateScripts';
 import { TOOL_FOLDER_VARIABLES } from './gateEnvironment';
 import type { GateStart } from './launch';
 
 const MOST_LINKS = 8;
 
 /** What a sandbox must let a gate read so that its tools run, wherever they are installed. */
-export function toolFolders({ executable, env, copy }: GateStart, morePrograms: string[] = []): string[] {
+export function toolFolders(start: GateStart, morePrograms: string[] = []): string[] {
+  const { executable, env, copy } = start;
   // A relative path names a file of the copy, which has no say in what is opened.
-  const program =
-    isAbsolute(executable) || !executable.includes('/') ? whichSync(executable, env.PATH ?? '') : undefined;
+  const program = isAbsolute(executable) ? whichSync(executable) : undefined;
   const venv = copy.dependencies.find(({ path }) => path === '.venv');
   const programs = [
     program,
+    ...programsByName(start),
     env.NVM_BIN && join(env.NVM_BIN, 'node'),
     venv && interpreterOf(venv.live),
     ...morePrograms,
@@ -28,6 +30,13 @@ export function toolFolders({ executable, env, copy }: GateStart, morePrograms: 
     .filter((folder) => existsSync(folder) && !isTooWide(folder))
     .flatMap((folder) => [resolve(folder), safeRealpath(folder)]);
   return [...new Set([...prefixes, ...named])];
+}
+
+/** The gate's own and those of its scripts: `make test` may call a `cargo` that lies in the home folder. */
+function programsByName({ executable, argv, cwd, env, copy }: GateStart): (string | undefined)[] {
+  const root = safeRealpath(copy.snapshotDir);
+  const gate = { executable, argv: [...argv], cwdRel: relative(root, safeRealpath(cwd)) };
+  return Array.from(extractGatePrograms(root, [gate]), (name) => whichSync(name, env.PATH ?? ''));
 }
 
 /** The Python that a virtual environment was made from. A link to any other program opens nothing. */
