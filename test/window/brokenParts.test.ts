@@ -4,7 +4,14 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { Application } from '../shell/application';
 
-// A real window whose board answers what no version of it would.
+// A real window beside a board that answers nonsense, with a goal that a later version has stored.
+
+const GOAL = {
+  ...{ id: 'goal', tag: 'G1', goal: 'Sort the frames', colorKey: 'sepia', level: 9, status: 'archived' },
+  participants: [{ sessionId: 'shell', title: 'shell', state: 'dreaming' }],
+  commands: [{ id: 'command', kind: 'hint', promptSent: { en: 'Go on' } }],
+  report: { completed: 7 },
+};
 
 let application: Application;
 let page: Page;
@@ -24,6 +31,7 @@ beforeAll(async () => {
     lastActivePersona: 'kest-arm',
     workspaceByPersona: { 'kest-arm': workspace },
   });
+  write('autopilot-goals.json', { version: 9, runs: [GOAL] });
   await application.launch();
   page = await application.page('kest-arm');
   await page.setViewportSize({ width: 1520, height: 940 });
@@ -54,4 +62,15 @@ test('a panel that cannot be drawn says so in its place, and comes back with a g
     })
     .toBeGreaterThan(0);
   await dock.getByRole('tab', { name: /LED/ }).waitFor();
+});
+
+test('the report of a goal of a later version shows its words as they stand', async () => {
+  await page.keyboard.press('Control+k');
+  await page.keyboard.press('Control+g');
+  const dialog = page.getByTestId('autopilot-dialog');
+  await dialog.getByRole('tab', { name: 'Goal Reports' }).click();
+  const report = dialog.getByTestId('autopilot-report-canvas');
+  for (const word of ['archived', 'dreaming', 'hint'])
+    await report.getByText(word, { exact: true }).waitFor();
+  await page.keyboard.press('Escape');
 });

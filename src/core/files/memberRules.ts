@@ -12,11 +12,15 @@ export const isRecord = (value: unknown): value is Members => isPlainObject(valu
  * dropped. Members that nobody knows stay.
  */
 export function applyRules(members: Members, rules: Record<string, Rule>): boolean {
-  const unfit = Object.entries(rules).filter(([name, [fits]]) => !fits(members[name]));
-  const dropsSomething = unfit.some(([name]) => members[name] != null);
-  for (const [name, [, otherwise]] of unfit) {
-    if (otherwise === undefined) delete members[name];
-    else members[name] = structuredClone(otherwise);
+  let dropsSomething = false;
+  // Without iterators: the goal file has a hundred thousand members, and the start waits for it.
+  for (const name in rules) {
+    const rule = rules[name];
+    const stored = members[name];
+    if (!rule || rule[0](stored)) continue;
+    if (stored != null) dropsSomething = true;
+    if (rule[1] !== undefined) members[name] = structuredClone(rule[1]);
+    else if (name in members) delete members[name];
   }
   return dropsSomething;
 }
