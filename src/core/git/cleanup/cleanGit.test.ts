@@ -55,7 +55,7 @@ function allRecommended({ worktrees, mergedBranches }: CleanGitInspection): Clea
 }
 
 test('cleaning all that is recommended loses no commit and no file', async () => {
-  for (const name of ['merged', 'dirty', 'locked', 'terminal', 'outer', 'gone', 'grown'])
+  for (const name of ['merged', 'dirty', 'locked', 'terminal', 'outer', 'gone', 'patching', 'grown'])
     await mergedWorktree(name);
   await mergedWorktree('moved', '--detach');
   await worktree('squashed');
@@ -80,7 +80,8 @@ test('cleaning all that is recommended loses no commit and no file', async () =>
   await repo.git('worktree', 'add', at('outer/inner'));
   const unsaved = ['dirty/note', 'outer/inner/note'];
   for (const file of unsaved) repo.write(`../${file}`, '');
-  for (const name of ['gone', 'lost']) rmSync(at(name), { recursive: true });
+  repo.write('.git/worktrees/patching/rebase-apply/0001', 'the only copy');
+  for (const name of ['gone', 'patching', 'lost']) rmSync(at(name), { recursive: true });
 
   const options = { activeTerminalCwds: async () => [at('terminal')] };
   const scan = await inspectCleanGit(repo.root, options);
@@ -97,6 +98,7 @@ test('cleaning all that is recommended loses no commit and no file', async () =>
     tagged: 'detached_safe ✓',
     gone: 'prunable ✓',
     lost: 'prunable',
+    patching: 'prunable',
     terminal: 'merged',
     fresh: 'merged',
     resolved: 'unpushed',
