@@ -21,6 +21,17 @@ describe('a look runs nothing that the repository names', () => {
     await runGit(root, ['config', 'core.attributesFile', join(repository.folder, 'attributes')]);
     repository.write('../attributes', '* filter=x');
   };
+  const signWith = async (...setting: [string, string]) => {
+    const commit = await repository.git('cat-file', 'commit', 'HEAD');
+    const signature = 'gpgsig -----BEGIN PGP SIGNATURE-----\n -----END PGP SIGNATURE-----';
+    repository.write('../commit', commit.replace('\n\n', `\n${signature}\n\n`));
+    const signed = await repository.git('hash-object', '-t', 'commit', '-w', '../commit');
+    await repository.git('reset', '--soft', signed);
+    repository.write('../gpg', `#!/bin/sh\n${program()}`);
+    chmodSync(join(repository.folder, 'gpg'), 0o755);
+    await repository.git('config', 'gpg.program', join(repository.folder, 'gpg'));
+    await repository.git('config', ...setting);
+  };
 
   const WAYS: { way: string; args: string[]; prepare(): Promise<unknown> }[] = [
     {
@@ -42,19 +53,30 @@ describe('a look runs nothing that the repository names', () => {
       },
     },
     {
+      way: 'a tool for the differences of a submodule',
+      args: ['log', '-1', '--patch'],
+      async prepare() {
+        await repository.git('-c', 'protocol.file.allow=always', 'submodule', 'add', './', 'part');
+        const part = join(repository.root, 'part');
+        const author = ['-c', 'user.name=Test', '-c', 'user.email=test@example.com'];
+        repository.write('part/readme', 'other');
+        await repository.commit('part');
+        await runGit(part, [...author, 'commit', '-am', 'other']);
+        await repository.commit('other');
+        await repository.git('config', 'diff.submodule', 'diff');
+        await runGit(part, ['config', 'diff.x.command', program()]);
+        repository.write('part/.gitattributes', '* diff=x');
+      },
+    },
+    {
       way: 'a program for signatures',
       args: ['log', '-1'],
-      async prepare() {
-        const commit = await repository.git('cat-file', 'commit', 'HEAD');
-        const signature = 'gpgsig -----BEGIN PGP SIGNATURE-----\n -----END PGP SIGNATURE-----';
-        repository.write('../commit', commit.replace('\n\n', `\n${signature}\n\n`));
-        const signed = await repository.git('hash-object', '-t', 'commit', '-w', '../commit');
-        await repository.git('reset', '--soft', signed);
-        repository.write('../gpg', `#!/bin/sh\n${program()}`);
-        chmodSync(join(repository.folder, 'gpg'), 0o755);
-        await repository.git('config', 'log.showSignature', 'true');
-        await repository.git('config', 'gpg.program', join(repository.folder, 'gpg'));
-      },
+      prepare: () => signWith('log.showSignature', 'true'),
+    },
+    {
+      way: 'the same for a format',
+      args: ['show', '--no-patch'],
+      prepare: () => signWith('format.pretty', '%G?'),
     },
     {
       way: 'the program of a remote that has the missing files',
@@ -84,11 +106,14 @@ describe('a look runs nothing that the repository names', () => {
   });
 });
 
-test('what the repository’s own filters would have to judge is not known', async () => {
-  await repository.git('config', 'filter.x.clean', 'cat');
-  expect(await readActivity(repository.root)).toMatchObject({ uncommittedCount: null });
-  expect(await readLocalProjectGitStatus(repository.root)).toMatchObject({
-    branch: 'main',
-    changes: undefined,
-  });
-});
+test.each(['filter.x.clean', 'lfs.extension.x.clean'])(
+  'what %s of the repository would have to judge is not known',
+  async (filter) => {
+    await repository.git('config', filter, 'cat');
+    expect(await readActivity(repository.root)).toMatchObject({ uncommittedCount: null });
+    expect(await readLocalProjectGitStatus(repository.root)).toMatchObject({
+      branch: 'main',
+      changes: undefined,
+    });
+  },
+);

@@ -1,13 +1,10 @@
 import { buildGitEnv, type GitRunOptions, type GitRunResult, runGit } from './runGit';
 
 const NO_PROGRAMS = [
-  ...['core.fsmonitor=false', 'core.pager=cat', 'diff.external=', 'diff.textconv='].flatMap((setting) => [
-    '-c',
-    setting,
-  ]),
-  '--no-optional-locks',
-  ...['-c', 'log.showSignature=false'],
-];
+  ...['core.fsmonitor=false', 'core.pager=cat', 'diff.external=', 'diff.textconv='],
+  // A format can ask for signatures as well, and a submodule's differences are made with its own settings.
+  ...['log.showSignature=false', 'format.pretty=medium', 'diff.submodule=short'],
+].flatMap((setting) => ['-c', setting]);
 const READS_FILES = ['status', 'diff'];
 
 /**
@@ -21,7 +18,8 @@ export async function lookWithGit(
   { env = buildGitEnv(), ...limits }: GitRunOptions = {},
 ): Promise<GitRunResult> {
   const options = { ...limits, env: { ...env, GIT_ALLOW_PROTOCOL: 'none' } };
-  const ask = (...command: string[]) => runGit(folder, [...NO_PROGRAMS, ...command], options);
+  const ask = (...command: string[]) =>
+    runGit(folder, [...NO_PROGRAMS, '--no-optional-locks', ...command], options);
   const [command = '', ...rest] = args;
   if (!READS_FILES.includes(command)) return ask(...args);
 
@@ -36,11 +34,14 @@ export async function lookWithGit(
   return ask('-c', 'safe.bareRepository=explicit', command, '--ignore-submodules=dirty', ...rest);
 }
 
-/** The user's own filters, such as Git LFS, are in the settings of the user or of the system. */
+/**
+ * The user's own filters, such as Git LFS, are in the settings of the user or of the system. Git LFS in turn runs the
+ * extensions that a repository names.
+ */
 function namesFilters(settings: string): boolean {
   const fields = settings.split('\0');
+  const filter = /^(filter|lfs\.extension)\..*\.(clean|process)\n/;
   return fields.some(
-    (field, index) =>
-      /^filter\..*\.(clean|process)\n/.test(field) && /^(local|worktree)$/.test(fields[index - 1] ?? ''),
+    (field, index) => filter.test(field) && /^(local|worktree)$/.test(fields[index - 1] ?? ''),
   );
 }

@@ -1,7 +1,6 @@
 import { lstat, readdir } from 'node:fs/promises';
 import { join, posix } from 'node:path';
-import { runGit, withoutOtherRepository } from '../../git/runGit';
-import { NO_WATCHER } from '../../git/status';
+import { lookWithGit } from '../../git/look';
 import { isSafeRelativeSubpath, normalizeRelPath } from '../references/paths';
 
 export const DEFAULT_EXCLUDED_DIRS = [
@@ -39,11 +38,7 @@ export async function enumerateFixedInputPaths(
   { watchedIgnoredPaths = [], excludedDirs = DEFAULT_EXCLUDED_DIRS }: InputOptions = {},
 ): Promise<InputListing> {
   const excluded = excludedDirs.map((name) => normalizeRelPath(name).replace(/\/+$/, ''));
-  const git = (...args: string[]) =>
-    runGit(root, [...NO_WATCHER, '--no-optional-locks', ...args], {
-      ...GIT_LIMITS,
-      env: withoutOtherRepository(),
-    });
+  const git = (...args: string[]) => lookWithGit(root, args, GIT_LIMITS);
   const [tracked, untracked, head, status] = await Promise.all([
     git('ls-files', '-z'),
     git('ls-files', '--others', '--exclude-standard', '-z'),

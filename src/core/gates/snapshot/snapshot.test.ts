@@ -89,6 +89,14 @@ test('the lock file that Cargo needs is in the copy, and locked only where git t
   await copy.cleanup();
 });
 
+test('planning the checks of a repository runs none of its filters', async () => {
+  await project.git('config', 'filter.x.clean', `touch '${at('ran')}'; cat`);
+  project.write('.gitattributes', '* filter=x');
+  project.write('readme', 'other');
+  await computeVerificationLogicHashes(project.root, [shellGate('')]);
+  expect(existsSync(at('ran'))).toBe(false);
+});
+
 test('the fingerprint follows content and modes, not commits', async () => {
   const read = () => computeWorktreeSnapshot(project.root);
   chmodSync(at('readme'), 0o755);
