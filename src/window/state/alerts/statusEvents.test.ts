@@ -45,9 +45,11 @@ test('who looks at the terminal has seen its alert; who wants none gets none', (
   expect(store.get(notificationsAtom)).toHaveLength(2);
 });
 
-test('an answer names the question that the user has seen', async () => {
+test('an answer names the prompt that the user has seen, and goes nowhere without one', async () => {
   const { called, events, push } = bench();
   push({ status: 'waiting_permission', promptId: 7 });
   await events.answerPermission('a', 'approve');
+  push({ status: 'waiting_permission', snippet: 'Which database?' });
+  expect(await events.answerPermission('a', 'approve')).toBe(false);
   expect(called('respondPermission')).toEqual([['a', 'approve', 7]]);
 });
