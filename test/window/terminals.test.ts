@@ -217,9 +217,11 @@ test('a program that follows the mouse gets the right click, and with Shift the 
 test('programs may fill the clipboard, never read it, and learn the colours', async () => {
   await run('one', `printf '\\e]52;c;%s\\a' $(printf 'from a program' | base64)`);
   await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe('from a program');
-  const ask = (query: string) => `printf '${query}'; read -rs -t 1 -d '\\' answer; echo "\${answer@Q}"`;
-  expect(await run('one', ask('\\e]52;c;?\\a'))).toBe("''");
-  expect(await run('one', ask('\\e]11;?\\a'))).toContain(']11;rgb:fbfb/fbfb/fbfb');
+  const read = (name: string) => `read -rs -t 1 -d '\\' ${name}`;
+  const ask = (query: string) =>
+    `printf '${query}'; ${read('answer')}; ${read('second')}; echo "\${answer@Q}\${second:-, once}"`;
+  expect(await run('one', ask('\\e]52;c;?\\a'))).toBe("'', once");
+  expect(await run('one', ask('\\e]11;?\\a'))).toMatch(/]11;rgb:fbfb\/fbfb\/fbfb.*, once$/);
 });
 
 test('a composed word arrives once, when it is done', async () => {

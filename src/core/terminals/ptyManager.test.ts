@@ -68,6 +68,19 @@ describe('a shell in a pane', () => {
     expect(await manager.programOf('a')).toMatchObject({ runs: 'shell', isBusy: true });
   });
 
+  test('learns the colours of the theme in force, also without a page to ask', async () => {
+    const { manager, settings } = terminals;
+    terminals.create('a');
+    for (const [theme, color] of [
+      ['Ayu Light', 'fbfb'],
+      ['One Dark', '2828'],
+    ] as const) {
+      settings.terminal.theme = theme;
+      manager.write('a', "printf '\\e]11;?\\a'; read -rsd '\\\\' answer; echo ${answer#*rgb:}\r");
+      await shows(window, 'a', `\x07${color}/`);
+    }
+  });
+
   test('that a signal ended is no success', async () => {
     terminals.create('a');
     terminals.manager.write('a', 'kill -SEGV $$\r');

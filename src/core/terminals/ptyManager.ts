@@ -3,6 +3,7 @@ import { errorText } from '../../shared/errorText';
 import type { WorkbenchPersona } from '../../shared/persona';
 import { settingAt } from '../../shared/settings/keyPaths';
 import type { Settings } from '../../shared/settings/records';
+import { resolveTerminalTheme } from '../../shared/settings/terminalThemes';
 import type {
   AgentType,
   PermissionDecision,
@@ -178,6 +179,7 @@ export class PtyManager {
         watchSubmission: (session, text) => this.input.watchSubmission(session, text),
       },
       advisor: createAttentionAdvisor(models, () => attentionSettings(getSettings())),
+      palette: () => resolveTerminalTheme(settingAt(getSettings(), 'terminal', 'theme')).palette,
       findProjectId: (request) => findPersistedProjectId(store, request),
       onExit: (session, exitCode) => this.exited(session, exitCode),
       onFarewell: () => bareShells.checkAfterFarewell(),

@@ -1,9 +1,11 @@
 import { t } from '../../../shared/language';
+import type { TerminalPalette } from '../../../shared/settings/terminalThemes';
 import type { PtyCreateRequest } from '../../../shared/terminals/records';
 import { GOAL_MAX_CHARS } from '../../../shared/workspace';
 import type { TerminalLauncher, TerminalStart } from '../launch/terminalLauncher';
 import { AgentOutputMonitor } from '../monitor/agentMonitor';
 import type { AttentionAdvisor } from '../monitor/attention/attentionAdvisor';
+import { ColorAnswers } from '../process/colorAnswers';
 import { ProbeAnswers } from '../process/probeAnswers';
 import { startPseudoTerminal, type TerminalSize } from '../process/pseudoTerminal';
 import type { ResultCapture } from '../results/resultCapture';
@@ -22,6 +24,8 @@ export interface SessionStarterParts {
   capture: ResultCapture;
   actions: SessionActions;
   advisor: AttentionAdvisor;
+  /** The colours of the theme in force. */
+  palette(): TerminalPalette;
   /** The project that the saved workspace names for the session. */
   findProjectId(request: PtyCreateRequest): string | undefined;
   onExit(session: PtySession, exitCode: number): void;
@@ -88,10 +92,12 @@ export class SessionStarter {
   private connect(session: PtySession): void {
     const { ptyProcess, oscProbeScanner } = session;
     const probes = new ProbeAnswers(ptyProcess);
+    const colors = new ColorAnswers(ptyProcess, this.parts.palette);
     ptyProcess.onData((chunk) => {
       if (!this.parts.sessions.isLive(session)) return;
-      // First of all: tools wait for the answer only for a moment.
+      // First of all: tools wait for the answers only for a moment.
       if (oscProbeScanner.scan(chunk)) probes.send();
+      colors.take(chunk);
       this.take(session, chunk);
     });
     ptyProcess.onExit((exitCode) => {

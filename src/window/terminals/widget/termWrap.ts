@@ -67,7 +67,7 @@ export class TermWrap {
     this.clipboard = new TerminalClipboard(this.terminal, container, agentType);
     this.terminal.onData(callbacks.onData);
     this.terminal.onBinary(callbacks.onData);
-    handleProgramRequests(this.terminal, { ...callbacks, answer: callbacks.onData });
+    handleProgramRequests(this.terminal, callbacks.onOscCwdChange);
     this.applyTerminalSettings({ ...DEFAULT_SETTINGS_JSON.terminal, ...settings });
     this.resizeObserver.observe(container);
     document.fonts.addEventListener('loadingdone', this.measureAnew);

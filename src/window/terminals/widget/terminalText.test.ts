@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { hexToOscRgb, reportedFolder } from './programRequests';
+import { reportedFolder } from './programRequests';
 import { harmlessText, plainTextTail } from './savedText';
 import { optionsOfSettings } from './widgetOptions';
 
@@ -26,14 +26,6 @@ test.each([
   ['file://%zz/', ''],
 ])('the folder in %j', (payload, folder) => {
   expect(reportedFolder(payload)).toBe(folder);
-});
-
-test.each([
-  ['#FBFBFB', 'rgb:fbfb/fbfb/fbfb'],
-  ['#1f8', 'rgb:1111/ffff/8888'],
-  ['rgba(0, 0, 0, 0.2)', 'rgb:fbfb/fbfb/fbfb'],
-])('the colour %s for a program', (color, answer) => {
-  expect(hexToOscRgb(color)).toBe(answer);
 });
 
 test('settings that cannot be used change nothing', () => {
