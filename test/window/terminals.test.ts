@@ -217,9 +217,9 @@ test('a program that follows the mouse gets the right click, and with Shift the 
 test('programs may fill the clipboard, never read it, and learn the colours', async () => {
   await run('one', `printf '\\e]52;c;%s\\a' $(printf 'from a program' | base64)`);
   await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe('from a program');
-  const read = (name: string) => `read -rs -t 1 -d '\\' ${name}`;
+  const read = (name: string) => `read -r -t 1 -d '\\' ${name}`;
   const ask = (query: string) =>
-    `printf '${query}'; ${read('answer')}; ${read('second')}; echo "\${answer@Q}\${second:-, once}"`;
+    `stty -echo; printf '${query}'; ${read('answer')}; ${read('second')}; stty echo; echo "\${answer@Q}\${second:-, once}"`;
   expect(await run('one', ask('\\e]52;c;?\\a'))).toBe("'', once");
   expect(await run('one', ask('\\e]11;?\\a'))).toMatch(/]11;rgb:fbfb\/fbfb\/fbfb.*, once$/);
 });
@@ -238,13 +238,41 @@ test('a composed word arrives once, when it is done', async () => {
   await expect.poll(() => text(screen('one'))).toMatch(/> echo 測試\n測試\n/);
 });
 
+const search = async (query: string) => {
+  await pane('one').getByRole('button', { name: 'Search in terminal' }).click();
+  // The text of the last search is still there.
+  await page.keyboard.press('Control+a');
+  await page.keyboard.type(query);
+};
+
 test('search goes from match to match and gives the keyboard back', async () => {
   await run('one', 'seq 500');
-  await pane('one').getByRole('button', { name: 'Search in terminal' }).click();
-  await page.keyboard.type('123');
+  await search('123');
   await expect.poll(() => text(screen('one'))).toMatch(/^123$/m);
   await page.keyboard.press('Escape');
   expect(await run('one', 'echo back')).toBe('back');
+});
+
+test('what was found can be copied after the search, also when the program draws itself anew', async () => {
+  const draw = `draw() { clear; seq $LINES; echo nee''dle; }; trap draw WINCH; draw`;
+  await pane('one').locator('.pane-viewport').click();
+  await page.keyboard.type(`(${draw}; while :; do sleep 0.1; done)`);
+  await page.keyboard.press('Enter');
+  await expect.poll(() => text(screen('one'))).toMatch(/needle$/);
+  await search('needle');
+  const selection = pane('one').locator('.xterm-selection div');
+  await expect.poll(() => page.keyboard.press('Enter').then(() => selection.count())).toBeGreaterThan(0);
+  await page.keyboard.press('Escape');
+  await page.waitForTimeout(1000);
+  await page.keyboard.press('Control+c');
+  await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe('needle');
+  expect(await text(screen('one'))).toMatch(/needle$/);
+  await search('nothing');
+  await page.keyboard.press('Escape');
+  // An interrupt that comes while it draws ends only the drawing.
+  await expect
+    .poll(() => page.keyboard.press('Control+c').then(() => text(screen('one'))))
+    .toMatch(/\^C\n> ?$/);
 });
 
 test('after a new name the keys go to the terminal again', async () => {

@@ -26,6 +26,10 @@ export const TerminalPane: TerminalPaneSlot = ({ session, isActive, isVisible, i
   const status = session.lastStatus ?? 'starting';
   const isAsking = status === 'waiting_permission' || status === 'needs_attention';
   const focus = () => terminal.current?.wrap.focus();
+  const closeSearch = () => {
+    terminal.current?.wrap.keepMatch(query);
+    setSearching(false);
+  };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the terminal inside takes the keyboard
     <section
@@ -47,7 +51,7 @@ export const TerminalPane: TerminalPaneSlot = ({ session, isActive, isVisible, i
             isAsking={isAsking}
             goal={goal}
             onFocus={focus}
-            onSearch={() => setSearching(!isSearching)}
+            onSearch={() => (isSearching ? closeSearch() : setSearching(true))}
           />
         </Part>
       )}
@@ -57,7 +61,7 @@ export const TerminalPane: TerminalPaneSlot = ({ session, isActive, isVisible, i
           onChange={setQuery}
           onFind={(text) => terminal.current?.wrap.findNext(text)}
           onClose={() => {
-            setSearching(false);
+            closeSearch();
             focus();
           }}
         />

@@ -1,5 +1,4 @@
 import type { FitAddon } from '@xterm/addon-fit';
-import type { SearchAddon } from '@xterm/addon-search';
 import type { SerializeAddon } from '@xterm/addon-serialize';
 import type { Terminal } from '@xterm/xterm';
 import { atMostLargestScreen, limitOutputToScreen } from '../../../shared/terminals/screenLimits';
@@ -13,6 +12,7 @@ import { loadedWidget } from './loadWidget';
 import { handleProgramRequests } from './programRequests';
 import { harmlessText, modesOff } from './savedText';
 import { TerminalClipboard } from './terminalClipboard';
+import { TerminalSearch } from './terminalSearch';
 import { FIRST_OPTIONS, optionsOfSettings } from './widgetOptions';
 
 export interface TermWrapCallbacks {
@@ -35,7 +35,7 @@ export class TermWrap {
   readonly terminal: Terminal;
   private readonly fitAddon: FitAddon;
   private readonly serializeAddon: SerializeAddon;
-  private readonly searchAddon: SearchAddon;
+  private readonly search: TerminalSearch;
   private readonly clipboard: TerminalClipboard;
   private readonly resizeObserver = new ResizeObserver(() => this.fitAndSync());
   /** Font and lines as set by the user; a narrow pane shows them smaller. */
@@ -54,8 +54,8 @@ export class TermWrap {
     this.terminal = new widget.Terminal(FIRST_OPTIONS);
     this.fitAddon = new widget.FitAddon();
     this.serializeAddon = new widget.SerializeAddon();
-    this.searchAddon = new widget.SearchAddon();
-    for (const addon of [this.fitAddon, this.serializeAddon, this.searchAddon, new widget.Unicode11Addon()]) {
+    this.search = new TerminalSearch(new widget.SearchAddon(), container);
+    for (const addon of [this.fitAddon, this.serializeAddon, this.search, new widget.Unicode11Addon()]) {
       this.terminal.loadAddon(addon);
     }
     this.terminal.unicode.activeVersion = '11';
@@ -113,11 +113,17 @@ export class TermWrap {
       rows: Math.max(size.rows, LEAST_SIZE.rows),
     });
     this.terminal.resize(cols, rows);
+    this.search.noteResized();
     this.callbacks.onResize(cols, rows);
   }
 
   findNext(query: string): void {
-    if (query) this.searchAddon.findNext(query);
+    this.search.findNext(query);
+  }
+
+  /** The search is over, and the user may want to copy what was found. */
+  keepMatch(query: string): void {
+    this.search.keepMatch(query);
   }
 
   setAgentType(agentType: AgentType): void {
