@@ -11,7 +11,9 @@ const LONGEST_PAUSE_MS = 100;
  * gets and nobody takes the echo.
  */
 export class TerminalInput {
-  private waiting = Buffer.alloc(0);
+  /** On its way; what was typed since waits behind it. */
+  private part = Buffer.alloc(0);
+  private readonly later: Buffer[] = [];
   private timer: NodeJS.Timeout | undefined;
 
   constructor(
@@ -20,15 +22,16 @@ export class TerminalInput {
   ) {}
 
   write(text: string): void {
-    this.waiting = Buffer.concat([this.waiting, Buffer.from(text)]);
+    this.later.push(Buffer.from(text));
     if (!this.timer) this.goOn();
   }
 
   private goOn(lastPause = PAUSE_MS): void {
     this.timer = undefined;
-    const taken = this.isOpen() ? this.writePart() : this.waiting.length;
-    this.waiting = this.waiting.subarray(taken);
-    if (this.waiting.length === 0) return;
+    if (this.part.length === 0) this.part = Buffer.concat(this.later.splice(0));
+    const taken = this.isOpen() ? this.writePart() : this.part.length;
+    this.part = this.part.subarray(taken);
+    if (this.part.length + this.later.length === 0) return;
     const pause = taken > 0 ? PAUSE_MS : Math.min(2 * lastPause, LONGEST_PAUSE_MS);
     this.timer = setTimeout(() => this.goOn(pause), pause);
   }
@@ -36,7 +39,7 @@ export class TerminalInput {
   /** How much the terminal took. */
   private writePart(): number {
     try {
-      return writeSync(this.fd, this.waiting, 0, Math.min(this.waiting.length, PART_BYTES));
+      return writeSync(this.fd, this.part, 0, Math.min(this.part.length, PART_BYTES));
     } catch {
       // It is full. When it is gone instead, the next turn notices.
       return 0;
