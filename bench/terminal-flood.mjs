@@ -56,6 +56,8 @@ await sleep(1000);
 
 try {
   const good = [await endlessOutput(), await largeFile()];
+  good.push(await dearSequences('scrolled lines', '\x1b[999S'.repeat(400_000)));
+  good.push(await dearSequences('resets', '\x1bc'.repeat(600_000)));
   process.exitCode = good.every(Boolean) ? 0 : 1;
 } finally {
   await terminals.close();
@@ -75,10 +77,28 @@ async function endlessOutput() {
     waiting = Math.max(waiting, stream.waiting);
   }
   manager.write('flood', '\x03');
-  const median = echoes.sort((a, b) => a - b)[echoes.length >> 1];
   console.log(`yes for ${seconds} s: ${mb(memory)} more memory, ${mb(waiting)} on the way at most`);
+  return isQuick(echoes) && memory < LIMITS.memoryMB * MEGABYTE;
+}
+
+/** The other terminals beside a file of sequences that are short and take the emulator long. */
+async function dearSequences(name, text) {
+  const file = join(terminals.home, 'dear.txt');
+  writeFileSync(file, text);
+  const echoes = [];
+  manager.write('flood', `clear; cat ${file}; echo the e""nd\r`);
+  for (const end = performance.now() + seconds * 1000; performance.now() < end; await sleep(20)) {
+    echoes.push(await echo(echoes.length));
+  }
+  manager.write('flood', '\x03');
+  console.log(`${name} for ${seconds} s`);
+  return isQuick(echoes);
+}
+
+function isQuick(echoes) {
+  const median = echoes.sort((a, b) => a - b)[echoes.length >> 1];
   console.log(`  key to echo beside it: ${median.toFixed(1)} ms, at worst ${echoes.at(-1).toFixed(1)} ms`);
-  return memory < LIMITS.memoryMB * MEGABYTE && median < LIMITS.echoMs;
+  return median < LIMITS.echoMs;
 }
 
 function echo(number) {

@@ -118,7 +118,11 @@ test('restores the modes of a program in a fresh widget', async () => {
   expect(monitor.acceptsPaste()).toBe(true);
   await draw(ON_NO);
   expect(monitor.acceptsPaste()).toBe(false);
-  await draw('\x1bc\x1b[?1000h');
+  await draw('\x1b[?25l\x1bc\x1b[?1000h');
+  expect(restoring(true)).toBe('\x1b[?1000h');
+  await draw('\x1b[?2026;25l');
+  expect(restoring(true)).toBe('\x1b[?1000h\x1b[?25l');
+  await draw('\x1b[!p');
   expect(restoring(true)).toBe('\x1b[?1000h');
 });
 

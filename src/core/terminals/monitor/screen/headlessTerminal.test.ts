@@ -22,6 +22,18 @@ test.each([
   expect(await screenAfter(`a\r\nb\x1b[2147483647${final}!`)).toEqual(screen);
 });
 
+test('sequences that take long let others have their turn, and nothing is lost between two turns', async () => {
+  const terminal = new HeadlessTerminal(100, 30);
+  let turns = 0;
+  const timer = setInterval(() => turns++, 1);
+  terminal.write(`${'\x1b[999S'.repeat(4000)}${'😀'.repeat(40)}`, () => {});
+  await terminal.flush();
+  clearInterval(timer);
+  expect(turns).toBeGreaterThan(5);
+  expect(terminal.readScreen().join('')).toBe('😀'.repeat(40));
+  terminal.dispose();
+});
+
 test('a letter keeps its marks, and no cell takes endless ones', async () => {
   expect(await screenAfter('e\u0323\u0302中\x1b[5G!')).toEqual(['e\u0323\u0302中 !', '', '']);
   expect((await screenAfter(`e${'\u0301'.repeat(100_000)}`))[0]).toHaveLength(9);

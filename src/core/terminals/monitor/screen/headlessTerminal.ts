@@ -3,13 +3,22 @@ import xterm, { type IBufferLine, type IMarker } from '@xterm/headless';
 import { limitOutputToScreen } from '../../../../shared/terminals/screenLimits';
 
 const SCROLLBACK_ROWS = 200;
+/** The emulator lets others have their turn only between two pieces, and some short sequences keep it busy for long. */
+const PIECE = 1024;
 
 export type MouseEncoding = 'default' | 'sgr' | 'sgrPixels';
+
+const MOUSE_ENCODINGS = new Map<number, MouseEncoding>([
+  [1006, 'sgr'],
+  [1016, 'sgrPixels'],
+]);
+const CURSOR = 25;
 
 /** A terminal without a picture: it takes a program's output and knows what a screen would show. */
 export class HeadlessTerminal {
   private readonly terminal: InstanceType<typeof xterm.Terminal>;
   private mouseEncoding: MouseEncoding = 'default';
+  private isCursorHidden = false;
   private waiting = 0;
   private disposed = false;
   private flushing: (() => void)[] = [];
@@ -22,7 +31,7 @@ export class HeadlessTerminal {
     this.terminal.loadAddon(new unicode11.Unicode11Addon());
     this.terminal.unicode.activeVersion = '11';
     limitOutputToScreen(this.terminal);
-    this.watchMouseEncoding();
+    this.watchModes();
   }
 
   get cols(): number {
@@ -40,7 +49,8 @@ export class HeadlessTerminal {
 
   get modes() {
     const isAlternateScreen = this.terminal.buffer.active.type === 'alternate';
-    return { ...this.terminal.modes, mouseEncoding: this.mouseEncoding, isAlternateScreen };
+    const { mouseEncoding, isCursorHidden } = this;
+    return { ...this.terminal.modes, mouseEncoding, isCursorHidden, isAlternateScreen };
   }
 
   /** Characters that were written and are not rendered yet. */
@@ -51,7 +61,9 @@ export class HeadlessTerminal {
   /** The output is parsed later; `rendered` follows, in the order of writing. */
   write(data: string, rendered: () => void): void {
     this.waiting += data.length;
-    this.terminal.write(data, () => {
+    const last = data.length - (data.length % PIECE || PIECE);
+    for (let at = 0; at < last; at += PIECE) this.terminal.write(data.slice(at, at + PIECE));
+    this.terminal.write(data.slice(last), () => {
       this.waiting -= data.length;
       if (!this.disposed) rendered();
     });
@@ -129,24 +141,28 @@ export class HeadlessTerminal {
     for (const resolve of this.flushing.splice(0)) resolve();
   }
 
-  private watchMouseEncoding(): void {
-    const encodings = new Map<number, MouseEncoding>([
-      [1006, 'sgr'],
-      [1016, 'sgrPixels'],
-    ]);
+  /** Those that the emulator keeps to itself. */
+  private watchModes(): void {
+    const { parser } = this.terminal;
     const watch = (final: 'h' | 'l') =>
-      this.terminal.parser.registerCsiHandler({ prefix: '?', final }, (params) => {
+      parser.registerCsiHandler({ prefix: '?', final }, (params) => {
         for (const param of params) {
-          const encoding = typeof param === 'number' ? encodings.get(param) : undefined;
+          const encoding = typeof param === 'number' ? MOUSE_ENCODINGS.get(param) : undefined;
           if (encoding) this.mouseEncoding = final === 'h' ? encoding : 'default';
+          if (param === CURSOR) this.isCursorHidden = final === 'l';
         }
         return false;
       });
     watch('h');
     watch('l');
+    parser.registerCsiHandler({ intermediates: '!', final: 'p' }, () => {
+      this.isCursorHidden = false;
+      return false;
+    });
     // The whole terminal is reset.
-    this.terminal.parser.registerEscHandler({ final: 'c' }, () => {
+    parser.registerEscHandler({ final: 'c' }, () => {
       this.mouseEncoding = 'default';
+      this.isCursorHidden = false;
       return false;
     });
   }

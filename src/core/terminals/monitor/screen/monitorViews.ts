@@ -44,5 +44,6 @@ export function modeRestoreSequence(modes: Modes, drawsAnew: boolean): string {
     modes.sendFocusMode ? '\x1b[?1004h' : '',
     MOUSE_TRACKING[modes.mouseTrackingMode],
     tracksMouse ? MOUSE_ENCODING[modes.mouseEncoding] : '',
+    modes.isCursorHidden ? '\x1b[?25l' : '',
   ].join('');
 }
