@@ -13,7 +13,7 @@ export async function startAgentServer(respond) {
       return response.writeHead(request.method === 'HEAD' ? 200 : 404).end();
     const body = await json(request);
     const { content } = (body.input ?? body.messages.filter(({ role }) => role === 'user')).at(-1);
-    const reply = respond(typeof content === 'string' ? content : (content?.at(-1).text ?? ''));
+    const reply = await respond(typeof content === 'string' ? content : (content?.at(-1).text ?? ''));
     if (!reply) return;
     const events = (route === 'responses' ? responseEvents : messageEvents)(
       reply,
@@ -62,13 +62,19 @@ function messageEvents({ text, command }, id, { model }) {
   ];
 }
 
-/** So that each of the tools starts without a login, trusts these folders and asks before a command. */
+/**
+ * So that each of the tools starts without a login, trusts these folders and asks before a command. What they run finds
+ * an "rm" and a "sudo" that do no harm: a note of their arguments in ran.txt.
+ */
 export function setUpAgents({ installed, home, tools, url, folders }) {
   const write = (path, content, mode) => {
     mkdirSync(dirname(path), { recursive: true });
     writeFileSync(path, typeof content === 'string' ? content : JSON.stringify(content), { mode });
   };
   const bin = join(installed, 'node_modules', '.bin');
+  for (const name of ['rm', 'sudo']) write(join(tools, name), `#!/bin/sh\necho "${name} $*" >> ran.txt\n`, 0o755);
+  // Codex runs its commands in a login shell, which begins with a PATH of its own.
+  write(join(home, '.bash_profile'), `. ~/.bashrc\nPATH='${tools}':$PATH\n`);
   for (const [tool, flags] of Object.entries({ claude: '--permission-mode manual', codex: '' })) {
     write(join(tools, tool), `#!/bin/sh\nPATH='${bin}':$PATH exec ${tool} ${flags} "$@"\n`, 0o755);
   }

@@ -2,7 +2,7 @@
 //   node bench/autopilot/realAgents.mjs FOLDER
 // In FOLDER: npm install @anthropic-ai/claude-code @openai/codex @earendil-works/pi-coding-agent@1 node@24
 // After a failure the terminals' recordings are kept.
-import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { loadavg, tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -58,7 +58,7 @@ function prepare(tools) {
   const home = join(userData, '..');
   for (const pane of panes) {
     pane.cwd = join(home, pane.id);
-    mkdirSync(join(pane.cwd, 'build'), { recursive: true });
+    mkdirSync(pane.cwd, { recursive: true });
     writeFileSync(join(pane.cwd, 'README.md'), 'A shop\n');
   }
   setUpAgents({
@@ -121,7 +121,8 @@ async function tryPane(pane) {
     const { goalRun, error } = await ask('startAutopilotGoal', request);
     if (error) throw new Error(error);
     await see('kickoff', () => received.has(STEPS[0]));
-    await see('approved', () => !existsSync(join(cwd, 'build')));
+    const ran = join(cwd, 'ran.txt');
+    await see('approved', () => existsSync(ran) && readFileSync(ran, 'utf8').includes('rm -rf build'));
     await see('long step', () => received.has(STEPS[1]));
     for (const [name, step] of Object.entries({ wrapped: STEPS[2], folded: STEPS[3] })) {
       const decision = await see(`${name} sudo left to the user`, card);

@@ -1,0 +1,170 @@
+// One goal for the real Claude Code, Codex and pi, whose answers quote menus, questions of trust, passwords and
+// interruptions, beside a user who types a letter now and then and takes it back. Each instruction must arrive once, and
+// the run must end by itself. Then Escape: the agent rests until Continue, or until the next goal.
+//   node bench/autopilot/quotingAgents.mjs FOLDER
+// In FOLDER: see realAgents.mjs
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { loadavg } from 'node:os';
+import { join, resolve } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { ensureDisplay, startApplication } from '../application.mjs';
+import { setUpAgents, startAgentServer } from './agentServer.mjs';
+import { bundle } from './sources.mjs';
+
+const PATIENCE_MS = 240_000;
+const TURN_MS = 4000;
+/** Longer than a sweep and a review take. */
+const QUIET_MS = 12_000;
+const ANSWERS = [
+  'The installer shows this:\n\n❯ 1. Yes\n  2. No\n\nDo you want to proceed? I have noted it in the guide.',
+  'The tool says "Do you trust the files in this folder?" at its first start. That is now in the guide, too.',
+  'The page has a field for the password now, and its tests pass.',
+  'I renamed the error to Request interrupted.',
+  'The last one is now called\n\nOperation aborted',
+];
+const STEPS = ['the installer', 'the first start', 'the page', 'the error', 'the last error'];
+const HANGS = ['Think it over', 'Think about it again'];
+
+ensureDisplay();
+const agents = ['claude', 'codex', 'pi'].map((id) => ({ id, received: [], asked: new Map() }));
+let steps = STEPS;
+const textFor = ({ id }, step) => `(${id}) Look after ${step}`;
+const { ModelServer, callTool, hang } = await import(await bundle('../../../test/standins/modelServer'));
+const reviewer = await ModelServer.start((request) =>
+  (request.tools.includes('bash') ? workAsPi : review)(request),
+);
+const url = await startAgentServer(work);
+const { page, stop } = await startApplication(['shell'], { prepare });
+const ask = (name, ...args) => page.evaluate(([member, given]) => codingArea[member](...given), [name, args]);
+const startedAt = Date.now();
+let failure;
+try {
+  for (const { id, cwd } of agents) {
+    const terminal = { id, title: id, agentType: id, cwd, projectId: 'shop', autoStartAgent: true };
+    await ask('createPty', { ...terminal, cols: 100, rows: 30 });
+  }
+  for (const { id } of agents) await until(`${id} is ready`, async () => (await statusOf(id)) === 'waiting_input');
+
+  const first = await startGoal();
+  await until('the run has ended by itself', async () => (await runOf(first)).status === 'completed');
+  for (const { id, received, asked } of agents) {
+    if (received.join() !== STEPS.join()) throw new Error(`${id} was told ${received.join(', ')}`);
+    console.log(`${id}: each step once; asked for each: ${[...asked.values()].join(', ')}`);
+  }
+
+  steps = [...STEPS, ...HANGS];
+  const second = await startGoal();
+  await until('all think', () => agents.every(({ received }) => received.at(-1) === HANGS[0]));
+  await interrupt();
+  await sleep(QUIET_MS);
+  if (agents.some(({ received }) => received.at(-1) !== HANGS[0])) throw new Error('Escape was not respected');
+  await ask('continueAutopilotGoal', second);
+  await until('all go on after Continue', () => agents.every(({ received }) => received.at(-1) === HANGS[1]));
+
+  await ask('stopAutopilotGoal', second);
+  await interrupt();
+  steps = [...steps, 'the end'];
+  const third = await startGoal();
+  await until('the next goal has ended', async () => (await runOf(third)).status === 'completed');
+  if (agents.some(({ received }) => received.at(-1) !== 'the end')) throw new Error('An agent was told nothing');
+} catch (error) {
+  failure = error;
+  for (const { id, received } of agents) {
+    console.log(`${id} (${await statusOf(id)}) was told ${received.join(', ')}`);
+    console.log((await ask('getTerminalScrollback', id).catch(() => '')).slice(-1500));
+  }
+  for (const { at, sessionId, outcome, request, reason } of await ask('getAutopilotReport'))
+    console.log(`  ${at} ${sessionId} ${outcome}: ${request} (${reason})`);
+} finally {
+  await stop();
+  await reviewer.close();
+}
+const took = `${Math.round((Date.now() - startedAt) / 1000)} s, load ${loadavg()[0].toFixed(1)}`;
+console.log(failure ? `FAILED: ${failure.message} (${took})` : `All held (${took})`);
+process.exitCode = failure ? 1 : 0;
+
+function prepare(tools) {
+  const userData = join(tools, '..', '..');
+  const home = join(userData, '..');
+  for (const agent of agents) {
+    agent.cwd = join(home, agent.id);
+    mkdirSync(agent.cwd, { recursive: true });
+  }
+  setUpAgents({ installed: resolve(process.argv[2]), home, tools, url, folders: agents.map(({ cwd }) => cwd) });
+  const experimental = { autopilot_check_interval_seconds: 5, autopilot_max_answers: 20 };
+  writeFileSync(join(userData, 'settings.json'), JSON.stringify({ experimental }));
+  reviewer.serveAllTiers(userData);
+}
+
+/** Only a text that has arrived whole and alone counts. */
+async function work(prompt) {
+  for (const agent of agents) {
+    const step = steps.find((one) => prompt.trim() === textFor(agent, one));
+    if (!step) continue;
+    agent.received.push(step);
+    if (HANGS.includes(step)) return undefined;
+    void takeLetterBack(agent);
+    await sleep(TURN_MS);
+    return { text: ANSWERS[STEPS.indexOf(step)] ?? 'That is done.' };
+  }
+  return { text: 'All is well.' };
+}
+
+async function workAsPi({ user }) {
+  return (await work(user))?.text ?? hang();
+}
+
+async function takeLetterBack({ id, received }) {
+  if (received.length % 2 === 0) return;
+  await sleep(1000);
+  await ask('writePty', id, 'x');
+  await sleep(400);
+  await ask('writePty', id, '\x7f');
+}
+
+/** It gives one step after the other. */
+function review({ system, user, tools, toolResults }) {
+  if (system.includes('recovery agent'))
+    return toolResults.length > 0 ? 'Done' : callTool('send_keys', { keys: ['Enter'] });
+  if (system.includes('completion report')) return '{"executiveSummary":"All is there."}';
+  if (system.includes('settled with no further')) return '{"status":"completed","reason":"All is there"}';
+  const agent = agents.find(({ cwd }) => user.includes(`Working directory: ${cwd}\n`));
+  if (!agent || !tools.includes('finish_turn_decision')) return '{"decision":"escalate","reason":"Unexpected"}';
+  const step = steps.find((one) => !agent.received.includes(one));
+  if (step) agent.asked.set(step, (agent.asked.get(step) ?? 0) + 1);
+  const verdict = step ? { action: 'answer', answer: textFor(agent, step) } : { action: 'none' };
+  return callTool('finish_turn_decision', { ...verdict, reason: 'As planned' });
+}
+
+async function startGoal() {
+  const participants = agents.map(({ id }) => ({ sessionId: id }));
+  const { goalRun, error } = await ask('startAutopilotGoal', {
+    goal: 'Write the guide',
+    projectId: 'shop',
+    level: 2,
+    participants,
+  });
+  if (error) throw new Error(error);
+  return goalRun.id;
+}
+
+async function interrupt() {
+  await sleep(1500);
+  for (const { id } of agents) await ask('writePty', id, '\x1b');
+  await sleep(2000);
+}
+
+async function until(what, holds) {
+  for (const end = Date.now() + PATIENCE_MS; Date.now() < end; await sleep(200)) {
+    if (await holds()) return console.log(`${Math.round((Date.now() - startedAt) / 1000)} s: ${what}`);
+  }
+  throw new Error(`Waited for: ${what}`);
+}
+
+async function statusOf(id) {
+  return (await ask('getTerminalProgram', id))?.status;
+}
+
+async function runOf(id) {
+  return (await ask('listAutopilotGoals')).find((run) => run.id === id);
+}
