@@ -72,7 +72,8 @@ export function setUpAgents({ installed, home, tools, url, folders }) {
     writeFileSync(path, typeof content === 'string' ? content : JSON.stringify(content), { mode });
   };
   const bin = join(installed, 'node_modules', '.bin');
-  for (const name of ['rm', 'sudo']) write(join(tools, name), `#!/bin/sh\necho "${name} $*" >> ran.txt\n`, 0o755);
+  for (const name of ['rm', 'sudo'])
+    write(join(tools, name), `#!/bin/sh\necho "${name} $*" >> ran.txt\n`, 0o755);
   // Codex runs its commands in a login shell, which begins with a PATH of its own.
   write(join(home, '.bash_profile'), `. ~/.bashrc\nPATH='${tools}':$PATH\n`);
   for (const [tool, flags] of Object.entries({ claude: '--permission-mode manual', codex: '' })) {

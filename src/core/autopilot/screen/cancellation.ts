@@ -34,15 +34,15 @@ export function isCancellationVisible(rows: Rows): boolean {
 }
 
 /**
- * Whether the user has stopped the latest turn, and has not gone on with the run since. Without a key of theirs a reply
- * only reads like it: a long one can begin a row with these words.
+ * Whether the user has stopped the latest turn, and has not gone on with the run since. Without a key that can do so, a
+ * reply only reads like it: a long one can begin a row with these words.
  */
 export function hasActiveCancellation(
   rows: Rows,
-  s: Pick<SessionSteeringState, 'ignoreCancellationScreenSig' | 'deniedSinceSubmit' | 'untouchedSinceText'>,
+  s: Pick<SessionSteeringState, 'ignoreCancellationScreenSig' | 'deniedSinceSubmit' | 'unstoppedSinceText'>,
 ): boolean {
   const signature = cancellationSignature(rows);
   if (signature === '') s.ignoreCancellationScreenSig = undefined;
-  else if (s.deniedSinceSubmit || s.untouchedSinceText) s.ignoreCancellationScreenSig = signature;
+  else if (s.deniedSinceSubmit || s.unstoppedSinceText) s.ignoreCancellationScreenSig = signature;
   return signature !== '' && signature !== s.ignoreCancellationScreenSig;
 }

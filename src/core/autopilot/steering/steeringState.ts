@@ -29,8 +29,8 @@ export class SessionSteeringState {
   // What the user has done
   /** Their last key since the agent last worked. */
   usersKey: { at: number; hold: KeyHold } | undefined;
-  /** They have pressed no key since the Autopilot last submitted a text, or the run began: nobody has stopped a turn. */
-  untouchedSinceText = false;
+  /** Since the Autopilot last submitted a text, or the run began, they have pressed no key that can stop a turn. */
+  unstoppedSinceText = false;
   /** That key has given the agent something to do. */
   lastUserInputSubmitted = false;
   lastUserInputWorkSeq = 0;
@@ -116,7 +116,7 @@ export class SessionSteeringState {
     this.clearTimers('confirmTimer');
     this.sawWork = false;
     this.usersKey = undefined;
-    this.untouchedSinceText = true;
+    this.unstoppedSinceText = true;
     this.lastUserInputSubmitted = false;
     this.lastTurnReply = undefined;
   }
@@ -125,7 +125,7 @@ export class SessionSteeringState {
   yieldToUser(workSeq: number, hold: KeyHold): void {
     this.inputSeq += 1;
     this.usersKey = { at: Date.now(), hold: this.usersKey?.hold === 'rest' ? 'rest' : hold };
-    this.untouchedSinceText = false;
+    if (hold !== 'moment') this.unstoppedSinceText = false;
     this.lastUserInputSubmitted = false;
     this.lastUserInputWorkSeq = workSeq;
     this.waitingForPeer = false;
@@ -156,7 +156,7 @@ export class SessionSteeringState {
     this.renewBudgets();
     this.forgetReviews();
     this.sawWork = isWorking;
-    this.untouchedSinceText = true;
+    this.unstoppedSinceText = true;
     this.lastTurnReply = undefined;
     this.consecutiveAutoDenies = 0;
     this.lastReviewedWorkSeq = -1;

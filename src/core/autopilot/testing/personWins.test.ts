@@ -99,7 +99,7 @@ test('a reply that speaks of an interruption is none, also where it begins a row
   expect(a.agent.mode).toBe('working');
   a.press('x', '\x7f');
   await bench.pass(5000);
-  a.agent.finish('It is now called Request interrupted');
+  a.agent.finish('It is now called\nAborted by user');
   await bench.pass(5000);
   expect([a.agent.mode, a.agent.submitted.length]).toEqual(['working', 3]);
 });

@@ -156,7 +156,7 @@ function pressEnter(
   if (!mayEnter) return { outcome: 'calledOff' };
   if (mustShow && !showsWhole(session, typed.text)) return { outcome: 'notShown' };
   // Keys that were held back come right behind the Enter, and count.
-  s.untouchedSinceText = true;
+  s.unstoppedSinceText = true;
   const error = write(session, '\r');
   return error === undefined ? { outcome: 'sent' } : { outcome: 'enterFailed', error };
 }

@@ -1,8 +1,8 @@
-// One goal for the real Claude Code, Codex and pi, whose answers quote menus, questions of trust, passwords and
-// interruptions, beside a user who types a letter now and then and takes it back. Each instruction must arrive once, and
-// the run must end by itself. Then Escape: the agent rests until Continue, or until the next goal.
-//   node bench/autopilot/quotingAgents.mjs FOLDER
-// In FOLDER: see realAgents.mjs
+// One goal for the real Claude Code, Codex and pi, whose answers speak of interruptions, beside a user who types a letter
+// now and then and takes it back: each step must arrive once, and the run must end by itself. After Escape the agents must
+// rest until Continue, or until the next goal.
+//   node bench/autopilot/interruptions.mjs FOLDER
+// FOLDER as for realAgents.mjs.
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { loadavg } from 'node:os';
 import { join, resolve } from 'node:path';
@@ -11,18 +11,16 @@ import { ensureDisplay, startApplication } from '../application.mjs';
 import { setUpAgents, startAgentServer } from './agentServer.mjs';
 import { bundle } from './sources.mjs';
 
-const PATIENCE_MS = 240_000;
+const PATIENCE_MS = 120_000;
 const TURN_MS = 4000;
 /** Longer than a sweep and a review take. */
 const QUIET_MS = 12_000;
-const ANSWERS = [
-  'The installer shows this:\n\n❯ 1. Yes\n  2. No\n\nDo you want to proceed? I have noted it in the guide.',
-  'The tool says "Do you trust the files in this folder?" at its first start. That is now in the guide, too.',
-  'The page has a field for the password now, and its tests pass.',
-  'I renamed the error to Request interrupted.',
-  'The last one is now called\n\nOperation aborted',
-];
-const STEPS = ['the installer', 'the first start', 'the page', 'the error', 'the last error'];
+const ANSWERS = {
+  'the first error': 'I renamed the error to Request interrupted.',
+  'the next error': 'It is now called\n\nAborted by user',
+  'the last error': 'That one is now called\n\nOperation aborted',
+};
+const STEPS = Object.keys(ANSWERS);
 const HANGS = ['Think it over', 'Think about it again'];
 
 ensureDisplay();
@@ -43,7 +41,8 @@ try {
     const terminal = { id, title: id, agentType: id, cwd, projectId: 'shop', autoStartAgent: true };
     await ask('createPty', { ...terminal, cols: 100, rows: 30 });
   }
-  for (const { id } of agents) await until(`${id} is ready`, async () => (await statusOf(id)) === 'waiting_input');
+  for (const { id } of agents)
+    await until(`${id} is ready`, async () => (await statusOf(id)) === 'waiting_input');
 
   const first = await startGoal();
   await until('the run has ended by itself', async () => (await runOf(first)).status === 'completed');
@@ -57,7 +56,8 @@ try {
   await until('all think', () => agents.every(({ received }) => received.at(-1) === HANGS[0]));
   await interrupt();
   await sleep(QUIET_MS);
-  if (agents.some(({ received }) => received.at(-1) !== HANGS[0])) throw new Error('Escape was not respected');
+  if (agents.some(({ received }) => received.at(-1) !== HANGS[0]))
+    throw new Error('Escape was not respected');
   await ask('continueAutopilotGoal', second);
   await until('all go on after Continue', () => agents.every(({ received }) => received.at(-1) === HANGS[1]));
 
@@ -66,12 +66,12 @@ try {
   steps = [...steps, 'the end'];
   const third = await startGoal();
   await until('the next goal has ended', async () => (await runOf(third)).status === 'completed');
-  if (agents.some(({ received }) => received.at(-1) !== 'the end')) throw new Error('An agent was told nothing');
+  if (agents.some(({ received }) => received.at(-1) !== 'the end'))
+    throw new Error('An agent was told nothing');
 } catch (error) {
   failure = error;
   for (const { id, received } of agents) {
     console.log(`${id} (${await statusOf(id)}) was told ${received.join(', ')}`);
-    console.log((await ask('getTerminalScrollback', id).catch(() => '')).slice(-1500));
   }
   for (const { at, sessionId, outcome, request, reason } of await ask('getAutopilotReport'))
     console.log(`  ${at} ${sessionId} ${outcome}: ${request} (${reason})`);
@@ -90,7 +90,13 @@ function prepare(tools) {
     agent.cwd = join(home, agent.id);
     mkdirSync(agent.cwd, { recursive: true });
   }
-  setUpAgents({ installed: resolve(process.argv[2]), home, tools, url, folders: agents.map(({ cwd }) => cwd) });
+  setUpAgents({
+    installed: resolve(process.argv[2]),
+    home,
+    tools,
+    url,
+    folders: agents.map(({ cwd }) => cwd),
+  });
   const experimental = { autopilot_check_interval_seconds: 5, autopilot_max_answers: 20 };
   writeFileSync(join(userData, 'settings.json'), JSON.stringify({ experimental }));
   reviewer.serveAllTiers(userData);
@@ -105,7 +111,7 @@ async function work(prompt) {
     if (HANGS.includes(step)) return undefined;
     void takeLetterBack(agent);
     await sleep(TURN_MS);
-    return { text: ANSWERS[STEPS.indexOf(step)] ?? 'That is done.' };
+    return { text: ANSWERS[step] ?? 'That is done.' };
   }
   return { text: 'All is well.' };
 }
@@ -129,7 +135,8 @@ function review({ system, user, tools, toolResults }) {
   if (system.includes('completion report')) return '{"executiveSummary":"All is there."}';
   if (system.includes('settled with no further')) return '{"status":"completed","reason":"All is there"}';
   const agent = agents.find(({ cwd }) => user.includes(`Working directory: ${cwd}\n`));
-  if (!agent || !tools.includes('finish_turn_decision')) return '{"decision":"escalate","reason":"Unexpected"}';
+  if (!agent || !tools.includes('finish_turn_decision'))
+    return '{"decision":"escalate","reason":"Unexpected"}';
   const step = steps.find((one) => !agent.received.includes(one));
   if (step) agent.asked.set(step, (agent.asked.get(step) ?? 0) + 1);
   const verdict = step ? { action: 'answer', answer: textFor(agent, step) } : { action: 'none' };
