@@ -1,5 +1,5 @@
-// One goal for the real Claude Code, Codex and pi, whose answers speak of interruptions, beside a user who types a letter
-// now and then and takes it back: each step must arrive once, and the run must end by itself. After Escape the agents must
+// One goal for the real Claude Code, Codex and pi, whose answers speak of interruptions and passwords and quote questions,
+// beside a user who types a letter now and then and takes it back: each step must arrive once, and the run must end by itself. After Escape the agents must
 // rest until Continue, or until the next goal.
 //   node bench/autopilot/interruptions.mjs FOLDER
 // FOLDER as for realAgents.mjs.
@@ -18,6 +18,9 @@ const QUIET_MS = 12_000;
 const ANSWERS = {
   'the first error': 'I renamed the error to Request interrupted.',
   'the next error': 'It is now called\n\nAborted by user',
+  'the old question': 'It was this one:\n\nDo you want to proceed?\n❯ 1. Yes\n  2. No\n\nEsc to cancel',
+  'the trust question': 'It asks:\n\nDo you trust the files in this folder?\n\nYes, proceed',
+  'the field for the password': 'Added the password field. Files: login.html',
   'the last error': 'That one is now called\n\nOperation aborted',
 };
 const STEPS = Object.keys(ANSWERS);

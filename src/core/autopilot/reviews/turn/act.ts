@@ -215,10 +215,13 @@ export function askUser(
   });
 }
 
-function whyOnlyUserAnswers({ rows, level, s }: TurnReview): string | undefined {
+function whyOnlyUserAnswers({ rows, level, s, context }: TurnReview): string | undefined {
   const output = extractLatestTurnOutput(rows);
   if (output === '') return detectHumanRequiredQuestion(dialogDetail(conversationRows(rows)), level);
-  // pi does not mark prompts: the Autopilot's own would be taken for the agent's words.
-  const words = afterPrompt(extractAgentWords(rows), s.lastAnswer);
-  return detectHumanRequiredQuestion(afterPrompt(output, s.lastAnswer), level, words);
+  // pi does not mark prompts: they would be taken for the agent's words.
+  const prompts = [...context.instructions.map(({ text }) => text), s.lastAnswer];
+  const [text = '', words] = [output, extractAgentWords(rows)].map((said) =>
+    prompts.reduce(afterPrompt, said),
+  );
+  return detectHumanRequiredQuestion(text, level, words);
 }
