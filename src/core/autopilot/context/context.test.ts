@@ -8,6 +8,7 @@ import { AutopilotContextStore } from './contextStore';
 import { executeSharedContextTool } from './coordinationTools';
 import { buildTriggerContextText, formatAgentsStatusForPrompt } from './promptBlocks';
 import { recordInstruction, syncSession } from './sharedContext';
+import { shownTurn } from './turnResult';
 
 async function project() {
   const bench = new Bench(steeringAlone);
@@ -46,6 +47,28 @@ test('the user supersedes assigned work, and a new agent makes open instructions
   a.relaunchAgent();
   expect(context.instructions.map(({ delivery }) => delivery)).toEqual(['superseded', 'uncertain']);
   expect(context).toMatchObject({ needsRevalidation: true, workSummarySource: 'inferred' });
+});
+
+test('of pi, which marks no prompts, only what follows the latest is its answer', () => {
+  const rule = '─'.repeat(40);
+  const earlier = ['[Extensions]', '  pi.mjs', '', ' Test it', '', ' 12 tests passed.', ''];
+  const screen = [
+    ...earlier,
+    ' Tell me about',
+    ' the cart',
+    '',
+    ' It adds up prices:',
+    ' ❯ 1. Yes',
+    '',
+    rule,
+    '',
+    rule,
+    '~/shop',
+  ];
+  expect(shownTurn('pi', screen, 'Tell me about the cart')).toEqual({
+    rows: expect.not.arrayContaining([' 12 tests passed.']),
+    reply: 'It adds up prices:\n> 1. Yes',
+  });
 });
 
 test('what is stored comes back unconfirmed, and behind the living agents', async () => {

@@ -1,8 +1,11 @@
 import type { ContextResult } from '../../../shared/autopilot/context';
+import type { AgentType } from '../../../shared/terminals/records';
+import { replyFollowingPrompt, rowsFollowingPrompt } from '../../terminals/replies/screenReply';
 import type { Autopilot, Terminal } from '../autopilot';
 import { extractStructuredVerificationChecks, extractVerificationEvidence } from '../report/claims';
 import { recordParticipantVerifiedResult } from '../runs/registry';
 import type { Rows } from '../screen/excerpts';
+import { extractConciseTurnReply } from '../screen/turn';
 import type { SharedContext } from './records';
 import { recordResult } from './sharedContext';
 
@@ -12,6 +15,13 @@ export function pickFreshTurnResultSummary(session: Terminal, baselineWorkSeq: n
   if (!reply || reply.generation !== session.generation()) return '';
   const isOld = reply.workSeq <= baselineWorkSeq || Date.parse(reply.at) < Date.parse(since);
   return isOld ? '' : reply.summary;
+}
+
+/** What the screen shows of the latest turn. pi marks no prompts: only their words tell them from the answers. */
+export function shownTurn(agentType: AgentType, rows: Rows, prompt = ''): { rows: Rows; reply: string } {
+  const own = agentType === 'pi' && prompt ? rowsFollowingPrompt(rows, agentType, prompt) : undefined;
+  const reply = own && replyFollowingPrompt(rows, agentType, prompt)?.fullText;
+  return { rows: own ?? rows, reply: reply ?? extractConciseTurnReply(own ?? rows) };
 }
 
 /** Records what a turn has brought, with the checks that the screen tells of; the run keeps it for its report. */

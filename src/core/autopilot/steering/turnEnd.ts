@@ -15,7 +15,7 @@ import {
   setWorkMessage,
   setWorkSummary,
 } from '../context/sharedContext';
-import { pickFreshTurnResultSummary, recordTurnResult } from '../context/turnResult';
+import { pickFreshTurnResultSummary, recordTurnResult, shownTurn } from '../context/turnResult';
 import { autoResolveDecisionsForSession } from '../runs/decisions';
 import { participantOf } from '../runs/registry';
 import { wakeWorktreePeers } from '../runs/worktreePeers';
@@ -23,7 +23,6 @@ import { hasActiveCancellation } from '../screen/cancellation';
 import { QUESTION_MAX_ROWS, type Rows } from '../screen/excerpts';
 import { looksLikeQuestion } from '../screen/questions';
 import { truncateText } from '../screen/text';
-import { extractConciseTurnReply } from '../screen/turn';
 
 /**
  * Books what an agent that has become idle has done, and closes its books. True when it has ended a turn by itself: then
@@ -123,12 +122,12 @@ function recordTurn(
   session: Terminal,
   context: SharedContext,
   status: PtyStatus,
-  rows: Rows,
+  screen: Rows,
 ): void {
   const s = autopilot.state(session.id);
-  const summary =
-    pickFreshTurnResultSummary(session, s.lastWorkBaselineSeq, s.lastWorkStartedAt) ||
-    extractConciseTurnReply(rows);
+  const task = currentInstruction(context);
+  const { rows, reply } = shownTurn(session.agentType, screen, task?.text);
+  const summary = pickFreshTurnResultSummary(session, s.lastWorkBaselineSeq, s.lastWorkStartedAt) || reply;
   if (!summary) return;
   const ending = status === 'completed' ? 'completed' : 'partial';
   const outcome = looksLikeQuestion(rows) ? 'question' : ending;
@@ -137,7 +136,6 @@ function recordTurn(
     s.answers = 0;
     s.limitLogged = false;
   }
-  const task = currentInstruction(context);
   setWorkSummary(
     context,
     task?.text ? `${task.text} -> ${summary}` : summary,

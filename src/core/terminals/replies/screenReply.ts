@@ -150,11 +150,19 @@ export function replyFollowingPrompt(
   agentType: AgentType,
   prompt: string,
 ): PromptReply | undefined {
-  const lines = readLines(rows, agentType);
-  if (showsWork(lines)) return undefined;
-  const body = findBodyAfterEcho(cutToTurn(lines), agentType, prompt);
+  if (showsWork(readLines(rows, agentType))) return undefined;
+  const body = rowsFollowingPrompt(rows, agentType, prompt);
   if (!body?.some((line) => line !== '')) return undefined;
   return REPLY_MARKERS[agentType] ? markedReply(body, agentType) : unmarkedReply(body);
+}
+
+/** All that the agent has shown since that prompt; nothing when it was not the latest. */
+export function rowsFollowingPrompt(
+  rows: readonly string[],
+  agentType: AgentType,
+  prompt: string,
+): string[] | undefined {
+  return findBodyAfterEcho(cutToTurn(readLines(rows, agentType)), agentType, prompt);
 }
 
 const COMPOSER_FOOTER = /shortcuts|context left|shift\+tab|model .*·|\S · [~/]/u;
@@ -176,13 +184,12 @@ function findBodyAfterEcho(
   prompt: string,
 ): string[] | undefined {
   const expected = withoutSpace(prompt);
-  let start = lines.findLastIndex((line) => PROMPT_ROW.test(line));
-  let echo = withoutSpace(lines[start]?.slice(1) ?? '');
-  if (start < 0 && agentType === 'pi') {
-    start = lines.findLastIndex((line) => line !== '' && expected.startsWith(withoutSpace(line)));
-    echo = withoutSpace(lines[start] ?? '');
-  }
+  // pi draws no glyph before a prompt; one on its screen belongs to what it quotes.
+  const isUnmarked = agentType === 'pi';
+  const begins = (line: string) => line !== '' && expected.startsWith(withoutSpace(line));
+  const start = lines.findLastIndex((line) => (isUnmarked ? begins(line) : PROMPT_ROW.test(line)));
   if (start < 0) return undefined;
+  let echo = withoutSpace(lines[start]?.slice(isUnmarked ? 0 : 1) ?? '');
   let end = start + 1;
   while (echo.length < expected.length && end < lines.length && expected.startsWith(echo)) {
     echo += withoutSpace(lines[end] ?? '');

@@ -4,15 +4,14 @@ import type { Rows } from '../../screen/excerpts';
 import { isSameSignature, signature } from '../../screen/signature';
 import { truncateText } from '../../screen/text';
 import {
-  extractConciseTurnReply,
   extractLastSubmittedPrompt,
   hasUnsubmittedDraftTip,
   stripClarificationPromptEcho,
 } from '../../screen/turn';
 import { activeClarificationForTarget, endClarification, wakeWaitingPeersInProject } from '../clarifications';
 import { type Clarification, MAX_WORK_SUMMARY_CHARS, type SharedContext } from '../records';
-import { markDelivery, setWorkMessage } from '../sharedContext';
-import { pickFreshTurnResultSummary, recordTurnResult } from '../turnResult';
+import { currentInstruction, markDelivery, setWorkMessage } from '../sharedContext';
+import { pickFreshTurnResultSummary, recordTurnResult, shownTurn } from '../turnResult';
 
 const WAKE_MS = 20;
 const RECOGNISED_CHARS = { most: 32, least: 6 };
@@ -42,11 +41,12 @@ export function tryCorrelateClarificationResponse(
     return false;
   }
   if (answersSomethingElse(rows, question)) return false;
+  const turn = shownTurn(session.agentType, rows, currentInstruction(context)?.text);
   const answer =
     pickFreshTurnResultSummary(session, baselineWorkSeq, sentAt) ||
-    stripClarificationPromptEcho(extractConciseTurnReply(rows), question);
+    stripClarificationPromptEcho(turn.reply, question);
   if (!answer) return false;
-  recordAnswer(autopilot, session, context, clarification, { answer, rows });
+  recordAnswer(autopilot, session, context, clarification, { answer, rows: turn.rows });
   wakeRequester(autopilot, session, clarification);
   return true;
 }
