@@ -113,7 +113,7 @@ export class TermWrap {
       rows: Math.max(size.rows, LEAST_SIZE.rows),
     });
     this.terminal.resize(cols, rows);
-    this.search.noteResized();
+    this.search.selectKept();
     this.callbacks.onResize(cols, rows);
   }
 

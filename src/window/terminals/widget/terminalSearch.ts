@@ -1,7 +1,7 @@
 import type { SearchAddon } from '@xterm/addon-search';
 import type { ITerminalAddon, Terminal } from '@xterm/xterm';
 
-/** When the size has changed, agents draw their screen anew, on a busy machine seconds later. */
+/** When the bar goes the terminal grows, and agents draw their screen anew, on a busy machine seconds later. */
 const REDRAW_MS = 3000;
 const LOOK_AGAIN_MS = 50;
 
@@ -12,12 +12,12 @@ interface Match {
   y: number;
 }
 
-/** Finds text in a terminal. The match stays selected when the search is over, until the user presses anything. */
+/** Finds text in a terminal. The match stays selected when the search is over. */
 export class TerminalSearch implements ITerminalAddon {
   private terminal: Terminal | undefined;
   private kept: Match | undefined;
-  private resizedAt = 0;
-  private timer: ReturnType<typeof setTimeout> | undefined;
+  private keeping: ReturnType<typeof setTimeout> | undefined;
+  private nextLook: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
     private readonly addon: SearchAddon,
@@ -28,9 +28,7 @@ export class TerminalSearch implements ITerminalAddon {
     this.terminal = terminal;
     terminal.loadAddon(this.addon);
     terminal.onWriteParsed(() => {
-      if (this.kept && performance.now() - this.resizedAt < REDRAW_MS) {
-        this.timer ??= setTimeout(() => this.selectKept(), LOOK_AGAIN_MS);
-      }
+      if (this.kept) this.nextLook ??= setTimeout(() => this.selectKept(), LOOK_AGAIN_MS);
     });
     for (const press of ['keydown', 'mousedown']) this.container.addEventListener(press, this.forget, true);
   }
@@ -44,18 +42,16 @@ export class TerminalSearch implements ITerminalAddon {
   }
 
   keepMatch(query: string): void {
+    this.forget();
     const end = this.terminal?.getSelectionPosition()?.end;
-    this.kept = query && end ? { query, ...end } : undefined;
+    if (!query || !end) return;
+    this.kept = { query, ...end };
+    this.keeping = setTimeout(this.forget, REDRAW_MS);
   }
 
-  /** The widget drops its selection when it has more or fewer rows. */
-  noteResized(): void {
-    this.resizedAt = performance.now();
-    this.selectKept();
-  }
-
-  private selectKept(): void {
-    this.timer = undefined;
+  /** Selects the match again: the widget drops its selection when it has more or fewer rows. */
+  selectKept(): void {
+    this.nextLook = undefined;
     const { terminal, kept } = this;
     if (!terminal || !kept || isSame(terminal.getSelection(), kept.query)) return;
     // The search goes up from what is selected, and begins anew at the bottom.
@@ -65,6 +61,7 @@ export class TerminalSearch implements ITerminalAddon {
 
   private readonly forget = (): void => {
     this.kept = undefined;
+    clearTimeout(this.keeping);
   };
 }
 
