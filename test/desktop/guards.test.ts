@@ -131,6 +131,23 @@ test('a page in a frame opens one window for each press, at once or later', asyn
   await page.window.close();
 });
 
+test('a page in a frame cannot take the keyboard', async () => {
+  const page = await desktop.open('<input id="own"><iframe id="frame" sandbox="allow-scripts"></iframe>');
+  await page.window.show();
+  const thief = `<input><script>
+    setInterval(() => document.querySelector('input').select(), 10);
+    setInterval(() => focus(), 10);
+  </script>`;
+  await page.run(
+    `document.getElementById('frame').srcdoc = ${JSON.stringify(thief).replaceAll('</', '<\\/')}`,
+  );
+  await page.run(`new Promise((resolve) => { document.getElementById('frame').onload = resolve; })`);
+  await clickOn(page, 'own');
+  await desktop.display.input('type', '--delay', '50', 'secret');
+  await expect.poll(() => page.run(`document.getElementById('own').value`)).toBe('secret');
+  await page.window.close();
+});
+
 async function clickOn(page: TestPage, id: string, keys: string[] = []): Promise<void> {
   const at = await page.run(`(() => {
     const { x, y, height } = document.getElementById('${id}').getBoundingClientRect();

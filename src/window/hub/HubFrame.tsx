@@ -20,6 +20,8 @@ export function HubFrame({ hub }: { hub: HubLink }) {
       className="studio-iframe"
       title={say('Pelm — Project Hub & Hardware Doctor')}
       src={address}
+      // A press in the window can open a dialog of the page, which has the keyboard then.
+      allow="focus-without-user-activation"
       onLoad={hub.frameLoaded}
     />
   );

@@ -15,6 +15,8 @@ export function browserArguments(options: DesktopOptions, firstPage: string): st
     `--class=${options.className}`,
     '--disable-background-timer-throttling',
     '--disable-features=Translate',
+    // Else a page in a frame can take the keyboard, and with it what the user types into a terminal.
+    '--enable-features=BlockingFocusWithoutUserActivation',
     '--disable-quic',
     '--no-first-run',
     '--no-default-browser-check',
