@@ -1,5 +1,6 @@
 import type { UserDecision } from '../../../../shared/autopilot/decisions';
 import type { AutopilotEntry } from '../../../../shared/autopilot/goalRuns';
+import { withoutSpace } from '../../../terminals/monitor/screen/composer';
 import { autoResolveDecisionsForSession, createUserDecision } from '../../runs/decisions';
 import { PERMISSION_MAX_ROWS, type Rows } from '../../screen/excerpts';
 import { type PermissionRequest, requestSignature } from '../../screen/permissionRequest';
@@ -39,7 +40,8 @@ export interface PermissionReview extends Review {
 
 /** The user has not typed, and the question still stands. */
 export function isStillAsked({ session, s, seq, question }: PermissionReview): boolean {
-  return s.inputSeq === seq && session.promptQuestion() === question;
+  // A narrower pane breaks a long name in it.
+  return s.inputSeq === seq && withoutSpace(session.promptQuestion() ?? '') === withoutSpace(question);
 }
 
 export function isSameRequest({ session, question, requestSig }: PermissionReview): boolean {

@@ -45,6 +45,11 @@ const SCREENS: [string, string[], [question: string, approve: string, deny: stri
     ['Would you like to run the following command?', 'y', ESC],
   ],
   [
+    'a question that breaks before the name of a file',
+    [' Do you want to create', ' CartTotals.tsx?', ...CLAUDE_MENU],
+    ['Do you want to create CartTotals.tsx?', '1', '3'],
+  ],
+  [
     'a menu that takes arrows',
     ['Go on?', '  1. Yes', '❯ 2. Yes, always', '  3. No', '↑/↓ to navigate'],
     ['Go on?', `${UP}\r`, `${DOWN}\r`],

@@ -138,10 +138,10 @@ function isBelowCommand(rows: readonly string[], firstOptionRow: number): boolea
   return command >= 0 && above.slice(command).every((row) => /^(?:\s|$)/.test(row));
 }
 
-/** The sentence that ends in this row: a narrow pane breaks it between words. */
+/** The sentence that ends in this row: a narrow pane breaks it between words, or before the name of a file. */
 function unwrapped(rows: readonly string[], lastRow: number): string {
   const [text, above] = [rows[lastRow]?.trim() ?? '', rows[lastRow - 1]?.trim() ?? ''];
-  const goesOn = /^\p{Ll}/u.test(text) && /^\p{L}.*[^.?!:]$/u.test(above);
+  const goesOn = /^(?:\p{Ll}|\S*[./]\S*$)/u.test(text) && /^\p{L}.*[^.?!:]$/u.test(above);
   return goesOn ? `${unwrapped(rows, lastRow - 1)} ${text}` : text;
 }
 
