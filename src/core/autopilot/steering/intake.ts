@@ -54,7 +54,7 @@ export function onStatus(
       return false;
     case 'waiting_permission': {
       const isUsers = s.isLeftToUser(session) && isReviewedRequest(s, session, snippet);
-      s.noteWork(session.workSeq());
+      if (!isUsers) s.noteWork(session.workSeq());
       s.lastAttentionSig = '';
       return isNewAlert && !isUsers && beginPermissionReview(autopilot, session, snippet);
     }

@@ -92,6 +92,17 @@ test.each([
   expect([a.agent.typedByAutopilot, run.status]).toEqual([[], 'running']);
 });
 
+test('whoever has moved the cursor in a permission answers it', async () => {
+  const { bench, a } = await atWork();
+  bench.answers.permission = () => ({ decision: 'escalate' });
+  a.agent.askPermission('npm test');
+  await bench.pass(5000);
+  bench.answers.permission = () => ({ decision: 'approve' });
+  a.press('\x1b[B');
+  await bench.pass(60_000);
+  expect([a.agent.mode, bench.timesAsked('permission')]).toEqual(['permission', 1]);
+});
+
 test('a reply that speaks of an interruption is none, also where it begins a row with it', async () => {
   const { bench, a } = await atWork();
   a.agent.finish('I renamed the error to\nRequest interrupted');

@@ -61,7 +61,7 @@ export async function reviewPermission(
   question: string,
 ): Promise<void> {
   const hold = takeHold(autopilot, session, s);
-  if (!hold || autopilot.permissionReviewInFlight.has(session.id)) return;
+  if (!hold || autopilot.permissionReviewInFlight.has(session.id) || s.isLeftToUser(session)) return;
   if (defersToWorktree(hold)) {
     s.lastPermissionSig = '';
     return;
