@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, rmSync } from 'node:fs';
+import { chmodSync, existsSync, rmSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { readLocalProjectGitStatus } from './local/localGit';
@@ -50,6 +50,15 @@ describe('a look runs nothing that the repository names', () => {
         await repository.commit('part');
         await filterIn(join(repository.root, 'part'));
         repository.write('part/readme', 'other');
+      },
+    },
+    {
+      way: 'a hook, once a file has been touched',
+      args: ['diff', '--stat'],
+      async prepare() {
+        repository.write('.git/hooks/post-index-change', `#!/bin/sh\n${program()}`);
+        chmodSync(join(repository.root, '.git/hooks/post-index-change'), 0o755);
+        utimesSync(join(repository.root, 'readme'), 1, 1);
       },
     },
     {

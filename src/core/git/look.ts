@@ -1,7 +1,9 @@
 import { buildGitEnv, type GitRunOptions, type GitRunResult, runGit } from './runGit';
 
 const NO_PROGRAMS = [
-  ...['core.fsmonitor=false', 'core.pager=cat', 'diff.external=', 'diff.textconv='],
+  ...['core.fsmonitor=false', 'core.hooksPath=/dev/null', 'core.pager=cat'],
+  // Refreshing the index takes its lock.
+  ...['diff.external=', 'diff.textconv=', 'diff.autoRefreshIndex=false'],
   // A format can ask for signatures as well, and a submodule's differences are made with its own settings.
   ...['log.showSignature=false', 'format.pretty=medium', 'diff.submodule=short'],
 ].flatMap((setting) => ['-c', setting]);
