@@ -112,10 +112,11 @@ test('each hint comes at its place, goes in its own way and stays away after a r
   await control('new-terminal-btn').click();
   await openShell();
   await expectHint('autopilot-first-visit', 'autopilot-goals-btn');
-  // A shell that got the Escape too would swallow the next letter.
-  await page.locator('.xterm-helper-textarea').last().press('Escape');
-  await page.keyboard.type('echo $((6*7))nd\n');
-  await page.locator('.xterm-rows').getByText('42nd').waitFor();
+  // Nobody has asked for this tip: the key is the program's.
+  const terminal = page.locator('.xterm-helper-textarea').last();
+  await terminal.pressSequentially('read -rsn1 key; printf "<%q>" "$key"\n');
+  await terminal.press('Escape');
+  await page.locator('.xterm-rows').getByText("<$'\\E'>").waitFor();
   await page.keyboard.press('Control+j');
   await expectHint('dock-run-logs-first-visit', 'bottom-dock');
   await byId('guides-hint-got-it').click();
