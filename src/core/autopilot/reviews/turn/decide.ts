@@ -57,7 +57,7 @@ export async function decideNextStep(review: TurnReview): Promise<ReviewEnd> {
 
 /** When it is, the review counts as run from here on. */
 function isNews(review: TurnReview): boolean {
-  const { s, level, goalContext, screenSig } = review;
+  const { session, s, level, goalContext, screenSig } = review;
   const revision = steeringRev(review);
   if (s.waitingForPeer && revision !== s.waitingForPeerAtRev) {
     s.waitingForPeer = false;
@@ -65,7 +65,9 @@ function isNews(review: TurnReview): boolean {
   }
   if (review.trigger === 'periodic_check' && !s.waitingForPeer && revision !== s.lastIdleReviewRev)
     s.lastQuestionSig = '';
-  const reviewSig = `${screenSig}\n${JSON.stringify([level, goalContext, s.clarificationWakeSeq])}`;
+  // A text that stands in the box without its Enter is no part of the screen's signature.
+  const facts = [level, goalContext, s.clarificationWakeSeq, session.ownText()];
+  const reviewSig = `${screenSig}\n${JSON.stringify(facts)}`;
   if (isSameSignature(s.lastQuestionSig, reviewSig)) return false;
   s.lastQuestionSig = reviewSig;
   review.reviewSig = reviewSig;
