@@ -17,6 +17,7 @@ export interface PermissionRequest {
 }
 
 const MAX_QUESTION_ROWS = 4;
+const CURSOR_RE = /^\s*[❯›>▶→](?=\s)/u;
 
 /** `maxRows` is how many rows were asked for: fewer are all that the terminal has. */
 export function permissionRequest(
@@ -33,10 +34,13 @@ export function permissionRequest(
   return { text: contentRows(dialog).join('\n'), complete };
 }
 
-/** Hints and spinners below the options do not change it. */
+/** Neither the cursor on the options nor hints and spinners below them change it. */
 export function requestSignature(rows: Rows, question: Question): string {
   const { screen, start, menu } = readDialog(rows, question);
-  return steadyLines(screen.slice(start, menu?.end)).map(collapseSpace).join('\n');
+  const options = menu ? screen.slice(menu.row, menu.end).map((row) => row.replace(CURSOR_RE, '')) : [];
+  return steadyLines([...screen.slice(start, menu?.row), ...options])
+    .map(collapseSpace)
+    .join('\n');
 }
 
 /**

@@ -146,9 +146,9 @@ describe('a permission request', () => {
     );
     expect(new Set(screens.map((rows) => rows.join())).size).toBe(2);
     expect(new Set(screens.map(signature)).size).toBe(1);
-    const plain = (command: string, hint: string) =>
-      requestSignature(['1. Plan', RULE, command, ' ❯ No', '   Yes', '', `esc to cancel ${hint}`], null);
-    expect(plain('ls', '3s')).toBe(plain('ls', '4s'));
+    const plain = (command: string, hint: string, options = [' ❯ No', '   Yes']) =>
+      requestSignature(['1. Plan', RULE, command, ...options, '', `esc to cancel ${hint}`], null);
+    expect(plain('ls', '3s')).toBe(plain('ls', '4s', ['   No', ' ❯ Yes']));
     expect(plain('ls', '3s')).not.toBe(plain('rm', '3s'));
   });
 });
