@@ -29,10 +29,10 @@ export class SessionSteeringState {
   // What the user has done
   /** Their last key since the agent last worked. */
   usersKey: { at: number; hold: KeyHold } | undefined;
-  /** Since the Autopilot last submitted a text, or the run began, they have pressed no key that can stop a turn. */
-  unstoppedSinceText = false;
   /** That key has given the agent something to do. */
   lastUserInputSubmitted = false;
+  /** Since the Autopilot last submitted a text, or the run began, they have pressed no key that can stop a turn. */
+  unstoppedSinceText = false;
   lastUserInputWorkSeq = 0;
 
   // What is under way
