@@ -10,6 +10,10 @@ const REPORT = `<script>
   const names = Object.getOwnPropertyNames(window).filter((name) => /^(port|receiver|layer)-/.test(name));
   top.postMessage([typeof bridge, names.length], '*');
 </script>`;
+const THIEF = `<input><script>
+  setInterval(() => document.querySelector('input').select(), 10);
+  setInterval(() => focus(), 10);
+</script>`;
 const LISTEN = `<script>onmessage = ({ data }) => bridge.tell('note', [data])</script>`;
 
 beforeAll(async () => {
@@ -27,6 +31,7 @@ beforeEach(async () => {
   refused = [];
   server = await openRecordingServer((path) => {
     if (path === '/moved') return { redirect: '/target' };
+    if (path === '/thief') return THIEF;
     return path === '/outer' ? `${REPORT}<iframe src="/inner"></iframe>` : REPORT;
   });
 });
@@ -131,18 +136,15 @@ test('a page in a frame opens one window for each press, at once or later', asyn
   await page.window.close();
 });
 
-test('a page in a frame cannot take the keyboard', async () => {
+test('a sandboxed page cannot take the keyboard, not even while it loads', async () => {
   const page = await desktop.open('<input id="own"><iframe id="frame" sandbox="allow-scripts"></iframe>');
   await page.window.show();
-  const thief = `<input><script>
-    setInterval(() => document.querySelector('input').select(), 10);
-    setInterval(() => focus(), 10);
-  </script>`;
-  await page.run(
-    `document.getElementById('frame').srcdoc = ${JSON.stringify(thief).replaceAll('</', '<\\/')}`,
-  );
-  await page.run(`new Promise((resolve) => { document.getElementById('frame').onload = resolve; })`);
   await clickOn(page, 'own');
+  await page.run(`new Promise((resolve) => {
+    const frame = document.getElementById('frame');
+    frame.onload = resolve;
+    frame.src = '${server.address}/thief';
+  })`);
   await desktop.display.input('type', '--delay', '50', 'secret');
   await expect.poll(() => page.run(`document.getElementById('own').value`)).toBe('secret');
   await page.window.close();

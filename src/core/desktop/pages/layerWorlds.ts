@@ -23,7 +23,7 @@ export class LayerWorlds {
     command: K,
     ...args: Parameters<LayerCommands[K]>
   ): Promise<void> {
-    if (this.#main) await run(this.#main, command, args);
+    if (this.#main) await run(this.#main, command, args, true);
   }
 
   setKeys(keys: KeyRule[]): void {
@@ -50,11 +50,17 @@ export class LayerWorlds {
   }
 }
 
-async function run({ session, contextId }: World, command: string, args: unknown[]): Promise<void> {
+/** What runs by a `userGesture` counts as a press in that frame: its page may then take the keyboard. */
+async function run(
+  { session, contextId }: World,
+  command: string,
+  args: unknown[],
+  userGesture = false,
+): Promise<void> {
   const { exceptionDetails } = await session.send('Runtime.evaluate', {
     contextId,
     expression: `window[${JSON.stringify(LAYER_COMMANDS)}].${command}(...${JSON.stringify(args)})`,
-    userGesture: true,
+    userGesture,
     awaitPromise: true,
   });
   if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
