@@ -5,6 +5,8 @@ import { buildFallbackProviderStatus } from '../browserFallback/providers';
 import {
   persistWorkbenchArraySetting,
   providerStatusAtom,
+  quickActionsAtom,
+  refreshSettings,
   settingsAtom,
   settingsSnapshotAtom,
 } from '../state/settings';
@@ -64,6 +66,19 @@ test('a change is made to what the file holds by now', async () => {
     persistWorkbenchArraySetting(window, 'terminal_card_items', (items) => [...items, 'branch']),
   ]);
   expect(store.get(settingsAtom)).toEqual({ ...card('cwd', 'model', 'branch'), items: ['agent', 'mine'] });
+});
+
+test('quick actions that are being edited are replaced only when their file is another', async () => {
+  const onDisk = { path: '', config: { version: 1, actions: [] }, rawText: 'first' };
+  const getSettings = () => ({ path: '', rawText: '', settings: {} });
+  const { window } = testWindow({ core: { getSettings, getQuickActions: () => ({ ...onDisk }) } });
+  await refreshSettings(window);
+  const edited = window.store.get(quickActionsAtom);
+  await refreshSettings(window);
+  expect(window.store.get(quickActionsAtom)).toBe(edited);
+  onDisk.rawText = 'second';
+  await refreshSettings(window);
+  expect(window.store.get(quickActionsAtom)?.rawText).toBe('second');
 });
 
 test.each([
