@@ -1,12 +1,15 @@
 import { buildGitEnv, type GitRunOptions, type GitRunResult, runGit } from './runGit';
 
-const NO_PROGRAMS = [
-  ...['core.fsmonitor=false', 'core.hooksPath=/dev/null', 'core.pager=cat'],
-  // Refreshing the index takes its lock.
-  ...['diff.external=', 'diff.textconv=', 'diff.autoRefreshIndex=false'],
+const settings = (...all: string[]) => all.flatMap((setting) => ['-c', setting]);
+
+const QUIETLY = [
+  ...settings('core.fsmonitor=false', 'core.pager=cat', 'diff.external=', 'diff.textconv='),
+  '--no-optional-locks',
+  // Refreshing the index takes its lock all the same, and runs a hook.
+  ...settings('core.hooksPath=/dev/null', 'diff.autoRefreshIndex=false'),
   // A format can ask for signatures as well, and a submodule's differences are made with its own settings.
-  ...['log.showSignature=false', 'format.pretty=medium', 'diff.submodule=short'],
-].flatMap((setting) => ['-c', setting]);
+  ...settings('log.showSignature=false', 'format.pretty=medium', 'diff.submodule=short'),
+];
 const READS_FILES = ['status', 'diff'];
 
 /**
@@ -20,15 +23,14 @@ export async function lookWithGit(
   { env = buildGitEnv(), ...limits }: GitRunOptions = {},
 ): Promise<GitRunResult> {
   const options = { ...limits, env: { ...env, GIT_ALLOW_PROTOCOL: 'none' } };
-  const ask = (...command: string[]) =>
-    runGit(folder, [...NO_PROGRAMS, '--no-optional-locks', ...command], options);
+  const ask = (...command: string[]) => runGit(folder, [...QUIETLY, ...command], options);
   const [command = '', ...rest] = args;
   if (!READS_FILES.includes(command)) return ask(...args);
 
   // Without them an untouched file can look changed, so what they would have to judge is not known.
-  const settings = await ask('config', '--list', '--show-scope', '--null');
-  if (!settings.ok) return settings;
-  if (namesFilters(settings.stdout)) {
+  const own = await ask('config', '--list', '--show-scope', '--null');
+  if (!own.ok) return own;
+  if (namesFilters(own.stdout)) {
     const stderr = 'The repository has filters of its own, which were not run.';
     return { ok: false, stdout: '', stderr, code: 1 };
   }
@@ -40,8 +42,8 @@ export async function lookWithGit(
  * The user's own filters, such as Git LFS, are in the settings of the user or of the system. Git LFS in turn runs the
  * extensions that a repository names.
  */
-function namesFilters(settings: string): boolean {
-  const fields = settings.split('\0');
+function namesFilters(list: string): boolean {
+  const fields = list.split('\0');
   const filter = /^(filter|lfs\.extension)\..*\.(clean|process)\n/;
   return fields.some(
     (field, index) => filter.test(field) && /^(local|worktree)$/.test(fields[index - 1] ?? ''),
