@@ -7,6 +7,7 @@ import { backendState } from '../../context';
 import { isFile } from '../../paths/fileTests';
 import { listFolder } from '../../paths/listFolder';
 import { failureText, run_cmd } from '../link/boardShell';
+import { lastFailure, noteBuild } from './lastBuilds';
 
 /** What a check may do beyond looking. */
 export interface CheckDepth {
@@ -34,9 +35,7 @@ export async function checkRust({ installs, builds }: CheckDepth) {
 
   const canBuild = target_installed && rust_lld_available && cargo_config_ok;
   const build =
-    builds && canBuild && config && manifest
-      ? await testBuild(inRoot(manifest), inRoot(config))
-      : { compile_verified: true, binary_sha256: null, build_error: undefined };
+    builds && canBuild && config && manifest ? await testBuild(inRoot(manifest), inRoot(config)) : notBuilt();
   return {
     ready: rustc.rc === 0 && cargo.rc === 0 && canBuild && build.compile_verified,
     rustc: rustc.stdout,
@@ -68,16 +67,23 @@ const inRoot = (path: string) => join(backendState.ROOT, path);
 const workspaceFile = (name: string) =>
   [name, `examples/dual-ui/${name}`].find((path) => isFile(inRoot(path)));
 
+function notBuilt() {
+  const build_error = lastFailure('rust');
+  return { compile_verified: build_error === undefined, binary_sha256: null, build_error };
+}
+
 async function testBuild(manifest: string, config: string) {
   const files = ['--manifest-path', manifest, '--config', config];
   const run = await run_cmd(['cargo', 'build', '--release', ...files, '--target', RUST_TARGET], {
     timeout: 60,
   });
+  const build_error = run.rc === 0 ? undefined : failureText(run);
+  noteBuild('rust', build_error);
   const release = join(dirname(manifest), 'target', RUST_TARGET, 'release');
   const program = listFolder(release).find(({ name }) => !name.includes('.') && isFile(join(release, name)));
   return {
     compile_verified: run.rc === 0,
     binary_sha256: program ? await sha256_file(join(release, program.name)) : null,
-    build_error: run.rc === 0 ? undefined : failureText(run),
+    build_error,
   };
 }

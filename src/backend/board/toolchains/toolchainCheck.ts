@@ -7,6 +7,7 @@ import { backendState } from '../../context';
 import { isInside } from '../../paths/containment';
 import { failureText, run_cmd } from '../link/boardShell';
 import { GO_FOR_BOARD } from './languages';
+import { lastFailure, noteBuild } from './lastBuilds';
 import { type CheckDepth, checkRust } from './rustCheck';
 import { resolve_zig_binary } from './zig';
 
@@ -15,8 +16,6 @@ const TEST_SOURCES = {
   'main.c': '#include <stdio.h>\n\nint main(void) { puts("ok"); }\n',
   'main.cpp': '#include <iostream>\n\nint main() { std::cout << "ok\\n"; }\n',
 };
-const NOT_BUILT: TestBuild = { ok: true, sha256: null };
-
 interface TestBuild {
   ok: boolean;
   sha256: string | null;
@@ -62,7 +61,7 @@ async function checkGo({ builds }: CheckDepth) {
   const build =
     builds && version.rc === 0
       ? await testBuild('go', 'main.go', 'go-arm64-check', options, command)
-      : NOT_BUILT;
+      : notBuilt('main.go');
   return {
     ready: version.rc === 0 && build.ok,
     compiler: version.stdout,
@@ -79,7 +78,7 @@ async function checkZig({ installs, builds }: CheckDepth) {
   const version = zig ? await run_cmd([zig, 'version'], { timeout: 5 }) : undefined;
   const runs = version?.rc === 0;
   const build = async (driver: string, language: 'c' | 'cpp') => {
-    if (!zig || !runs || !builds) return NOT_BUILT;
+    if (!zig || !runs || !builds) return notBuilt(`main.${language}`);
     const compiler = [zig, driver, '-target', 'aarch64-linux-musl', '-O2', '-static'];
     const command = (source: string, output: string) => [...compiler, source, '-o', output];
     return testBuild('zig', `main.${language}`, `${language}-arm64`, { timeout: 60 }, command);
@@ -98,6 +97,11 @@ async function checkZig({ installs, builds }: CheckDepth) {
   };
 }
 
+function notBuilt(sourceName: keyof typeof TEST_SOURCES): TestBuild {
+  const error = lastFailure(sourceName);
+  return { ok: error === undefined, sha256: null, error };
+}
+
 /** Builds a program that prints "ok", in a folder that is gone afterwards. */
 async function testBuild(
   tool: string,
@@ -113,7 +117,9 @@ async function testBuild(
     const run = await run_cmd(command(source, output), { ...options, cwd });
     const sha256 = await sha256_file(output).catch(() => null);
     const ok = run.rc === 0 && sha256 !== null;
-    return { ok, sha256, ...(!ok && { error: failureText(run) }) };
+    const error = ok ? undefined : failureText(run);
+    noteBuild(sourceName, error);
+    return { ok, sha256, error };
   } finally {
     await rm(cwd, { recursive: true, force: true });
   }

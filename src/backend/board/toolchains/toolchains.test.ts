@@ -85,4 +85,10 @@ test('only the chosen language is installed and built, and a failed build is no 
       c_cpp: { ready: true, cpp_binary_sha256: sha256Text('c++') },
     },
   });
+  // A mere look knows no better, until a build has passed.
+  const go = async (builds: boolean) => (await check_or_setup_toolchain(false, builds)).languages.go;
+  install({ go: '[ $1 = version ] && echo go 1 || : > "$4"' });
+  expect(await go(false)).toMatchObject({ ready: false, build_error: 'no room left' });
+  expect(await go(true)).toMatchObject({ ready: true, build_error: undefined });
+  expect(await go(false)).toMatchObject({ ready: true });
 });
