@@ -4,7 +4,7 @@ import { connect, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { claimInstance, type FirstInstance, sayALine } from './singleInstance';
+import { claimInstance, type FirstInstance, sendALine } from './singleInstance';
 
 let folder: string;
 
@@ -15,7 +15,7 @@ afterEach(() => rm(folder, { recursive: true }));
 
 test.each([
   ['by its end', undefined],
-  ['by a line break', sayALine],
+  ['by a line break', sendALine],
 ])(
   'a later launch, known %s, reaches the first instance, also before anybody listens; after the release it is first',
   async (_, say) => {

@@ -21,24 +21,24 @@ export interface FirstInstance {
 export async function claimInstance(
   folder: string,
   args: string[],
-  utter: Say = process.platform === 'win32' ? sayALine : sayAndEnd,
+  send: Send = process.platform === 'win32' ? sendALine : sendAndEnd,
 ): Promise<FirstInstance | undefined> {
   const path = await socketPath(folder);
   for (;;) {
-    const first = await listen(path, utter);
+    const first = await listen(path, send);
     if (first) return first;
-    if (await handOver(path, args, utter)) return;
-    const claimed = await replaceDeadSocket(path, args, utter);
+    if (await handOver(path, args, send)) return;
+    const claimed = await replaceDeadSocket(path, args, send);
     if (claimed !== 'again') return claimed;
   }
 }
 
 /** How one side tells the other all that it has to say. */
-type Say = (socket: Socket, text: string) => void;
+type Send = (socket: Socket, text: string) => void;
 
-const sayAndEnd: Say = (socket, text) => void socket.end(text);
+const sendAndEnd: Send = (socket, text) => void socket.end(text);
 /** A pipe of Windows closes for both sides at once, so a line break ends what is said. */
-export const sayALine: Say = (socket, text) => void socket.write(`${text}\n`);
+export const sendALine: Send = (socket, text) => void socket.write(`${text}\n`);
 
 const ANSWER_LIMIT_MS = 10_000;
 const LOCK_LIFE_MS = 5_000;
@@ -46,12 +46,12 @@ const LOCK_WAIT_MS = 20;
 /** What the system takes as a socket's path, the closing NUL left out; macOS has the lower limit. */
 const PATH_LIMIT = 103;
 
-async function listen(path: string, utter: Say): Promise<FirstInstance | undefined> {
+async function listen(path: string, send: Send): Promise<FirstInstance | undefined> {
   const launches: string[][] = [];
   let tell = (args: string[]): void => void launches.push(args);
   const server = createServer({ allowHalfOpen: true }, (socket) => {
     // One that was ended in the middle would keep the server open for ever.
-    receive(socket, utter).then(
+    receive(socket, send).then(
       (args) => tell(args),
       () => socket.destroy(),
     );
@@ -77,18 +77,18 @@ function startListening(server: Server, path: string): Promise<boolean> {
   });
 }
 
-async function receive(socket: Socket, utter: Say): Promise<string[]> {
+async function receive(socket: Socket, send: Send): Promise<string[]> {
   socket.on('error', () => {});
   const args: unknown = JSON.parse(await hear(socket));
   socket.once('end', () => socket.end());
-  utter(socket, 'taken');
+  send(socket, 'taken');
   return Array.isArray(args) ? args.map(String) : [];
 }
 
 /** False when nobody listens, or when the listener went away before it had taken the launch. */
-async function handOver(path: string, args: string[], utter: Say): Promise<boolean> {
+async function handOver(path: string, args: string[], send: Send): Promise<boolean> {
   const socket = connect({ path, allowHalfOpen: true });
-  utter(socket, JSON.stringify(args));
+  send(socket, JSON.stringify(args));
   const answer = hear(socket).catch(() => '');
   try {
     return (await within(ANSWER_LIMIT_MS, answer, 'The running instance')) === 'taken';
@@ -115,7 +115,7 @@ async function hear(socket: Socket): Promise<string> {
 async function replaceDeadSocket(
   path: string,
   args: string[],
-  utter: Say,
+  send: Send,
 ): Promise<FirstInstance | undefined | 'again'> {
   const lock = `${path}.lock`;
   if (!(await takeLock(lock))) {
@@ -123,9 +123,9 @@ async function replaceDeadSocket(
     return 'again';
   }
   try {
-    if (await handOver(path, args, utter)) return;
+    if (await handOver(path, args, send)) return;
     await rm(path, { force: true });
-    return (await listen(path, utter)) ?? 'again';
+    return (await listen(path, send)) ?? 'again';
   } finally {
     await rm(lock, { force: true });
   }

@@ -16,6 +16,7 @@ const TEST_SOURCES = {
   'main.c': '#include <stdio.h>\n\nint main(void) { puts("ok"); }\n',
   'main.cpp': '#include <iostream>\n\nint main() { std::cout << "ok\\n"; }\n',
 };
+
 interface TestBuild {
   ok: boolean;
   sha256: string | null;

@@ -109,13 +109,8 @@ export class HostRunner {
   }
 
   /** Nobody can replace a program that runs on Windows. One that the build does not write anew is left alone. */
-  async makeRoomForBuild(
-    rootDir: string,
-    targetId: string,
-    lang: string,
-    platform = process.platform,
-  ): Promise<void> {
-    if (platform !== 'win32' || !WRITES_A_PROGRAM.test(lang)) return;
+  async makeRoomForBuild(rootDir: string, targetId: string, lang: string): Promise<void> {
+    if (process.platform !== 'win32' || !WRITES_A_PROGRAM.test(lang)) return;
     const own = [...this.entries.values()].filter(
       ({ scope }) => scope.rootDir === rootDir && scope.targetId === targetId,
     );
