@@ -107,9 +107,10 @@ test('Approve answers the prompt that was shown, and no other', async () => {
   await page.evaluate(HOLD_POLL);
   await type('claude', '2');
   await type('claude', 'run the clean-up\r');
-  await expect
-    .poll(rowOf('claude'), PATIENCE)
-    .toMatchObject({ promptExcerpt: expect.stringContaining('run the clean-up') });
+  await expect.poll(rowOf('claude'), PATIENCE).toMatchObject({
+    status: 'waiting_permission',
+    promptExcerpt: expect.stringContaining('Shell(run the clean-up)'),
+  });
   forgetTyped('claude');
 
   await queue().getByRole('button', { name: 'Approve' }).click();
