@@ -87,7 +87,7 @@ export function setUpAgents({ installed, home, tools, url, folders }) {
     PI_OFFLINE: '1',
   });
   const projects = Object.fromEntries(folders.map((folder) => [folder, { hasTrustDialogAccepted: true }]));
-  write(join(home, '.claude.json'), { hasCompletedOnboarding: true, projects });
+  write(join(home, '.claude.json'), { hasCompletedOnboarding: true, theme: 'light', projects });
   const codex = [
     'model = "gpt-6-sol"\nmodel_provider = "local"\nanalytics.enabled = false',
     `model_providers.local = { name = "Local", base_url = "${url}/v1", wire_api = "responses", requires_openai_auth = false }`,
