@@ -1,5 +1,6 @@
 import { runForBytes } from '../../node/process/runCommand';
 import { whichSync } from '../../node/process/which';
+import { say } from '../../shared/language';
 
 export interface GitRunResult<Output = string> {
   ok: boolean;
@@ -37,7 +38,10 @@ export async function runGitBytes(
   { timeoutMs = GIT_TIMEOUT_MS, maxBytes = OUTPUT_LIMIT, env = buildGitEnv(), input }: GitRunOptions = {},
 ): Promise<GitRunResult<Buffer>> {
   const git = findGit();
-  if (!git) return { ok: false, stdout: Buffer.alloc(0), stderr: 'Command not found: git', code: 1 };
+  if (!git) {
+    const stderr = say('Git was not found. Install it, then try again.');
+    return { ok: false, stdout: Buffer.alloc(0), stderr, code: 1 };
+  }
   const longPaths = process.platform === 'win32' ? ['-c', 'core.longpaths=true'] : [];
   const limits = { timeout: timeoutMs / 1000, most: maxBytes, graceMs: TIDY_UP_MS };
   const { rc, stdout, timedOut, ...run } = await runForBytes([git, ...longPaths, ...args], {

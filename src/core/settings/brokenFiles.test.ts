@@ -91,7 +91,7 @@ describe('the workspace file', () => {
     // A folder in its place: whatever the user's rights, reading it fails.
     mkdirSync(inFolder(file));
     const store = newStore();
-    expect(() => store.load('kest-arm')).toThrow('cannot be read');
+    expect(() => store.load('kest-arm')).toThrow('EISDIR');
     expect(await store.save(workspaceOf('lost'), 'kest-arm')).toBe(false);
     expect(store.markTourSeen('quick-start').seenTours).toEqual({});
     expect(store.setSessionAutopilotGoal('a', 'Test')).toBe(false);

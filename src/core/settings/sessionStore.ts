@@ -2,7 +2,6 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { type LlmConfig, readLlmConfig } from '../../shared/agents/modelTiers';
 import type { Environment } from '../../shared/environment';
-import { errorText } from '../../shared/errorText';
 import { t } from '../../shared/language';
 import { normalizeWorkbenchPersona, type WorkbenchPersona } from '../../shared/persona';
 import { DEFAULT_SETTINGS_JSON } from '../../shared/settings/defaults';
@@ -144,7 +143,7 @@ export class SessionStore {
       return this.#workspaces.load(persona);
     } catch (error) {
       complain('Failed to load workspace state', error);
-      throw new Error(t('workspace.unreadable', { error: errorText(error) }));
+      throw error;
     }
   }
 

@@ -59,7 +59,10 @@ export function useCatalogSync(): CatalogSync {
       }
       if (answer.failed_projects) {
         const projects = answer.failed_projects.map(({ id, error }) => `${id} (${error})`).join(', ');
-        setResult({ ok: false, text: say('These projects were left as they are: {projects}', { projects }) });
+        setResult({
+          ok: false,
+          text: say('Done, but these projects could not be updated: {projects}', { projects }),
+        });
         return;
       }
       setResult({ ok: true, text: successText(answer, item) });

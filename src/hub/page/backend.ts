@@ -16,6 +16,9 @@ export const askBackend: Backend = async (route, values = {}) => {
     const response = await fetch(path, options);
     return localizeApiPayload(await response.json());
   } catch {
-    return { ok: false, error: say('The Pelm service does not answer.') };
+    return {
+      ok: false,
+      error: say("Pelm's background service does not answer. Try again in a moment, or restart Pelm."),
+    };
   }
 };

@@ -74,7 +74,13 @@ function filesOf({ markdown, files, file_path, dir_path }: JsonObject): Gathered
 function listedFile(entry: JsonValue): TextFile {
   const { rel_path, content }: JsonObject = isJsonObject(entry) ? entry : {};
   const path = trimmed(rel_path);
-  if (!isSafeRelativePath(path)) reject(uiText('The path {path} leads out of the document.', { path }));
+  if (!isSafeRelativePath(path))
+    reject(
+      uiText(
+        "“{path}” cannot be used: a file's path must lie within the document's folder and hold no “\\” or “:”.",
+        { path },
+      ),
+    );
   return { rel_path: path, text: typeof content === 'string' ? content : '' };
 }
 
@@ -123,7 +129,7 @@ function ownText(files: TextFile[], entry: string): TextFile | undefined {
   return usual ?? files.find(({ rel_path }) => MARKDOWN.test(rel_path));
 }
 
-const noTextIn = (path: string) => uiText('{path} is not a Markdown text in UTF-8.', { path });
+const noTextIn = (path: string) => uiText('{path} is not a Markdown file in UTF-8.', { path });
 
 function rejectAsTooLarge(): never {
   reject(

@@ -32,7 +32,7 @@ export function warningsAbout({ files, badges = [] }: Draft, leftOut: string[]):
   const paths = leftOut.slice(0, 10).join(', ') + (leftOut.length > 10 ? ', …' : '');
   return [
     ...(badges.length === 0
-      ? [uiText('Nobody has certified this document. Agents will take it at its word.')]
+      ? [uiText('Nobody has certified this document. Read it first: agents will follow what it says.')]
       : []),
     ...suspicions,
     ...(paths ? [uiText('Links and files without text are left out: {paths}', { paths })] : []),

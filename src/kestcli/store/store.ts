@@ -138,7 +138,10 @@ export function failForMissing(id: string): never {
 }
 
 export const invalidIdText = (id: string) =>
-  uiText('“{id}” is no document ID: use letters, digits, “.”, “_” and “-”, a letter or digit first.', { id });
+  uiText(
+    '“{id}” cannot be a document ID. Use letters, digits, “.”, “_” and “-”, and begin with a letter or digit.',
+    { id },
+  );
 
 export const damagedText = (id: string) =>
   uiText('The document {id} is damaged. Delete it, then import or restore it.', { id });

@@ -27,7 +27,7 @@ export function later<Props extends object>(
         } catch (error) {
           if (signal.aborted) return;
           console.error(error);
-          showNotice(store, say('A part of the window could not be loaded. The next click tries again.'));
+          showNotice(store, say('A part of the window could not be loaded. Click anywhere to try again.'));
           addEventListener('click', tryLoading, { once: true, signal });
         }
       };

@@ -49,7 +49,7 @@ export function RawEditor({ editing, isShown }: { editing: SettingsEditing; isSh
           tone="ask"
           actions={
             <Button size="small" onClick={() => setDraft(null)}>
-              {say('Load the new text')}
+              {say('Discard my edits and reload')}
             </Button>
           }
         >

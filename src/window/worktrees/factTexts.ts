@@ -42,11 +42,13 @@ export function changedText(
     : t('worktree.changed.git', { age: formatAge(git, nowMs) });
 }
 
-/** Such as "59m", "47h" or "3d". */
+/** Such as "59m", "47h" or "3d", in the reader's language. */
 export function formatAge(timestampMs: number, nowMs: number): string {
   const minutes = Math.floor((nowMs - timestampMs) / 60_000);
-  if (minutes < 1) return '<1m';
-  if (minutes < 60) return `${minutes}m`;
+  if (minutes < 1) return t('worktree.age.now');
+  if (minutes < 60) return t('worktree.age.minutes', { count: minutes });
   const hours = Math.floor(minutes / 60);
-  return hours < 48 ? `${hours}h` : `${Math.floor(hours / 24)}d`;
+  return hours < 48
+    ? t('worktree.age.hours', { count: hours })
+    : t('worktree.age.days', { count: Math.floor(hours / 24) });
 }

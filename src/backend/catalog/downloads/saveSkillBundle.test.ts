@@ -39,7 +39,11 @@ test.each<[string, JsonObject, string]>([
   ['a file above the skill', { files: [file('a'), file('b/../../c')] }, "Unsafe relative path 'b/../../c'"],
   ['a changed file', { files: [file('a'), file('b', 'b', { sha256: 'ff' })] }, "mismatch in skill file 'b'"],
   ['a changed bundle', { files: [file('a')], sha256: 'ff' }, 'Skill bundle SHA-256 mismatch: expected ff'],
-  ['a record that no catalog can show', { files: [file('a')], skill: { board_id: 7 } }, 'damaged record'],
+  [
+    'a record that no catalog can show',
+    { files: [file('a')], skill: { board_id: 7 } },
+    'damaged description',
+  ],
   ['a file behind a link', { files: [file('a'), file('away/b')] }, "write skill file 'away/b' through"],
 ])('a skill with %s is refused before anything is written', async (_, bundle, error) => {
   catalogWorld();

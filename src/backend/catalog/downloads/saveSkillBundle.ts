@@ -21,7 +21,8 @@ export async function saveDownloadedSkillBundleToDisk(bundle: ResourceBundle): P
     const files = checkFiles(name, folder, bundle);
     checkBundleDigest(files, bundle.sha256);
     const meta = metaOf(name, bundle);
-    if (wellFormed([meta], isSkillRow).length === 0) refuse(`Skill bundle '${name}' has a damaged record.`);
+    if (wellFormed([meta], isSkillRow).length === 0)
+      refuse(`The server sent a damaged description of skill '${name}'. Nothing was installed.`);
 
     await mkdir(folder, { recursive: true });
     if (!resolveContainedPath(skills, name)) {

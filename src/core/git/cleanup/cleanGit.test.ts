@@ -1,6 +1,6 @@
 import { existsSync, rmSync, symlinkSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { CleanGitInspection, CleanGitRequest } from '../../../shared/git/cleanGit';
 import { TestRepository } from '../testRepository';
 import { executeCleanGit, inspectCleanGit } from './cleanGit';
@@ -13,7 +13,10 @@ let repo: TestRepository;
 beforeEach(async () => {
   repo = await TestRepository.create();
 });
-afterEach(() => repo.remove());
+afterEach(() => {
+  vi.unstubAllEnvs();
+  return repo.remove();
+});
 
 const at = (name: string) => join(repo.folder, name);
 const gitIn = (name: string, ...args: string[]) =>
@@ -117,7 +120,7 @@ test('cleaning all that is recommended loses no commit and no file', async () =>
     result.logs.filter(({ ok }) => !ok).map(({ target, message }) => `${basename(target)}: ${message}`),
   ).toEqual([
     'moved: Skipped: new commits since the scan.',
-    'worktrees: Skipped: new commits since the scan.',
+    `worktrees: Skipped: pruning would also forget ${at('lost')}, which holds work that is nowhere else.`,
     'grown: Skipped: grown is not merged into main.',
   ]);
   expect((await repo.git('rev-list', '--all')).split('\n')).toEqual(expect.arrayContaining(unique));
@@ -228,7 +231,9 @@ test('debug files are deleted in the project, never behind a link', async () => 
   expect(existsSync(at('elsewhere/package.json'))).toBe(true);
 });
 
-test('a folder that is missing or in no repository says so', async () => {
+test('a folder that is missing, in no repository or not the own one says so', async () => {
   expect((await inspectCleanGit(at('none'))).error).toMatch(/does not exist/);
   expect((await executeCleanGit(request({ projectPath: repo.folder }))).error).toMatch(/not inside a Git/);
+  vi.stubEnv('GIT_TEST_ASSUME_DIFFERENT_OWNER', '1');
+  expect((await inspectCleanGit(repo.root)).error).toMatch(/dubious ownership/);
 });

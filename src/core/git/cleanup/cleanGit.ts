@@ -44,8 +44,8 @@ export async function inspectCleanGit(
     return failedInspection(projectPath, t('gitClean.missingDir', { path: projectPath }));
   }
   const runtimeDebugFiles = listRuntimeDebugFiles(projectPath);
-  const repoRoot = await repositoryRootOf(projectPath);
-  if (!repoRoot) return { ...failedInspection(projectPath, t('gitClean.outsideRepo')), runtimeDebugFiles };
+  const { repoRoot, error } = await findRepository(projectPath);
+  if (!repoRoot) return { ...failedInspection(projectPath, error), runtimeDebugFiles };
 
   const fetched = fetchRemote ? await fetchFromRemote(repoRoot, report) : undefined;
   const baseRef = await resolveBaseRef(repoRoot);
@@ -94,8 +94,8 @@ export async function executeCleanGit(
   const report = makeProgressReporter('execute', onProgress);
   report('prepare');
   const projectPath = resolve(request.projectPath);
-  const repoRoot = await repositoryRootOf(projectPath);
-  if (!repoRoot) return failedCleanup(t('gitClean.outsideRepo'));
+  const { repoRoot, error } = await findRepository(projectPath);
+  if (!repoRoot) return failedCleanup(error);
 
   const baseRef = await resolveBaseRef(repoRoot);
   const folders = new Map(request.worktreePaths.map((path) => [path, request.worktreeHeads?.[path]]));
@@ -166,7 +166,12 @@ function makeProgressReporter(
   };
 }
 
-const repositoryRootOf = (folder: string) => gitOutput(folder, ['rev-parse', '--show-toplevel']);
+/** Git may be missing, or refuse a repository that belongs to somebody else: its own words then tell what to do. */
+async function findRepository(folder: string): Promise<{ repoRoot: string; error: string }> {
+  const { ok, stdout, stderr } = await runGit(folder, ['rev-parse', '--show-toplevel']);
+  const isOutside = ok || /not a git repository|in a work tree/.test(stderr);
+  return { repoRoot: ok ? stdout.trim() : '', error: isOutside ? t('gitClean.outsideRepo') : stderr.trim() };
+}
 
 /** Whether it succeeded; undefined when there is no remote. */
 async function fetchFromRemote(repoRoot: string, report: Report): Promise<boolean | undefined> {

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import type { CleanGitLogItem } from '../../../shared/git/cleanGit';
-import { t } from '../../../shared/language';
+import { say, t } from '../../../shared/language';
 import { isPathInsideOrEqual, safeRealpath } from '../paths';
 import { type GitRunResult, runGit } from '../runGit';
 import { listWorktrees, type WorktreePorcelainEntry } from '../worktreeList';
@@ -50,8 +50,12 @@ export async function pruneWorktrees(
 ): Promise<Outcome> {
   for (const entry of (await listWorktrees(repoRoot)).worktrees) {
     const isGivenUp = chosen.has(entry.path) && !hasMoved(entry, chosen.get(entry.path));
-    if (entry.prunable && !isGivenUp && (await isLastHolder(repoRoot, entry)))
-      return refusal(t('gitClean.headMoved'));
+    if (entry.prunable && !isGivenUp && (await isLastHolder(repoRoot, entry))) {
+      const { path } = entry;
+      return refusal(
+        say('Skipped: pruning would also forget {path}, which holds work that is nowhere else.', { path }),
+      );
+    }
   }
   const run = await runGit(repoRoot, ['worktree', 'prune', '-v']);
   return outcomeOf(

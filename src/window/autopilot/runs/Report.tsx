@@ -110,9 +110,9 @@ function Completed({ run: { status, reportGenerating, report } }: RunProps) {
               tone={verified ? 'ok' : 'idle'}
               tooltip={
                 verified
-                  ? say("A check seen in the agent's own terminal bears this out.")
+                  ? say("A check in the agent's own terminal confirms this.")
                   : say(
-                      'The agent reports this; no check in its own terminal bears it out. Gates check the goal as a whole, not single items.',
+                      'The agent says so; no check in its terminal confirms it. Gates verify the goal as a whole, not single items.',
                     )
               }
             >

@@ -50,7 +50,7 @@ test('one clean line goes to the terminal that was focused at the click', async 
 test('the shell that an agent has left is shown the file, whatever the target is called', async () => {
   const { typed, said } = await send({}, ['shell'], '$(id)');
   expect(typed[0]?.[1]).toBe("cat '.agents/runtime/targets/$(id)/debug-context.json'");
-  expect(said).toEqual([[expect.stringContaining('has ended')]]);
+  expect(said).toEqual([[expect.stringContaining('No agent runs in used')]]);
 });
 
 test('a shell that has moved is shown the file in full, and one that a pager holds gets nothing', async () => {
@@ -65,6 +65,6 @@ test.each<[string, Partial<WorkspaceSession> | undefined, AgentType[]]>([
   ['the terminal has exited', { lastStatus: 'exited' }, ['claude']],
   ['the agent ends meanwhile', {}, ['claude', 'shell']],
 ])('when %s, nothing is typed and that is said', async (_, facts, runs) => {
-  const said = [[expect.stringContaining('Nothing was'), 'err']];
+  const said = [[expect.stringMatching(/^(Nothing was typed|Not submitted): /), 'err']];
   expect(await send(facts, runs)).toEqual({ sent: false, typed: [], said });
 });

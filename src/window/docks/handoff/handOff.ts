@@ -48,7 +48,9 @@ export async function handOff(
   if (!handover || !(await chosen.submit(onOneLine(handover.line)))) return false;
   if (chosen.hasLostAgent) {
     const values = { agent: chosen.to.title };
-    announce(say('The agent in {agent} has ended, so its shell shows the file and got no prompt.', values));
+    announce(
+      say('No agent runs in {agent} anymore. Its shell shows the file; the prompt was not sent.', values),
+    );
   } else if (handover.said) announce(handover.said, 'ok');
   return true;
 }
@@ -98,7 +100,7 @@ async function chooseTerminal(window: WindowContext, announce: Announce) {
       if (await terminal.type(line)) return true;
       refuse(
         say(
-          'Nothing was sent: {agent} asks for a permission, runs another program, has ended or was restarted.',
+          'Not submitted: {agent} asks for a permission, runs another program, has ended or was restarted. Look at its terminal before you send again.',
           values,
         ),
       );

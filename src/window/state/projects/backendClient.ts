@@ -45,7 +45,10 @@ export function createBackendClient(
         const response = await fetch(store.get(backendUrlAtom) + path, { ...options, signal });
         return localize(await response.json());
       } catch {
-        return { ok: false, error: say('The Pelm service does not answer.'), unanswered: true };
+        const error = say(
+          "Pelm's background service does not answer. Try again in a moment, or restart Pelm.",
+        );
+        return { ok: false, error, unanswered: true };
       }
     },
     get: (path, query, signal) => {

@@ -71,7 +71,12 @@ export class HostProgram {
     if (status === 'exited')
       this.tab.announce(say('{command} has ended by itself, without an error.', { command }));
     if (status !== 'error') return;
-    this.tab.announce(say('{command} has failed (exit {code}).', { command, code: exit_code ?? '-' }), 'err');
+    this.tab.announce(
+      exit_code === null
+        ? say('{command} has failed. The logs tab may say why.', { command })
+        : say('{command} has failed (exit {code}).', { command, code: exit_code }),
+      'err',
+    );
   }
 }
 
