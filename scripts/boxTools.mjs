@@ -26,10 +26,14 @@ export function unpackBoxTools() {
 }
 
 function download(cwd) {
-  const args = ['download', '-qq', ...PACKAGES];
-  if (spawnSync('apt-get', args, { cwd }).status === 0) return;
-  execFileSync('apt-get', ['update', '-qq']);
-  execFileSync('apt-get', args, { cwd });
+  const fetch = () => spawnSync('apt-get', ['download', '-qq', ...PACKAGES], { cwd }).status === 0;
+  if (fetch()) return;
+  // The package lists are missing or old.
+  const isUpdated = process.getuid() === 0 && spawnSync('apt-get', ['update', '-qq']).status === 0;
+  if (isUpdated && fetch()) return;
+  throw new Error(
+    `apt-get cannot download ${PACKAGES.join(' ')}. Please bring its lists up to date and start again:\n  sudo apt-get update`,
+  );
 }
 
 /** They are 350 MB. */

@@ -41,7 +41,11 @@ export async function setUp({ forTests = false } = {}) {
     missing.push(...programs.flatMap(([, packages]) => packages));
   }
   if (missing.length > 0) installPrograms(missing);
-  if (forTests && isInstalled('apt-get')) unpackBoxTools();
+  try {
+    if (forTests && isInstalled('apt-get')) unpackBoxTools();
+  } catch (error) {
+    fail(error.message);
+  }
 }
 
 function installPackages() {
