@@ -15,7 +15,15 @@ export default defineConfig({
     // The same shell and language for everyone, also where none is set.
     env: { SHELL: '/bin/bash', LANG: 'C.UTF-8' },
     projects: [
-      { extends: true, test: { name: 'code', include: ['src/**/*.test.{ts,tsx}'] } },
+      {
+        extends: true,
+        test: {
+          name: 'code',
+          include: ['src/**/*.test.{ts,tsx}'],
+          // Git knows nobody's name, as on a new machine.
+          env: { GIT_CONFIG_GLOBAL: '/dev/null' },
+        },
+      },
       // A busy machine can make a real window miss a beat. A fault shows twice.
       {
         extends: true,

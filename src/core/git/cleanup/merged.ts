@@ -73,9 +73,12 @@ async function isSquashed(repoRoot: string, commit: string, base: string): Promi
   const tree = await treeOf(commit);
   // A branch that has taken back its own changes would be the like of every commit without any.
   if (!fork || !tree || tree === (await treeOf(fork))) return false;
-  const unsigned = ['-c', 'commit.gpgsign=false'];
+  // Git refuses a commit of nobody, also one that no branch will hold.
+  const author = ['-c', 'user.name=Pelm', '-c', 'user.email=pelm@localhost'];
   const squashed = await gitOutput(repoRoot, [
-    ...unsigned,
+    ...author,
+    '-c',
+    'commit.gpgsign=false',
     'commit-tree',
     tree,
     '-p',
