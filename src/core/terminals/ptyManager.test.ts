@@ -162,10 +162,12 @@ test('output goes to the window of the session only, and to all windows when nob
 });
 
 describe('no process is left behind', () => {
-  // Each marks its process by an odd number of seconds.
+  // Each marks its process by an odd number of seconds, which no other run of the tests has.
+  const ours = 1_000_000 + process.pid;
+  const others = 9_000_000 + process.pid;
   const started = (id: string, seconds: number) => {
     const jobs = [
-      `sleep ${seconds}`,
+      `sleep ${seconds}.0`,
       `nohup sleep ${seconds}.1`,
       `sh -c 'trap "" HUP; sleep ${seconds}.2'`,
       // As agents run commands.
@@ -180,24 +182,24 @@ describe('no process is left behind', () => {
   const sleepers = (seconds: number) =>
     execFileSync('ps', ['-eo', 'args='], { encoding: 'utf8' })
       .split('\n')
-      .filter((line) => line.startsWith(`sleep ${seconds}`)).length;
+      .filter((line) => line.startsWith(`sleep ${seconds}.`)).length;
 
   test('when a pane is closed', async () => {
     terminals.create('a');
-    await started('a', 40_001);
+    await started('a', ours);
     terminals.manager.killSession('a');
-    await eventually(() => sleepers(40_001) === 0);
+    await eventually(() => sleepers(ours) === 0);
   });
 
   test('when the shell ends first, or the application', async () => {
     for (const id of ['a', 'b']) terminals.create(id);
-    await started('a', 40_002);
-    await started('b', 40_003);
+    await started('a', ours);
+    await started('b', others);
     terminals.manager.write('a', '\x03');
     terminals.manager.write('a', 'disown -a; exit\r');
     await ended('a');
     await terminals.manager.killAll();
-    expect([sleepers(40_002), sleepers(40_003)]).toEqual([0, 0]);
+    expect([sleepers(ours), sleepers(others)]).toEqual([0, 0]);
   });
 });
 

@@ -81,7 +81,7 @@ describe('an agent launched into a live shell', () => {
     const { manager } = terminals;
     terminals.create('a');
     manager.write('a', 'rm -r build');
-    await shows(window, 'a', /# .*rm -r build/);
+    await shows(window, 'a', /[$#] .*rm -r build/);
     const before = manager.getSession('a');
     const { generation } = { ...before };
     expect(manager.launchAgentCommand('a', 'claude', '--model opus')).toBe(true);
