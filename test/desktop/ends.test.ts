@@ -1,5 +1,5 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { Application, PATIENCE } from '../shell/application';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { Application } from '../shell/application';
 import { openTestDisplay, type TestDisplay } from '../support/testDisplay';
 
 let display: TestDisplay;
@@ -28,22 +28,22 @@ test('a window comes back to its place when the browser fails, but not for ever'
     (await display.input('getwindowgeometry', '--shell', await findWindow())).replace(/WINDOW=.*/, '');
 
   await application.launch();
-  await application.page('kest-arm');
+  const page = await application.page('kest-arm');
   await display.input('windowmove', '--sync', await findWindow(), '12', '34');
-  // The pointer leaves the window's frame for the page.
+  // The pointer leaves the window's frame for the page, by which the core learns of the new place before it answers.
+  await page.evaluate(`document.addEventListener('mouseenter', () => {
+    window.answered = codingArea.getWindowPersona();
+  })`);
   await display.input('mousemove', '500', '10', 'mousemove', '--sync', '500', '500');
+  await expect.poll(() => page.evaluate('window.answered')).toBe('kest-arm');
   const before = await place();
   await application.killBrowser();
   await application.page('kest-arm');
   await expect.poll(place).toBe(before);
   expect(application.complaints).toContain('[Browser] Ended (SIGKILL) and is started again');
 
-  await vi.waitFor(
-    () => {
-      const browser = application.browserProcess();
-      if (browser) process.kill(browser, 'SIGKILL');
-      expect(application.processes()).toEqual([]);
-    },
-    { ...PATIENCE, interval: 2_000 },
-  );
+  await application.killBrowser();
+  await application.page('kest-arm');
+  await application.killBrowser();
+  await application.ended();
 });
