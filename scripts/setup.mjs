@@ -29,6 +29,8 @@ const TEST_PROGRAMS = {
   'aarch64-linux-gnu-gcc': ['gcc-aarch64-linux-gnu', 'libc6-dev-arm64-cross'],
 };
 
+const NODE_FOR_PI = 'node@22.24.0';
+
 export async function setUp({ forTests = false } = {}) {
   if (Number.parseInt(process.versions.node, 10) < 20) fail('Node.js 20 or newer is needed.');
   installPackages();
@@ -78,10 +80,17 @@ function installNodeForPi() {
   const isThere = () =>
     existsSync(join(root, folder, 'node_modules/node/bin', isWindows ? 'node.exe' : 'node'));
   if (isThere()) return;
-  console.log('Installing a newer Node.js for the pi agent alone …');
-  const args = ['install', '--prefix', folder, '--no-audit', '--no-fund', 'node@22.24.0'];
-  spawnSync('npm', args, { cwd: root, stdio: 'ignore', timeout: 120_000, shell: isWindows });
-  if (!isThere()) console.log('That did not work: pi runs only in terminals whose node is 22.19 or newer.');
+  const npm = (args, timeout) =>
+    spawnSync('npm', args, { cwd: root, encoding: 'utf8', timeout, shell: isWindows }).stdout;
+  // An installation takes more than a minute to find out that there is no way to the registry.
+  const question = ['view', NODE_FOR_PI, 'version', '--fetch-retries=0', '--fetch-timeout=5000'];
+  if (npm(question, 15_000)) {
+    console.log('Installing a newer Node.js for the pi agent alone …');
+    npm(['install', '--prefix', folder, '--no-audit', '--no-fund', NODE_FOR_PI], 120_000);
+  }
+  if (isThere()) return;
+  console.log('The newer Node.js for the pi agent could not be fetched; the next start tries again.');
+  console.log('Until then pi runs only in terminals whose node is 22.19 or newer.');
 }
 
 function installPrograms(packages) {
