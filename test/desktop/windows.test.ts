@@ -26,7 +26,7 @@ test('states: minimised shows nothing, show brings back and focuses, full screen
   const first = await desktop.open('', { bounds: PLACE });
   const second = await desktop.open('', { bounds: PLACE, startMinimized: true });
   expect(await second.window.state()).toBe('minimized');
-  await expect(second.window.capture(PLACE)).rejects.toThrow('minimised');
+  await expect(second.window.capture(PLACE)).rejects.toThrow('minimized');
   await second.window.show();
   await expect.poll(() => desktop.desktop.focused()).toBe(second.window);
   await first.window.show();

@@ -65,7 +65,10 @@ class BrowserDesktop implements Desktop {
 
   async #start(options: DesktopOptions): Promise<void> {
     const program = findBrowser();
-    if (!program) throw new Error('No Chromium, Chrome or Edge is installed');
+    if (!program)
+      throw new Error(
+        'No Chromium, Chrome or Edge was found to show the windows. Install one, then start again.',
+      );
     const headless = options.headless ?? !hasDisplay();
     const browser = await BrowserProcess.start(program, { ...options, headless });
     const { connection, blankPage } = browser;

@@ -50,7 +50,7 @@ export class BrowserProcess {
       }
       await wait(TRY_AGAIN_MS);
     }
-    throw new Error(`The browser ${program} did not start`);
+    throw new Error(`${program} did not start. Run it in a terminal to see why, then start again.`);
   }
 
   /** What ended it; undefined while it runs, and when it went in good order because somebody closed it. */

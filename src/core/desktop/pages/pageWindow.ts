@@ -159,7 +159,8 @@ export class PageWindow implements AppWindow {
   }
 
   async capture(area: Bounds, maxWidth?: number) {
-    if ((await this.state()) === 'minimized') throw new Error('The window is minimised and shows nothing');
+    if ((await this.state()) === 'minimized')
+      throw new Error('The window is minimized. Restore it, then capture again.');
     return capturePage(this.#session, area, maxWidth);
   }
 

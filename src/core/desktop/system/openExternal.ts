@@ -14,7 +14,8 @@ const FAILS_WITHIN_MS = 1_500;
 /** Answers why it could not be opened, if so. */
 export async function openExternal(urlOrPath: string): Promise<string | undefined> {
   try {
-    await seeItFail(await startOpener(await openable(urlOrPath)));
+    const target = await openable(urlOrPath);
+    await seeItFail(await startOpener(target), target);
   } catch (error) {
     return errorText(error);
   }
@@ -47,8 +48,8 @@ async function startOpener(target: string): Promise<ChildProcess> {
   return open(target);
 }
 
-async function seeItFail(child: ChildProcess): Promise<void> {
+async function seeItFail(child: ChildProcess, target: string): Promise<void> {
   const exit = once(child, 'exit', { signal: AbortSignal.timeout(FAILS_WITHIN_MS) });
   const [code] = await exit.catch(() => [0]);
-  if (code) throw new Error('No program on this system opens it');
+  if (code) throw new Error(`The system could not open ${target}. Check which program is set for it.`);
 }
