@@ -9,7 +9,7 @@ const stamp = join(root, 'dist/.built-from');
 
 export async function build() {
   const sources = describeSources();
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === sources) return;
+  if (isBuilt(sources)) return;
   console.log('Building …');
   rmSync(stamp, { force: true });
   // Loaded late: a start that builds nothing should not wait for the bundler.
@@ -17,6 +17,10 @@ export async function build() {
   await bundleAll(root);
   mkdirSync(join(root, 'dist'), { recursive: true });
   writeFileSync(stamp, sources);
+}
+
+export function isBuilt(sources = describeSources()) {
+  return existsSync(stamp) && readFileSync(stamp, 'utf8') === sources;
 }
 
 /** Changes whenever a file that may go into a bundle does. */

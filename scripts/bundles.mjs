@@ -49,6 +49,7 @@ const hubModule = { ...page, format: 'esm', publicPath: '/', plugins: [hubAddres
 /** Entry, output and kind of each bundle. */
 const bundles = [
   ['src/core/entry.ts', 'dist/core/main.js', programInParts],
+  ['src/core/handOver.ts', 'dist/core/handOver.js', program],
   ['src/core/desktop/browser/machine.ts', 'dist/core/machine.js', program],
   ['src/backend/cli.ts', 'dist/backend/setup_project.js', program],
   ['src/backend/host/logPump/main.ts', 'dist/backend/logPump.js', program],

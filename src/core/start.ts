@@ -1,6 +1,7 @@
 import { dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { browserProfileFolder, runsBesideOthers } from './app/launch/dataFolders';
+import { giveUp } from './app/launch/giveUp';
 import { readLaunch } from './app/launch/launch';
 import { migrateLegacyVarnetUserData } from './app/launch/legacyMigration';
 import { openUserDataFolder } from './app/launch/userData';
@@ -35,8 +36,3 @@ export const browserStarted = desktop
     remoteDebuggingPort: Number(launch.profile.remoteDebuggingPort) || undefined,
   })
   .catch(giveUp);
-
-function giveUp(reason: unknown): never {
-  console.error(`[Start] ${reason}`);
-  process.exit(1);
-}

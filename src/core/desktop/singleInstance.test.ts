@@ -3,7 +3,7 @@ import { mkdir, mkdtemp, rename, rm } from 'node:fs/promises';
 import { connect, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { claimInstance, type FirstInstance, sendALine } from './singleInstance';
 
 let folder: string;
@@ -49,6 +49,18 @@ test('a launch that was ended before it could say anything does not hold up the 
   launch.end();
   await once(launch, 'finish');
   await first?.release();
+});
+
+test('a launch does not wait for ever for an instance that hangs', async () => {
+  const hanging = createServer().listen(join(folder, 'core.sock'));
+  await once(hanging, 'listening');
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const refusal = expect(claimInstance(folder, [])).rejects.toThrow('running but does not answer');
+  await once(hanging, 'connection');
+  vi.runAllTimers();
+  await refusal;
+  hanging.close();
 });
 
 test('works in a folder whose path is too long for a socket', async () => {

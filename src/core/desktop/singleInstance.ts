@@ -21,7 +21,7 @@ export interface FirstInstance {
 export async function claimInstance(
   folder: string,
   args: string[],
-  send: Send = process.platform === 'win32' ? sendALine : sendAndEnd,
+  send: Send = sendHere,
 ): Promise<FirstInstance | undefined> {
   const path = await socketPath(folder);
   for (;;) {
@@ -33,12 +33,18 @@ export async function claimInstance(
   }
 }
 
+/** Hands a launch to the first program without claiming anything; false when none runs. */
+export async function handOverLaunch(folder: string, args: string[]): Promise<boolean> {
+  return handOver(await socketPath(folder), args, sendHere);
+}
+
 /** How one side tells the other all that it has to say. */
 type Send = (socket: Socket, text: string) => void;
 
 const sendAndEnd: Send = (socket, text) => void socket.end(text);
 /** A pipe of Windows closes for both sides at once, so a line break ends what is said. */
 export const sendALine: Send = (socket, text) => void socket.write(`${text}\n`);
+const sendHere = process.platform === 'win32' ? sendALine : sendAndEnd;
 
 const ANSWER_LIMIT_MS = 10_000;
 const LOCK_LIFE_MS = 5_000;
@@ -91,7 +97,9 @@ async function handOver(path: string, args: string[], send: Send): Promise<boole
   send(socket, JSON.stringify(args));
   const answer = hear(socket).catch(() => '');
   try {
-    return (await within(ANSWER_LIMIT_MS, answer, 'The running instance')) === 'taken';
+    return (await within(ANSWER_LIMIT_MS, answer, 'The answer')) === 'taken';
+  } catch {
+    throw new Error('An instance is running but does not answer. End its process, then start again.');
   } finally {
     socket.destroy();
   }
@@ -159,6 +167,10 @@ async function privateRuntimeFolder(): Promise<string> {
   const folder = join(tmpdir(), `desktop-${user}`);
   await mkdir(folder, { recursive: true, mode: 0o700 });
   const { uid, mode } = await lstat(folder);
-  if (uid !== user || mode & 0o022) throw new Error(`${folder} belongs to somebody else`);
+  if (uid !== user || mode & 0o022) {
+    throw new Error(
+      `${folder} belongs to another user or can be changed by others. Remove it, then start again.`,
+    );
+  }
   return folder;
 }
