@@ -31,7 +31,7 @@ test("finding one's way", { timeout: 300_000 }, async () => {
   await lin.choose('Language', '繁體中文');
   await lin.press('OpenAI 相容 API');
   await lin.write('基底 URL', model.baseUrl);
-  await lin.see('已載入 3 個即時模型');
+  await lin.see('已從供應商取得 3 個模型');
   await lin.press('儲存並測試模型');
   await lin.press('繼續設定代理程式');
   await lin.press('設為預設', lin.page.getByTestId('onboarding-agent-card-claude'));
@@ -51,15 +51,15 @@ test("finding one's way", { timeout: 300_000 }, async () => {
   await lin.see('? for shortcuts');
 
   // She asks the guide for the Autopilot, and presses what its ring lies on.
-  await lin.press('Pelm 導覽');
-  await lin.write('詢問 Pelm 導覽', 'Autopilot 在哪裡？');
+  await lin.press('Pelm 嚮導');
+  await lin.write('詢問 Pelm 嚮導', 'Autopilot 在哪裡？');
   await lin.page.keyboard.press('Enter');
   await lin.see('標示 statusbar.autopilot-goals');
   await lin.pressRinged('Autopilot');
   await lin.see('目標報告');
   await lin.page.keyboard.press('Escape');
   await lin.press('知道了');
-  await lin.press('Pelm 導覽');
+  await lin.press('Pelm 嚮導');
 
   // The dock runs the project, and a heading of its page goes to the agent with a wish.
   const panels = lin.page.locator('.status-bar-toggles');
