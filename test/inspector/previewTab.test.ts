@@ -142,7 +142,7 @@ test('one line reaches the terminal of the click, and a hostile id is never run'
     .poll(() => page.evaluate("codingArea.getTerminalProgram('codex')"))
     .toMatchObject({ runs: 'shell' });
   await press('Capture & Send to codex');
-  await says('The agent in codex has ended');
+  await says('No agent runs in codex');
   await expect.poll(() => pane('codex').innerText()).toContain('screenshot_path');
   expect(existsSync(join(folder, 'x'))).toBe(false);
 });

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { WorktreeOverviewEntry } from '../../shared/git/worktrees';
+import { openLanguages } from '../../shared/language';
 import { formatDisplayCwd, shortCwd } from './displayPath';
 import { changedText, formatAge, uncommittedText, worktreeBranchLabel } from './factTexts';
 import { mergeWorktreeSessions, summarizeWorktreeSessions } from './sessionCounts';
@@ -47,6 +48,23 @@ test('what a worktree says of itself', () => {
   expect(changed(MINUTE, MINUTE)).toBe('Files changed 9m ago');
   expect(changed(MINUTE, 2 * MINUTE)).toBe('Last commit or checkout 8m ago');
   expect(changed(null, null)).toBe('No recorded change');
+});
+
+test("an age speaks the reader's language", () => {
+  const speak = (selected: string) => {
+    const stored = JSON.stringify({ selected, packs: [] });
+    openLanguages(() => ({ getItem: () => stored, setItem: () => {} }));
+  };
+  speak('zh-TW');
+  const facts = { lastFileChangeMs: 0, lastGitActivityMs: null } as WorktreeOverviewEntry;
+  const texts = [0, 9 * MINUTE, 3 * HOUR, 48 * HOUR].map((now) => changedText(facts, now));
+  speak('en');
+  expect(texts).toEqual([
+    '檔案變更：不到 1 分鐘前',
+    '檔案變更：9 分鐘前',
+    '檔案變更：3 小時前',
+    '檔案變更：2 天前',
+  ]);
 });
 
 test('sessions count in the innermost worktree, and once in both windows', () => {
