@@ -100,7 +100,7 @@ async function chooseTerminal(window: WindowContext, announce: Announce) {
       if (await terminal.type(line)) return true;
       refuse(
         say(
-          'Not submitted: {agent} asks for a permission, runs another program, has ended or was restarted. Look at its terminal before you send again.',
+          'Not submitted: look at {agent} before you send again. It asks for a permission, runs another program, has ended or was restarted.',
           values,
         ),
       );

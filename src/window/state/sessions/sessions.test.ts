@@ -118,7 +118,7 @@ test('an agent is started by a shell only: another program would take the comman
     await sessions.handleLaunchAgentInSession('a1', 'claude');
     expect([called('launchAgent'), store.get(noticeAtom)?.text]).toEqual([
       [],
-      expect.stringContaining('another program'),
+      expect.stringContaining('busy'),
     ]);
   }
   program = { runs: 'shell' };

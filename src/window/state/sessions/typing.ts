@@ -1,4 +1,4 @@
-import { t } from '../../../shared/language';
+import { say, t } from '../../../shared/language';
 import { formatAgentPrompt } from '../../../shared/terminals/paste';
 import type { AgentType } from '../../../shared/terminals/records';
 import { activeSessionIdAtom, sessionsAtom, visiblePaneIdsAtom } from '../cells';
@@ -34,10 +34,10 @@ export async function typingTarget(
   const ask = () => core.getTerminalProgram(sessionId, projectPath).catch(() => null);
   const chosen = await ask();
   if (!chosen || chosen.isBusy) {
-    showNotice(store, t('terminal.notTyped'));
+    showNotice(store, whyNotTyped(chosen?.isBusy));
     return undefined;
   }
-  const press = async (keys: string, refusal: string) => {
+  const press = async (keys: string, refusal?: string) => {
     const now = await ask();
     const isStillMeant =
       now?.generation === chosen.generation &&
@@ -45,7 +45,7 @@ export async function typingTarget(
       !now.isBusy &&
       now.status !== 'waiting_permission';
     if (isStillMeant) core.writePty(sessionId, keys);
-    else showNotice(store, refusal);
+    else showNotice(store, refusal ?? whyNotTyped(now?.isBusy));
     return isStillMeant;
   };
   return {
@@ -55,13 +55,18 @@ export async function typingTarget(
       // A command must not join what stands on the shell's line already.
       const line = submits ? (chosen.emptyLine ?? '') + text : text;
       const keys = chosen.runs === 'shell' ? line : formatAgentPrompt(text, chosen.acceptsPaste);
-      if (!(await press(keys, t('terminal.notTyped')))) return false;
+      if (!(await press(keys))) return false;
       if (!submits) return true;
       await new Promise((resolve) => setTimeout(resolve, ENTER_DELAY_MS));
       return press('\r', t('terminal.notSubmitted'));
     },
   };
 }
+
+const whyNotTyped = (isBusy: boolean | undefined) =>
+  isBusy
+    ? t('terminal.notTyped')
+    : say('Nothing was typed: the terminal has ended, runs something else by now or asks for a permission.');
 
 /** Sends a command of a panel or the status bar to the terminal that the user works in. */
 export async function handleSendCommandToActiveTerminal(
