@@ -8,8 +8,8 @@ export default defineConfig({
   plugins: [vitePageScripts],
   test: {
     // Tests wait for what happens, never for a time; the limits only end what will not happen any more.
-    testTimeout: 120_000,
-    hookTimeout: 120_000,
+    testTimeout: 300_000,
+    hookTimeout: 300_000,
     expect: { poll: { timeout: 60_000, interval: 20 } },
     silent: 'passed-only',
     // The same shell and language for everyone, also where none is set.

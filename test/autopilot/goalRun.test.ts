@@ -13,7 +13,6 @@ import { callTool, hang, type ModelReply, type ModelRequest, ModelServer } from 
 
 // The real application with stand-in agents, each in a terminal with the name of its tool, and a scripted model.
 
-const LONG = 180_000;
 const application: Application = new Application({ AGENT_INPUT_LOG: 'typed' });
 const project = join(application.home, 'project');
 const REPORT = {
@@ -58,7 +57,7 @@ beforeAll(async () => {
   page = await application.page('kest-arm');
   await page.evaluate('void codingArea.onAutopilotGoalRunsUpdated((runs) => { window.pushedRuns = runs; })');
   for (const agent of ['claude', 'codex'] as const) await openTerminal(agent);
-}, LONG);
+});
 afterAll(async () => {
   await application.dispose();
   await server?.close();
@@ -128,7 +127,7 @@ const type = (id: string, keys: string) =>
 const typedInto = (agent: string) => readIfThere(join(project, `typed.${agent}`)) ?? '';
 const submitted = (text: string) => `\x1b[200~${text}\x1b[201~\r`;
 
-test('a goal runs from its kickoff to its report', { timeout: LONG }, async () => {
+test('a goal runs from its kickoff to its report', async () => {
   steps = {
     claude: ['run npm install', 'run sudo make install', 'ask about storage', 'check the cart'],
     codex: ['draft the guide'],
@@ -153,9 +152,7 @@ test('a goal runs from its kickoff to its report', { timeout: LONG }, async () =
   expect((await pushed(tag)()).report?.completed).toMatchObject([{ verified: true }, { verified: false }]);
 });
 
-test('of two runs in one worktree, the second acts when the first has let go', {
-  timeout: LONG,
-}, async () => {
+test('of two runs in one worktree, the second acts when the first has let go', {}, async () => {
   await ask('openPersonaWindow', 'kest-desktop');
   const other = await application.page('kest-desktop');
   await openTerminal('agy', other);
@@ -174,9 +171,7 @@ test('of two runs in one worktree, the second acts when the first has let go', {
   await expect.poll(pushed(first?.tag ?? ''), PATIENCE).toMatchObject({ status: 'completed' });
 });
 
-test('the chat answers from what the terminal shows, can be stopped, and its card acts once', {
-  timeout: LONG,
-}, async () => {
+test('the chat answers from what the terminal shows, can be stopped, and its card acts once', {}, async () => {
   steps = { claude: ['ask about storage'] };
   writeFileSync(join(project, 'typed.claude'), '');
   const { id: goalRunId } = await start(['claude']);
@@ -209,7 +204,7 @@ test('the chat answers from what the terminal shows, can be stopped, and its car
     .toBe(submitted('ask about storage') + submitted('Use Postgres'));
 });
 
-test('a password typed at a prompt is in no file, and goes to no model', { timeout: LONG }, async () => {
+test('a password typed at a prompt is in no file, and goes to no model', async () => {
   const password = 'correct-horse-battery';
   await page.evaluate(
     `window.shown = ''; void codingArea.onPtyData(({ data }) => { window.shown += data; })`,

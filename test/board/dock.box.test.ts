@@ -51,7 +51,7 @@ test('a service is deployed, a bad version of it is rolled back, and it is stopp
   await shows(/RUNNING · PID \d+/, target());
   await shows(/RUNNING \(PID/, application());
   await shows("Deploying & running board target 'app'");
-  expect(await askService()).toContain('v1');
+  await expect.poll(askService).toContain('v1');
   await press('Deploy Output & Logs');
   await shows('1 app(s) verified');
 

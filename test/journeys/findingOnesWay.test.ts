@@ -15,7 +15,7 @@ const startModel = () =>
     return callTool('highlight_component', { component_id: 'statusbar.autopilot-goals' });
   });
 
-test("finding one's way", { timeout: 300_000 }, async () => {
+test("finding one's way", async () => {
   const model = await startModel();
   const application = new Application({ KEST_FORCE_ONBOARDING: '1' });
   onTestFinished(async () => {

@@ -61,7 +61,7 @@ const TOOLCHAINS = {
   zig: `[ "$1" = version ] && { echo 0.13.0; exit; }\n${compile('$8')}`,
 };
 
-test('on the board', { timeout: 300_000 }, async () => {
+test('on the board', async () => {
   const box = await BoardBox.start({ oneLogin: true });
   setLeds(box, 0, 0, 0, 255, 255);
   const { root, ...environment } = workbenchRoot(TOOLCHAINS);

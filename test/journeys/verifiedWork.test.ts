@@ -32,7 +32,7 @@ function startModel(): Promise<ModelServer> {
   });
 }
 
-test('from nothing to verified work', { timeout: 300_000 }, async () => {
+test('from nothing to verified work', async () => {
   const model = await startModel();
   const application = new Application({ KEST_FORCE_ONBOARDING: '1' });
   onTestFinished(async () => {

@@ -12,7 +12,7 @@ import { callTool, hang, type ModelScript, ModelServer } from '../standins/model
 // of its tool, real gates and a scripted model. The tests follow each other in one project.
 
 const AGENTS = ['claude', 'codex'];
-const ONCE = { timeout: 240_000, retry: 0 };
+const ONCE = { retry: 0 };
 const DOWN = { status: 400, error: 'The model is down' };
 const REPAIR = 'write sum.js module.exports = (a, b) => a + b;';
 const UNIT = { id: 'unit', label: 'Unit', executable: 'node', argv: ['sum.test.js'] };

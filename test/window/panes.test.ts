@@ -2,6 +2,7 @@ import { type Browser, chromium, type Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { buildGalleryPage } from '../../scripts/galleryPage.mjs';
 import { findBrowser } from '../../src/core/desktop/browser/machine';
+import { PATIENCE } from '../shell/application';
 
 // Panes of several widths with sample sessions, in a real page.
 
@@ -14,7 +15,7 @@ beforeAll(async () => {
   page = await browser.newPage({ viewport: { width: 1420, height: 940 } });
   await page.goto(gallery.url);
   gallery.remove();
-  await page.locator('.xterm-rows').first().waitFor();
+  await page.locator('.xterm-rows').first().waitFor(PATIENCE);
 });
 afterAll(() => browser?.close());
 

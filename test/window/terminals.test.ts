@@ -328,11 +328,13 @@ test('closing a busy terminal leaves the others their output', async () => {
 
 test('shells outlive a browser that fails, also in the middle of their output', async () => {
   await pane('one').locator('.pane-viewport').click();
-  await page.keyboard.type('clear; kept=42; seq 5000000; echo "<$kept>"');
+  await page.keyboard.type('clear; kept=42; until [ -e enough ]; do seq 100000; done; echo "<$kept>"');
   await page.keyboard.press('Enter');
   await expect.poll(() => text(screen('one'))).toMatch(/^\d+$/m);
   await application.killBrowser();
   page = await application.page('kest-arm');
+  await expect.poll(() => text(screen('one'))).toMatch(/^\d+$/m);
+  writeFileSync(join(application.home, 'project/enough'), '');
   await expect.poll(() => text(screen('one'))).toContain('<42>');
   expect(await run('one', 'echo "$kept again"')).toBe('42 again');
 });

@@ -68,7 +68,8 @@ test('the last rows of a tall terminal end where its text does', async () => {
 test('a question that comes up under a typed text is not answered by its Enter', async () => {
   userTypes('run later\r');
   await until('running');
-  expect(adapter.type('and then')).toBe(true);
+  // Not while the screen still shows what the user has sent.
+  await eventually(() => adapter.type('and then'));
   await until('waiting_permission');
   expect(() => adapter.type('\r')).toThrow();
   expect(adapter.promptQuestion()).not.toBeNull();
