@@ -55,11 +55,20 @@ function guardContextMenu(): void {
 
 const FIELDS = 'input, textarea';
 
-/** A page keeps the focus while one of its frames has it: its own blur may mean no more than that. */
+/**
+ * A page keeps the focus while one of its frames has it: its own blur may mean no more than that. One that gets the
+ * focus back meanwhile can still seem to be without it for a moment, which nothing would put right.
+ */
 function followFocus(report: () => void): void {
+  let blurred: ReturnType<typeof setTimeout> | undefined;
   report();
-  window.addEventListener('focus', report);
-  window.addEventListener('blur', () => setTimeout(report));
+  window.addEventListener('focus', () => {
+    clearTimeout(blurred);
+    report();
+  });
+  window.addEventListener('blur', () => {
+    blurred = setTimeout(report);
+  });
   // Perhaps from the window's frame, by which it was moved: nothing else tells of that.
   document.addEventListener('mouseenter', report);
 }
