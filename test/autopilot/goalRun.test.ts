@@ -152,7 +152,7 @@ test('a goal runs from its kickoff to its report', async () => {
   expect((await pushed(tag)()).report?.completed).toMatchObject([{ verified: true }, { verified: false }]);
 });
 
-test('of two runs in one worktree, the second acts when the first has let go', {}, async () => {
+test('of two runs in one worktree, the second acts when the first has let go', async () => {
   await ask('openPersonaWindow', 'kest-desktop');
   const other = await application.page('kest-desktop');
   await openTerminal('agy', other);
@@ -171,7 +171,7 @@ test('of two runs in one worktree, the second acts when the first has let go', {
   await expect.poll(pushed(first?.tag ?? ''), PATIENCE).toMatchObject({ status: 'completed' });
 });
 
-test('the chat answers from what the terminal shows, can be stopped, and its card acts once', {}, async () => {
+test('the chat answers from what the terminal shows, can be stopped, and its card acts once', async () => {
   steps = { claude: ['ask about storage'] };
   writeFileSync(join(project, 'typed.claude'), '');
   const { id: goalRunId } = await start(['claude']);
