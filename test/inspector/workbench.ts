@@ -54,6 +54,8 @@ export async function openInspectTab({ persona, target, files, agents = ['claude
     const replyTarget = `codingArea.getAgentDashboard().then((rows) => rows.find((row) => row.sessionId === '${agent}'))`;
     await expect.poll(() => page.evaluate(replyTarget)).toHaveProperty('replyTarget.sessionId');
   }
+  // Without a terminal the window begins with the hub, which would come up over a tab that was opened before.
+  if (agents.length === 0) await page.locator('.studio-iframe').waitFor();
   const name = persona === 'kest-desktop' ? 'inspect' : 'gui.sim';
   await page.locator('.status-bar-toggles').getByRole('button', { name }).click();
   const dock = page.locator('[data-tour-target="right-dock"]');
