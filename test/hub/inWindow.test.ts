@@ -117,6 +117,8 @@ test('the guide finds the controls of the open dialog, and the same ones again',
 });
 
 test('the guide hears when a control that it has asked for in vain comes up', async () => {
+  // The end of an animation is told in the same way.
+  await page.emulateMedia({ reducedMotion: 'reduce' });
   await openWindow();
   const selector = '#btnRunAll';
   await ask({ type: 'kest:tour-measure-request', requestId: 'e', selector, scrollIntoView: false });
