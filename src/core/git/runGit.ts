@@ -57,6 +57,10 @@ export async function runGitBytes(
   return { ok: false, stdout, stderr: stderr.trim() ? stderr : failure, code: rc };
 }
 
+/** Whether a run failed only because its folder lies in no repository. */
+export const saysNoRepository = (stderr: string): boolean =>
+  /not a git repository|in a work tree/i.test(stderr);
+
 /** What a run printed, trimmed; undefined when it failed or printed nothing. */
 export async function gitOutput(cwd: string, args: string[]): Promise<string | undefined> {
   const run = await runGit(cwd, args);

@@ -1,5 +1,5 @@
 import { isDirectory } from './paths';
-import { type GitRunResult, runGit } from './runGit';
+import { type GitRunResult, runGit, saysNoRepository } from './runGit';
 
 /** One worktree of a repository, as git lists it; the main worktree comes first. */
 export interface WorktreePorcelainEntry {
@@ -32,11 +32,10 @@ export async function worktreesOfProject(projectPath: string): Promise<ProjectWo
   }
   const { ok, stderr, worktrees } = await listWorktrees(projectPath);
   if (ok) return { ok, isGitRepo: true, projectFolderExists: true, worktrees };
-  const isPlainFolder = stderr.toLowerCase().includes('not a git repository');
   return {
     ...nothing,
     projectFolderExists: true,
-    ...(isPlainFolder ? { ok: true } : { error: stderr.trim() }),
+    ...(saysNoRepository(stderr) ? { ok: true } : { error: stderr.trim() }),
   };
 }
 

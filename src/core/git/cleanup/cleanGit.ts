@@ -14,7 +14,7 @@ import {
 } from '../../../shared/git/cleanGit';
 import { t } from '../../../shared/language';
 import { isDirectory } from '../paths';
-import { gitOutput, runGit } from '../runGit';
+import { gitOutput, runGit, saysNoRepository } from '../runGit';
 import { NO_WATCHER } from '../status';
 import { listWorktrees } from '../worktreeList';
 import { branchRow, currentBranchOf, deleteBranch, listBranches } from './branches';
@@ -169,7 +169,7 @@ function makeProgressReporter(
 /** Git may be missing, or refuse a repository that belongs to somebody else: its own words then tell what to do. */
 async function findRepository(folder: string): Promise<{ repoRoot: string; error: string }> {
   const { ok, stdout, stderr } = await runGit(folder, ['rev-parse', '--show-toplevel']);
-  const isOutside = ok || /not a git repository|in a work tree/.test(stderr);
+  const isOutside = ok || saysNoRepository(stderr);
   return { repoRoot: ok ? stdout.trim() : '', error: isOutside ? t('gitClean.outsideRepo') : stderr.trim() };
 }
 

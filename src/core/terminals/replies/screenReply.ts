@@ -150,8 +150,9 @@ export function replyFollowingPrompt(
   agentType: AgentType,
   prompt: string,
 ): PromptReply | undefined {
-  if (showsWork(readLines(rows, agentType))) return undefined;
-  const body = rowsFollowingPrompt(rows, agentType, prompt);
+  const lines = readLines(rows, agentType);
+  if (showsWork(lines)) return undefined;
+  const body = findBodyAfterEcho(lines, agentType, prompt);
   if (!body?.some((line) => line !== '')) return undefined;
   return REPLY_MARKERS[agentType] ? markedReply(body, agentType) : unmarkedReply(body);
 }
@@ -162,7 +163,7 @@ export function rowsFollowingPrompt(
   agentType: AgentType,
   prompt: string,
 ): string[] | undefined {
-  return findBodyAfterEcho(cutToTurn(readLines(rows, agentType)), agentType, prompt);
+  return findBodyAfterEcho(readLines(rows, agentType), agentType, prompt);
 }
 
 const COMPOSER_FOOTER = /shortcuts|context left|shift\+tab|model .*·|\S · [~/]/u;
@@ -178,11 +179,8 @@ function cutToTurn(lines: string[]): string[] {
 }
 
 /** White space does not count: the tool wraps the prompt as it likes. */
-function findBodyAfterEcho(
-  lines: readonly string[],
-  agentType: AgentType,
-  prompt: string,
-): string[] | undefined {
+function findBodyAfterEcho(screen: string[], agentType: AgentType, prompt: string): string[] | undefined {
+  const lines = cutToTurn(screen);
   const expected = withoutSpace(prompt);
   // pi draws no glyph before a prompt; one on its screen belongs to what it quotes.
   const isUnmarked = agentType === 'pi';
