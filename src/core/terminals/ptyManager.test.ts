@@ -76,8 +76,8 @@ describe('a shell in a pane', () => {
       ['One Dark', '2828'],
     ] as const) {
       settings.terminal.theme = theme;
-      manager.write('a', "printf '\\e]11;?\\a'; read -rsd '\\\\' answer; echo $answer | cut -d: -f2\r");
-      await shows(window, 'a', `\x07${color}/`);
+      manager.write('a', "stty -echo; printf '\\e]11;?\\a'; read -rd '\\\\' answer; echo $answer\r");
+      await shows(window, 'a', `rgb:${color}/`);
     }
   });
 
