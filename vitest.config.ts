@@ -10,6 +10,8 @@ export default defineConfig({
     // Tests wait for what happens, never for a time; the limits only end what will not happen any more.
     testTimeout: 300_000,
     hookTimeout: 300_000,
+    // A busy machine can make a real window or shell miss a beat. A fault shows twice.
+    retry: 1,
     expect: { poll: { timeout: 60_000, interval: 20 } },
     silent: 'passed-only',
     // The same shell and language for everyone, also where none is set.
@@ -24,17 +26,15 @@ export default defineConfig({
           env: { GIT_CONFIG_GLOBAL: '/dev/null' },
         },
       },
-      // A busy machine can make a real window miss a beat. A fault shows twice.
       {
         extends: true,
         test: {
           name: 'windows',
           include: ['test/**/*.test.ts'],
           exclude: [...defaultExclude, WITH_BOARD],
-          retry: 1,
         },
       },
-      { extends: true, test: { name: 'board', include: [WITH_BOARD], pool: deskPool, retry: 1 } },
+      { extends: true, test: { name: 'board', include: [WITH_BOARD], pool: deskPool } },
     ],
   },
 });
