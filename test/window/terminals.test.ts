@@ -55,13 +55,17 @@ const text = async (rows: Locator) => (await rows.innerText()).trimEnd();
 
 const groundOf = (element: Element) => getComputedStyle(element).backgroundColor;
 
+let runs = 0;
+
 /** Runs a command in a terminal on an empty screen; answers what it printed. */
 async function run(name: string, command: string): Promise<string> {
+  // A busy window may still show the end of an earlier command.
+  const end = `<end ${++runs}>`;
   await pane(name).locator('.pane-viewport').click();
-  await page.keyboard.type(`clear; ${command}; echo "<end>"`);
+  await page.keyboard.type(`clear; ${command}; echo "${end}"`);
   await page.keyboard.press('Enter');
-  await expect.poll(() => text(screen(name))).toMatch(/^<end>\n> ?$/m);
-  return (await text(screen(name))).replace(/\n?<end>\n> ?$/, '');
+  await expect.poll(() => text(screen(name))).toMatch(new RegExp(`^${end}\\n> ?$`, 'm'));
+  return (await text(screen(name))).replace(new RegExp(`\\n?${end}\\n> ?$`), '');
 }
 
 test.each([
@@ -125,7 +129,7 @@ test('the Enter that ends a new name is not typed into the terminal', async () =
   await page.keyboard.press('Enter');
   await page.keyboard.type('typed');
   await expect.poll(() => text(screen('one'))).toMatch(/typed$/);
-  expect(await text(screen('one'))).toMatch(/^<end>\n> typed$/m);
+  expect(await text(screen('one'))).toMatch(/^<end \d+>\n> typed$/m);
   await page.keyboard.press('Control+u');
 });
 
