@@ -25,7 +25,7 @@ test('a window stands where it was put, grows back to its smallest size and show
 test('states: minimised shows nothing, show brings back and focuses, full screen fills the screen', async () => {
   const first = await desktop.open('', { bounds: PLACE });
   const second = await desktop.open('', { bounds: PLACE, startMinimized: true });
-  expect(await second.window.state()).toBe('minimized');
+  await expect.poll(() => second.window.state()).toBe('minimized');
   await expect(second.window.capture(PLACE)).rejects.toThrow('minimized');
   await second.window.show();
   await expect.poll(() => desktop.desktop.focused()).toBe(second.window);
@@ -39,6 +39,22 @@ test('states: minimised shows nothing, show brings back and focuses, full screen
   await first.window.setFullscreen(false);
   await expect.poll(() => first.window.bounds()).toEqual(PLACE);
   await Promise.all([first.window.close(), second.window.close()]);
+});
+
+test('the focus is where it went last, whatever a busy page tells late', async () => {
+  const busy = await desktop.open();
+  const last = await desktop.open();
+  await last.window.show();
+  await expect.poll(() => desktop.desktop.focused()).toBe(last.window);
+  const changes: string[] = [];
+  for (const change of ['focus', 'blur'] as const) busy.window.on(change, () => changes.push(change));
+  const atRest = busy.run('for (const end = Date.now() + 1000; Date.now() < end; );');
+  await busy.window.show();
+  await last.window.show();
+  await atRest;
+  await expect.poll(() => changes).toEqual(['focus', 'blur']);
+  await expect.poll(() => desktop.desktop.focused()).toBe(last.window);
+  await Promise.all([busy.window.close(), last.window.close()]);
 });
 
 test('the focus stays with a window while one of its frames has it', async () => {

@@ -74,9 +74,11 @@ class BrowserDesktop implements Desktop {
     const { connection, blankPage } = browser;
     const keeper = new WindowKeeper(connection, blankPage, !headless, {
       opened: (window) => this.#menu.attach(window),
-      // The one that lost the focus may tell so later.
-      focused: (window) => {
-        for (const other of keeper.windows) if (other !== window) other.setFocused(false);
+      // A page that is busy tells late that it lost the focus, or even that it had it before another got it.
+      focusChanged: (window) => {
+        const others = keeper.windows.filter((other) => other !== window);
+        if (window.focused) for (const other of others) other.setFocused(false);
+        else if (!this.focused()) for (const other of others) other.command('reportFocus');
       },
       closed: () => this.#windowClosed(),
       newWindow: (url, from) => {

@@ -28,7 +28,7 @@ const CLIPBOARD_LIMIT_MS = 5_000;
 
 /** What a window tells of itself to the desktop. */
 export interface WindowHost {
-  focused(window: PageWindow): void;
+  focusChanged(window: PageWindow): void;
   newWindow(url: string, from: FrameRef | undefined): void;
   layerMessage(message: LayerMessage, window: PageWindow): void;
 }
@@ -222,7 +222,7 @@ export class PageWindow implements AppWindow {
   setFocused(focused: boolean): void {
     if (focused === this.focused) return;
     this.focused = focused;
-    if (focused) this.#parts.host.focused(this);
+    this.#parts.host.focusChanged(this);
     this.#events.emit(focused ? 'focus' : 'blur', undefined);
   }
 

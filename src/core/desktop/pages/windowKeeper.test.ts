@@ -11,7 +11,7 @@ test('a window that could not be opened does not keep the next one from its page
   const host = {
     opened: nothing,
     closed: nothing,
-    focused: nothing,
+    focusChanged: nothing,
     newWindow: nothing,
     layerMessage: nothing,
   };
