@@ -1,7 +1,8 @@
-import { execFileSync } from 'node:child_process';
+import { execFile } from 'node:child_process';
 import { existsSync, mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { promisify } from 'node:util';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import type { FakeWindow } from '../desktop/fake';
 import { eventually, outputOf, shows, statusesOf, TestTerminals } from './testing/testTerminals';
@@ -129,10 +130,11 @@ describe('a shell in a pane', () => {
 
   test('is replaced by a fresh one on demand', async () => {
     const first = terminals.create('a');
+    const replaced = terminals.manager.getSession('a');
     const second = terminals.create('a', { forceRestart: true });
     expect(second).toMatchObject({ ok: true, reused: false });
     expect(second).not.toEqual(first);
-    await sleep(200);
+    await eventually(() => replaced?.hasExited === true);
     expect(statusesOf(window, 'a').map(({ status }) => status)).not.toContain('exited');
   });
 
@@ -177,18 +179,19 @@ describe('no process is left behind', () => {
       id,
       `${jobs.map((job) => `${job} >/dev/null 2>&1 &`).join(' ')} sleep ${seconds}.3\r`,
     );
-    return eventually(() => sleepers(seconds) >= 5);
+    return expect.poll(() => sleepers(seconds)).toHaveLength(5);
   };
-  const sleepers = (seconds: number) =>
-    execFileSync('ps', ['-eo', 'args='], { encoding: 'utf8' })
-      .split('\n')
-      .filter((line) => line.startsWith(`sleep ${seconds}.`)).length;
+  /** It must not hold up the process that it runs in, which ends the others. */
+  const sleepers = async (seconds: number) => {
+    const { stdout } = await promisify(execFile)('ps', ['-eo', 'args=']);
+    return stdout.split('\n').filter((line) => line.startsWith(`sleep ${seconds}.`));
+  };
 
   test('when a pane is closed', async () => {
     terminals.create('a');
     await started('a', ours);
     terminals.manager.killSession('a');
-    await eventually(() => sleepers(ours) === 0);
+    await expect.poll(() => sleepers(ours)).toEqual([]);
   });
 
   test('when the shell ends first, or the application', async () => {
@@ -199,7 +202,7 @@ describe('no process is left behind', () => {
     terminals.manager.write('a', 'disown -a; exit\r');
     await ended('a');
     await terminals.manager.killAll();
-    expect([sleepers(ours), sleepers(others)]).toEqual([0, 0]);
+    expect([await sleepers(ours), await sleepers(others)]).toEqual([[], []]);
   });
 });
 
@@ -220,6 +223,8 @@ test('an endless output is held back, and other terminals answer at once', async
   });
   terminals.create('flood');
   terminals.create('other');
+  manager.write('other', 'echo rea""dy\r');
+  await eventually(() => manager.getScrollback('other').includes('ready'));
   manager.write('flood', 'yes\r');
   await eventually(() => waiting > 1024 * 1024);
   const held = waiting;

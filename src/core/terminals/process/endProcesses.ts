@@ -4,6 +4,7 @@ import { runCommand } from '../../../node/process/runCommand';
 
 const GRACE_MS = 2000;
 const CHECK_MS = 40;
+const MOST_KILLS = 50;
 
 /**
  * Ends everything that runs in terminals, given their shells' process ids: first a hang-up, which lets programs
@@ -11,13 +12,16 @@ const CHECK_MS = 40;
  */
 export async function endTerminalProcesses(shells: ReadonlySet<number>): Promise<void> {
   if (shells.size === 0) return;
-  const deadline = Date.now() + GRACE_MS;
   const family = new Set(shells);
   const told = new Set<number>();
-  for (let left = await membersOf(family); left.length > 0; left = await membersOf(family)) {
+  let left = await membersOf(family);
+  const deadline = Date.now() + GRACE_MS;
+  // What the system itself holds up cannot be ended.
+  for (let kills = 0; left.length > 0 && kills < MOST_KILLS; left = await membersOf(family)) {
     if (Date.now() > deadline) {
+      // Some may have started others since they were listed, which the next look finds.
       for (const pid of left) signalProcess(pid, 'SIGKILL');
-      return;
+      kills += 1;
     }
     for (const pid of left.filter((pid) => !told.has(pid))) {
       told.add(pid);
