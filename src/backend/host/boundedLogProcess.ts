@@ -11,6 +11,8 @@ const LAST_WORDS_MS = 1500;
 const GOODBYE_MS = 2500;
 const KILL_MS = 1500;
 const LOOK_AGAIN_MS = 20;
+/** How long a busy computer may take to start a program. */
+const START_MS = 10_000;
 
 /** A program that runs on its own behind the log pump, which reports through a file. */
 export class BoundedLogProcess {
@@ -46,6 +48,12 @@ export class BoundedLogProcess {
   /** Whether the program is known to have started, or to have failed to. */
   hasReported(): boolean {
     return this.status() !== undefined || !this.isPumpRunning();
+  }
+
+  /** Resolves once it has: a look at the program before that would find nothing wrong. */
+  async reported(): Promise<void> {
+    const deadline = performance.now() + START_MS;
+    while (!this.hasReported() && performance.now() < deadline) await wait(LOOK_AGAIN_MS);
   }
 
   /** Whether nothing of it is left, also none of the programs that it started in its group. */

@@ -36,13 +36,8 @@ export const debugRuntime = {
     targetId?: string,
   ): Promise<LoggedProgram> => {
     const running = await startProjectProgram(folder, argv, env, targetId);
-    return {
-      // On a busy computer it is only known a while after the start.
-      get pid() {
-        return running.pid;
-      },
-      exitCode: () => running.poll(),
-    };
+    await running.reported();
+    return { pid: running.pid, exitCode: () => running.poll() };
   },
   endProgram: endProjectProgram,
   appLogTail: (folder: string) =>

@@ -55,9 +55,9 @@ test('a desktop program is built and started, keeps a small log, and ends with t
   const { launched_pid, ...result } = await run();
   expect(result).toMatchObject({ ok: true, exit_code: 0 });
   expect(isPidAlive(launched_pid)).toBe(true);
-  const log = statSync(join(folder, '.agents/runtime/app-run.log'));
-  expect(log.size).toBeGreaterThan(0);
-  expect(log.size).toBeLessThanOrEqual(262_144);
+  const logSize = () => statSync(join(folder, '.agents/runtime/app-run.log')).size;
+  await expect.poll(logSize).toBeGreaterThan(0);
+  expect(logSize()).toBeLessThanOrEqual(262_144);
 
   backend.kill('SIGTERM');
   await once(backend, 'exit');

@@ -57,8 +57,7 @@ async function runOnce({ folder, path, args, env }: BuiltProgram): Promise<RunOu
 /** Starts a program that stays, and looks after a second whether it did. */
 async function launch({ folder, id, mode, path, args, env }: BuiltProgram): Promise<RunOutcome> {
   const running = await startProjectProgram(folder, [path, ...args], env, id);
-  // On a busy computer the second would be over before the program has begun.
-  for (let waited = 0; waited < 10_000 && !running.hasReported(); waited += 50) await wait(50);
+  await running.reported();
   await wait(1000);
   const code = running.poll();
   const log = await debugRuntime.appLogTail(folder);
