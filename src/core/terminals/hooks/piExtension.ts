@@ -22,7 +22,10 @@ interface PiMessage {
   errorMessage?: string;
 }
 
-const ANSWER_WAIT_MS = 1200;
+/** A busy computer may take seconds for the first post. */
+const POST_MS = 30_000;
+/** pi waits for the last one. */
+const LAST_POST_MS = 1200;
 const SETTLE_MS = 300;
 
 const EVENTS = {
@@ -44,7 +47,7 @@ export function reportLifecycle(pi: PiExtensions): void {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       body: writeHookBody({ sessionId, token, agentType: 'pi', explicitEvent, payload, at: Date.now() }),
-      signal: AbortSignal.timeout(ANSWER_WAIT_MS),
+      signal: AbortSignal.timeout(explicitEvent === 'SessionEnd' ? LAST_POST_MS : POST_MS),
     }).catch(() => {});
   };
   // More runs may follow before pi has settled; the last one's answer is the turn's.
