@@ -1,10 +1,10 @@
 import { once } from 'node:events';
 import { readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { docLibraryManifestsDir } from '../../src/backend/catalog/library/library';
-import { freePort } from '../../src/backend/commandLine/backendProgram.fixture';
 import { backendState, setRepoRoot } from '../../src/backend/context';
 import { projectTree } from '../../src/backend/paths/projectTree.fixture';
 import { type BackendServer, startStudioBackendServer } from '../../src/backend/server/httpServer';
@@ -101,8 +101,8 @@ test('a board installs from a server; what the server sends wrongly later change
   const server = createServer(({ url = '' }, response) =>
     response.end(spoil(served[url.split('/').at(-1) ?? ''] ?? {})),
   );
-  const port = await freePort();
-  await once(server.listen(port, '127.0.0.1'), 'listening');
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  const { port } = server.address() as AddressInfo;
   onTestFinished(() => void server.close());
   const server_url = `http://127.0.0.1:${port}`;
   const download = (type: string, id: string) => post('downloads', { type, id, server_url });

@@ -54,6 +54,13 @@ export class Application {
 
   /** The page in a persona's window, once it shows something. */
   async page(persona: string): Promise<Page> {
+    const found = await this.openingPage(persona);
+    await found.waitForSelector('[data-testid="topbar-persona-menu-btn"]');
+    return found;
+  }
+
+  /** The same page as soon as its window is there. */
+  async openingPage(persona: string): Promise<Page> {
     const found = await vi.waitUntil(async () => {
       if (!this.#inspector?.isConnected()) this.#inspector = undefined;
       this.#inspector ??= await chromium
@@ -63,7 +70,6 @@ export class Application {
       return pages.find((page) => page.url().includes(`persona=${persona}`));
     }, PATIENCE);
     found.setDefaultTimeout(PATIENCE.timeout);
-    await found.waitForSelector('[data-testid="topbar-persona-menu-btn"]');
     return found;
   }
 

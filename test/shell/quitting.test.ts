@@ -66,7 +66,9 @@ it('starts anew for a launch that comes while it ends', async () => {
   });
   core.kill('SIGTERM');
   await ending;
-  await once(await application.launch('--kest-desktop'), 'exit');
+  // Without a program to start first, which can take longer than the core waits for the backend.
+  const launch = [...core.spawnargs.slice(2), '--kest-desktop'];
+  expect(await claimInstance(application.userData, launch)).toBeUndefined();
   const exited = once(core, 'exit');
   letGo();
   await exited;

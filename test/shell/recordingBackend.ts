@@ -1,5 +1,5 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
-import { pickFreeTcpPort } from '../../src/core/app/backend/loopbackPorts';
+import type { AddressInfo } from 'node:net';
 import { repoRoot } from './application';
 
 /** Stands in the backend's place, so that a test sees every request and decides when it is answered. */
@@ -16,9 +16,9 @@ export class RecordingBackend {
   }
 
   static async start(): Promise<RecordingBackend> {
-    const port = (await pickFreeTcpPort()) ?? 0;
     const server = createServer();
-    await new Promise<void>((resolve) => server.listen(port, '127.0.0.1', resolve));
+    await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+    const { port } = server.address() as AddressInfo;
     return new RecordingBackend(port, server);
   }
 

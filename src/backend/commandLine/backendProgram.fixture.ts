@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { randomInt } from 'node:crypto';
 import { once } from 'node:events';
 import { mkdtempSync, realpathSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
@@ -57,10 +58,12 @@ export function addressOf(child: ChildProcess): Promise<string> {
   });
 }
 
+/** None that the system chooses: it would give the same one to others before the backend listens there. */
 export async function freePort(): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const address = server.address();
+  const port = randomInt(10_000, 32_768);
+  const server = createServer();
+  const isFree = await once(server.listen(port, '127.0.0.1'), 'listening').catch(() => undefined);
+  if (!isFree) return freePort();
   await new Promise((resolve) => server.close(resolve));
-  return address !== null && typeof address === 'object' ? address.port : 0;
+  return port;
 }

@@ -1,7 +1,7 @@
 // A coding agent to test with. It draws an input box and questions as the real tools do, reports its state in its
 // output and posts lifecycle events the way that the tool of its name does:
 //   node agent.mjs claude|codex|pi|agy [the tool's own arguments]
-// What it is told decides what it does: "run …" asks first, "run later …" after a moment, "wait …" works until
+// What it is told decides what it does: "run …" asks first, "run later …" once something is typed, "wait …" works until
 // Escape, "/exit" ends it, "/fail" ends it with status 3. Anything else gets an answer, "report …" one that is
 // longer than the screen; "write <file> <text>" writes that file first. "ask about …" is answered with a question,
 // "check the …" with passed tests, and a text that names a debug context with the failure that it holds.
@@ -79,7 +79,7 @@ async function submit(text) {
   if (file) writeFileSync(file, `${content}\n`);
   if (text.startsWith('run')) {
     await tell('PreToolUse');
-    if (text.startsWith('run later')) await sleep(700);
+    while (text.startsWith('run later') && !draft) await sleep(20);
     question = true;
     asked = text;
     screen.ask(text);

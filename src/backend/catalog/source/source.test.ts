@@ -37,7 +37,7 @@ test('a server’s answers, whatever they are, and none at all', async () => {
   });
   await new Promise((resolve) => server.once('listening', resolve));
   const base = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-  const get = (path: string) => fetchJsonWithTimeout(base + path, {}, 500);
+  const get = (path: string, timeoutMs?: number) => fetchJsonWithTimeout(base + path, {}, timeoutMs);
 
   expect(await fetchServerResourceRemote(`${base}/path`, 'docs', 'a b')).toMatchObject({
     ok: true,
@@ -46,7 +46,7 @@ test('a server’s answers, whatever they are, and none at all', async () => {
   expect(await get('/page')).toEqual({ ok: true, status: 200, data: { raw: '<html>' } });
   expect(await get('/gateway')).toMatchObject({ ok: false, status: 502, error_code: 'http_502' });
   expect(await get('/refused')).toMatchObject({ ok: false, error_code: 'paid', error: 'Not yours.' });
-  expect(await get('/silent')).toMatchObject({ ok: false, status: 0, error_code: 'network_error' });
+  expect(await get('/silent', 500)).toMatchObject({ ok: false, status: 0, error_code: 'network_error' });
 });
 
 test('a folder answers in the place of a server, but nothing from outside it', async () => {

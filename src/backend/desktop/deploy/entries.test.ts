@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
-import { afterAll, expect, test, vi } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { isPidAlive } from '../../../node/process/processes';
 import { whichSync } from '../../../node/process/which';
 import { buildBackendProgram } from '../../commandLine/backendProgram.fixture';
@@ -10,7 +10,6 @@ import { HERE, serveTargets } from '../../host/hostBackend.fixture';
 import { projectTree } from '../../paths/projectTree.fixture';
 import { readGdb, readOwnOutput } from '../diagnosis/toolOutput';
 
-vi.setConfig({ testTimeout: 90_000 });
 const program = await buildBackendProgram();
 afterAll(() => program.remove());
 

@@ -1,7 +1,8 @@
 import { execFileSync } from 'node:child_process';
 import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { setTimeout as wait } from 'node:timers/promises';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { StudioProject } from '../../../shared/projects/records';
 import type { JsonObject } from '../../../shared/settings/records';
 import { absentBoard, connectedBoard } from '../../board/link/connectedBoard.fixture';
@@ -78,18 +79,22 @@ describe('a program on the board', () => {
   test('is stopped there when it runs too long, and restores its outputs', async () => {
     connectBoard();
     const source = join(world.folder, 'led.c');
+    const running = join(world.folder, 'running');
     const restored = join(world.folder, 'restored');
     writeFileSync(
       source,
       `#include <signal.h>\n#include <stdio.h>\n#include <stdlib.h>\n#include <unistd.h>
        void end(int s) { fclose(fopen("${restored}", "w")); exit(0); }
-       int main() { signal(SIGTERM, end); for (;;) pause(); }`,
+       int main() { signal(SIGTERM, end); fclose(fopen("${running}", "w")); for (;;) pause(); }`,
     );
     execFileSync('cc', [source, '-o', join(world.folder, 'led')]);
     const content = readFileSync(join(world.folder, 'led'));
-    const program = { ...script(''), content, seconds: 0.5 };
-    const run = await runDirectlyOnBoard('board', program);
-    expect(run).toMatchObject({
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    const run = runDirectlyOnBoard('board', { ...script(''), content, seconds: 600 });
+    while (!existsSync(running)) await wait(20);
+    vi.advanceTimersByTime(600_000);
+    vi.useRealTimers();
+    expect(await run).toMatchObject({
       exit_code: 124,
       stderr: expect.stringContaining('was stopped on the board'),
     });
@@ -147,12 +152,13 @@ describe('one-click build', () => {
   });
 
   test('a project that is taken off the list while it is built is not run: nobody could end it', async () => {
-    const build_cmd = `mkdir -p out && sleep 0.5 && ${compile('int main(){}')}`;
+    const build_cmd = `mkdir -p out && until [ -e go ]; do sleep 0.02; done && ${compile('int main(){}')}`;
     const building = build(DESKTOP, { ...HERE, build_cmd });
     await expect.poll(() => existsSync(join(world.folder, 'app/out'))).toBe(true);
     await changeStudioState((state) => {
       state.projects = [];
     });
+    writeFileSync(join(world.folder, 'app/go'), '');
     expect(await building).toMatchObject({ ok: false });
   });
 

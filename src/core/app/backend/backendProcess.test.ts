@@ -126,5 +126,5 @@ it('starts its own beside a backend that would refuse the windows', async () => 
   await backend.ensureSetupBackendRunning();
   expect(backend.activeBackendPort).not.toBe(running.port);
   // Another program may have taken the first port that was free.
-  expect(starts().at(-1)).toBe(String(backend.activeBackendPort));
+  await expect.poll(() => starts().at(-1)).toBe(String(backend.activeBackendPort));
 });

@@ -47,6 +47,8 @@ const until = (status: PtyStatus) =>
     () => terminals.manager.getSessionStatus('a') === status,
     () => `${status}, not ${terminals.manager.getSessionStatus('a')}`,
   );
+const untilBoxHolds = (text: string) =>
+  eventually(() => terminals.manager.getSession('a')?.monitor.inputBox()?.text === text);
 const userTypes = (keys: string) => terminals.manager.write('a', keys);
 
 test('a text and its Enter arrive together, and what the user types meanwhile after them', async () => {
@@ -80,7 +82,7 @@ test('a question that comes up under a typed text is not answered by its Enter',
 test("the user's own answer does not wait for the Autopilot", async () => {
   userTypes('run later\r');
   await until('running');
-  adapter.type('and then');
+  await eventually(() => adapter.type('and then'));
   await until('waiting_permission');
   expect(terminals.manager.respondToPermission('a', 'deny')).toBe(true);
   await until('waiting_input');
@@ -88,8 +90,7 @@ test("the user's own answer does not wait for the Autopilot", async () => {
 
 test('unsent text of the user keeps the Autopilot out, for as long as it stands there', async () => {
   userTypes('half a sentence');
-  await shows(window, 'a', 'half a sentence');
-  await terminals.manager.getSession('a')?.flush();
+  await untilBoxHolds('halfasentence');
   expect([adapter.type('x'), adapter.canOperateTerminal(), adapter.sendKeys('\x1b')]).toEqual([
     false,
     false,
@@ -108,7 +109,7 @@ test('unsent text that was completed or edited in its middle is still the userâ€
   userTypes('half a sentence');
   await shows(window, 'a', 'half a sentence');
   terminals.manager.getSession('a')?.ptyProcess.write(`${'\x7f'.repeat(8)}thought`);
-  await eventually(() => terminals.manager.getSession('a')?.monitor.inputBox()?.text === 'halfathought');
+  await untilBoxHolds('halfathought');
   const now = Date.now();
   vi.spyOn(Date, 'now').mockImplementation(() => now + 90_000);
   expect([adapter.hasActiveDraft(), adapter.type('x')]).toEqual([true, false]);
@@ -116,8 +117,7 @@ test('unsent text that was completed or edited in its middle is still the userâ€
 
 test('what the Autopilot says is not run as a command', async () => {
   terminals.manager.getSession('a')?.ptyProcess.write('!');
-  await shows(window, 'a', '> !');
-  await terminals.manager.getSession('a')?.flush();
+  await untilBoxHolds('!');
   expect(adapter.type('rm the old output')).toBe(false);
 });
 

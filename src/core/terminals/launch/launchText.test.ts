@@ -113,6 +113,8 @@ test.concurrent.each(installed)(
     await running.answer('\x1a');
     await running.until(/topped|uspended/);
     await running.answer('fg\r');
+    // Until then the Enter would be the shell's.
+    await running.until(/fg\r\n[\s\S]*agent typed/);
     await running.answer('\r');
     await running.until(/\x1b\]633;kest-exit-1:3\x07/);
     expect(running.output).not.toContain("abc'");
