@@ -62,7 +62,7 @@ test('a service is deployed, a bad version of it is rolled back, and it is stopp
   compileForBoard('int main(void) { return 3; }', join(folder, 'program'));
   await deploy();
   await shows('Deployment Error:');
-  expect(await askService()).toContain('v2');
+  await expect.poll(askService).toContain('v2');
   expect((await handOver('Ask Agent to Fix')).record).toMatchObject({ rolled_back: true });
 
   await press('Stop', target());

@@ -156,6 +156,7 @@ test('a diagnosis of a program that forks and waits has all its sections, and le
   const applications = [{ id: 'forks', target_bin_path: '/root/forks', mode: 'service' }];
   bench.box.write('/var/lib/brenvik/registry.json', JSON.stringify({ applications }));
   await app_control({ action: 'start', app_id: 'forks' });
+  await expect.poll(() => bench.processes()).toHaveLength(2);
   const before = bench.processes();
 
   const { strace_tail, dmesg_tail } = await diagnose_app({ app_id: 'forks' });

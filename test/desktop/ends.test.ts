@@ -13,7 +13,7 @@ beforeEach(() => {
 afterEach(() => application.dispose());
 afterAll(() => display.close());
 
-const findWindow = () => display.input('search', '--sync', '--onlyvisible', '--class', 'Pelm');
+const findWindow = () => display.findWindow('--class', 'Pelm');
 
 test('a browser with real windows ends with the program that started it', async () => {
   const core = await application.launch();
@@ -37,13 +37,14 @@ test('a window comes back to its place when the browser fails, but not for ever'
   await display.input('mousemove', '500', '10', 'mousemove', '--sync', '500', '500');
   await expect.poll(() => page.evaluate('window.answered')).toBe('kest-arm');
   const before = await place();
+  // Only failures within a minute are too many, and a page can take long to load.
   await application.killBrowser();
-  await application.page('kest-arm');
+  await application.openingPage('kest-arm');
   await expect.poll(place).toBe(before);
   expect(application.complaints).toContain('[Browser] Ended (SIGKILL) and is started again');
 
   await application.killBrowser();
-  await application.page('kest-arm');
+  await application.openingPage('kest-arm');
   await application.killBrowser();
   await application.ended();
 });

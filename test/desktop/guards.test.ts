@@ -83,11 +83,13 @@ test('the page stays where it is, and no second window opens', async () => {
     <p><a id="plain" href="https://example.com/plain">plain</a></p>
     <form target="elsewhere" action="https://example.com/form"><button id="send">send</button></form>`,
   );
-  await page.window.show();
+  await desktop.show(page);
   const click = (id: string, ...keys: string[]) => clickOn(page, id, keys);
   const address = await page.run('location.href');
   await click('blank');
   await click('plain');
+  // The browser asks about a navigation in its own time.
+  await expect.poll(() => refused).toContain('page https://example.com/plain');
   await click('plain', 'ctrl');
   await click('send');
   await page.run(`open('https://example.com/script')`);
@@ -108,7 +110,7 @@ test('the page stays where it is, and no second window opens', async () => {
 
 test('a page in a frame opens one window for each press, at once or later', async () => {
   const page = await desktop.open('<iframe id="frame"></iframe>');
-  await page.window.show();
+  await desktop.show(page);
   const content = `<a target="_blank" href="https://example.com/link">link</a>
     <form target="_blank" action="https://example.com/form"></form>
     <script>
@@ -123,10 +125,11 @@ test('a page in a frame opens one window for each press, at once or later', asyn
       onpointerdown = onclick = () => { setTimeout(flood, delay); delay += 100 };
       flood();
     </script>`;
-  await page.run(
-    `document.getElementById('frame').srcdoc = ${JSON.stringify(content).replaceAll('</', '<\\/')}`,
-  );
-  await page.run(`new Promise((resolve) => { document.getElementById('frame').onload = resolve; })`);
+  await page.run(`new Promise((resolve) => {
+    const frame = document.getElementById('frame');
+    frame.onload = resolve;
+    frame.srcdoc = ${JSON.stringify(content).replaceAll('</', '<\\/')};
+  })`);
   expect(refused).toEqual([]);
   await clickOn(page, 'frame');
   await expect.poll(() => refused).toEqual(['window https://example.com/0']);
@@ -138,7 +141,7 @@ test('a page in a frame opens one window for each press, at once or later', asyn
 
 test('a sandboxed page cannot take the keyboard, not even while it loads', async () => {
   const page = await desktop.open('<input id="own"><iframe id="frame" sandbox="allow-scripts"></iframe>');
-  await page.window.show();
+  await desktop.show(page);
   await clickOn(page, 'own');
   await page.run(`new Promise((resolve) => {
     const frame = document.getElementById('frame');

@@ -13,8 +13,7 @@ beforeAll(async () => {
       taker.onkeydown = (event) => {
         if (event.ctrlKey && 'nt'.includes(event.key)) { event.preventDefault(); event.stopPropagation(); }
       };
-      let shifts = 0;
-      onkeydown = ({ key }) => (key === 'Shift' ? shifts++ : bridge.tell('note', [key]));
+      onkeydown = ({ key }) => key !== 'Shift' && bridge.tell('note', [key]);
     </script>`,
     { bounds: { x: 100, y: 100, width: 900, height: 600 } },
   );
@@ -38,15 +37,7 @@ afterAll(() => desktop.end());
 beforeEach(async () => {
   chosen = [];
   page.notes.length = 0;
-  await page.window.show();
-  // The window manager hands the keyboard over in its own time.
-  const before = Number(await page.run('shifts'));
-  await expect
-    .poll(async () => {
-      await press('Shift_L');
-      return page.run('shifts');
-    })
-    .toBeGreaterThan(before);
+  await desktop.show(page);
 });
 
 const press = (...keys: string[]) => desktop.display.input('key', '--delay', '30', ...keys);
@@ -63,6 +54,8 @@ test('a key belongs to the page first, then to the menu, and never to the browse
   expect(desktop.desktop.windows()).toHaveLength(1);
 
   page.window.suppressAccelerators(true);
+  // The page has heard of it once it answers.
+  await page.run('0');
   await press('ctrl+n', 'c');
   await expect.poll(() => page.run('other.value')).toContain('c');
   expect(chosen).toEqual(['New']);

@@ -16,7 +16,7 @@ test('a window stands where it was put, grows back to its smallest size and show
     title: 'Bänk',
   });
   expect(await window.bounds()).toEqual(PLACE);
-  const id = await desktop.display.input('search', '--sync', '--onlyvisible', '--name', '^Bänk$');
+  const id = await desktop.display.findWindow('--name', '^Bänk$');
   await desktop.display.input('windowsize', id, '300', '200');
   await expect.poll(() => window.bounds()).toMatchObject({ width: 640, height: 400 });
   await window.close();
@@ -44,7 +44,7 @@ test('states: minimised shows nothing, show brings back and focuses, full screen
 test('the focus is where it went last, whatever a busy page tells late', async () => {
   const busy = await desktop.open();
   const last = await desktop.open();
-  await last.window.show();
+  await desktop.show(last);
   await expect.poll(() => desktop.desktop.focused()).toBe(last.window);
   const changes: string[] = [];
   for (const change of ['focus', 'blur'] as const) busy.window.on(change, () => changes.push(change));
@@ -58,9 +58,13 @@ test('the focus is where it went last, whatever a busy page tells late', async (
 });
 
 test('the focus stays with a window while one of its frames has it', async () => {
-  const server = await openRecordingServer(() => '<input autofocus>');
-  const page = await desktop.open('<input id="own">');
-  await page.window.show();
+  const server = await openRecordingServer(
+    () => `<script>onkeydown = ({ key }) => top.postMessage(key, '*')</script>`,
+  );
+  const page = await desktop.open(
+    `<input id="own"><script>onmessage = ({ data }) => bridge.tell('note', [data])</script>`,
+  );
+  await desktop.show(page);
   await page.run(`new Promise((loaded) => {
     const frame = Object.assign(document.createElement('iframe'), { src: '${server.address}', onload: loaded });
     document.body.append(frame);
@@ -69,6 +73,7 @@ test('the focus stays with a window while one of its frames has it', async () =>
   page.window.on('blur', () => changes.push('blur'));
   await page.run(`document.querySelector('iframe').focus()`);
   await desktop.display.input('key', 'a');
+  await expect.poll(() => page.notes).toEqual(['a']);
   await page.run('own.focus()');
   await desktop.display.input('key', 'b');
   await expect.poll(() => page.run('own.value')).toBe('b');
@@ -83,7 +88,7 @@ test('a folder is chosen in the dialog of the system', async () => {
   const answered = desktop.desktop.chooseFolder({ title: 'Where', start: '/usr/lib' }).then((folder) => {
     chosen = folder;
   });
-  const dialog = await desktop.display.input('search', '--sync', '--onlyvisible', '--name', '^Where$');
+  const dialog = await desktop.display.findWindow('--name', '^Where$');
   // It takes keys only when it has read the folder.
   const confirm = () => desktop.display.input('windowfocus', dialog, 'key', 'Return').catch(() => '');
   await expect.poll(() => confirm().then(() => chosen), { interval: 300 }).toBe('/usr/lib');
@@ -93,7 +98,7 @@ test('a folder is chosen in the dialog of the system', async () => {
 
 test('a folder is chosen in the page where the system has no dialog', async () => {
   const page = await desktop.open('<input id="own">');
-  await page.window.show();
+  await desktop.show(page);
   const { PATH } = process.env;
   process.env.PATH = '';
   const chosen = desktop.desktop.chooseFolder({ title: 'Folder', start: '/usr', parent: page.window });
@@ -108,24 +113,27 @@ test('pictures of screens and windows fit into the size asked for', async () => 
   const options = { bounds: PLACE, title: 'Red' };
   const page = await desktop.open('<body style="background: rgb(250, 0, 0)">', options);
   await page.window.show();
-  await desktop.display.input('search', '--sync', '--onlyvisible', '--name', '^Red$');
+  await desktop.display.findWindow('--name', '^Red$');
   const sources = await desktop.desktop.captureSources();
   const size = { width: 160, height: 100 };
   const screen = await sources.find(({ id }) => id.startsWith('screen:'))?.capture(size);
-  const red = await sources.find(({ name }) => name === 'Red')?.capture(size);
-  expect([screen?.width, screen?.height, red?.width, red?.height]).toEqual([160, 100, 160, 100]);
-  const png = Buffer.from(red?.png ?? []).toString('base64');
-  const middle = await page.run(`(async () => {
-    const picture = await createImageBitmap(await (await fetch('data:image/png;base64,${png}')).blob());
-    const canvas = new OffscreenCanvas(160, 100).getContext('2d');
-    canvas.drawImage(picture, 0, 0);
-    return [...canvas.getImageData(80, 60, 1, 1).data];
-  })()`);
-  expect(middle).toEqual([250, 0, 0, 255]);
+  expect([screen?.width, screen?.height]).toEqual([160, 100]);
+  const captureRed = () => sources.find(({ name }) => name === 'Red')?.capture(size);
+  // The browser draws the page in its own time.
+  const sizeAndMiddle = async () => {
+    const png = Buffer.from((await captureRed())?.png ?? []).toString('base64');
+    return page.run(`(async () => {
+      const picture = await createImageBitmap(await (await fetch('data:image/png;base64,${png}')).blob());
+      const canvas = new OffscreenCanvas(160, 100).getContext('2d');
+      canvas.drawImage(picture, 0, 0);
+      return [picture.width, picture.height, ...canvas.getImageData(80, 60, 1, 1).data];
+    })()`);
+  };
+  await expect.poll(sizeAndMiddle).toEqual([160, 100, 250, 0, 0, 255]);
 
   const cover = await desktop.open('', { bounds: PLACE, title: 'Cover' });
   await cover.window.show();
-  await expect.poll(() => sources.find(({ name }) => name === 'Red')?.capture(size)).toBeUndefined();
+  await expect.poll(captureRed).toBeUndefined();
   await cover.window.close();
   await page.window.close();
 });

@@ -89,6 +89,14 @@ export class PointedWindow {
     }
   }
 
+  /** The agent asks for a permission. It has to be up: what is typed before is lost. */
+  async letAgentAsk(): Promise<void> {
+    await expect
+      .poll(() => this.page.evaluate('codingArea.getAgentDashboard()'), PATIENCE)
+      .toHaveProperty('0.replyTarget.sessionId');
+    await this.page.evaluate("codingArea.writePty('claude', 'run the tests\\r')");
+  }
+
   private askCore(): Promise<unknown> {
     return this.page.evaluate("codingArea.guideChatSend({ text: 'Show me', locale: 'en' })");
   }

@@ -140,7 +140,7 @@ test('a highlight takes no step before the guide has answered, and yields to a t
 });
 
 test('the guide learns that an agent asks, and not what', async () => {
-  await page.evaluate("codingArea.writePty('claude', 'run the tests\\r')");
+  await window.letAgentAsk();
   const question = page.getByTestId('pane-prompt');
   await question.getByText('Do you want to proceed?').waitFor();
   const { uiState } = await window.call('get_ui_state', { scope: 'workbench' });

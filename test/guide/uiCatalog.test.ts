@@ -1,6 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { getUiComponentsForPersona, getUiPanelsForPersona } from '../../src/shared/guide/uiCatalog';
-import { PATIENCE } from '../shell/application';
 import { PointedWindow } from './pointedWindow';
 
 test.each([
@@ -14,10 +13,7 @@ test.each([
     const { page } = window;
     await page.emulateMedia({ reducedMotion: 'reduce' });
     // The dashboard has a queue only while an agent waits.
-    await expect
-      .poll(() => page.evaluate('codingArea.getAgentDashboard()'), PATIENCE)
-      .toHaveProperty('0.replyTarget.sessionId');
-    await page.evaluate("codingArea.writePty('claude', 'run the tests\\r')");
+    await window.letAgentAsk();
 
     const panels = getUiPanelsForPersona(persona);
     const components = panels.flatMap((panel) => getUiComponentsForPersona(panel, persona));

@@ -1,12 +1,11 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, expect, test, vi } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { buildBackendProgram } from '../../src/backend/commandLine/backendProgram.fixture';
 import { HERE, serveTargets } from '../../src/backend/host/hostBackend.fixture';
 import { findBrowser } from '../../src/core/desktop/browser/machine';
 import { isPidAlive } from '../../src/node/process/processes';
 
-vi.setConfig({ testTimeout: 120_000 });
 const program = await buildBackendProgram();
 afterAll(() => program.remove());
 

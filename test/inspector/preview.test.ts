@@ -6,7 +6,6 @@ import type { Tree } from '../../src/backend/paths/projectTree.fixture';
 import { findBrowser } from '../../src/core/desktop/browser/machine';
 import type { BridgeCommand, BridgeReport } from '../../src/shared/inspectorMessages';
 
-vi.setConfig({ testTimeout: 90_000 });
 const program = await buildBackendProgram();
 const browser = await chromium.launch({ executablePath: findBrowser() });
 afterAll(() => Promise.all([browser.close(), program.remove()]));

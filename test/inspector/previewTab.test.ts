@@ -42,13 +42,17 @@ function build(folder: string, addresses: 'relative' | 'from the root' | 'in a s
   addFiles(folder, { 'dist/index.html': `<!doctype html><html><head>${head}</head><body></body></html>` });
 }
 
-const openWebProject = (agents: string[]) =>
-  openInspectTab({ persona: 'kest-desktop', target: { lang: 'ts-react-web' }, files: SOURCES, agents });
+async function openWebProject(agents: string[]) {
+  const setting = { persona: 'kest-desktop', target: { lang: 'ts-react-web' }, files: SOURCES } as const;
+  const tab = await openInspectTab({ ...setting, agents });
+  const frame = tab.dock.frameLocator('iframe');
+  // A page hears a moment later whether presses pick. Its pointer tells when it has.
+  return { ...tab, frame, picking: frame.locator('html[style*=crosshair]') };
+}
 
 test('builds of each kind come up with their pictures, links and errors, and reach nothing else', async () => {
-  const { page, dock, folder, card, press, stored, runtimeFile, typedInto, forgetTyped } =
+  const { page, dock, frame, folder, card, press, picking, stored, runtimeFile, typedInto, forgetTyped } =
     await openWebProject(['claude']);
-  const frame = dock.frameLocator('iframe');
   await dock.getByText('Dev Server Not Running').waitFor();
   for (const addresses of ['relative', 'from the root', 'in a single file'] as const) {
     build(folder, addresses);
@@ -57,11 +61,14 @@ test('builds of each kind come up with their pictures, links and errors, and rea
     await expect
       .poll(() => frame.locator('img').evaluate((image: HTMLImageElement) => image.naturalWidth))
       .toBe(9);
+    await picking.waitFor();
     await press('Interact');
+    await picking.waitFor({ state: 'detached' });
     await frame.getByRole('link', { name: 'End' }).click();
     await frame.locator('#end:target').waitFor();
     await frame.getByRole('button').click();
     await press('Select Component');
+    await picking.waitFor();
     await frame.getByRole('link', { name: 'End' }).click();
     await card.getByText('body > a').waitFor();
 
@@ -98,21 +105,25 @@ test('builds of each kind come up with their pictures, links and errors, and rea
     expect(served.filter(Boolean)).toEqual(['main.js']);
 
     await press('Interact');
+    await picking.waitFor({ state: 'detached' });
     await frame.getByRole('link', { name: 'About' }).click();
+    await frame.locator('#about').waitFor();
     await press('Select Component');
+    await picking.waitFor();
     await frame.locator('#about').click();
     await card.getByText('#about').waitFor();
   }
 });
 
 test('one line reaches the terminal of the click, and a hostile id is never run', async () => {
-  const { page, dock, folder, card, pane, press, says, typedInto } = await openWebProject([
+  const { page, dock, frame, folder, card, pane, press, picking, says, typedInto } = await openWebProject([
     'claude',
     'codex',
   ]);
   build(folder, 'relative');
   await press('Reload');
-  await dock.frameLocator('iframe').getByRole('heading').click();
+  await picking.waitFor();
+  await frame.getByRole('heading').click();
   await card.waitFor();
   await expect.poll(() => dock.locator('textarea:focus').count()).toBe(1);
   await page.keyboard.type('Larger,\nplease');

@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { expect } from 'vitest';
 import { createDesktop } from '../../src/core/desktop/desktop';
 import type { AppWindow, Desktop, WindowOptions } from '../../src/core/desktop/types';
 import { openTestDisplay, type TestDisplay } from './testDisplay';
@@ -30,6 +31,21 @@ export class TestDesktop {
     const page = new TestPage(window);
     await new Promise<void>((resolve) => window.on('loaded', () => resolve()));
     return page;
+  }
+
+  /** Brings a page to the front. The window manager shows it and hands the keyboard over in its own time. */
+  async show(page: TestPage): Promise<void> {
+    let hasKeys = false;
+    void page.run(`new Promise((heard) => addEventListener('keydown', heard, { once: true }))`).then(() => {
+      hasKeys = true;
+    });
+    await expect
+      .poll(async () => {
+        await page.window.show();
+        await this.display.input('key', 'Shift_L');
+        return hasKeys;
+      })
+      .toBe(true);
   }
 
   async end(): Promise<void> {

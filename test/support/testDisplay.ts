@@ -1,6 +1,7 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { promisify } from 'node:util';
+import { vi } from 'vitest';
 
 // Without auto-repeat: on a busy machine a key can stay down for long.
 const SERVER = ['-displayfd', '1', '-nolisten', 'tcp', '-r'];
@@ -27,6 +28,12 @@ export class TestDisplay {
   /** Real input, such as ('key', 'ctrl+n') or ('mousemove', '10', '20', 'click', '1'). */
   async input(...args: string[]): Promise<string> {
     return (await promisify(execFile)('xdotool', args)).stdout.trim();
+  }
+
+  /** Waits for a visible window, such as ('--name', '^Title$'). A search fails while another window goes away. */
+  findWindow(...which: string[]): Promise<string> {
+    const search = () => this.input('search', '--onlyvisible', ...which).catch(() => '');
+    return vi.waitUntil(search, { timeout: 60_000, interval: 50 });
   }
 
   async close(): Promise<void> {

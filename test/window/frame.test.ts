@@ -26,6 +26,8 @@ const focusedName = () =>
   page.evaluate(
     () => document.activeElement?.getAttribute('aria-label') ?? document.activeElement?.textContent,
   );
+/** What lasts only for a moment stays until `page.clock.resume()`. */
+const stopClock = async () => page.clock.pauseAt(await page.evaluate<number>('Date.now() + 60_000'));
 
 test('a status push draws the marks of its session, and nothing else of the window', async () => {
   const changed = await page.evaluate(async () => {
@@ -79,25 +81,29 @@ test('a bar button unfolds its name when the pointer rests, not before', async (
 });
 
 test('a question is answered once, however often the button is pressed', async () => {
+  await stopClock();
   await button('Approve').dblclick();
   expect(await asked()).toEqual(['answer gateway-telemetry approve']);
   expect(await button('Deny').isDisabled()).toBe(true);
+  await page.clock.resume();
   await expect.poll(() => button('Deny').isEnabled()).toBe(true);
 });
 
 test('a press that was meant for something else answers no question that comes up beneath it', async () => {
   const card = page.locator('.session-card[data-session-id="touch-latency"]');
   const approve = card.getByRole('button', { name: 'Approve' });
+  await stopClock();
   for (const number of [1, 2]) {
     await page.evaluate(`pushStatus('touch-latency', 'waiting_permission', ${number})`);
     await approve.click({ force: true });
     expect(await asked()).toEqual([]);
   }
+  await page.clock.resume();
   await approve.click();
   expect(await asked()).toEqual(['answer touch-latency approve']);
   await page.evaluate("pushStatus('touch-latency', 'waiting_permission')");
-  expect(await approve.count()).toBe(0);
   await card.getByRole('button', { name: 'Open terminal' }).waitFor();
+  expect(await approve.count()).toBe(0);
 });
 
 test('a name is typed in its card; Escape and the old name change nothing', async () => {

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSy
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { signalProcess } from '../../src/node/process/processes';
 import { Application, PATIENCE } from '../shell/application';
 import { ModelServer } from '../standins/modelServer';
 
@@ -79,7 +80,7 @@ test('a finished setup opens again when the model refuses', async () => {
 
   server.checkScript = () => ({ status: 401, error: 'The key has expired' });
   // A core remembers that its model has answered.
-  for (const pid of application.processes()) process.kill(pid, 'SIGKILL');
+  for (const pid of application.processes()) signalProcess(pid, 'SIGKILL');
   await application.ended();
   await start();
   await page.getByText(/is unavailable: .*The key has expired/).waitFor();

@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
@@ -54,6 +54,10 @@ const layout = (name: string) => page.getByRole('button', { name }).click();
 const text = async (rows: Locator) => (await rows.innerText()).trimEnd();
 
 const groundOf = (element: Element) => getComputedStyle(element).backgroundColor;
+
+/** Programs in the terminals wait for such a file, or say with one how far they are. */
+const sign = (name: string) => join(application.home, 'project', name);
+const after = (name: string) => `until [ -e ${name} ]; do sleep 0.1; done`;
 
 let runs = 0;
 
@@ -164,7 +168,10 @@ test('the cursor blinks where the keyboard is, and nothing else moves in a quiet
 });
 
 test('a terminal out of sight keeps its program and the place that was read', async () => {
-  await run('one', 'seq 300; (sleep 2; seq 1000 1100) & true');
+  await run(
+    'one',
+    `seq 300; rm -f unseen printed; (${after('unseen')}; seq 1000 1100; touch printed) & true`,
+  );
   await pane('one').locator('.pane-viewport').hover();
   for (let turn = 0; turn < 8; turn += 1) await page.mouse.wheel(0, -200);
   await expect.poll(async () => Number((await text(screen('one'))).split('\n')[0])).toBeLessThan(250);
@@ -172,7 +179,8 @@ test('a terminal out of sight keeps its program and the place that was read', as
   await pane('two').locator('.pane-name').click();
   await layout('Single');
   await page.getByTestId('topbar-projects-hub-btn').click();
-  await page.waitForTimeout(2500);
+  writeFileSync(sign('unseen'), '');
+  await expect.poll(() => existsSync(sign('printed'))).toBe(true);
   await page.getByTestId('topbar-workspace-btn').click();
   await layout('3-Pane');
   await expect.poll(() => text(screen('one'))).toBe(read);
@@ -221,11 +229,11 @@ test('a program that follows the mouse gets the right click, and with Shift the 
 test('programs may fill the clipboard, never read it, and learn the colours', async () => {
   await run('one', `printf '\\e]52;c;%s\\a' $(printf 'from a program' | base64)`);
   await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe('from a program');
-  const read = (name: string) => `read -r -t 1 -d '\\' ${name}`;
-  const ask = (query: string) =>
-    `stty -echo; printf '${query}'; ${read('answer')}; ${read('second')}; stty echo; echo "\${answer@Q}\${second:-, once}"`;
-  expect(await run('one', ask('\\e]52;c;?\\a'))).toBe("'', once");
-  expect(await run('one', ask('\\e]11;?\\a'))).toMatch(/]11;rgb:fbfb\/fbfb\/fbfb.*, once$/);
+  const read = (name: string, seconds: number) => `read -r -t ${seconds} -d '\\' ${name}`;
+  const ask = (query: string, seconds: number) =>
+    `stty -echo; printf '${query}'; ${read('answer', seconds)}; ${read('second', 1)}; stty echo; echo "\${answer@Q}\${second:-, once}"`;
+  expect(await run('one', ask('\\e]52;c;?\\a', 1))).toBe("'', once");
+  expect(await run('one', ask('\\e]11;?\\a', 60))).toMatch(/]11;rgb:fbfb\/fbfb\/fbfb.*, once$/);
 });
 
 test('a composed word arrives once, when it is done', async () => {
@@ -258,16 +266,20 @@ test('search goes from match to match and gives the keyboard back', async () => 
 });
 
 test('what was found can be copied after the search, also when the program draws itself anew', async () => {
-  const draw = `draw() { clear; seq $LINES; echo nee''dle; }; trap draw WINCH; draw`;
+  const draw = `draw() { clear; seq $LINES; echo $(stty size) nee''dle; }; trap draw WINCH; draw`;
   await pane('one').locator('.pane-viewport').click();
   await page.keyboard.type(`(${draw}; while :; do sleep 0.1; done)`);
   await page.keyboard.press('Enter');
-  await expect.poll(() => text(screen('one'))).toMatch(/needle$/);
+  const lastLine = async () => (await text(screen('one'))).split('\n').at(-1);
+  await expect.poll(lastLine).toMatch(/needle$/);
+  const whole = await lastLine();
   await search('needle');
+  await expect.poll(lastLine).not.toBe(whole);
   const selection = pane('one').locator('.xterm-selection div');
   await expect.poll(() => page.keyboard.press('Enter').then(() => selection.count())).toBeGreaterThan(0);
   await page.keyboard.press('Escape');
-  await page.waitForTimeout(1000);
+  await expect.poll(lastLine).toBe(whole);
+  await expect.poll(() => selection.count()).toBeGreaterThan(0);
   await page.keyboard.press('Control+c');
   await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe('needle');
   expect(await text(screen('one'))).toMatch(/needle$/);
@@ -312,7 +324,7 @@ test('a key closes no terminal that a dialog covers, and settings that a key has
   await pane('two').locator('.pane-viewport').click();
 
   await page.keyboard.press('Control+,');
-  await page.locator('.settings').waitFor();
+  await page.locator('.settings:focus-within').waitFor();
   await page.keyboard.press('Tab');
   expect(await page.evaluate(() => document.activeElement?.closest('.settings') !== null)).toBe(true);
   await page.keyboard.press('Escape');
@@ -324,21 +336,24 @@ test('closing a busy terminal leaves the others their output', async () => {
   await page.keyboard.type('yes');
   await page.keyboard.press('Enter');
   await expect.poll(() => text(screen('three'))).toMatch(/^y$/m);
-  await run('two', '(sleep 2; echo later) & true');
+  await run('two', `rm -f closed; (${after('closed')}; echo later) & true`);
   await pane('three').getByRole('button', { name: 'Close terminal session' }).click();
   expect(await run('one', 'echo here')).toBe('here');
+  writeFileSync(sign('closed'), '');
   await expect.poll(() => text(screen('two'))).toContain('later');
 });
 
 test('shells outlive a browser that fails, also in the middle of their output', async () => {
   await pane('one').locator('.pane-viewport').click();
-  await page.keyboard.type('clear; kept=42; until [ -e enough ]; do seq 100000; done; echo "<$kept>"');
+  await page.keyboard.type(
+    'rm -f enough; clear; kept=42; until [ -e enough ]; do seq 100000; done; echo "<$kept>"',
+  );
   await page.keyboard.press('Enter');
   await expect.poll(() => text(screen('one'))).toMatch(/^\d+$/m);
   await application.killBrowser();
   page = await application.page('kest-arm');
   await expect.poll(() => text(screen('one'))).toMatch(/^\d+$/m);
-  writeFileSync(join(application.home, 'project/enough'), '');
+  writeFileSync(sign('enough'), '');
   await expect.poll(() => text(screen('one'))).toContain('<42>');
   expect(await run('one', 'echo "$kept again"')).toBe('42 again');
 });

@@ -34,13 +34,14 @@ async function openShell(page: Page, title: string): Promise<void> {
   await page.locator('.terminal-pane.active', { hasText: title }).waitFor();
 }
 
-const screenOf = (page: Page, title: string) =>
-  page.locator('.terminal-pane', { hasText: title }).locator('.xterm-rows');
+const paneOf = (page: Page, title: string) => page.locator('.terminal-pane', { hasText: title });
+const screenOf = (page: Page, title: string) => paneOf(page, title).locator('.xterm-rows');
 
-/** Types into the terminal that has the keyboard, and waits for what the shell answers. */
+/** Types into the terminal once it has the keyboard, and waits for what the shell answers. */
 async function run(page: Page, title: string, command: string, answer: RegExp): Promise<string> {
   const rows = screenOf(page, title);
   await expect.poll(() => rows.innerText()).toMatch(/[$#%>]\s*$/);
+  await paneOf(page, title).locator('textarea:focus').waitFor({ state: 'attached' });
   await page.keyboard.type(`${command}\n`);
   await expect.poll(() => rows.innerText()).toMatch(answer);
   return answer.exec(await rows.innerText())?.[1] ?? '';
