@@ -83,6 +83,8 @@ test('on the board', async () => {
   await application.launch();
   const grace = new Person(await application.page('kest-arm'));
   await grace.see('ONLINE');
+  // A slow start leaves the hub closed.
+  await grace.press('Project Hub');
   await grace.press('Import Existing Project', grace.hub);
   await grace.write('Existing Project Directory Path', '~/gateway', grace.hub);
   await grace.press('Scan', grace.hub);

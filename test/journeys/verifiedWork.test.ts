@@ -55,7 +55,8 @@ test('from nothing to verified work', async () => {
   await ada.see('Claude Code is available');
   await ada.press('Open Workbench');
 
-  // The hub makes a project, and a shell makes it a repository.
+  // The hub makes a project, and a shell makes it a repository. A slow start leaves the hub closed.
+  await ada.press('Project Hub');
   await ada.press('New Project from Template', ada.hub);
   await ada.write('Project Name', 'greeter', ada.hub);
   await ada.write('Project Directory Path', '~/greeter', ada.hub);
