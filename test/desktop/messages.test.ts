@@ -85,12 +85,9 @@ test('what is sent to a page that goes away fails, and the page after a reload i
 });
 
 test('the last messages arrive before a window counts as closed, whoever closes it', async () => {
-  // The browser waits for this event, however busy the page is; after it a page has half a second.
   const save = `<script>
-    onbeforeunload = (event) => {
-      event.preventDefault();
-      bridge.tell('note', ['saved ' + 'x'.repeat(1e6).length]);
-    };
+    addEventListener('pagehide', () => bridge.tell('note', ['saved ' + 'x'.repeat(1e6).length]));
+    onbeforeunload = (event) => event.preventDefault();
   </script>`;
   const [first, second] = [await desktop.open(save), await desktop.open(save)];
   const notesAtClose: unknown[] = [];

@@ -42,7 +42,7 @@ test('states: minimised shows nothing, show brings back and focuses, full screen
 });
 
 test('the focus is where it went last, whatever a busy page tells late', async () => {
-  const busy = await desktop.open();
+  const busy = await desktop.open('', { title: 'Busy' });
   const last = await desktop.open();
   await desktop.show(last);
   await expect.poll(() => desktop.desktop.focused()).toBe(last.window);
@@ -50,6 +50,9 @@ test('the focus is where it went last, whatever a busy page tells late', async (
   for (const change of ['focus', 'blur'] as const) busy.window.on(change, () => changes.push(change));
   const atRest = busy.run('for (const end = Date.now() + 1000; Date.now() < end; );');
   await busy.window.show();
+  // The window manager would pass over a window that another follows at once.
+  const holder = () => desktop.display.input('getwindowfocus', 'getwindowname').catch(() => '');
+  await expect.poll(holder).toContain('Busy');
   await last.window.show();
   await atRest;
   await expect.poll(() => changes).toEqual(['focus', 'blur']);

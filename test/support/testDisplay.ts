@@ -2,6 +2,7 @@ import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { promisify } from 'node:util';
 import { vi } from 'vitest';
+import { PATIENCE } from '../shell/application';
 
 // Without auto-repeat: on a busy machine a key can stay down for long.
 const SERVER = ['-displayfd', '1', '-nolisten', 'tcp', '-r'];
@@ -33,7 +34,7 @@ export class TestDisplay {
   /** Waits for a visible window, such as ('--name', '^Title$'). A search fails while another window goes away. */
   findWindow(...which: string[]): Promise<string> {
     const search = () => this.input('search', '--onlyvisible', ...which).catch(() => '');
-    return vi.waitUntil(search, { timeout: 60_000, interval: 50 });
+    return vi.waitUntil(search, PATIENCE);
   }
 
   async close(): Promise<void> {

@@ -13,6 +13,7 @@ const KILL_MS = 1500;
 const LOOK_AGAIN_MS = 20;
 /** How long a busy computer may take to start a program. */
 const START_MS = 10_000;
+const REPORT_STEP_MS = 8;
 
 /** A program that runs on its own behind the log pump, which reports through a file. */
 export class BoundedLogProcess {
@@ -45,15 +46,11 @@ export class BoundedLogProcess {
     return this.pump.pid ?? null;
   }
 
-  /** Whether the program is known to have started, or to have failed to. */
-  hasReported(): boolean {
-    return this.status() !== undefined || !this.isPumpRunning();
-  }
-
-  /** Resolves once it has: a look at the program before that would find nothing wrong. */
-  async reported(): Promise<void> {
-    const deadline = performance.now() + START_MS;
-    while (!this.hasReported() && performance.now() < deadline) await wait(LOOK_AGAIN_MS);
+  /** Resolves when the program is known to have started, or to have failed to: before that, nothing seems wrong. */
+  async reported(limitMs = START_MS): Promise<void> {
+    const deadline = performance.now() + limitMs;
+    const hasReported = () => this.status() !== undefined || !this.isPumpRunning();
+    while (!hasReported() && performance.now() < deadline) await wait(REPORT_STEP_MS);
   }
 
   /** Whether nothing of it is left, also none of the programs that it started in its group. */

@@ -36,7 +36,6 @@ export const debugRuntime = {
     targetId?: string,
   ): Promise<LoggedProgram> => {
     const running = await startProjectProgram(folder, argv, env, targetId);
-    await running.reported();
     return { pid: running.pid, exitCode: () => running.poll() };
   },
   endProgram: endProjectProgram,

@@ -5,7 +5,6 @@ import { closeSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { childEnvironment } from '../../node/process/childEnvironment';
 import { backendState } from '../context';
@@ -64,7 +63,7 @@ export async function _spawn_bounded_log_process(
   _DETACHED_DESKTOP_PROCS.push(running);
   await once(pump, 'spawn');
   pump.unref();
-  for (let waited = 0; waited < 250 && !running.hasReported(); waited += 8) await wait(8);
+  await running.reported(250);
   return running;
 }
 

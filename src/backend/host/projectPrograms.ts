@@ -21,6 +21,7 @@ export async function startProjectProgram(
   const key = resolveRealPath(folder);
   const others = programs.get(key)?.filter((known) => !known.program.isOver()) ?? [];
   programs.set(key, [...others, { targetId, program }]);
+  await program.reported();
   return program;
 }
 

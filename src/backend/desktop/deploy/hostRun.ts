@@ -57,7 +57,6 @@ async function runOnce({ folder, path, args, env }: BuiltProgram): Promise<RunOu
 /** Starts a program that stays, and looks after a second whether it did. */
 async function launch({ folder, id, mode, path, args, env }: BuiltProgram): Promise<RunOutcome> {
   const running = await startProjectProgram(folder, [path, ...args], env, id);
-  await running.reported();
   await wait(1000);
   const code = running.poll();
   const log = await debugRuntime.appLogTail(folder);
