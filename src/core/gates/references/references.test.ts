@@ -85,6 +85,10 @@ test('tests, their settings and manifests are verification logic', () => {
     '.mocharc.yml',
     'vite.config.ts',
     'x/.cargo/config.toml',
+    '.pytest.toml',
+    'vitest.workspace.ts',
+    'deno.jsonc',
+    '.config/nextest.toml',
     'run',
   ];
   const paths = [...logic, 'src/app.ts', 'latest/a.js', 'a.test.d/b', 'config.toml', ''];
@@ -107,12 +111,14 @@ test('new settings matter where they reach what is locked', () => {
     'web/.npmrc',
     '.cargo/config.toml',
     'web/.cargo/config',
+    'web/.config/nextest.toml',
   ];
   const harmless = [
     'tests/b.py',
     'tests/new/conftest.py',
     'api/package.json',
     'api/.cargo/config',
+    'api/.config/nextest.toml',
     'yarn.lock',
   ];
   const materialized = Object.fromEntries([...reaching, ...harmless].map((path) => [path, '2']));

@@ -13,6 +13,8 @@ const SETTINGS_FILES = new Set([
   'pyproject.toml',
   'pytest.ini',
   '.pytest.ini',
+  'pytest.toml',
+  '.pytest.toml',
   'conftest.py',
   'setup.cfg',
   'tox.ini',
@@ -20,10 +22,15 @@ const SETTINGS_FILES = new Set([
   '.yarnrc.yml',
   'pnpm-workspace.yaml',
   'bunfig.toml',
+  'deno.json',
+  'deno.jsonc',
+  'phpunit.xml',
+  'phpunit.xml.dist',
+  '.rspec',
 ]);
 const SETTINGS_RE =
-  /^(?:(?:vitest|vite|jest|playwright|cypress|mocha|ava)\.config\..+|\.mocharc\..+|tsconfig(?:\..+)?\.json|setupTests\..+)$/i;
-const CARGO_SETTINGS_RE = /(?:^|\/)\.cargo\/config(?:\.toml)?$/;
+  /^(?:(?:vitest|vite|jest|playwright|cypress|mocha|ava)\.config\..+|vitest\.workspace\..+|karma\.conf\..+|\.mocharc\..+|tsconfig(?:\..+)?\.json|setupTests\..+)$/i;
+const IN_FOLDER_SETTINGS_RE = /(?:^|\/)(?:\.cargo\/config(?:\.toml)?|\.config\/nextest\.toml)$/;
 const VERIFICATION_TEST_PATHS = [
   /(?:^|\/)(?:tests?|__tests__|testutil|fixtures)\//i,
   /(?:^|\/)scripts\/(?:check_[^/]|lib\/)/i,
@@ -57,7 +64,7 @@ export function isVerificationLogicPath(path: string, gateScripts?: ReadonlySet<
 
 function isSettingsPath(path: string): boolean {
   const name = posix.basename(path);
-  return SETTINGS_FILES.has(name.toLowerCase()) || SETTINGS_RE.test(name) || CARGO_SETTINGS_RE.test(path);
+  return SETTINGS_FILES.has(name.toLowerCase()) || SETTINGS_RE.test(name) || IN_FOLDER_SETTINGS_RE.test(path);
 }
 
 /** New settings that reach locked files, and so may change what these check. A new package's own do not. */
@@ -65,8 +72,8 @@ export function findNewSettings(locked: VerificationHashes, materialized: Verifi
   const lockedPaths = Object.keys(locked);
   return Object.keys(materialized).filter((path) => {
     if (Object.hasOwn(locked, path) || !isSettingsPath(path)) return false;
-    // What lies in `.cargo` holds for the folder around it.
-    const reach = path.replace(/(?:(?<![^/])\.cargo\/)?[^/]*$/, '');
+    // What lies in `.cargo` or `.config` holds for the folder around it.
+    const reach = path.replace(/(?:(?<![^/])\.(?:cargo|config)\/)?[^/]*$/, '');
     return lockedPaths.some((lockedPath) => lockedPath.startsWith(reach));
   });
 }

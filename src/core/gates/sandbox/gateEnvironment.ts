@@ -44,6 +44,8 @@ export function buildScrubbedGateEnv(tempDir: string, scopeId: string): NodeJS.P
     GOCACHE: join(tempDir, 'go-build-cache'),
     CARGO_TARGET_DIR: join(tempDir, 'cargo-target'),
     CI: '1',
+    // What `make` says of its targets is read.
+    LANGUAGE: 'en',
     [SCOPE_VARIABLE]: scopeId,
   };
 }
