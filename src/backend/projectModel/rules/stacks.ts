@@ -59,6 +59,11 @@ export const BACKEND_STACK_LANGS: ReadonlySet<string> = new Set([
 
 export const BSP_STACK_LANGS: ReadonlySet<string> = new Set(['dts-overlay', 'kernel-module']);
 
+/** Device trees, kernel modules and data files are built for the board, but no programs that could run there. */
+export function isOnlyVerified(lang: string, artifact: string): boolean {
+  return BSP_STACK_LANGS.has(normalizeStackId(lang)) || /\.(dtbo|ko|json)$/i.test(artifact);
+}
+
 /** The id of a stack, which people also write in another way. */
 export function normalizeStackId(lang: string): string {
   const id = lang.trim().toLowerCase();

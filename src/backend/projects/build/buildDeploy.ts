@@ -9,7 +9,7 @@ import type { DebugRuntime } from '../../host/debugRuntime';
 import { isFile } from '../../paths/fileTests';
 import { _normalize_exec_mode } from '../../projectModel/rules/execModes';
 import { DESKTOP_ABIS } from '../../projectModel/rules/projectTypes';
-import { BACKEND_STACK_LANGS, BSP_STACK_LANGS } from '../../projectModel/rules/stacks';
+import { BACKEND_STACK_LANGS, BSP_STACK_LANGS, isOnlyVerified } from '../../projectModel/rules/stacks';
 import { refuse } from '../../refusal';
 import { harnessOptions } from '../operations/harnessOptions';
 import { findProject, inProjectFolder } from '../projectFolders';
@@ -51,7 +51,8 @@ export async function build_and_deploy_studio_project(body: JsonObject, services
       job.project.project_type ?? '',
     );
     const product = await describeProduct({ job, target, mode, build, buildMs: Date.now() - started });
-    if (isOnlyVerified(product)) return answerVerified(product, services);
+    const isDone = job.desktop ? BSP_STACK_LANGS.has(job.lang) : isOnlyVerified(job.lang, product.name);
+    if (isDone) return answerVerified(product, services);
     // Nobody could end the program of a project that was taken off the list meanwhile.
     if (mayRun) findProject(await load_studio_state(), job.project.id);
     return job.desktop
@@ -103,11 +104,6 @@ async function answerFailure(
     lang: job.lang,
     build_command: command,
   };
-}
-
-/** Device trees, kernel modules and data files are not run. */
-function isOnlyVerified({ job, extension }: Product): boolean {
-  return BSP_STACK_LANGS.has(job.lang) || (!job.desktop && ['.dtbo', '.ko', '.json'].includes(extension));
 }
 
 async function answerVerified(product: Product, { debug, payload }: BuildServices) {
