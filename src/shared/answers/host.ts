@@ -19,6 +19,9 @@ export interface HostAnswers {
   'POST /api/targets/stop': TargetStopAnswer | BackendFailure;
 }
 
+/** The longest that a check, a build or a test may take. */
+export const LONGEST_TASK_MS = 300_000;
+
 /** Which target an answer is about. */
 export interface HostPlace {
   project_dir: string;

@@ -68,21 +68,40 @@ test.each<[object, boolean]>([
   [{ run_cmd: 'cargo run' }, false],
   [{ dev_cmd: 'make watch' }, false],
   [{ build_cmd: '' }, false],
+  [{ build_cmd: 'node --check index.js', run_cmd: 'node dist/index.js' }, false],
 ])('a command that only starts what was built needs a build first: %j', async (target, run_needs_build) => {
   const app = { ...HERE, id: 'app', lang: 'c', build_cmd: 'make', host_artifact: 'target/app', ...target };
   const folder = projectTree({ 'ipc-deploy.json': JSON.stringify({ targets: [app] }) });
   expect(await commandsOf(folder)).toMatchObject({ run_needs_build });
 });
 
-test.each([
-  ['npm run preview', 'vite preview', true],
-  ['npm run start', 'next start', true],
-  ['npm run start', 'vite --host', false],
-  ['npm run preview', 'npm run build && vite preview', false],
-])('%s, which is %j, serves what was built before: %s', async (run_cmd, script, run_needs_build) => {
-  const app = { ...HERE, id: 'app', lang: 'ts-react-web', build_cmd: 'npm run build', run_cmd };
-  const files = npm({ scripts: { [run_cmd.slice('npm run '.length)]: script, build: 'vite build' } });
-  const folder = projectTree({ ...files, 'ipc-deploy.json': JSON.stringify({ targets: [app] }) });
+test.each<[command: string, scripts: Record<string, string>, needsBuild: boolean]>([
+  ['npm run preview', { preview: 'vite preview' }, true],
+  ['yarn preview', { preview: 'PORT=3 vite preview' }, true],
+  ['pnpm preview --host', { preview: 'astro preview' }, true],
+  ['npm start', { start: 'next start' }, true],
+  ['npm start', { start: 'serve -s build' }, true],
+  ['npx http-server dist', {}, true],
+  ['npm start', { start: 'node dist/index.js' }, true],
+  ['npm start -- 2', { start: 'npm run live', live: 'NODE_ENV=x node -r dotenv/config ./dist/main' }, true],
+  ['npm start', { start: 'electron .' }, true],
+  ['./target/app 2', {}, true],
+  ['java -jar target/app.jar', {}, true],
+  ['npm start', { start: 'vite --host' }, false],
+  ['npm start', { start: 'ng serve' }, false],
+  ['npm start', { start: 'webpack serve --output-path dist' }, false],
+  ['npm start', { start: 'node server.js --files dist' }, false],
+  ['npm start', { start: 'nodemon --exec "node dist/index.js"' }, false],
+  ['npm start', { start: 'node dist/index.js', prestart: 'tsc' }, false],
+  ['npm run preview', { preview: 'npm run build && vite preview' }, false],
+  ['npm start', { start: 'tsc; node dist/index.js' }, false],
+  ['node api.mjs & vite preview', {}, false],
+  ['npm start', { start: 'npm start' }, false],
+])('%s with %j starts only what was built before: %s', async (run_cmd, scripts, run_needs_build) => {
+  const app = { ...HERE, id: 'app', lang: 'ts-node-api', build_cmd: 'npm run build', run_cmd };
+  const targets = [{ ...app, host_artifact: 'index.js' }];
+  const files = npm({ main: 'dist/index.js', scripts: { ...scripts, build: 'tsc' } });
+  const folder = projectTree({ ...files, 'ipc-deploy.json': JSON.stringify({ targets }) });
   expect(await commandsOf(folder)).toMatchObject({ run_needs_build });
 });
 

@@ -12,11 +12,13 @@ import { readDeployManifest } from '../../projectModel/manifest/readManifest';
 import type { TargetRecord } from '../../projectModel/manifest/targetRecord';
 import { _detect_project_lang } from '../../projectModel/stacks/stackGuess';
 import type { TargetExecutionScope } from '../executionScope';
+import { onlyStartsBuild } from './startsBuild';
 import { withPythonThere } from './windowsPython';
 
 const IS_WINDOWS = process.platform === 'win32';
 const SCRIPT = /\.[cm]?js$/i;
-const BUILD_SERVER = /\b(run|vite|astro|nuxt) preview\b|\bnext start\b|\b(react-router|remix)-serve\b/;
+/** It makes nothing. */
+const ONLY_CHECKS = /^node --check /;
 
 /** A target's working folder. */
 interface Folder {
@@ -54,6 +56,7 @@ export async function resolve_host_commands({ workDir, spec }: TargetExecutionSc
       found[name] ||= proposed[name] ?? '';
     }
   }
+  const ownBuild = trimmed(target.build_cmd);
   const args = Array.isArray(target.args) ? target.args.map((value) => quoted(String(value))) : [];
   return {
     ...found,
@@ -62,8 +65,7 @@ export async function resolve_host_commands({ workDir, spec }: TargetExecutionSc
     build: withPythonThere(found.build),
     run: found.run && [forThisShell(withPythonThere(found.run), workDir), ...args].join(' '),
     run_needs_build:
-      trimmed(target.build_cmd) !== '' &&
-      (onlyStartsArtifact(found.run, folder) || onlyServesBuild(found.run, folder)),
+      ownBuild !== '' && !ONLY_CHECKS.test(ownBuild) && onlyStartsBuild(found.run, workDir, folder.artifact),
   };
 }
 
@@ -71,22 +73,6 @@ function firstApplication(folder: string): TargetRecord {
   const applications = readDeployManifest(folder)?.applications;
   const first = Array.isArray(applications) ? applications[0] : undefined;
   return isJsonObject(first) ? first : {};
-}
-
-function onlyStartsArtifact(run: string, { path, artifact }: Folder): boolean {
-  const isOwnSource = SCRIPT.test(artifact) && !/^(\.\/)?(target|dist|build|out)\//.test(artifact);
-  if (artifact === '' || isOwnSource) return false;
-  const started = run.replace(/^node\s+/, '').replace(/^(["'])(.*)\1$/, '$2');
-  return resolve(path, started) === resolve(path, artifact);
-}
-
-/** Without a build such a server shows an empty page and no word, and after an edit the old page. */
-function onlyServesBuild(run: string, { path }: Folder): boolean {
-  const { scripts } = readJsonRecord(join(path, 'package.json')) ?? {};
-  const [, name = ''] = /^npm (?:run )?(\S+)/.exec(run) ?? [];
-  const script = isJsonObject(scripts) ? trimmed(scripts[name]) : '';
-  const buildsFirst = /\bbuild\b.*&&/.test(script);
-  return BUILD_SERVER.test(`${run}\n${script}`) && !buildsFirst;
 }
 
 function nodePackage({ path, artifact, has }: Folder, { build }: HostCommands): Partial<HostCommands> {

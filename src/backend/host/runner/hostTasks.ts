@@ -1,8 +1,9 @@
-import type {
-  HostRunnerState,
-  HostTaskAnswer,
-  HostTaskKind,
-  HostTaskReceipt,
+import {
+  type HostRunnerState,
+  type HostTaskAnswer,
+  type HostTaskKind,
+  type HostTaskReceipt,
+  LONGEST_TASK_MS,
 } from '../../../shared/answers/host';
 import type { BackendFailure } from '../../../shared/projects/records';
 import { resolve_host_commands } from '../commands/detectCommands';
@@ -109,7 +110,7 @@ async function planTask(scope: TargetExecutionScope, options: TaskOptions): Prom
     command: options.command?.trim() || usual,
     lang: commands.lang,
     env: await buildCleanHostEnv(options.base_env),
-    timeoutMs: Math.min(Math.max(options.timeout_ms || 120_000, 2000), 300_000),
+    timeoutMs: Math.min(Math.max(options.timeout_ms || 120_000, 2000), LONGEST_TASK_MS),
   };
 }
 

@@ -57,6 +57,8 @@ test.each([
     const panels = panelsOf('a');
     await panels.startOrRestart();
     expect(asked.join(' ')).toBe(expected);
+    const builds = run_needs_build ? [[expect.objectContaining({ timeout_ms: 300_000 })]] : [];
+    expect(called('POST /api/host/task')).toEqual(builds);
     store.set(sessionsAtom, [session('used', 'a', { agentType: 'claude' })]);
     await panels.runFound('run', { ...commands, lang: 'c', install_hint: '' });
     expect(called('writePty')[0]?.[1]).toBe(line);

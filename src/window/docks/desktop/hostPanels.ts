@@ -1,5 +1,10 @@
 import { type Atom, atom } from 'jotai';
-import type { HostCommands, HostRunnerDiagnosis, HostTaskKind } from '../../../shared/answers/host';
+import {
+  type HostCommands,
+  type HostRunnerDiagnosis,
+  type HostTaskKind,
+  LONGEST_TASK_MS,
+} from '../../../shared/answers/host';
 import { say, t } from '../../../shared/language';
 import { aboutInfoAtom } from '../../frame/cells';
 import type { ShellKind } from '../../quickActions/shellTemplate';
@@ -75,10 +80,11 @@ export class HostPanels {
   }
 
   /** Whether it has passed. */
-  async runCheck(kind: HostTaskKind): Promise<boolean> {
+  async runCheck(kind: HostTaskKind, timeout_ms?: number): Promise<boolean> {
     if (this.known.check) return false;
     this.remember({ check: kind, actionError: '' });
-    const answer = await this.window.backend.ask('POST /api/host/task', { ...this.scope, kind });
+    const values = { ...this.scope, kind, ...(timeout_ms && { timeout_ms }) };
+    const answer = await this.window.backend.ask('POST /api/host/task', values);
     this.remember({ actionError: errorOf(answer) });
     if (!answer.unanswered) {
       this.showOutput('last-check');
@@ -156,7 +162,8 @@ export class HostPanels {
     if (this.known.check) return this.announce(say('Nothing was started: a check is still running.'), 'err');
     // Windows lets no build replace a program that runs.
     if (action === 'restart') await this.askRunner('stop');
-    if (await this.runCheck('build')) await this.askRunner('start');
+    // A first build also makes all that the program depends on.
+    if (await this.runCheck('build', LONGEST_TASK_MS)) await this.askRunner('start');
   }
 
   private async askRunner(action: ProcessAction, command = ''): Promise<void> {

@@ -134,13 +134,19 @@ test('a run that ends between two polls is told once, an older one not at all', 
   expect(said).toEqual(['serve has failed (exit 3).']);
 });
 
-test.each([true, false])('a compiled program is launched only when its build passes (%s)', async (ok) => {
+test.each([
+  ['native-window', 'host/start', true],
+  ['native-window', 'host/start', false],
+  ['electron-cdp', 'apps/desktop-inspector/launch', true],
+  ['electron-cdp', 'apps/desktop-inspector/launch', false],
+] as const)('%s: what is built is started by %s only when its build passes: %s', async (kind, start, ok) => {
   const { inspect, called } = open({
     '/api/host/state': { ok: true, commands: { run_needs_build: true } },
     '/api/host/task': { ok, error: 'No compiler' },
   });
-  await inspect('native-window').toggleApp();
-  expect(called('POST /api/host/start')).toHaveLength(ok ? 1 : 0);
+  await inspect(kind).toggleApp();
+  expect(called('POST /api/host/task')).toMatchObject([[{ kind: 'build', timeout_ms: 300_000 }]]);
+  expect(called(`POST /api/${start}`)).toHaveLength(ok ? 1 : 0);
 });
 
 test.each(['Clear', 'another project'])('%s ends a hand-off of the inspect tab silently', async (what) => {

@@ -70,9 +70,7 @@ export class DesktopInspect extends InspectTab {
   }
 
   async toggleApp(): Promise<void> {
-    const answer = await (this.kind === 'electron-cdp'
-      ? this.live.control(this.live.isRunning ? 'stop' : 'launch')
-      : this.program.toggle());
+    const answer = await (this.kind === 'electron-cdp' ? this.toggleLive() : this.program.toggle());
     if (!answer.ok && answer.error) this.announce(answer.error, 'err');
   }
 
@@ -127,6 +125,16 @@ export class DesktopInspect extends InspectTab {
   /** False once the user has turned to another project or target. */
   private get isCurrent(): boolean {
     return this.window.store.get(dockProjectAtom).key === this.project.key;
+  }
+
+  /** What has to be built is built first, as in the run tab. */
+  private async toggleLive(): Promise<{ ok: boolean; error?: string }> {
+    if (this.live.isRunning) return this.live.control('stop');
+    this.show({ isBusy: true });
+    const build = await this.program.build();
+    if (build.ok) return this.live.control('launch');
+    this.show({ isBusy: false });
+    return build;
   }
 
   private selectionOf(draft: DesktopInspectDraft): PickedElement | null {

@@ -1,5 +1,5 @@
 import { atom } from 'jotai';
-import type { HostRunnerState } from '../../../../shared/answers/host';
+import { type HostRunnerState, LONGEST_TASK_MS } from '../../../../shared/answers/host';
 import { isSameJson } from '../../../../shared/jsonValues';
 import { say } from '../../../../shared/language';
 import { duringProcessAction } from '../../desktop/panelCache';
@@ -41,15 +41,18 @@ export class HostProgram {
     });
   }
 
-  /** What has to be built is built first, as in the run tab. */
-  private async start() {
+  /** Makes what a start needs, as in the run tab. */
+  async build(): Promise<{ ok: boolean; error?: string }> {
     const { window, scope } = this.tab;
-    if (!this.state) await this.poll.now();
-    if (this.state?.commands.run_needs_build) {
-      const build = await window.backend.ask('POST /api/host/task', { ...scope, kind: 'build' });
-      if (!build.ok) return build;
-    }
-    return window.backend.ask('POST /api/host/start', scope);
+    const state = await window.backend.ask('GET /api/host/state', scope);
+    if (!state.ok || !state.commands.run_needs_build) return { ok: true };
+    const task = { ...scope, kind: 'build', timeout_ms: LONGEST_TASK_MS };
+    return window.backend.ask('POST /api/host/task', task);
+  }
+
+  private async start() {
+    const build = await this.build();
+    return build.ok ? this.tab.window.backend.ask('POST /api/host/start', this.tab.scope) : build;
   }
 
   private take(state: HostRunnerState): void {
