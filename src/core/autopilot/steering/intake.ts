@@ -130,6 +130,7 @@ function takeInWork(
   s.confirmRetries = 0;
   s.consecutiveNoProgress = 0;
   s.lastAttentionSig = '';
+  s.lastPermissionSig = '';
   if (!wasRunning) s.lastQuestionSig = '';
   s.retry.reset();
   s.waitingForPeer = false;

@@ -103,6 +103,17 @@ test('whoever has moved the cursor in a permission answers it', async () => {
   expect([a.agent.mode, bench.timesAsked('permission')]).toEqual(['permission', 1]);
 });
 
+test('a command that the agent asks for again is a new request, also after a key of the user', async () => {
+  const { bench, a } = await atWork();
+  a.agent.askPermission('npm test');
+  await bench.pass(10_000);
+  a.press('\x1b[D');
+  await bench.pass(1000);
+  a.agent.askPermission('npm test');
+  await bench.pass(20_000);
+  expect([a.agent.mode, a.agent.answers.length]).toEqual(['working', 2]);
+});
+
 test('a reply that speaks of an interruption is none, also where it begins a row with it', async () => {
   const { bench, a } = await atWork();
   a.agent.finish('I renamed the error to\nRequest interrupted');
