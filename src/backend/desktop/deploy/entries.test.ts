@@ -44,6 +44,13 @@ test('a deploy judges every target, records the first failure and forgets it onc
   expect(existsSync(join(folder, CONTEXT))).toBe(false);
 });
 
+test('a page that was built elsewhere than guessed leaves no failure', async () => {
+  const page = { ...HERE, id: 'page', lang: 'ts-react-web', mode: 'gui', host_artifact: 'dist/index.html' };
+  const { folder, post } = await serveTargets(program, [{ ...page, build_cmd: 'mkdir -p .next' }]);
+  expect(await post('apps/deploy')).toMatchObject({ ok: true, results: [{ ok: true, stage: 'verified' }] });
+  expect(existsSync(join(folder, CONTEXT))).toBe(false);
+});
+
 test('what is not ours to run is not run: another machine, a path outside, a project that is gone', async () => {
   const { folder, post } = await serveTargets(program, [{ ...HERE, id: 'app', host_artifact: 'app' }]);
   const header = Buffer.alloc(64);

@@ -13,54 +13,72 @@ const OPTION_WITH_VALUE = /^(-r|--require|--import|--loader|--env-file)$/;
 /** What may stand before a program's name. */
 const PREFIX = /^(\w+=.*|cross-env|env|exec|npx|bunx|-y|--yes)$/;
 const SCRIPT = /\.([cm]?js|py)$/i;
-/** One script may call the next. */
-const MOST_SCRIPTS = 5;
+/** Between the parts of a line; "2>&1" is no end. */
+const NEXT_PART = /&&|[|;\n]|&(?!\d)/;
 
 /**
  * Whether a command only starts or serves what a build has made. Without the build there would be nothing, and after an
  * edit the old program. A line that does more than one thing may build by itself.
  */
 export function onlyStartsBuild(command: string, folder: string, artifact: string): boolean {
-  const { scripts, main } = readJsonRecord(join(folder, 'package.json')) ?? {};
-  const lines = linesBehind(command, isJsonObject(scripts) ? scripts : {});
-  if (!lines || lines.some((line) => /[|;\n]|&(?!\d)/.test(line))) return false;
-  if (BUILD_SERVER.test(lines.join('\n'))) return true;
-
-  const [program = '', ...rest] = wordsOf(lines.at(-1) ?? '');
-  const isBuilt = (file: string) => isOutput(file === '.' ? trimmed(main) : file, folder, artifact);
-  if (FILE_SERVER.test(program)) return rest.some(isBuilt);
-  if (!INTERPRETER.test(program)) return isBuilt(program);
-  const file = rest.find((word, at) => !word.startsWith('-') && !OPTION_WITH_VALUE.test(rest[at - 1] ?? ''));
-  return file !== undefined && isBuilt(file);
-}
-
-/** The command and the scripts of the package that it comes to; nothing when one of them has another run before it. */
-function linesBehind(command: string, scripts: Readonly<Record<string, unknown>>): string[] | undefined {
-  const lines = [command];
-  while (lines.length < MOST_SCRIPTS) {
-    const [, runner, name = '', args] =
-      /^(npm|yarn|pnpm|bun) (?:run(?:-script)? )?(?:-\S+ )*([\w:.-]+)(.*)$/s.exec(lines.at(-1) ?? '') ?? [];
-    if (!runner) break;
-    if (trimmed(scripts[`pre${name}`])) return undefined;
-    const script = Object.hasOwn(scripts, name) ? trimmed(scripts[name]) : '';
-    // Without such a script, these run the program of that name.
-    lines.push(script ? script + args : runner === 'npm' ? '' : name + args);
-  }
-  return lines;
-}
-
-function wordsOf(line: string): string[] {
-  const words = line.match(/(?:"[^"]*"|'[^']*'|[^\s"'])+/g) ?? [];
-  const start = words.findIndex((word) => !PREFIX.test(word));
-  return words.slice(start).map((word) => word.replace(/["']/g, ''));
-}
-
-function isOutput(file: string, folder: string, artifact: string): boolean {
-  const placeOf = (name: string) => relative(folder, resolve(folder, name)).replaceAll('\\', '/');
-  if (file === '' || OUTPUT_FOLDER.test(placeOf(file))) return file !== '';
+  const [only = '', ...others] = commandsBehind(command, folder);
+  if (others.length > 0) return false;
   const isSource = SCRIPT.test(artifact) && !isFile(join(folder, 'tsconfig.json'));
-  return artifact !== '' && !isSource && withoutEnding(placeOf(file)) === withoutEnding(placeOf(artifact));
+  return (
+    BUILD_SERVER.test(`${command}\n${only}`) ||
+    filesStartedBy(only, folder).some((file) => OUTPUT_FOLDER.test(file)) ||
+    (!isSource && starts(only, artifact, folder))
+  );
 }
 
-/** Node finds a file without it, and so does Windows. */
-const withoutEnding = (file: string) => file.replace(/(\/index)?\.([cm]?js|exe)$/i, '');
+/** Whether a command starts this file, or serves its folder, whatever else it does. */
+export function starts(command: string, artifact: string, folder: string): boolean {
+  const files = commandsBehind(command, folder).flatMap((part) => filesStartedBy(part, folder));
+  return artifact !== '' && files.map(withoutEnding).includes(withoutEnding(placeIn(folder, artifact)));
+}
+
+/** The single commands that a line comes to, behind the scripts of its package. */
+function commandsBehind(line: string, folder: string): string[] {
+  const { scripts } = readJsonRecord(join(folder, 'package.json')) ?? {};
+  const left = new Map(isJsonObject(scripts) ? Object.entries(scripts) : []);
+  const take = (name: string) => {
+    const script = trimmed(left.get(name));
+    left.delete(name);
+    return script;
+  };
+  const follow = (text: string): string[] =>
+    text.split(NEXT_PART).flatMap((part) => {
+      const command = part.trim();
+      const [, runner, name = '', args] =
+        /^(npm|yarn|pnpm|bun) (?:run(?:-script)? )?(?:-\S+ )*([\w:.-]+)(.*)$/.exec(command) ?? [];
+      const script = runner ? take(name) : '';
+      if (script) return [...follow(take(`pre${name}`)), ...follow(script + args)];
+      // Without such a script, these run the program of that name.
+      const isProgram = runner && runner !== 'npm';
+      return command ? [isProgram ? name + args : command] : [];
+    });
+  return follow(line);
+}
+
+/** Their places in the folder. A server of files may be given several words; one of them is what it serves. */
+function filesStartedBy(command: string, folder: string): string[] {
+  const words = command.match(/(?:"[^"]*"|'[^']*'|[^\s"'])+/g) ?? [];
+  const start = words.findIndex((word) => !PREFIX.test(word));
+  const [program = '', ...rest] = words.slice(start).map((word) => word.replace(/["']/g, ''));
+  const values = rest.filter(
+    (word, at) => !word.startsWith('-') && !OPTION_WITH_VALUE.test(rest[at - 1] ?? ''),
+  );
+  const files = FILE_SERVER.test(program)
+    ? values
+    : INTERPRETER.test(program)
+      ? values.slice(0, 1)
+      : [program];
+  return files.map((file) => placeIn(folder, file === '.' ? mainOf(folder) : file));
+}
+
+const mainOf = (folder: string) => trimmed(readJsonRecord(join(folder, 'package.json'))?.main) || 'index.js';
+const placeIn = (folder: string, file: string) =>
+  relative(folder, resolve(folder, file)).replaceAll('\\', '/');
+
+/** Node finds a file without it, Windows a program, and a browser the page of a folder. */
+const withoutEnding = (file: string) => file.replace(/(\/index)?\.([cm]?js|html|exe)$/i, '');

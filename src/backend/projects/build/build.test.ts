@@ -205,6 +205,26 @@ describe('one-click build', () => {
     });
   });
 
+  const PAGE = { lang: 'ts-react-web', host_artifact: 'dist/index.html' };
+  const SERVICE = { lang: 'ts-node-api', host_artifact: 'dist/index.js' };
+  test.each<[JsonObject, scripts: Record<string, string>, isGood: boolean]>([
+    [PAGE, { start: 'next start' }, true],
+    [PAGE, { start: 'tsc && serve dist' }, false],
+    [{ ...PAGE, run_cmd: 'node server.mjs', host_artifact: 'dist/app.html' }, {}, false],
+    [SERVICE, { start: 'nest start' }, true],
+    [{ ...SERVICE, host_artifact: 'main.js' }, { start: 'node dist/index.js' }, true],
+    [SERVICE, { start: 'npm run build && node .', build: 'tsc' }, false],
+    [{ ...SERVICE, run_cmd: 'node dist' }, { start: 'nest start' }, false],
+    [{ ...SERVICE, lang: 'ts-node-cli' }, { start: 'nest start' }, false],
+  ])('%j with %j builds well without the file that it promises: %s', async (target, scripts, ok) => {
+    mkdirSync(join(world.folder, 'app'));
+    const main = target.host_artifact === 'main.js' ? 'main.js' : 'dist/index.js';
+    writeFileSync(join(world.folder, 'app/package.json'), JSON.stringify({ main, scripts }));
+    const answer = await build(DESKTOP, { ...target, build_cmd: 'echo done' });
+    expect(answer).toMatchObject(ok ? { build_deploy: { ok, deployed: false, stdout: 'done' } } : { ok });
+    expect(failures).toHaveLength(ok ? 0 : 1);
+  });
+
   test.each<[string, JsonObject, string]>([
     ['an artifact outside the project', { build_cmd: 'true', host_artifact: '../x' }, 'Unsafe host_artifact'],
     ['no build command', { host_artifact: 'x' }, 'Configure build_cmd'],

@@ -43,7 +43,10 @@ export async function build_and_deploy_studio_project(body: JsonObject, services
     // The new program takes its place: its port, its log and often its file.
     if (mayRun) await services.debug.endProgram(job.folder);
     const build = await buildTurn(job.folder, () => runBuild(job, target));
-    if (build.rc !== 0 || !isFile(build.artifact)) return answerFailure({ job, target, build }, services);
+    const isMade = isFile(build.artifact);
+    if (build.rc !== 0 || !(isMade || target?.isGuess))
+      return answerFailure({ job, target, build }, services);
+    if (!isMade) return answerBuilt({ job, target, build }, services);
     const mode = _normalize_exec_mode(
       target?.mode || job.project.exec_mode || '',
       job.desktop,
@@ -103,6 +106,20 @@ async function answerFailure(
     error,
     lang: job.lang,
     build_command: command,
+  };
+}
+
+/** Nothing is known of what was made but that its tool was content. */
+async function answerBuilt(
+  { job, target, build }: Pick<Product, 'job' | 'target' | 'build'>,
+  { debug, payload }: BuildServices,
+) {
+  await debug.clean(job.folder, { reason: 'verified_desktop_pass', target_id: target?.id });
+  const { stdout, stderr, command } = build;
+  const result = { ok: true, built: true, deployed: false, exit_code: 0, stdout, stderr };
+  return {
+    ...(await payload.get_enriched_projects_payload(payload.offlineBoard())),
+    build_deploy: { ...result, project_id: job.project.id, lang: job.lang, build_command: command },
   };
 }
 

@@ -6,6 +6,7 @@ import type { StudioProject } from '../../../shared/projects/records';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
 import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
+import { isGuessedArtifact } from '../../host/targets/artifact';
 import { declaredTargets, MANIFEST_FILE, readDeployManifest } from '../../projectModel/manifest/readManifest';
 import { normalizeTargetCwd } from '../../projectModel/manifest/targetCwd';
 import { isDesktopProject } from '../../projectModel/rules/projectFacts';
@@ -35,6 +36,8 @@ export interface ManifestTarget {
   cwd: string;
   mode: string;
   boardPath: string;
+  /** The build may be good without the artifact. */
+  isGuess: boolean;
 }
 
 /** Finds the project of a request. A stack that the request names becomes the project's own. */
@@ -73,7 +76,7 @@ export async function findBuildJob(body: JsonObject): Promise<BuildJob> {
 
 /** The target with the wanted id, or the first one. Without any, a board project gets its stack's own build. */
 export function findManifestTarget(
-  { folder, builtin, imported, desktop }: BuildJob,
+  { folder, lang, builtin, imported, desktop }: BuildJob,
   wantedId: string,
 ): ManifestTarget | undefined {
   if (builtin && !imported && !desktop) return undefined;
@@ -82,13 +85,15 @@ export function findManifestTarget(
     ? entries.find((target) => isPlainObject(target) && target.id === wantedId)
     : entries[0];
   if (!isPlainObject(entry)) return desktop ? refuseWithoutTarget(folder, wantedId) : undefined;
+  const cwd = normalizeTargetCwd(entry.cwd);
   return {
     id: textOf(entry.id) || undefined,
     buildCommand: textOf(entry.build_cmd),
     hostArtifact: textOf(entry.host_artifact),
-    cwd: normalizeTargetCwd(entry.cwd),
+    cwd,
     mode: textOf(entry.mode),
     boardPath: textOf(entry.target_bin_path),
+    isGuess: desktop && isGuessedArtifact({ lang, ...entry }, join(folder, cwd)),
   };
 }
 
