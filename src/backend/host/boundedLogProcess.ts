@@ -4,6 +4,7 @@ import { endWindowsTree, isPidAlive } from '../../node/process/processes';
 import { atExit } from './atExit';
 import { PumpGroup, send } from './logPump/pumpGroup';
 import { type LogPumpStatus, readStatus, removeStatus } from './logPump/status';
+import type { ToldAddress } from './output/findInOutput';
 
 /** How long the pump may take to tell the end of a program that is gone. */
 const LAST_WORDS_MS = 1500;
@@ -40,6 +41,10 @@ export class BoundedLogProcess {
   /** The program's process id; the pump's until the program's is known. */
   get pid(): number {
     return this.status()?.pid ?? this.pumpPid ?? 0;
+  }
+
+  get toldAddress(): ToldAddress | undefined {
+    return this.status()?.address;
   }
 
   get pumpPid(): number | null {

@@ -74,7 +74,12 @@ export function pruneFinishedDetachedProcs(): void {
 
 /** Whether a program that this backend has started still writes to this log. */
 export function isLogInUse(path: string): boolean {
-  return _DETACHED_DESKTOP_PROCS.some((running) => running.logFile === path && !running.isOver());
+  return writerOf(path) !== undefined;
+}
+
+/** The program that was started last of those that still write to this log. */
+export function writerOf(path: string): BoundedLogProcess | undefined {
+  return _DETACHED_DESKTOP_PROCS.findLast((running) => running.logFile === path && !running.isOver());
 }
 
 /** Ends all that still run, at once. */

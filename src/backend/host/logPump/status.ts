@@ -1,6 +1,7 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { renamePatientlySync } from '../../../node/renamePatiently';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
+import type { ToldAddress } from '../output/findInOutput';
 
 /** What the log pump tells about its program. */
 export interface LogPumpStatus {
@@ -12,6 +13,8 @@ export interface LogPumpStatus {
   /** Known once the program has ended. */
   exitCode: number | null;
   signal: string | null;
+  /** Where it can be reached. The log does not keep it for long when much is written. */
+  address?: ToldAddress;
 }
 
 const temporaryFile = (path: string) => `${path}.tmp`;

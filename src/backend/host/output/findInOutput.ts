@@ -1,11 +1,32 @@
 import { withoutEscapes } from '../../../shared/terminals/escapes';
 
-const LOCAL_URL = /https?:\/\/(?:localhost|127\.0\.0\.1|\[::1\]):\d{2,5}(?:\/[^\s"'<>)]*)?/gi;
+const LOCAL_URL =
+  /(\bLocal\b(?: URL)?[^\w\n]{0,40})?(https?:\/\/(?:localhost|127\.0\.0\.1|\[::1\]):\d{2,5}(?:\/[^\s"'<>)]*)?)/gi;
 
-/** The address on this computer that a program told last. A debugger's listing counts only when there is no other. */
-export function extractLocalUrlFromLog(log: string): string | null {
-  const urls = withoutEscapes(log).match(LOCAL_URL) ?? [];
-  return urls.findLast((url) => !url.includes('/json/')) ?? urls.at(-1) ?? null;
+/** An address on this computer that a program has told. */
+export interface ToldAddress {
+  url: string;
+  rank: 'debugger' | 'any' | 'page';
+}
+
+const RANKS = ['debugger', 'any', 'page'];
+
+/** The address that counts after more output: the last one of the highest rank. */
+export function laterAddress(known: ToldAddress | undefined, output: string): ToldAddress | undefined {
+  if (!output.includes('://')) return known;
+  let latest = known;
+  for (const [, label, url = ''] of withoutEscapes(output).matchAll(LOCAL_URL)) {
+    // Bundlers and frameworks write it before the address of their page.
+    const isPage = label?.startsWith('Local');
+    const rank = isPage ? 'page' : url.includes('/json/') ? 'debugger' : 'any';
+    if (!latest || RANKS.indexOf(rank) >= RANKS.indexOf(latest.rank)) latest = { url, rank };
+  }
+  return latest;
+}
+
+/** The address of a program that has told `known` before, as far as that is known. */
+export function extractLocalUrlFromLog(log: string, known?: ToldAddress): string | null {
+  return laterAddress(known, log)?.url ?? null;
 }
 
 const FRAMES = [/panicked at/, /^at /, /^File "/, /\berror TS\d+:/i, /^-->\s+\S+:\d+:\d+/];

@@ -13,6 +13,12 @@ test.each([
   ['http://localhost:5173/ http://127.0.0.1:9222/json/list', 'http://localhost:5173/'],
   ['http://127.0.0.1:9222/json/list', 'http://127.0.0.1:9222/json/list'],
   ['http://localhost/ http://example.com:80', null],
+  [
+    '\x1b[32m➜\x1b[39m  \x1b[1mLocal\x1b[22m:   http://localhost:\x1b[1m5173\x1b[22m/a/\nAPI at http://localhost:3000',
+    'http://localhost:5173/a/',
+  ],
+  ['Local: http://localhost:3000\nLocal URL: http://localhost:3001', 'http://localhost:3001'],
+  ['the local http://localhost:3000, then http://localhost:3001', 'http://localhost:3001'],
 ])('the address in %s', (log, url) => {
   expect(extractLocalUrlFromLog(log)).toBe(url);
 });

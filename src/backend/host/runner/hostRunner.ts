@@ -10,7 +10,7 @@ import type { Failure } from '../../refusal';
 import { resolve_host_commands } from '../commands/detectCommands';
 import { buildCleanHostEnv } from '../commands/environment';
 import { _inspector_shell_argv } from '../commands/shell';
-import { _spawn_bounded_log_process } from '../detachedProcesses';
+import { _spawn_bounded_log_process, writerOf } from '../detachedProcesses';
 import { missingFolder, placeOf, requireHostExecution, type TargetExecutionScope } from '../executionScope';
 import { extractLocalUrlFromLog } from '../output/findInOutput';
 import { readTargetLog } from '../output/logFiles';
@@ -67,11 +67,12 @@ export class HostRunner {
     const commands = await resolve_host_commands(scope);
     const run = await this.currentRun(scope, commands);
     const log = await readTargetLog(scope, DEBUG_APP_LOG_FILENAME);
+    const logFile = join(scope.rootDir, scope.runtimeRel, DEBUG_APP_LOG_FILENAME);
     return {
       ok: true,
       ...placeOf(scope),
       ...run,
-      detected_url: run.running ? extractLocalUrlFromLog(log) : null,
+      detected_url: run.running ? extractLocalUrlFromLog(log, writerOf(logFile)?.toldAddress) : null,
       commands,
       log_rel_path: `${scope.runtimeRel}/${DEBUG_APP_LOG_FILENAME}`,
       log_tail: keepEnd(log, LOG_TAIL_CHARS),

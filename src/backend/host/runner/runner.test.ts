@@ -60,6 +60,21 @@ describe('a program', () => {
     expect(await post('host/start')).toMatchObject({ ok: true, running: true });
   });
 
+  test('keeps the address of its page, however much it logs, until it tells another', async () => {
+    const server = `console.log('  Local:   http://localhost:1234/');
+      console.log('http://localhost:99/api\\n'.repeat(30_000));
+      require('fs').watch('.', (_, name) => name === 'moved' && console.log('  Local:   http://localhost:1235/'));
+      setInterval(() => {}, 1000);`;
+    const { get, post, folder } = await serve({ run_cmd: 'node server.cjs' }, { 'server.cjs': server });
+    await post('host/start');
+    const address = async () => (await get('host/state')).detected_url;
+    await expect.poll(async () => (await get('host/state')).log_tail.length).toBeGreaterThan(9000);
+    await expect.poll(address).toBe('http://localhost:1234/');
+    writeFileSync(join(folder, 'moved'), '');
+    await expect.poll(address).toBe('http://localhost:1235/');
+    expect(await post('host/restart', { command: 'sleep 600' })).toMatchObject({ detected_url: null });
+  });
+
   test('restarts with its last command, and leaves no grandchild behind', async () => {
     const served = await serve({ run_cmd: 'true' });
     await served.post('host/start', { command: DEAF });
