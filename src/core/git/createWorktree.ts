@@ -10,25 +10,33 @@ import {
 } from '../../shared/git/worktreePaths';
 import type { WorktreeCreateRequest, WorktreeCreateResult } from '../../shared/git/worktrees';
 import { t } from '../../shared/language';
+import { Turns } from '../../shared/turns';
 import { resolveMainRepoRoot } from './createOptions';
 import { excludeDefaultWorktree } from './excludeDefaultWorktree';
 import { asProjectNamesIt, isDirectory, safeRealpath } from './paths';
-import { runGit } from './runGit';
+import { gitOutput, runGit } from './runGit';
 import { listWorktrees, type WorktreePorcelainEntry, worktreesOfProject } from './worktreeList';
 
 const ADD_WORKTREE_TIMEOUT_MS = 60_000;
+/** The exit status with which git, asked quietly, says no more than this. */
+const UNKNOWN_NAME = 1;
+
+/** By repository: what one window is making would look to another like the remains of a failure. */
+const creations = new Turns();
 
 /** Makes a worktree for a new or an existing branch; the checks come before anything is written. */
 export async function createWorktree(request: WorktreeCreateRequest): Promise<WorktreeCreateResult> {
+  const projectPath = request.projectPath.trim();
+  const gitFolder = await gitOutput(projectPath, ['rev-parse', '--git-common-dir']);
+  const repository = safeRealpath(resolve(projectPath, gitFolder ?? ''));
   try {
-    return await create(request);
+    return await creations.take(repository, () => create(projectPath, request));
   } catch (error) {
     return { ok: false, error: errorText(error) };
   }
 }
 
-async function create(request: WorktreeCreateRequest): Promise<WorktreeCreateResult> {
-  const projectPath = request.projectPath.trim();
+async function create(projectPath: string, request: WorktreeCreateRequest): Promise<WorktreeCreateResult> {
   const worktrees = await worktreesOf(projectPath);
   const repoRoot = await resolveMainRepoRoot(projectPath, worktrees);
   const branch = await checkedBranchName(repoRoot, request.branchName);
@@ -102,7 +110,7 @@ async function startCommit(projectPath: string, baseRef: string | undefined): Pr
   // Git itself would prefer a tag of the same name.
   const branch = await commitOf(`refs/heads/${base}`);
   const found = branch.ok ? branch : await commitOf(base);
-  if (!found.ok) throw new Error(found.stderr.trim());
+  if (!found.ok && found.code !== UNKNOWN_NAME) throw new Error(found.stderr.trim());
   return found.stdout.trim() || refuse('failed');
 }
 

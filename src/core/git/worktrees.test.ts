@@ -193,6 +193,15 @@ describe('creation', () => {
     expect(await createWorktree(request)).toMatchObject({ ok: true });
   });
 
+  test('two windows that ask for the same branch at once get one worktree, and it is whole', async () => {
+    repo.write('.git/info/attributes', '* filter=slow');
+    await repo.git('config', 'filter.slow.smudge', 'sleep 0.5; cat');
+    const create = () => createWorktree({ projectPath: root, branchName: 'x' });
+    const results = await Promise.all([create(), create()]);
+    expect(results.map(({ ok }) => ok).sort()).toEqual([false, true]);
+    expect(readFileSync(join(root, '.worktrees/x/readme'), 'utf8')).toBe('first');
+  });
+
   test('git that fails leaves no empty folder behind', async () => {
     await repo.git('branch', 'a');
     const request = { projectPath: root, branchName: 'a/b', worktreePath: '../new/place' };
@@ -219,7 +228,8 @@ describe('refusal', () => {
     [{ branchName: 'x', worktreePath: '.' }, 'Target folder already exists: '],
     [{ branchName: 'x', worktreePath: '../link' }, 'Target folder already exists: '],
     [{ branchName: 'x', baseRef: '--all' }, 'Failed to create worktree'],
-    [{ branchName: 'x', baseRef: 'nowhere' }, /./],
+    [{ branchName: 'x', baseRef: 'nowhere' }, /^Failed to create worktree$/],
+    [{ branchName: 'x', baseRef: 'main@{u}' }, 'no upstream'],
   ])('refuses %o before anything is written', async (request, error) => {
     const result = await createWorktree({ projectPath: root, ...request });
     expect(result).toEqual({ ok: false, error: expect.stringMatching(error) });
