@@ -190,6 +190,37 @@ test('a worktree with submodules goes only when they hold nothing of their own',
   expect(names.filter((name) => existsSync(at(name)))).toEqual(['edited', 'committed', 'shelved']);
 });
 
+test('no clone or submodule with work of its own goes with a merged worktree', async () => {
+  await repo.git('init', at('lib'));
+  await commitIn('lib');
+  await gitIn('app', 'submodule', 'add', at('lib'));
+  repo.write('.gitignore', '/sdk/\n/build/\n');
+  await repo.commit('a submodule');
+  const idle = ['plain', 'cloned'];
+  const atWork = ['buried', 'committed', 'edited', 'submodule', 'tagged'];
+  for (const name of [...idle, ...atWork]) await worktree(name);
+  for (const name of ['cloned', ...atWork]) {
+    await gitIn(name, 'submodule', 'update', '--init');
+    await repo.git('clone', at('lib'), at(`${name}/sdk`));
+  }
+  repo.write('../edited/sdk/new', '');
+  await repo.git('clone', at('lib'), at('buried/build/deep/sdk'));
+  for (const clone of ['committed/sdk', 'tagged/sdk', 'buried/build/deep/sdk', 'submodule/lib']) {
+    await gitIn(clone, 'checkout', '--detach');
+    await commitIn(clone, 'own');
+    if (clone !== 'committed/sdk') await gitIn(clone, 'tag', 'v2');
+  }
+  await gitIn('submodule', 'commit', '-am', 'the new submodule');
+  for (const name of [...idle, ...atWork]) await repo.git('merge', name);
+
+  const scan = await inspectCleanGit(repo.root);
+  const dirty = scan.worktrees.filter(({ syncState }) => syncState === 'dirty');
+  expect(dirty.map(({ path, dirtyCount }) => [basename(path), dirtyCount])).toEqual(
+    atWork.map((name) => [name, 1]),
+  );
+  expect(await executeCleanGit(allRecommended(scan))).toMatchObject({ ok: true, removedWorktrees: 2 });
+});
+
 test('the trunk of a clone stays, whatever it is called; a squashed branch goes once its upstream has', async () => {
   await repo.git('branch', '-m', 'vendor-6.1');
   await worktree('topic');

@@ -101,9 +101,9 @@ test('a worktree inside another is a change of it, even where git ignores the fo
 });
 
 /** In a folder that git ignores. */
-async function innerClone(name: string): Promise<(...args: string[]) => Promise<string>> {
+async function innerClone(name: string, ...flags: string[]): Promise<(...args: string[]) => Promise<string>> {
   repo.write('.git/info/exclude', 'ignored\n');
-  await repo.git('clone', '.', `ignored/${name}`);
+  await repo.git('clone', ...flags, `file://${repo.root}`, `ignored/${name}`);
   return (...args) => repo.git('-C', `ignored/${name}`, '-c', 'user.name=T', '-c', 'user.email=t@t', ...args);
 }
 
@@ -135,6 +135,15 @@ test.each<[string, () => Promise<unknown>]>([
       await git('checkout', 'HEAD~1');
     },
   ],
+  [
+    'a clone in place of an ignored folder, with a commit that only a tag holds,',
+    async () => {
+      const git = await innerClone('');
+      await git('commit', '--allow-empty', '-m', 'own');
+      await git('tag', 'own');
+      await git('reset', '--hard', 'HEAD~1');
+    },
+  ],
 ])('%s is a change, though git status does not tell of it', async (what, make) => {
   await make();
   if (what.includes('marked')) repo.write('readme', 'mine');
@@ -149,6 +158,13 @@ test('a sparse checkout, a bisect that was left, and what a build has fetched ar
   await repo.git('sparse-checkout', 'set', 'kept');
   await repo.git('bisect', 'start');
   await innerClone('clone');
+  await repo.git('checkout', '--detach');
+  await repo.git('commit', '--allow-empty', '-m', 'release');
+  await repo.git('tag', 'v1');
+  await repo.git('checkout', 'main');
+  const git = await innerClone('at a tag', '--branch=v1', '--depth=1');
+  await git('commit', '--allow-empty', '-m', 'taken back');
+  await git('reset', '--hard', 'v1');
   await repo.git('init', 'ignored/fetched');
   await repo.git('-C', 'ignored/fetched', 'fetch', repo.root, 'main');
   await repo.git('-C', 'ignored/fetched', 'checkout', 'FETCH_HEAD');

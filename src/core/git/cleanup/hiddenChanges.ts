@@ -16,16 +16,19 @@ export function hasPausedOperation(gitFolder: string): boolean {
   return PAUSED.some((name) => existsSync(join(gitFolder, name)));
 }
 
+/** A worktree's index, each entry as "H 100644 <hash> 0\t<path>". Undefined when it cannot be read. */
+export async function readIndex(folder: string): Promise<string[] | undefined> {
+  const list = await runGitBytes(folder, [...NO_WATCHER, 'ls-files', '-v', '--stage', '-z'], THOROUGH);
+  // Names need not be UTF-8: this keeps each byte.
+  return list.ok ? list.stdout.toString('latin1').split('\0') : undefined;
+}
+
 /**
  * How many files have changed although git was told to take them for unchanged or for absent (`--assume-unchanged`,
  * `--skip-worktree`). Undefined when it cannot be told.
  */
-export async function countMarkedChanges(folder: string): Promise<number | undefined> {
-  const list = await runGitBytes(folder, [...NO_WATCHER, 'ls-files', '-v', '--stage', '-z'], THOROUGH);
-  if (!list.ok) return undefined;
-  // Names need not be UTF-8: this keeps each byte.
-  const entries = list.stdout.toString('latin1').split('\0');
-  const marked = entries.filter((entry) => /^[a-zS] /.test(entry)).map((entry) => `${entry.slice(2)}\0`);
+export async function countMarkedChanges(folder: string, index: string[]): Promise<number | undefined> {
+  const marked = index.filter((entry) => /^[a-zS] /.test(entry)).map((entry) => `${entry.slice(2)}\0`);
   return marked.length > 0 ? countChanged(folder, Buffer.from(marked.join(''), 'latin1')) : 0;
 }
 

@@ -1,3 +1,4 @@
+import { lookWithGit } from '../look';
 import { runGit } from '../runGit';
 import { NO_WATCHER } from '../status';
 
@@ -5,11 +6,28 @@ import { NO_WATCHER } from '../status';
 export const THOROUGH = { timeoutMs: 30_000, maxBytes: 256 * 1024 * 1024 };
 
 /** A build may fetch a single commit, which no remote branch names then. */
-const FETCHED = ['--remotes', '--tags', 'FETCH_HEAD'];
-const OWN_COMMITS = ['rev-list', '-n1', '--ignore-missing', 'HEAD', '--all', '--not', ...FETCHED, '--'];
+const FETCHED = ['--remotes', 'FETCH_HEAD'];
+const MADE_BY = /^(commit|rebase|cherry-pick|am|revert|(merge|pull)\b(?!.*: Fast-forward$))\b/;
 
 /** Whether a clone has commits that no remote has. One that cannot be read counts as having some. */
 export async function hasOwnCommits(folder: string, clone: string[] = []): Promise<boolean> {
-  const run = await runGit(folder, [...NO_WATCHER, ...clone, ...OWN_COMMITS], THOROUGH);
-  return !run.ok || run.stdout.trim() !== '';
+  const list = async (limit: string[], ...fetched: string[]) => {
+    const range = ['HEAD', '--all', '--not', ...FETCHED, ...fetched, '--'];
+    const command = [...NO_WATCHER, ...clone, 'rev-list', ...limit, '--ignore-missing', ...range];
+    const { ok, stdout } = await runGit(folder, command, THOROUGH);
+    return ok ? stdout.split('\n').filter(Boolean) : undefined;
+  };
+  if ((await list(['-n1'], '--tags'))?.length !== 0) return true;
+  // A tag may be fetched as well as made here, and so may its commits.
+  const made = await commitsMadeHere(folder, clone);
+  if (made?.size === 0) return false;
+  return (await list([]))?.some((commit) => made?.has(commit)) ?? true;
+}
+
+async function commitsMadeHere(folder: string, clone: string[]): Promise<Set<string> | undefined> {
+  const log = ['log', '--walk-reflogs', '--ignore-missing', '--format=%H%x09%gs', 'HEAD', '--'];
+  const { ok, stdout } = await lookWithGit(folder, [...clone, ...log], THOROUGH);
+  const entries = stdout.split('\n').map((line) => line.split('\t'));
+  const made = entries.filter(([, subject = '']) => MADE_BY.test(subject));
+  return ok ? new Set(made.map(([commit = '']) => commit)) : undefined;
 }

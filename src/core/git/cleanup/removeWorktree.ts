@@ -5,7 +5,6 @@ import { isPathInsideOrEqual, safeRealpath } from '../paths';
 import { type GitRunResult, runGit } from '../runGit';
 import { listWorktrees, type WorktreePorcelainEntry } from '../worktreeList';
 import { isLastHolder } from './staleWorktree';
-import { holdsSubmoduleWork } from './submodules';
 import { readWorktreeStatus } from './worktreeStatus';
 
 type Outcome = Pick<CleanGitLogItem, 'ok' | 'message'>;
@@ -85,7 +84,7 @@ async function removeFolder(repoRoot: string, folder: string, terminalCwds: Term
   const plain = await remove([], await isDirty());
   // Git removes a worktree with submodules only by force, and then checks nothing itself.
   if (plain.ok || !/containing submodules/i.test(plain.message)) return plain;
-  return remove(['--force'], (await holdsSubmoduleWork(folder)) || (await isDirty()));
+  return remove(['--force'], await isDirty());
 }
 
 const refusal = (message: string): Outcome => ({ ok: false, message });

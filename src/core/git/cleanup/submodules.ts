@@ -1,28 +1,20 @@
 import { existsSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { gitOutput, runGit } from '../runGit';
-import { hasOwnCommits, THOROUGH } from './ownCommits';
-import { holdsWork } from './worktreeStatus';
+import { hasOwnCommits } from './ownCommits';
 
-/** Git runs this in a shell, in each submodule. */
-const PRINT_FOLDER = `printf '%s\\0' "$toplevel/$sm_path"`;
+const SUBMODULE = /^. 160000 .*\t/;
+
+/** The paths at which an index has submodules, checked out or not. */
+export const submodulesIn = (index: string[]): string[] =>
+  index
+    .filter((entry) => SUBMODULE.test(entry))
+    .map((entry) => Buffer.from(entry.replace(SUBMODULE, ''), 'latin1').toString());
 
 /**
- * Whether a submodule of a worktree, at any depth, has changes or commits that no remote has. Each worktree has
- * clones of its own, which go with it. What cannot be read counts as work.
+ * Whether the clones in a worktree's own git folder have commits that no remote has. They go with the worktree, but
+ * outlast its folder and the submodules that are no longer checked out.
  */
-export async function holdsSubmoduleWork(folder: string): Promise<boolean> {
-  const list = ['submodule', 'foreach', '--quiet', '--recursive', PRINT_FOLDER];
-  const { ok, stdout } = await runGit(folder, list, THOROUGH);
-  if (!ok) return true;
-  for (const submodule of stdout.split('\0')) if (submodule && (await holdsWork(submodule))) return true;
-  // A submodule that is no longer checked out has left its clone behind.
-  const gitFolder = await gitOutput(folder, ['rev-parse', '--absolute-git-dir']);
-  return !gitFolder || clonesHoldCommits(gitFolder);
-}
-
-/** Whether the clones in a worktree's own git folder, which outlasts the worktree's, have commits that no remote has. */
 export async function clonesHoldCommits(gitFolder: string): Promise<boolean> {
   for await (const clone of clonesIn(join(gitFolder, 'modules'))) {
     // The work tree that the clone names may be gone.

@@ -1,11 +1,13 @@
-import { join } from 'node:path';
+import { existsSync } from 'node:fs';
+import { join, resolve } from 'node:path';
 import { mapLimited } from '../../../shared/mapLimited';
 import { isPathInsideOrEqual, safeRealpath } from '../paths';
 import { gitOutput, runGit } from '../runGit';
 import { NO_WATCHER, readStatus } from '../status';
 import { listWorktrees } from '../worktreeList';
-import { countMarkedChanges, hasPausedOperation } from './hiddenChanges';
+import { countMarkedChanges, hasPausedOperation, readIndex } from './hiddenChanges';
 import { hasOwnCommits, THOROUGH } from './ownCommits';
+import { clonesHoldCommits, submodulesIn } from './submodules';
 
 export interface WorktreeStatusSummary {
   ok: boolean;
@@ -20,18 +22,19 @@ const UNREADABLE: WorktreeStatusSummary = { ok: false, dirtyCount: 1, ignored: [
 const CLONES_AT_ONCE = 4;
 
 /**
- * Says whether a worktree can go. Other worktrees inside its folder, and clones with work of their own, count as
- * changes even where git ignores that folder: removing the outer one would delete them with everything uncommitted.
+ * Says whether a worktree can go. Other worktrees inside its folder, and clones and submodules with work of their own,
+ * count as changes even where git status leaves them out: removing the outer one would delete them too.
  */
 export async function readWorktreeStatus(folder: string): Promise<WorktreeStatusSummary> {
-  const [entries, listed, marked, gitFolder, repositories] = await Promise.all([
+  const [entries, listed, index, gitFolder, buried] = await Promise.all([
     readStatus(folder, STATUS, THOROUGH),
     listWorktrees(folder),
-    countMarkedChanges(folder),
+    readIndex(folder),
     gitOutput(folder, ['rev-parse', '--absolute-git-dir']),
-    findInnerRepositories(folder),
+    findBuriedRepositories(folder),
   ]);
-  if (!entries || !listed.ok || marked === undefined || !gitFolder || !repositories) return UNREADABLE;
+  const marked = index && (await countMarkedChanges(folder, index));
+  if (!entries || !listed.ok || !index || marked === undefined || !gitFolder || !buried) return UNREADABLE;
   const root = safeRealpath(folder);
   const inner = listed.worktrees
     .map((worktree) => safeRealpath(worktree.path))
@@ -39,30 +42,36 @@ export async function readWorktreeStatus(folder: string): Promise<WorktreeStatus
   const holdsInner = (path: string) =>
     inner.some((worktree) => isPathInsideOrEqual(worktree, `${root}/${path}`));
   const changes = entries.filter((entry) => entry.code !== '!!' && !holdsInner(entry.path));
-  const clones = repositories.filter((path) => !inner.includes(safeRealpath(path)));
-  const atWork = (await mapLimited(clones, CLONES_AT_ONCE, holdsWork)).filter(Boolean);
+  const ignored = entries.filter((entry) => entry.code === '!!').map((entry) => entry.path);
+
+  // A link, which git lists without a slash, goes without what it leads to.
+  const folders = [...ignored.filter((path) => path.endsWith('/')), ...submodulesIn(index)];
+  const clones = [...buried, ...folders.filter((path) => existsSync(join(folder, path, '.git')))];
+  const unseen = new Set(clones.map((path) => resolve(root, path)));
+  for (const path of [...inner, ...changes.map((entry) => resolve(root, entry.path))]) unseen.delete(path);
+  const atWork = (await mapLimited([...unseen], CLONES_AT_ONCE, holdsWork)).filter(Boolean);
   const count = changes.length + inner.length + marked + atWork.length;
-  return {
-    ok: true,
-    dirtyCount: count || Number(hasPausedOperation(gitFolder)),
-    ignored: entries.filter((entry) => entry.code === '!!').map((entry) => entry.path),
-  };
+  const holdsMore = async () => hasPausedOperation(gitFolder) || clonesHoldCommits(gitFolder);
+  return { ok: true, dirtyCount: count || Number(await holdsMore()), ignored };
 }
 
 /** Whether a clone has anything that would be lost with its folder. */
-export async function holdsWork(clone: string): Promise<boolean> {
+async function holdsWork(clone: string): Promise<boolean> {
   return (await readWorktreeStatus(clone)).dirtyCount > 0 || hasOwnCommits(clone);
 }
 
-/** A dry run of `git clean` names them, and passes quickly over all else that git ignores. */
-async function findInnerRepositories(folder: string): Promise<string[] | undefined> {
+/**
+ * The clones somewhere below folders that git ignores. A dry run of `git clean` names them, and passes quickly over
+ * all else there.
+ */
+async function findBuriedRepositories(folder: string): Promise<string[] | undefined> {
   const run = await runGit(
     folder,
     [...NO_WATCHER, '-c', 'core.quotePath=false', 'clean', '--dry-run', '-dx'],
     THOROUGH,
   );
   const paths = Array.from(run.stdout.matchAll(/^Would skip repository (.+)$/gm), ([, path = '']) => path);
-  return run.ok ? paths.map((path) => join(folder, unquoted(path))) : undefined;
+  return run.ok ? paths.map(unquoted) : undefined;
 }
 
 const unquoted = (path: string) =>
