@@ -15,7 +15,7 @@ import { resolveProjectGroupKey } from '../git/projectGroup';
 import { AutopilotPlannerService } from '../planner/plannerService';
 import type { AutopilotConfig, AutopilotServices } from '../terminals/autopilot/autopilotServices';
 import type { AutopilotSession } from '../terminals/autopilot/autopilotSession';
-import type { Clarification, ClarificationUpdate, SharedContext } from './context/records';
+import type { Clarification, SharedContext } from './context/records';
 import type { ControllerEffect, ControllerEvent } from './machine/events';
 import { GoalRunFsmQueue } from './machine/machine';
 import {
@@ -58,7 +58,6 @@ export interface Flows {
     session: Terminal,
     s: SessionSteeringState,
     trigger: 'end_of_turn' | 'periodic_check' | 'clarification_response',
-    update?: ClarificationUpdate,
   ): Promise<void>;
   schedulePostActionConfirm(session: Terminal, s: SessionSteeringState, check: PostActionCheck): void;
   processQueuedClarification(session: Terminal): boolean;

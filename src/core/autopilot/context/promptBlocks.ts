@@ -14,7 +14,7 @@ export function buildTriggerContextText(
   session: Terminal,
   s: SessionSteeringState,
   triggerReason: string,
-  update?: ClarificationUpdate,
+  peerAnswers: readonly ClarificationUpdate[] = [],
 ): string {
   const context = syncSession(autopilot, session);
   const run = autopilot.runs.getActiveGoalForSession(session.id);
@@ -26,7 +26,7 @@ export function buildTriggerContextText(
   return [
     'Trigger context:',
     `- Triggering agent: ${session.title} (id=${session.id}, type=${session.agentType}, generation=${context.generation})`,
-    `- Trigger reason: ${triggerReason}`,
+    `- Trigger reason: ${peerAnswers.length > 0 ? 'clarification_response' : triggerReason}`,
     hint && `- Goal completion check requested continuation: ${hint}`,
     note && `- Worktree coordination: ${note}`,
     `- Project group: ${context.projectKey} | Working directory: ${session.cwd}`,
@@ -37,8 +37,10 @@ export function buildTriggerContextText(
     `- Current work summary (${context.workSummarySource} @ ${context.workSummaryAt}): ${context.workSummary}`,
     result &&
       `- Latest recorded result (${result.outcome}, verified=${result.verified} @ ${result.at}): ${result.summary}`,
-    update &&
-      `- Clarification response received (id=${update.clarificationId}) from ${update.targetTitle} (${update.targetId}): Q="${update.question}" -> A="${update.answer}"`,
+    ...peerAnswers.map(
+      ({ clarificationId, targetTitle, targetId, question, answer }) =>
+        `- Clarification response received (id=${clarificationId}) from ${targetTitle} (${targetId}): Q="${question}" -> A="${answer}"`,
+    ),
   ]
     .filter(Boolean)
     .join('\n');

@@ -1,4 +1,5 @@
 import type { PtyStatus } from '../../../shared/terminals/records';
+import type { ClarificationUpdate } from '../context/records';
 import { RetryDelay } from './retryDelay';
 
 const KEY_HOLD_MS = 3000;
@@ -54,6 +55,8 @@ export class SessionSteeringState {
   waitingForPeer = false;
   waitingForPeerAtRev = 0;
   clarificationWakeSeq = 0;
+  /** What peers have answered to this agent's questions, until a review of its turn has decided with it. */
+  peerAnswers: readonly ClarificationUpdate[] = [];
 
   // What has been reviewed, and is not reviewed again
   lastQuestionSig = '';
@@ -155,6 +158,7 @@ export class SessionSteeringState {
     this.callOff();
     this.renewBudgets();
     this.forgetReviews();
+    this.peerAnswers = [];
     this.sawWork = isWorking;
     this.unstoppedSinceText = true;
     this.lastTurnReply = undefined;

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { FakeTerminal } from './fakeTerminal';
 import { BusyBench } from './goalBench';
+import type { ScriptedCall } from './scriptedModel';
 
 const MINUTE = 60_000;
 const DOWN = () => new Error('connection refused');
@@ -129,4 +130,31 @@ test('two runs in one worktree take turns', async () => {
   a.agent.finish('All done.');
   await bench.pass(15_000);
   expect(b.agent.submitted).toEqual(['Begin']);
+});
+
+test('a peer’s answer reaches the agent that waits for it, whatever starts its review, and again after a failure', async () => {
+  const bench = new BusyBench();
+  const agents = await Promise.all(['a', 'b', 'c', 'd'].map((id) => bench.open(id, { cwd: `/work/${id}` })));
+  await bench.start(agents);
+  await bench.pass(20_000);
+  const asks: ScriptedCall = ['ask_agent', { agent_id: 'd', question: 'Do you write the list?' }];
+  const waits: ScriptedCall = ['finish_turn_decision', { action: 'wait', reason: 'Others are at work' }];
+  const reviewsOfA: string[] = [];
+  bench.answers.turn = ({ userText }) => {
+    if (!userText.includes('Triggering agent: a ')) return [waits];
+    return reviewsOfA.push(userText) === 1 ? [asks, waits] : DOWN();
+  };
+  for (const { agent } of agents.toReversed()) {
+    agent.finish('The shop shows its prices, and the tests for them pass on every page. '.repeat(4));
+    await bench.pass(4000);
+  }
+  await bench.pass(2000);
+  agents[3]?.agent.finish('No, I write the cart.');
+  await bench.pass(MINUTE);
+  const [, ...later] = reviewsOfA;
+  expect(later.length).toBeGreaterThan(1);
+  for (const text of later) {
+    expect(text).toContain('- Trigger reason: clarification_response');
+    expect(text).toContain('-> A="No, I write the cart."');
+  }
 });

@@ -21,7 +21,7 @@ export function steeringAlone(services: AutopilotServices) {
     },
     reviewPermission: ({ id }) => note('permission', id),
     reviewAttention: ({ id }) => note('attention', id),
-    reviewTurnEnd: ({ id }, _, trigger, update) => note('turn', id, trigger, update?.answer),
+    reviewTurnEnd: ({ id }, s, trigger) => note('turn', id, trigger, s.peerAnswers[0]?.answer),
     schedulePostActionConfirm: (_, s) => s.startTimer('confirmTimer', autopilot.times.confirmMs, () => {}),
     processQueuedClarification: (session) => processQueuedClarification(autopilot, session),
     maybeCheckGoalCompletion: () => {},

@@ -91,10 +91,11 @@ function wakeRequester(autopilot: Autopilot, target: Terminal, clarification: Cl
   const requester = autopilot.liveSessions.get(requesterSessionId);
   if (!requester || !autopilot.isSessionEnabled(requester)) return;
   const s = autopilot.state(requester.id);
+  const update = { clarificationId, targetTitle: target.title, targetId: target.id, question, answer };
+  s.peerAnswers = [...s.peerAnswers, update];
   s.endPeerWait();
   if (s.busy || s.timer || !isIdle(requester) || !requester.canOperateTerminal()) return;
-  const update = { clarificationId, targetTitle: target.title, targetId: target.id, question, answer };
   s.startTimer('clarificationTimer', Math.min(WAKE_MS, autopilot.times.settleMs), () => {
-    void autopilot.flows.reviewTurnEnd(requester, s, 'clarification_response', update);
+    void autopilot.flows.reviewTurnEnd(requester, s, 'clarification_response');
   });
 }

@@ -61,7 +61,7 @@ function userTextOf(review: AttentionReview): string {
   const { autopilot, session, s, snippet } = review;
   return joinLines(
     ...promptHead(review),
-    buildTriggerContextText(autopilot, session, s, 'needs_attention'),
+    buildTriggerContextText(autopilot, session, s, 'needs_attention', s.peerAnswers),
     formatAgentsStatusForPrompt(autopilot, review.context.projectKey, session.id),
     snippet && `Detected prompt summary: ${snippet}`,
     review.goalContext,

@@ -84,16 +84,10 @@ export async function askForVerdict(review: TurnReview): Promise<Asked> {
 }
 
 function userTextOf(review: TurnReview): string {
-  const { autopilot, session, s, update } = review;
+  const { autopilot, session, s, trigger, peerAnswers } = review;
   return joinLines(
     ...promptHead(review),
-    buildTriggerContextText(
-      autopilot,
-      session,
-      s,
-      update ? 'clarification_response' : review.trigger,
-      update,
-    ),
+    buildTriggerContextText(autopilot, session, s, trigger, peerAnswers),
     formatAgentsStatusForPrompt(autopilot, review.projectKey, session.id),
     review.goalContext,
     'End of the terminal after the agent finished its turn:',

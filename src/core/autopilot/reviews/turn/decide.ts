@@ -52,7 +52,10 @@ export async function decideNextStep(review: TurnReview): Promise<ReviewEnd> {
   if (isOutdated || hasMoved || !isCurrent(review)) return discard(review);
   // Nobody has moved, so the screen has changed by itself, and may go on doing so.
   if (!isSameSignature(screenSignature(session), review.screenSig)) return discard(review, 'failed');
-  return verdict ? actOnVerdict(review, verdict) : discard(review, 'failed');
+  if (!verdict) return discard(review, 'failed');
+  const end = actOnVerdict(review, verdict);
+  if (end === 'decided') s.peerAnswers = s.peerAnswers.filter((one) => !review.peerAnswers.includes(one));
+  return end;
 }
 
 /** When it is, the review counts as run from here on. */
@@ -63,7 +66,7 @@ function isNews(review: TurnReview): boolean {
     s.waitingForPeer = false;
     s.lastQuestionSig = '';
   }
-  if (review.trigger === 'periodic_check' && !s.waitingForPeer && revision !== s.lastIdleReviewRev)
+  if (review.trigger !== 'end_of_turn' && !s.waitingForPeer && revision !== s.lastIdleReviewRev)
     s.lastQuestionSig = '';
   // A text that stands in the box without its Enter is no part of the screen's signature.
   const facts = [level, goalContext, s.clarificationWakeSeq, session.ownText()];

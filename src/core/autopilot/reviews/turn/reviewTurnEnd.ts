@@ -1,6 +1,6 @@
 import type { GoalRun } from '../../../../shared/autopilot/goalRuns';
 import { type Autopilot, isIdle, type Terminal } from '../../autopilot';
-import type { ClarificationUpdate, SharedContext } from '../../context/records';
+import type { SharedContext } from '../../context/records';
 import { markDelivery, syncSession } from '../../context/sharedContext';
 import { getBlockingWorktreePeer, wakeWorktreePeers } from '../../runs/worktreePeers';
 import { hasActiveCancellation } from '../../screen/cancellation';
@@ -31,7 +31,6 @@ export async function reviewTurnEnd(
   session: Terminal,
   s: SessionSteeringState,
   trigger: TurnTrigger,
-  update?: ClarificationUpdate,
 ): Promise<void> {
   const hold = takeHold(autopilot, session, s);
   if (!hold || s.steeringQueued || !isDue(hold)) return;
@@ -45,7 +44,7 @@ export async function reviewTurnEnd(
   if (cancelled) return;
   s.steeringQueued = true;
   const due = await autopilot
-    .withProjectSteeringLock(projectKey, () => reviewInTurn(hold, projectKey, trigger, update))
+    .withProjectSteeringLock(projectKey, () => reviewInTurn(hold, projectKey, trigger))
     .catch((error) => void reportFault(hold, error));
   s.steeringQueued = false;
   if (due?.reviewAgain) void reviewTurnEnd(autopilot, session, s, 'periodic_check');
@@ -57,7 +56,6 @@ async function reviewInTurn(
   { autopilot, session, s, run }: Hold,
   projectKey: string,
   trigger: TurnTrigger,
-  update: ClarificationUpdate | undefined,
 ): Promise<TurnReview['afterLock'] | undefined> {
   const hold = takeHold(autopilot, session, s);
   if (hold?.run !== run || !isDue(hold) || waitsForWorktree(hold)) return undefined;
@@ -67,8 +65,8 @@ async function reviewInTurn(
   const rows = session.readRows(QUESTION_MAX_ROWS);
   const review: TurnReview = {
     ...openReview(hold, dialogDetail(rows)),
-    trigger,
-    update,
+    trigger: s.peerAnswers.length > 0 ? 'clarification_response' : trigger,
+    peerAnswers: s.peerAnswers,
     context,
     projectKey,
     rows,

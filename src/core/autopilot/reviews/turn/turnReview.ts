@@ -10,7 +10,7 @@ export type TurnTrigger = 'end_of_turn' | 'periodic_check' | 'clarification_resp
 
 export interface TurnReview extends Review {
   trigger: TurnTrigger;
-  update: ClarificationUpdate | undefined;
+  peerAnswers: readonly ClarificationUpdate[];
   context: SharedContext;
   projectKey: string;
   rows: Rows;
