@@ -27,7 +27,9 @@ export interface ModelRequest {
 
 export type ModelReply =
   | string
-  | { text?: string; toolCalls: { name: string; arguments?: unknown }[] }
+  | { text?: string; toolCalls: { id?: string; name: string; arguments?: unknown }[] }
+  /** What a model has said when its limit ends it. */
+  | { cut: string }
   | { status: number; error: string }
   /** Sent as it is, in place of the events. */
   | { garbage: string };
@@ -40,6 +42,12 @@ export const hang = () => new Promise<never>(() => {});
 export const callTool = (name: string, args: unknown = {}): ModelReply => ({
   toolCalls: [{ name, arguments: args }],
 });
+
+/** A model whose thoughts count within its limit: the server leaves them out, so a short limit leaves nothing. */
+export const thinkFirst =
+  (tokens: number, script: ModelScript): ModelScript =>
+  (request) =>
+    (request.maxTokens ?? Infinity) > tokens ? script(request) : { cut: '' };
 
 /** Gives these replies one after the other, and the last one from then on. */
 export function inTurn(...replies: (ModelReply | ModelScript)[]): ModelScript {
@@ -139,7 +147,9 @@ function readRequest(wire: WireRequest): Omit<ModelRequest, 'key' | 'closed'> {
 let callCount = 0;
 
 function send(response: ServerResponse, given: ModelReply): void {
-  const reply = typeof given === 'string' ? { text: given, toolCalls: [] } : given;
+  const isCut = typeof given === 'object' && 'cut' in given;
+  const text = isCut ? given.cut : given;
+  const reply = typeof text === 'string' ? { text, toolCalls: [] } : text;
   if ('status' in reply) {
     refuse(response, reply.status, reply.error);
     return;
@@ -149,15 +159,15 @@ function send(response: ServerResponse, given: ModelReply): void {
     response.end(reply.garbage);
     return;
   }
-  const calls = reply.toolCalls.map(({ name, arguments: args = {} }, index) => ({
+  const calls = reply.toolCalls.map(({ id = `call_${++callCount}`, name, arguments: args = {} }, index) => ({
     index,
-    id: `call_${++callCount}`,
+    id,
     type: 'function',
     function: { name, arguments: JSON.stringify(args) },
   }));
   const choices = [
     { delta: { role: 'assistant', content: reply.text, ...(calls.length > 0 && { tool_calls: calls }) } },
-    { delta: {}, finish_reason: calls.length > 0 ? 'tool_calls' : 'stop' },
+    { delta: {}, finish_reason: isCut ? 'length' : calls.length > 0 ? 'tool_calls' : 'stop' },
   ];
   const events = choices.map((choice) =>
     JSON.stringify({ id: 'scripted', choices: [{ index: 0, ...choice }] }),

@@ -1,6 +1,13 @@
 import { getEventListeners } from 'node:events';
 import { afterEach, describe, expect, it, vi } from 'vitest';
-import { callTool, hang, inTurn, type ModelReply } from '../../../../test/standins/modelServer';
+import {
+  callTool,
+  hang,
+  inTurn,
+  type ModelReply,
+  type ModelScript,
+  thinkFirst,
+} from '../../../../test/standins/modelServer';
 import { testGateway } from '../gateway.fixture';
 import { assistantMessage, userMessage } from './messages';
 import type { ToolLoopRequest } from './records';
@@ -40,6 +47,35 @@ describe('a completion', () => {
       ok: false,
       error: expect.stringMatching(error),
     });
+    expect(server.requests).toHaveLength(1);
+  });
+
+  it('gives thoughts room of their own once they have left none for the answer', async () => {
+    const { models, server } = await testGateway(thinkFirst(900, () => 'Hello.'));
+    const asked = [await models.completeText(question), await models.runToolLoop(loop)];
+    expect(asked).toMatchObject([{ text: 'Hello.' }, { text: 'Hello.' }]);
+    expect(server.requests.map(({ maxTokens }) => maxTokens)).toEqual([256, 8256, 8500]);
+  });
+
+  it.each<[string, ModelScript, object]>([
+    ['a small window', thinkFirst(900, () => 'Hello.'), { ok: true, text: 'Hello.' }],
+    [
+      'endless thoughts',
+      () => ({ cut: '<think>Well,' }),
+      { ok: false, error: expect.stringMatching(/before it answered/) },
+    ],
+  ])('with %s', async (_, script, result) => {
+    const { models } = await testGateway((request) =>
+      (request.maxTokens ?? 0) > 4300
+        ? { status: 400, error: "This model's maximum context length is 8192 tokens." }
+        : script(request),
+    );
+    expect(await models.completeText(question)).toMatchObject(result);
+  });
+
+  it('leaves alone what its limit has cut, and does not think before it', async () => {
+    const { models, server } = await testGateway(() => ({ cut: 'Once upon' }));
+    expect(await models.completeText(question)).toMatchObject({ ok: true, text: 'Once upon' });
     expect(server.requests).toHaveLength(1);
   });
 
@@ -142,6 +178,10 @@ describe('a tool loop', () => {
     ['function calling unsupported', 0, true],
     ['This model does not support tools', 0, true],
     ['No endpoints found that support tool use.', 0, true],
+    ['"auto" tool choice requires --enable-auto-tool-choice and --tool-call-parser to be set', 0, true],
+    ['tools param requires --jinja flag', 0, true],
+    ['Unsupported param: tools', 0, true],
+    ['Function calling is not enabled for models/gemma-3-27b-it', 0, true],
     ['Invalid tool call', 0, false],
     ['tool_choice is invalid', 1, false],
   ])('takes "%s" after %i steps for a model without tools: %s', async (error, steps, toolsUnsupported) => {
@@ -149,6 +189,13 @@ describe('a tool loop', () => {
       toolResults.length < steps ? callTool('look') : { status: 400, error },
     );
     expect(await models.runToolLoop(loop)).toMatchObject({ ok: false, toolsUnsupported });
+  });
+
+  it('gives an id to a call that comes without one, in the answer as in its result', async () => {
+    const { models } = await testGateway(inTurn({ toolCalls: [{ id: '', name: 'look' }] }, 'Done.'));
+    const [, answer, result] = (await models.runToolLoop(loop)).messages;
+    const id = result?.role === 'toolResult' && result.toolCallId;
+    expect([id, answer?.content]).toMatchObject([expect.stringMatching(/./), [{ type: 'toolCall', id }]]);
   });
 
   it('books what a tool finishes after a stop, and starts no other', async () => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { failureOf } from './messages';
+import { assistantMessage, failureOf, textOfAnswer } from './messages';
 
 const ROUTED = '429: {"message":"Provider returned error","metadata":{"raw":"Out of credit"}}';
 
@@ -12,4 +12,16 @@ test.each([
   [ROUTED, ROUTED],
 ])('the refusal %s reads "%s"', (errorMessage, words) => {
   expect(failureOf({ stopReason: 'error', errorMessage })).toBe(words);
+});
+
+const VERDICT = '{"action":"answer","answer":"Drop the </think> tag"}';
+
+test.each([
+  ['<think>I answer {"action":"none"}</think>\n{"action":"wait"}', '{"action":"wait"}'],
+  ['I answer {"action":"none"}, so </think>{"action":"wait"}', '{"action":"wait"}'],
+  [`<think>Well.</think>${VERDICT}`, VERDICT],
+  [`My verdict: ${VERDICT}`, `My verdict: ${VERDICT}`],
+  ['The tag `</think>` is left open.', 'The tag `</think>` is left open.'],
+])('the answer in %j is %j', (said, answer) => {
+  expect(textOfAnswer(assistantMessage(said))).toBe(answer);
 });

@@ -15,7 +15,7 @@ export function assistantMessage(
   text: string,
   timestamp = Date.now(),
   calls: CallPart[] = [],
-): ConversationMessage {
+): AssistantMessage {
   const nothing = { input: 0, output: 0, cacheRead: 0, cacheWrite: 0 };
   return {
     role: 'assistant',
@@ -45,7 +45,24 @@ export function toolResultMessage(call: ToolCall, result: ToolCallResult): Conve
 
 export function textOfAnswer({ content }: AssistantMessage): string {
   const texts = content.flatMap((part) => (part.type === 'text' ? [part.text] : []));
-  return texts.join(' ').trim();
+  return withoutThoughts(texts.join(' ')).trim();
+}
+
+/** Some servers leave the thoughts in the text, at times without the mark of their beginning. */
+function withoutThoughts(text: string): string {
+  const end = /(?<!`)<\/think>/.exec(text);
+  if (!end) return text;
+  const [start, last] = [text.indexOf('{'), text.lastIndexOf('}')];
+  const isWithinJson = start < end.index && end.index < last && parseJsonObject(text.slice(start, last + 1));
+  return isWithinJson ? text : text.slice(end.index + end[0].length);
+}
+
+/** With an id for each call, by which its result is found. */
+export function withCallIds(answer: AssistantMessage): AssistantMessage {
+  const content = answer.content.map((part) =>
+    part.type === 'toolCall' && !part.id ? { ...part, id: randomUUID() } : part,
+  );
+  return { ...answer, content };
 }
 
 export function toolCallsOf({ content }: AssistantMessage): ToolCall[] {
@@ -53,7 +70,7 @@ export function toolCallsOf({ content }: AssistantMessage): ToolCall[] {
     .filter((part) => part.type === 'toolCall')
     .filter(({ name }) => typeof name === 'string')
     .map(({ id, name, arguments: given }) => ({
-      id: id || randomUUID(),
+      id,
       name,
       arguments: isPlainObject(given) ? given : {},
     }));

@@ -2,11 +2,12 @@ import { isValidModelId } from '../../../shared/agents/modelTiers';
 import { errorText } from '../../../shared/errorText';
 import { INVALID_MODEL_ID, type Tiers } from '../tiers';
 import { failureOf, textOfAnswer, userMessage } from './messages';
-import type { ModelCall, ModelRoutes, ModelTarget, Obstacle } from './modelRoutes';
+import type { ModelRoutes, ModelTarget, Obstacle } from './modelRoutes';
 import {
   ABORTED,
   type CompleteTextRequest,
   type CompleteTextResult,
+  type ModelCall,
   type ToolLoopRequest,
   type ToolLoopResult,
 } from './records';
@@ -23,7 +24,7 @@ const OBSTACLES: Record<Obstacle, (provider: string) => string> = {
 export class ModelCalls {
   constructor(
     private readonly tiers: Pick<Tiers, 'targetOfTier'>,
-    private readonly routes: Pick<ModelRoutes, 'obstacleTo' | 'connect'>,
+    private readonly routes: Pick<ModelRoutes, 'obstacleTo' | 'connectForAnswers'>,
   ) {}
 
   completeText(request: CompleteTextRequest): Promise<CompleteTextResult> {
@@ -77,7 +78,7 @@ export class ModelCalls {
     const obstacle = this.routes.obstacleTo(target);
     if (obstacle) throw new Error(OBSTACLES[obstacle](target.provider));
     if (!isValidModelId(target.model)) throw new Error(INVALID_MODEL_ID);
-    const call = await this.routes.connect(target);
+    const call = await this.routes.connectForAnswers(target);
     if (!call) throw new Error(`Model "${target.model}" is not in the ${target.provider} catalog.`);
     return call;
   }

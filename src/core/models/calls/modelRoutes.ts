@@ -1,8 +1,10 @@
-import type { Api, AssistantMessage, Context, Model } from '@earendil-works/pi-ai';
+import type { Api, AssistantMessage, Model } from '@earendil-works/pi-ai';
 import { CODEX_PROVIDER, OPENAI_COMPATIBLE_PROVIDER } from '../../../shared/agents/providers';
 import { type AgentRuntime, refreshCodexCatalog } from '../codex/agentRuntime';
 import { type Credentials, type Endpoint, LOCAL_KEY } from '../keys/credentials';
 import { describeEndpointModel, type LlmClient, type LlmLibrary } from './llmLibrary';
+import type { ModelCall } from './records';
+import { type Thinker, withRoomForThoughts } from './thoughtRoom';
 
 const UNKNOWN_CODEX_MODEL_REFRESH_MS = 10_000;
 /** Their live lists name models that the library does not know yet, and all of them are called alike. */
@@ -13,16 +15,18 @@ export interface ModelTarget extends Endpoint {
   model: string;
 }
 
-export type ModelCall = (
-  context: Context,
-  options: { signal: AbortSignal; maxTokens: number },
-) => Promise<AssistantMessage>;
-
 /** What is lacking before a model can be tried at all. */
 export type Obstacle = 'signIn' | 'baseUrl' | 'key';
 
+interface Route {
+  model: Model<Api>;
+  call: ModelCall;
+}
+
 /** The way to a model: through the agent runtime for a Codex subscription, else through the library with a key. */
 export class ModelRoutes {
+  readonly #thinkers = new Map<string, Thinker>();
+
   constructor(
     private readonly credentials: Credentials,
     private readonly library: Pick<LlmLibrary, 'load'>,
@@ -37,18 +41,36 @@ export class ModelRoutes {
 
   /** Nothing when the provider's catalog lacks the model. */
   async connect(target: ModelTarget): Promise<ModelCall | undefined> {
-    if (target.provider === CODEX_PROVIDER) return this.#connectToCodex(target.model);
+    return (await this.#find(target))?.call;
+  }
+
+  /** The same for calls whose token limit is for the answer alone, however long the model thinks. */
+  async connectForAnswers(target: ModelTarget): Promise<ModelCall | undefined> {
+    const route = await this.#find(target);
+    if (!route) return undefined;
+    const { reasoning, maxTokens } = route.model;
+    const key = [target.provider, target.model, target.baseUrl].join(' ');
+    const thinker = this.#thinkers.get(key) ?? { thinks: reasoning, maxTokens };
+    this.#thinkers.set(key, thinker);
+    return withRoomForThoughts(route.call, thinker);
+  }
+
+  async #find(target: ModelTarget): Promise<Route | undefined> {
+    if (target.provider === CODEX_PROVIDER) return this.#findCodex(target.model);
     const apiKey = this.credentials.keyFor(target);
     // Without one the library would take the environment's, which the user may have removed.
     if (!apiKey) throw new Error(`No API key is configured for ${target.provider}.`);
     const client = await this.library.load();
     const model = describe(target, client);
     if (!model) return undefined;
-    return async (context, options) =>
-      withoutKey(await client.complete(model, context, { ...options, apiKey }), apiKey);
+    return {
+      model,
+      call: async (context, options) =>
+        withoutKey(await client.complete(model, context, { ...options, apiKey }), apiKey),
+    };
   }
 
-  async #connectToCodex(id: string): Promise<ModelCall | undefined> {
+  async #findCodex(id: string): Promise<Route | undefined> {
     const [runtime, client] = await Promise.all([this.runtime.getPiModelRuntime(), this.library.load()]);
     const find = () => runtime.getModel(CODEX_PROVIDER, id) ?? client.getModel(CODEX_PROVIDER, id);
     if (!find()) {
@@ -57,7 +79,7 @@ export class ModelRoutes {
       );
     }
     const model = find();
-    return model && ((context, options) => runtime.complete(model, context, options));
+    return model && { model, call: (context, options) => runtime.complete(model, context, options) };
   }
 }
 

@@ -1,15 +1,15 @@
 import { errorText } from '../../../shared/errorText';
-import { failureOf, TIMED_OUT, textOfAnswer, toolCallsOf, toolResultMessage } from './messages';
-import type { ModelCall } from './modelRoutes';
-import type { ConversationMessage, ToolCall, ToolCallResult, ToolLoopRequest } from './records';
+import { failureOf, TIMED_OUT, textOfAnswer, toolCallsOf, toolResultMessage, withCallIds } from './messages';
+import type { ConversationMessage, ModelCall, ToolCall, ToolCallResult, ToolLoopRequest } from './records';
 import { unlessAborted, withSignal } from './signals';
 
 const MOST_STEPS = 10;
 /** A tool that is typing into a terminal must get to book what it has typed. */
 const TOOL_GRACE_MS = 5_000;
 const REFUSES_TOOLS = [
-  /(?:tool|function).*(?:not\s+support|unsupport|invalid)/i,
+  /(?:tool|function).*(?:not\s+(?:support|enabled)|unsupport|invalid|requires\s+--)/i,
   /(?:\bnot?\b|n't\b).*\bsupport.*(?:tool|function)/i,
+  /unsupport.*(?:tool|function)/i,
 ];
 
 export class ToolsUnsupported extends Error {}
@@ -33,7 +33,7 @@ export async function converse(
   for (let steps = 1; steps <= budget; steps += 1) {
     const context = { systemPrompt, messages: [...messages], tools: [...tools] };
     const asked = withSignal({ signal }, (ofStep) => call(context, { signal: ofStep, maxTokens }));
-    const answer = await unlessAborted(asked, request.signal);
+    const answer = withCallIds(await unlessAborted(asked, request.signal));
     request.signal?.throwIfAborted();
     const failure = failureOf(answer);
     if (failure) {
