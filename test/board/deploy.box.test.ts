@@ -32,6 +32,19 @@ test('a service with a dead health address gives way to the one before, with its
   expect(bench.wasMadeSafe()).toBe(true);
 });
 
+test('a health check asks for a good status, and for no text', async () => {
+  bench.box.write('/root/www/empty', '');
+  const deploy = (page: string) => {
+    const health_check = { type: 'http', url: `http://127.0.0.1:8772/${page}` };
+    return bench.deployScript('exec httpd -f -p 8772 -h /root/www', { mode: 'service', health_check });
+  };
+  expect(await deploy('missing')).toMatchObject({ ok: false, run_state: 'failed' });
+  expect(await deploy('empty')).toMatchObject({
+    ok: true,
+    oracle_detail: 'HTTP health check passed: http://127.0.0.1:8772/empty',
+  });
+});
+
 test("a service is judged by its own life, not by another's answer at its address", async () => {
   const { pid } = await bench.deployService(1);
   const second = { id: 'second', target_bin_path: '/tmp/brenvik/second' };

@@ -1,5 +1,6 @@
 import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { app_control } from '../../src/backend/board/apps/control';
 import { diagnose_app } from '../../src/backend/board/apps/diagnosis';
@@ -52,7 +53,13 @@ test('a one-shot is judged by its own exit code, and has ended also when it leav
   expect(await app_control({ action: 'start', app_id: 'app' })).toMatchObject({ ok: true, stdout: 'v1' });
   expect(bench.processes()).toEqual([]);
 
-  expect(await bench.deployScript('sleep 600 & echo $!')).toMatchObject({ ok: true, run_state: 'exited' });
+  const talkative = '(while sleep 0.3; do echo tick; echo tock >&2; done) & echo $!';
+  const left = await bench.deployScript(talkative);
+  expect(left).toMatchObject({ ok: true, run_state: 'exited' });
+  await sleep(1000);
+  expect(bench.isAlive(left.stdout?.split('\n')[0])).toBe(true);
+  expect(await app_control({ action: 'stop', app_id: 'app' })).toMatchObject({ run_state: 'stopped' });
+  await expect.poll(() => bench.processes()).toEqual([]);
   const leaving = 'sleep 600 & echo $!; echo bad >&2; exit 255';
   bench.box.write('/tmp/brenvik/app', `#!/bin/sh\n${leaving}\n`, 0o755);
   expect(await app_control({ action: 'start', app_id: 'app' })).toMatchObject({

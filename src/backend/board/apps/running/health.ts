@@ -37,13 +37,15 @@ while lives && [ "$(hundredths)" -lt "$end" ]; do
   sleep 0.2
 done
 ${isTaken ? 'ask' : ''}
-! lives || echo "$pid $answer"`;
+! lives || [ -z "$answered" ] || echo "$pid $answer"`;
   const { stdout } = await run(script, HEALTH_SECONDS + LOGIN_SECONDS);
-  const [, pid, answer = ''] = /^(\d+) ([\s\S]+)$/.exec(stdout) ?? [];
-  const oracle_detail = answer.slice(0, 200) || `HTTP health check failed: ${url}`;
+  const [passed, pid, answer = ''] = /^(\d+)([\s\S]*)$/.exec(stdout) ?? [];
+  const verdict = `HTTP health check ${passed ? 'passed' : 'failed'}: ${url}`;
+  const oracle_detail = answer.trim().slice(0, 200) || verdict;
   // A program that makes itself a daemon runs on under another number.
-  return { ok: answer !== '', oracle_detail, pid: pid ? Number(pid) : started };
+  return { ok: passed !== undefined, oracle_detail, pid: pid ? Number(pid) : started };
 }
 
+/** Many a service is well without a text. */
 const askFunction = (url: string, limit = '') =>
-  `ask() { answer=$(${limit}wget -qO- ${shellSingleQuote(url)} 2>/dev/null); case "$answer" in *[![:space:]]*) ;; *) false ;; esac; }`;
+  `answered=; ask() { answer=$(${limit}wget -qO- ${shellSingleQuote(url)} 2>/dev/null) && answered=yes; }`;

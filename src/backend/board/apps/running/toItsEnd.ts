@@ -36,14 +36,16 @@ export async function runToItsEnd(steps: Steps, seconds: number, run: BoardRunne
 
 /**
  * ssh waits until nobody holds its outputs open any more, and so for all that the program has left in the background.
- * The program therefore writes into pipes of its own, whose readers end soon after it.
+ * The program therefore writes into pipes of its own. Soon after its end what they still bring is thrown away, since
+ * nobody can write into a pipe without a reader and live on.
  */
 function script({ first, program, onceStarted = '', onceEnded = '' }: Steps, word: string): string {
   return `${PROCESS_FUNCTIONS}${first}
 tell_end() { printf '\\n${word} %s\\n' "$1"; exit "$1"; }
 pipes=$(mktemp -d) && mkfifo "$pipes/out" "$pipes/err" || tell_end 2
-cat "$pipes/out" & readers=$!
-cat "$pipes/err" >&2 & readers="$readers $!"
+relay() { trap 'kill "$!"; exec cat <&3 >/dev/null 2>&1' TERM; cat <&3 & wait "$!"; }
+relay 3< "$pipes/out" & readers=$!
+relay 3< "$pipes/err" >&2 & readers="$readers $!"
 ${program} > "$pipes/out" 2> "$pipes/err" &
 pid=$!
 trap '' PIPE
