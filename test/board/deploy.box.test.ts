@@ -1,4 +1,4 @@
-import { chmodSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { app_deploy } from '../../src/backend/board/apps/deploy';
@@ -169,4 +169,37 @@ test('applications that fail on this computer do not hold up the next one', asyn
       { ok: true, run_state: 'exited', oracle_detail: 'fine', target_bin_path: '/tmp/brenvik/good' },
     ],
   });
+});
+
+test('a whole project deploys its programs for the board; what is no program is only built, also without a board', async () => {
+  await bench.deployScript('echo fine');
+  const onHost = { project_type: 'desktop-app', target_bin_path: 'local-desktop' };
+  const targets = [
+    {
+      id: 'overlay',
+      lang: 'c',
+      build_cmd: 'echo "touch /root/was-run" > pins.DTBO',
+      host_artifact: 'pins.DTBO',
+    },
+    { id: 'page', ...onHost, build_cmd: 'touch page-was-built' },
+    { id: 'good', host_artifact: 'program' },
+  ];
+  writeFileSync(join(bench.project, 'ipc-deploy.json'), JSON.stringify({ targets }));
+  const verified = {
+    id: 'overlay',
+    ok: true,
+    stage: 'verified',
+    oracle_detail: expect.stringContaining('nothing was sent'),
+  };
+  expect(await app_deploy({ project_dir: bench.project })).toMatchObject({
+    ok: true,
+    results: [verified, { id: 'good', run_state: 'exited' }],
+  });
+  expect(existsSync(join(bench.project, 'page-was-built'))).toBe(false);
+  expect(bench.registered().map(({ id }) => id)).toEqual(['app', 'good']);
+  expect(bench.box.has('/root/was-run')).toBe(false);
+
+  await bench.box.powerOff();
+  expect(await bench.deploy({ app_id: 'overlay' })).toMatchObject(verified);
+  expect(await app_deploy({ project_dir: bench.project })).toMatchObject({ ok: false });
 });

@@ -1,7 +1,12 @@
-import { resolve } from 'node:path';
+import { basename, resolve } from 'node:path';
+import { sha256Large } from '../../../node/digest';
+import { trimmed } from '../../../shared/jsonValues';
+import { runsHere } from '../../debug/runtime/projectFacts';
 import { expandHome } from '../../paths/expandHome';
 import { isDir } from '../../paths/fileTests';
-import { type Failure, refuse } from '../../refusal';
+import { readDeployManifest } from '../../projectModel/manifest/readManifest';
+import { isOnlyVerified } from '../../projectModel/rules/stacks';
+import { answerRefusals, type Failure, refuse } from '../../refusal';
 import { ensure_board_agent, sampleFolder } from '../hardware/agent';
 import { boardTurn, withBoard } from '../link/boardOperation';
 import { buildTurn } from './buildCommand';
@@ -24,42 +29,91 @@ export interface DeployRequest {
 }
 
 /** Puts a project's applications onto the board and proves that they work there; where one does not, the old one is back. */
-export function app_deploy(request: DeployRequest = {}): Promise<AppDeployResult | Failure> {
-  const { project_dir, app_id, target_bin_path, mode, force_fail_oracle = false } = request;
+export async function app_deploy(request: DeployRequest = {}): Promise<AppDeployResult | Failure> {
+  const plan = await answerRefusals(() => planOf(request));
+  // What is only built needs no board.
+  if ('project' in plan && plan.applications.every(isBuiltOnly)) {
+    return answerOf('', plan, await buildAll(plan, verify));
+  }
   return withBoard(async ({ ssh_target }) => {
-    const project = resolve(expandHome(project_dir || sampleFolder()));
-    if (!isDir(project)) refuse(`Project directory not found: ${project}`);
-    const applications = await _resolve_project_applications(project, app_id, target_bin_path, mode);
-    if (applications.length === 0) refuse(`No deployable applications found in ${project}`);
-
+    if (!('project' in plan)) return plan;
     // The agent sets the safe state after a failure. A deploy goes on without it.
     await ensure_board_agent();
-    const builds = await buildTurn(project, () => buildAll(applications, project));
+    const builds = await buildAll(plan, build);
     const results = await boardTurn(async () => {
       const registry = await _load_target_registry(ssh_target);
-      return installAll(builds, { host: ssh_target, project, registry, mustFail: force_fail_oracle });
+      const mustFail = request.force_fail_oracle ?? false;
+      return installAll(builds, { host: ssh_target, project: plan.project, registry, mustFail });
     });
-    return {
-      ok: results.every(({ ok }) => ok),
-      ssh_target,
-      project_dir: project,
-      application_count: results.length,
-      results,
-      deployed_applications: results,
-    };
+    return answerOf(ssh_target, plan, results);
   });
 }
 
-/** One that could not be built is a result already. */
+interface Plan {
+  project: string;
+  applications: ProjectApplication[];
+}
+
+async function planOf({ project_dir, app_id, target_bin_path, mode }: DeployRequest): Promise<Plan> {
+  const project = resolve(expandHome(project_dir || sampleFolder()));
+  if (!isDir(project)) refuse(`Project directory not found: ${project}`);
+  const all = await _resolve_project_applications(project, app_id, target_bin_path, mode);
+  const manifest = readDeployManifest(project);
+  const applications = all.filter((entry) => app_id || !runsHere(entry, { manifest }));
+  if (applications.length === 0) refuse(`No deployable applications found in ${project}`);
+  return { project, applications };
+}
+
+function answerOf(ssh_target: string, { project }: Plan, results: DeployItem[]): AppDeployResult {
+  return {
+    ok: results.every(({ ok }) => ok),
+    ssh_target,
+    project_dir: project,
+    application_count: results.length,
+    results,
+    deployed_applications: results,
+  };
+}
+
+const isBuiltOnly = ({ lang, host_artifact }: ProjectApplication) =>
+  isOnlyVerified(trimmed(lang), trimmed(host_artifact));
+
+/** One that could not be built is a result already, and so is one that is no program. */
 type Build = BuiltApplication | DeployItem;
 
-async function buildAll(applications: ProjectApplication[], project: string): Promise<Build[]> {
-  const builds: Build[] = [];
-  for (const entry of applications) {
-    builds.push(await answerStageFailure(idOf(entry), () => buildApplication(entry, project)));
-  }
-  return builds;
+function buildAll<T>({ applications, project }: Plan, buildOne: Builder<T>): Promise<T[]> {
+  return buildTurn(project, async () => {
+    const builds: T[] = [];
+    for (const entry of applications) builds.push(await buildOne(entry, project));
+    return builds;
+  });
 }
+
+type Builder<T> = (entry: ProjectApplication, project: string) => Promise<T>;
+
+const build: Builder<Build> = (entry, project) =>
+  isBuiltOnly(entry)
+    ? verify(entry, project)
+    : answerStageFailure(idOf(entry), () => buildApplication(entry, project));
+
+const verify: Builder<DeployItem> = (entry, project) =>
+  answerStageFailure(idOf(entry), async () => {
+    const { id, lang, mode, program, buildMs } = await buildApplication(entry, project);
+    const host_sha256 = await sha256Large(program);
+    const what = `${basename(trimmed(entry.host_artifact))} (SHA-256=${host_sha256.slice(0, 12)})`;
+    return {
+      id,
+      ok: true,
+      stage: 'verified',
+      lang,
+      mode,
+      host_sha256,
+      size_bytes: program.length,
+      build_ms: buildMs,
+      exit_code: 0,
+      oracle_detail: `Built & verified ${what}. It is no program: nothing was sent to the board.`,
+    };
+  });
 
 async function installAll(builds: Build[], deployment: Deployment): Promise<DeployItem[]> {
   const results: DeployItem[] = [];

@@ -71,16 +71,25 @@ export async function lookupProjectMetaSafe(root: string): Promise<ProjectMeta> 
   const studioEntry = findStudioEntry(root);
   const first = manifest && targetList(manifest)[0];
   const target = isJsonObject(first) ? first : {};
-  const isDesktop =
+  const lang = firstText('lang', target, studioEntry) ?? (await detectProjectLangLocal(root));
+  return { isDesktop: runsHere({ ...target, lang }, { studioEntry, manifest }), studioEntry, manifest };
+}
+
+/** Whether a target runs on this computer. What it does not say itself holds for its whole project. */
+export function runsHere(
+  target: TargetRecord,
+  { studioEntry, manifest }: Partial<Pick<ProjectMeta, 'studioEntry' | 'manifest'>>,
+): boolean {
+  return (
     target.target_bin_path === LOCAL_DESKTOP ||
     _is_desktop_target(
       firstText('target_profile', target, manifest, studioEntry),
       firstText('template', studioEntry),
       firstText('abi', target, studioEntry),
-      firstText('lang', target, studioEntry) ?? (await detectProjectLangLocal(root)),
+      firstText('lang', target, studioEntry),
       firstText('project_type', target, manifest, studioEntry),
-    );
-  return { isDesktop, studioEntry, manifest };
+    )
+  );
 }
 
 /** What the first record that says something under this name says. */

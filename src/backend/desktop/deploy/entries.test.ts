@@ -24,8 +24,15 @@ function target(id: string, mode = 'oneshot') {
 
 const contextOf = (folder: string) => JSON.parse(readFileSync(join(folder, CONTEXT), 'utf8'));
 
-test('a deploy judges every target, records the first failure and forgets it once all pass', async () => {
-  const targets = [target('app'), target('early', 'service'), target('stays', 'gui'), target('broken')];
+test('a deploy judges every target of this computer, records the first failure and forgets it once all pass', async () => {
+  const onBoard = { id: 'sensor', project_type: 'arm-embedded-app', host_artifact: 'app.c' };
+  const targets = [
+    target('app'),
+    onBoard,
+    target('early', 'service'),
+    target('stays', 'gui'),
+    target('broken'),
+  ];
   const files = { 'app.c': CRASHES, 'early.c': CRASHES, 'stays.c': STAYS, 'broken.c': 'no C' };
   const { folder, post } = await serveTargets(program, targets, files);
 

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { isJsonObject } from '../../../shared/jsonValues';
 import { DESKTOP_PROFILE_ID } from '../../../shared/projects/defaults';
 import { _resolve_project_applications } from '../../board/apps/projectApplications';
-import { firstText } from '../../debug/runtime/projectFacts';
+import { firstText, runsHere } from '../../debug/runtime/projectFacts';
 import { resolveRealPath } from '../../paths/realPath';
 import { targetList } from '../../projectModel/manifest/readManifest';
 import { normalizeTargetCwd } from '../../projectModel/manifest/targetCwd';
@@ -17,14 +17,17 @@ export interface TargetChoice {
   mode?: string;
 }
 
-/** What a deploy works on: the manifest's targets, else what the sources suggest. */
+/** What a deploy works on: the manifest's targets for this computer, else what the sources suggest. */
 export async function targetsToDeploy(
   project: Project,
   { app_id, mode }: TargetChoice,
   neighbours: Neighbours,
 ): Promise<TargetRecord[]> {
   const isMeant = ({ id }: TargetRecord) => !app_id || id === app_id;
-  const declared = manifestTargets(project).filter(isMeant);
+  const lang = await stackOf(project);
+  const declared = manifestTargets(project).filter(
+    (target) => isMeant(target) && (app_id || runsHere({ lang, ...target }, project)),
+  );
   if (declared.length > 0) return declared;
   const recipes = await _resolve_project_applications(project.folder, app_id, null, mode).catch(() => []);
   const found = recipes.length > 0 ? recipes : (await discoveredTargets(project, neighbours)).filter(isMeant);

@@ -16,11 +16,16 @@ export interface AppReport {
 }
 
 export function afterDeploy(report: AppReport, mode: string, now: string): Partial<RoadFacts> {
-  return {
+  const built = {
     build_state: 'succeeded',
     last_build_at: now,
     build_exit_code: 0,
     build_error: null,
+  } as const;
+  // What is no program was not sent.
+  if (report.stage === 'verified') return { ...built, run_state: 'stopped' };
+  return {
+    ...built,
     run_state: mode === 'service' ? 'running' : 'exited',
     pid: report.pid ?? null,
     started_at: now,

@@ -72,7 +72,8 @@ export class BoardRoad implements Road {
         return { ok: false, error, deploy_result };
       }
       this.change(target, afterDeploy(report, mode, new Date().toISOString()));
-      appendBoundedLog(log, `\n${report.stdout || 'Deployed and verified on target board.'}\n`);
+      const verdict = report.stage === 'verified' ? report.oracle_detail : report.stdout;
+      appendBoundedLog(log, `\n${verdict || 'Deployed and verified on target board.'}\n`);
       return { ok: true, deploy_result };
     });
   }

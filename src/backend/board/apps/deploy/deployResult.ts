@@ -7,7 +7,7 @@ export interface AppDeployResult extends DeployResult<DeployItem> {
   error?: undefined;
 }
 
-/** One that stopped before it was judged names the `stage`. */
+/** One that stopped before it was judged names the `stage`; so does one of which nothing was sent. */
 export type DeployItem = DeployReceipt<DeployStage> & Partial<Verdict>;
 
 export type DeployStage =
@@ -15,6 +15,7 @@ export type DeployStage =
   | 'target_cwd'
   | 'build'
   | 'artifact_check'
+  | 'verified'
   | 'staging_sha256'
   | 'stop_before_swap'
   | 'artifact_swap'
@@ -44,7 +45,10 @@ class StageFailure extends Error {
   }
 }
 
-export function failAt(stage: DeployStage, facts: Partial<Verdict> & { error?: string }): never {
+export function failAt(
+  stage: Exclude<DeployStage, 'verified'>,
+  facts: Partial<Verdict> & { error?: string },
+): never {
   throw new StageFailure({ ...facts, stage });
 }
 

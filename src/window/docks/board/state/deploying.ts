@@ -54,7 +54,7 @@ async function deployProject(board: Board, project: DockProject): Promise<void> 
   showReceipts(board, project, answer.results);
   if (answer.ok) {
     const values = { p0: answer.application_count || 1, p1: answer.ssh_target ?? '' };
-    announce(say('✓ Deployed & verified {p0} app(s) on {p1}', values));
+    announce(onlyVerified(answer.results) ?? say('✓ Deployed & verified {p0} app(s) on {p1}', values));
   } else {
     const isRecorded = !answer.unanswered && !answer.configuration_required;
     const reason = reasonOf(answer.error, answer.results);
@@ -91,9 +91,18 @@ export async function runTarget(board: Board, id: string, project = board.projec
   const announce = board.announcer('deploy');
   announce(`${say('Run')} · ${id}`);
   const answer = await workOnTarget(board, project, id, 'run');
-  if ('deploy_result' in answer) showReceipts(board, project, answer.deploy_result?.deployed_applications);
-  const pid = answer.ok && answer.runtime.pid;
-  if (answer.ok) announce(`${pid ? say('RUNNING · PID {pid}', { pid }) : say('Run')} · ${id}`);
+  const receipts = 'deploy_result' in answer ? answer.deploy_result?.deployed_applications : undefined;
+  showReceipts(board, project, receipts);
+  if (!answer.ok) return;
+  const { pid } = answer.runtime;
+  announce(onlyVerified(receipts) ?? `${pid ? say('RUNNING · PID {pid}', { pid }) : say('Run')} · ${id}`);
+}
+
+/** The status after a deploy for the board that had nothing to run there. */
+function onlyVerified(receipts: DeployReceipt[] = []): string | undefined {
+  if (receipts.length === 0 || receipts.some(({ stage }) => stage !== 'verified')) return undefined;
+  const names = receipts.map(({ id }) => id).join(', ');
+  return say('✓ Built & verified {p0}; it is no program, and nothing was sent to the board', { p0: names });
 }
 
 async function workOnTarget(board: Board, project: DockProject, id: string, work: 'build' | 'run') {
