@@ -7,11 +7,15 @@ const ASKING_RE = /[?？:]|enter|provide|paste|please|需要|請輸入/i;
  * Whoever builds a login page names passwords in every report, which ends with a list or an offer.
  */
 export function asksForSecretOrAccount(text: string, words: string): boolean {
+  const sentences = words.replace(ADDRESS_RE, '').split(SENTENCE_END_RE);
+  if (sentences.some(tellsUserToLogIn)) return true;
   if (!SECRET_OR_ACCOUNT_RE.test(text)) return false;
-  const sentences = words.split(SENTENCE_END_RE);
   const lacksSecret = sentences.some((one) => namesSecret(one) && LACKING_RE.test(one));
   return sentences.some((one) => ASKING_RE.test(lacksSecret ? one : withoutReport(one)));
 }
+
+/** `http://localhost:3000/pay?step=2`, and the colon in `login.ts:42`. */
+const ADDRESS_RE = /\b[a-z][\w+.-]*:\/\/\S*[^\s.,:;!?。，：？！)\]'"`*]|(?<=\w):(?=[\w/])/gi;
 
 const SENTENCE_END_RE = /(?<=[.!?？。！])\s+|\n\s*\n|\n(?=\s*(?:[-*•●⏺]|\d+\.)\s)/u;
 const LACKING_RE =
@@ -38,4 +42,32 @@ function namesSecret(text: string): boolean {
     SECRET_OR_ACCOUNT_RE.test(text) ||
     /\b(?:accounts?|credentials?|tokens?|secrets?|keys?|cards?|code|sign\s+up|pay|buy)\b/i.test(text)
   );
+}
+
+const LOG_IN = String.raw`(?:(?:re-?)?(?:log|sign)[ -]?(?:back )?in(?:to)?|authenticate)\b`;
+const LOGGED_IN = String.raw`(?:logged|signed) in\b`;
+const SECRET = String.raw`(?:(?:api|access|secret|private)[ _-]?key|[ _]token|password|passphrase|credentials)\b`;
+const GIVE_SECRET = String.raw`(?:set|add|export|enter|provide|paste|put|create) (?:\S+ ){0,4}?\S*${SECRET}`;
+/** "run `npm login`", not "run the login tests" */
+const RUN_LOGIN = String.raw`run (?:\S+ ){1,3}login\b(?! \w*(?:tests?|page|form|flow|script)\b)`;
+const STEP = `(?:${LOG_IN}|(?:be )?${LOGGED_IN}|${RUN_LOGIN}|${GIVE_SECRET}|an? (?:\\S+ ){0,2}\\S*${SECRET})`;
+/** Lists of changes are in the same mood: "Log in with Google", "Add password reset". */
+const STEP_OF_YOURS = [
+  String.raw`${LOG_IN}(?: (?:to|at|on|here|first|again|before|(?:with|using) your)\b|(?<=into)|[.!](?= |$)|,? (?:and )?(?:then|tell|let)\b)(?!(?: \S+){0,4} (?:works?|is|are|was|fails?)\b)`,
+  RUN_LOGIN,
+  String.raw`(?=.*\byour?\b)${GIVE_SECRET}`,
+].join('|');
+const TOLD_TO_LOG_IN = [
+  String.raw`\byou(?:['’]ll| will)?(?: first| still| also| now)* (?:need|have|must|should)(?: to)?(?: first| also)* ${STEP}`,
+  String.raw`\b(?:needs?|requires?) you to ${STEP}`,
+  String.raw`\buntil you(?:['’](?:ve|re)| have| are)? ${STEP}`,
+  // "To deploy, please log in to …"
+  String.raw`^[\s\p{P}\p{S}\d]*(?:(?:to|before|for|if|when|once|after|next)\b[^,:]{0,80}[,:] )?(?:(?:please|then|first|next|now|just),? )*(?:${STEP_OF_YOURS})`,
+  '請先?(?:登入|設定.*(?:密碼|金鑰))|直到[你您]登入',
+].map((pattern) => new RegExp(pattern, 'iu'));
+
+/** That is the user's to do, whatever stands around it. */
+function tellsUserToLogIn(sentence: string): boolean {
+  const text = sentence.replace(/\s+/g, ' ');
+  return TOLD_TO_LOG_IN.some((pattern) => pattern.test(text));
 }
