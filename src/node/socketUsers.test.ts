@@ -1,7 +1,9 @@
 import { once } from 'node:events';
 import { connect, createServer } from 'node:net';
 import { expect, test } from 'vitest';
-import { isListenerOfThisUser, isPeerOfThisUser } from './socketUsers';
+import { hasIpv6 } from './hasIpv6.fixture';
+import { listen } from './listen';
+import { isListenerOfThisUser, isPeerOfThisUser, readSocketList } from './socketUsers';
 
 const ends = { localAddress: '127.0.0.1', localPort: 8772, remoteAddress: '127.0.0.1', remotePort: 40_000 };
 const own = process.getuid?.() ?? 0;
@@ -37,16 +39,28 @@ test('a port that another user listens at', () => {
   expect(isListenerOfThisUser(8772, row('2244 0000', '0A', own, 5))).toBe(true);
   expect(isListenerOfThisUser(8772, row('2244 0000', '0A', other, 5))).toBe(false);
   expect(isListenerOfThisUser(8773, row('2244 0000', '0A', other, 5))).toBe(true);
+  const newer = row('2244 0000', '0A', other, 5).replaceAll('0100007F', '00000000000000000000000001000000');
+  expect(isListenerOfThisUser(8772, newer)).toBe(false);
 });
 
-test('the system’s own list knows this process', async () => {
-  const server = createServer().listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const address = server.address();
-  const port = address && typeof address === 'object' ? address.port : 0;
-  const client = connect(port, '127.0.0.1');
-  const [socket] = await once(server, 'connection');
-  expect([isPeerOfThisUser(socket), isListenerOfThisUser(port)]).toEqual([true, true]);
-  client.destroy();
-  server.close();
+test.each(hasIpv6() ? ['127.0.0.1', '::1', '::'] : ['127.0.0.1'])(
+  'the system’s own list knows this process at %s',
+  async (host) => {
+    const server = createServer();
+    const port = await listen(server, 0, host);
+    const client = connect(port, host);
+    const [socket] = await once(server, 'connection');
+    expect([isPeerOfThisUser(socket), isListenerOfThisUser(port)]).toEqual([true, true]);
+    client.destroy();
+    server.close();
+  },
+);
+
+test('only a list that is missing says nothing; one that cannot be read just now lets nobody in', () => {
+  expect(isPeerOfThisUser(ends, readSocketList(['/no/such/list']))).toBe(true);
+  const unreadable = readSocketList(['/']);
+  expect([isPeerOfThisUser(ends, unreadable), isListenerOfThisUser(8772, unreadable)]).toEqual([
+    false,
+    false,
+  ]);
 });

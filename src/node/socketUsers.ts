@@ -8,6 +8,7 @@ export type SocketEnds = Pick<Socket, 'localAddress' | 'localPort' | 'remoteAddr
  * reach a loopback port. Only Linux tells; elsewhere the answer is yes.
  */
 export function isPeerOfThisUser(ends: SocketEnds, list = readSocketList()): boolean {
+  if (list === null) return false;
   if (list === '') return true;
   const own = nameOf(ends.localAddress, ends.localPort);
   const peer = nameOf(ends.remoteAddress, ends.remotePort);
@@ -20,7 +21,8 @@ export function isPeerOfThisUser(ends: SocketEnds, list = readSocketList()): boo
 
 /** The same for the program that listens at a loopback port; yes when none does. */
 export function isListenerOfThisUser(port: number, list = readSocketList()): boolean {
-  const names = ['127.0.0.1', '0.0.0.0'].map((address) => nameOf(address, port) ?? '');
+  if (list === null) return false;
+  const names = ['127.0.0.1', '0.0.0.0', '::1'].map((address) => nameOf(address, port) ?? '');
   return parseSocketList(list)
     .filter(({ state, local }) => state === LISTENING && names.some((name) => local.endsWith(name)))
     .every(isOfThisUser);
@@ -41,17 +43,27 @@ function isOfThisUser(socket: ListedSocket | undefined): boolean {
   return !!socket?.inode && [0, process.getuid?.()].includes(socket.user);
 }
 
-/** The lists for both versions of the protocol: the older addresses are found at the end of newer ones too. */
-function readSocketList(): string {
-  if (process.platform !== 'linux') return '';
-  return ['/proc/net/tcp', '/proc/net/tcp6'].map(readIfAllowed).join('');
+const LISTS = ['/proc/net/tcp', '/proc/net/tcp6'];
+
+/**
+ * The lists for both versions of the protocol: the older addresses are found at the end of newer ones too. Empty where
+ * the system does not tell; null when it could not just now, which somebody may have brought about.
+ */
+export function readSocketList(paths = process.platform === 'linux' ? LISTS : []): string | null {
+  try {
+    return paths.map(readIfAllowed).join('');
+  } catch {
+    return null;
+  }
 }
 
 function readIfAllowed(path: string): string {
   try {
     return readFileSync(path, 'latin1');
-  } catch {
-    return '';
+  } catch (error) {
+    const code = error instanceof Error && 'code' in error && error.code;
+    if (code === 'ENOENT' || code === 'EACCES') return '';
+    throw error;
   }
 }
 
@@ -62,11 +74,13 @@ function parseSocketList(list: string): ListedSocket[] {
   });
 }
 
-/** As the list writes "127.0.0.1" and a port: "0100007F:1F90". */
+/** As the list writes "127.0.0.1" and a port: "0100007F:1F90". Of the newer addresses it knows only "::1". */
 function nameOf(address: string | undefined, port: number | undefined): string | undefined {
-  const parts = /(\d+)\.(\d+)\.(\d+)\.(\d+)$/.exec(address ?? '')?.slice(1);
-  if (!parts || port === undefined) return undefined;
+  if (port === undefined) return undefined;
   const hex = (value: number, digits: number) => value.toString(16).toUpperCase().padStart(digits, '0');
+  if (address === '::1') return `${'01000000'.padStart(32, '0')}:${hex(port, 4)}`;
+  const parts = /(\d+)\.(\d+)\.(\d+)\.(\d+)$/.exec(address ?? '')?.slice(1);
+  if (!parts) return undefined;
   return `${parts
     .reverse()
     .map((part) => hex(Number(part), 2))

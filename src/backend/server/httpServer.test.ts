@@ -1,6 +1,8 @@
 import { once } from 'node:events';
-import { connect } from 'node:net';
+import { connect, createServer } from 'node:net';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { hasIpv6 } from '../../node/hasIpv6.fixture';
+import { listen } from '../../node/listen';
 import { uiText } from '../../shared/language/authoredText';
 import { html, json, jsonWithStatus } from './answers';
 import { type BackendServer, startStudioBackendServer } from './httpServer';
@@ -33,6 +35,21 @@ beforeAll(async () => {
   );
 });
 afterAll(() => server.close());
+
+test.runIf(hasIpv6())('both addresses of "localhost" lead here, until the server is closed', async () => {
+  const routes = [{ 'GET /who': () => json('us') }];
+  const own = await startStudioBackendServer(routes, { port: 0 });
+  const page = `http://[::1]:${own.port}/who`;
+  expect(await (await fetch(page)).json()).toBe('us');
+  own.server.close();
+  await expect.poll(() => fetch(page).catch(() => 'ended')).toBe('ended');
+
+  const stranger = createServer();
+  const port = await listen(stranger, 0, '::1');
+  await expect(startStudioBackendServer(routes, { port })).rejects.toThrow('EADDRINUSE');
+  stranger.close();
+  await (await startStudioBackendServer(routes, { port })).close();
+});
 
 const post = (path: string, body: string | Buffer) => rawRequest(server.port, `POST ${path}`, {}, body);
 const bodyOf = async (line: string) => JSON.parse((await rawRequest(server.port, line)).body);

@@ -6,6 +6,7 @@ import {
   type Server,
   type ServerResponse,
 } from 'node:http';
+import { LOOPBACK, listen, listenAsLocalhost } from '../../node/listen';
 import { isPeerOfThisUser } from '../../node/socketUsers';
 import { withLanguageMetadata } from '../../shared/language/authoredText';
 import { type Answer, failure, isStatus, NOT_STORED, notFound } from './answers';
@@ -23,6 +24,7 @@ import { Router, type RouteTable } from './router';
 const JSON_TYPE = 'application/json; charset=utf-8';
 
 export interface BackendServer {
+  /** Whoever closes it ends the whole. */
   server: Server;
   port: number;
   /** Without a final slash. */
@@ -39,25 +41,28 @@ export interface ListenOptions {
 /** Serves the routes on the loopback interface. Fails with the system's error when the port cannot be had. */
 export async function startStudioBackendServer(
   tables: readonly RouteTable[],
-  { port = 8772, host = '127.0.0.1' }: ListenOptions = {},
+  { port = 8772, host = LOOPBACK }: ListenOptions = {},
 ): Promise<BackendServer> {
-  const server = createStudioHttpServer(new Router(tables));
-  await new Promise<void>((resolve, reject) => {
-    server.once('error', reject);
-    server.listen(port, host, resolve);
-  });
-  const address = server.address();
-  const boundPort = address !== null && typeof address === 'object' ? address.port : port;
+  const router = new Router(tables);
+  const server = createStudioHttpServer(router);
+  const second = createStudioHttpServer(router);
+  const boundPort =
+    host === LOOPBACK ? await listenAsLocalhost(server, second, port) : await listen(server, port, host);
   return {
     server,
     port: boundPort,
     url: `http://${host}:${boundPort}`,
-    close: () =>
-      new Promise((resolve) => {
-        server.close(() => resolve());
-        server.closeAllConnections();
-      }),
+    close: async () => {
+      await Promise.all([server, second].map(closeNow));
+    },
   };
+}
+
+function closeNow(server: Server): Promise<void> {
+  return new Promise((resolve) => {
+    server.close(() => resolve());
+    server.closeAllConnections();
+  });
 }
 
 /** A server that does not listen yet. */

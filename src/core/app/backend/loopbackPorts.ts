@@ -1,7 +1,6 @@
 import { once } from 'node:events';
 import { createServer } from 'node:net';
-
-const HOST = '127.0.0.1';
+import { listenAsLocalhost } from '../../../node/listen';
 
 export async function isTcpPortFree(port: number): Promise<boolean> {
   return (await listenOnce(port)) !== undefined;
@@ -15,12 +14,10 @@ export function pickFreeTcpPort(): Promise<number | undefined> {
 async function listenOnce(port: number): Promise<number | undefined> {
   const server = createServer();
   try {
-    server.listen(port, HOST);
-    await once(server, 'listening');
-    const address = server.address();
+    const own = await listenAsLocalhost(server, createServer(), port);
     server.close();
     await once(server, 'close');
-    return typeof address === 'object' ? address?.port : undefined;
+    return own;
   } catch {
     return undefined;
   }
