@@ -35,11 +35,30 @@ test.each([
   ['單元測試沒有通過', 'unit failed'],
   ['ℹ tests 12 pass 12 fail 0', ''],
   ['12 unit tests passed and no tests fail', 'unit passed'],
+  ['11 unit tests passed out of 12', 'unit failed'],
+  ['12 tests passed out of 12', 'general passed'],
+  ['12 unit tests passed, and not one test fails', 'unit passed "12 unit tests passed"'],
+  ['Unit tests: 11 passed, 1 failed', 'unit failed "1 failed", general failed "1 failed"'],
 ])('%s', (text, expected) => {
   const checks = parseChecks(text, true).map(
     ({ scope, status, evidence }) => `${scope} ${status}${evidence === text ? '' : ` "${evidence}"`}`,
   );
   expect(checks.join(', ')).toBe(expected);
+});
+
+test.each([
+  ['11 unit tests passed, 1 failed', false],
+  ['11 unit tests passed, 1 test fails', false],
+  ['11 unit tests passed, 2 skipped, and one fails', false],
+  ['1 failed, 11 unit tests passed', false],
+  ['11 unit tests passed,\n  1 failed: the cart', false],
+  ['11 unit tests passed out of 12', false],
+  ['11 個單元測試通過，1 個失敗', false],
+  ['12 unit tests passed, 0 failed', true],
+  ['12 unit tests passed, and no unit test fails', true],
+  ['I fixed one error in the upload. 12 unit tests passed. One error message is new.', true],
+])('%j is a pass: %s', (reply, isPass) => {
+  expect(extractVerificationEvidence(`● ${reply}`.split('\n')) !== undefined).toBe(isPass);
 });
 
 test('only what the agent has said on a screen is evidence, and only when nothing speaks against it', () => {

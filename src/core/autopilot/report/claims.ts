@@ -5,6 +5,7 @@ import { truncateText } from '../screen/text';
 import { rowsAboveInputBox } from '../screen/turn';
 import { matchesOutsideBrackets, type ResultKind, resolveBoundCheckScopes } from './binding';
 import {
+  BARE_NUMBER_RE,
   CHINESE_COUNT_RE,
   CLAUSE_FAILED_RE,
   CLAUSE_SKIPPED_RE,
@@ -28,9 +29,18 @@ export function extractStructuredVerificationChecks(rows: Rows): VerificationChe
   let inPrompt = false;
   const lines = trimRows(rows).map((text, row) => {
     inPrompt = /^[❯›>]\s/u.test(text) || (inPrompt && continuesPrompt(text));
-    return { text, isOutput: !inPrompt && row < inputBox };
+    return { text, allowPass: !inPrompt && row < inputBox };
   });
-  return lines.slice(-SCREEN_ROWS).flatMap(({ text, isOutput }) => parseChecks(text, isOutput));
+  return paragraphsOf(lines.slice(-SCREEN_ROWS)).flatMap(parseParagraph);
+}
+
+function paragraphsOf<Line extends { text: string }>(lines: readonly Line[]): Line[][] {
+  const paragraphs: Line[][] = [[]];
+  for (const line of lines) {
+    if (line.text.trim()) paragraphs.at(-1)?.push(line);
+    else paragraphs.push([]);
+  }
+  return paragraphs;
 }
 
 /** The words of the last passed check against which nothing else on the screen speaks. */
@@ -61,7 +71,25 @@ function standingChecks(checks: VerificationCheck[]): StandingChecks {
 }
 
 export function parseChecks(text: string, allowPass: boolean): VerificationCheck[] {
-  return splitVerificationClauses(text).flatMap((clause) => parseVerificationClause(clause, allowPass));
+  return parseParagraph([{ text, allowPass }]);
+}
+
+/** "1 failed" belongs to the tests that are named beside it. */
+function parseParagraph(rows: readonly { text: string; allowPass: boolean }[]): VerificationCheck[] {
+  const clauses = rows.flatMap(({ text, allowPass }) =>
+    splitVerificationClauses(text).map((clause) => ({
+      clause,
+      allowPass,
+      scopes: extractScopesFromText(clause),
+    })),
+  );
+  const namesTests = ({ scopes }: { scopes: string[] }) => scopes.length > 0;
+  return clauses.flatMap((one, at) => {
+    const isBare = !namesTests(one) && BARE_NUMBER_RE.test(one.clause) && CLAUSE_FAILED_RE.test(one.clause);
+    if (!isBare) return parseVerificationClause(one.clause, one.allowPass);
+    const named = clauses.slice(0, at).findLast(namesTests) ?? clauses.slice(at).find(namesTests);
+    return wholeClause(one.clause, 'failed', [...(named?.scopes ?? []), GENERAL]);
+  });
 }
 
 export function splitVerificationClauses(text: string): string[] {
@@ -106,7 +134,11 @@ function parseVerificationClause(text: string, allowPass: boolean): Verification
   return exit ? bind(exit, 'exit', { status: 'passed' }) : [];
 }
 
-function wholeClause(clause: string, status: VerificationCheck['status']): VerificationCheck[] {
-  const scopes = extractScopesFromText(clause);
-  return (scopes.length > 0 ? scopes : [GENERAL]).map((scope) => ({ scope, status, evidence: clause }));
+function wholeClause(
+  clause: string,
+  status: VerificationCheck['status'],
+  scopes = extractScopesFromText(clause),
+): VerificationCheck[] {
+  const evidence = truncateText(clause, MAX_EVIDENCE_CHARS);
+  return (scopes.length > 0 ? scopes : [GENERAL]).map((scope) => ({ scope, status, evidence }));
 }

@@ -50,19 +50,30 @@ export const CLAUSE_SKIPPED_RE = terms(
 /** Up to three words, as they stand between a number and what it counts. */
 export const FEW_WORDS = String.raw`\s+(?:[\w-]+\s+){0,3}`;
 export const TEST_WORD = '(test|check|spec|case|suite)s?';
+const ANY_TEST = TEST_WORD.replace('(', '(?:');
 export const CHINESE_FEW_WORDS = String.raw`\s*[個項條筆]?\s*[\u4e00-\u9fff]{0,4}`;
 
 /** The same without a further number, or a word that leads over to other tests: "3 passed and no tests fail". */
 const KIND_OF_TEST = String.raw`\s+(?:(?!(?:\d+|no|and|pass(?:ed)?)\s)[\w-]+\s+){0,3}`;
 /** Node's test runner ends each good run with "pass 12" and "fail 0". */
-const FAIL = String.raw`fail(?!-|\s+\d)`;
+const FAIL = String.raw`fails?(?!-|\s+\d)`;
+const SOME = String.raw`(?:[1-9]\d*|(?<!\b(?:not|no)\s+)(?:one|two|three|four|five|six|seven|eight|nine|ten))`;
 
 export const CLAUSE_FAILED_RE = terms(
   [
-    String.raw`[1-9]\d* (?:errors?|failures?|${FAIL})|[1-9]\d*${KIND_OF_TEST}${TEST_WORD} ${FAIL}|fail [1-9]\d*`,
+    String.raw`[1-9]\d* (?:errors?|failures?)|${SOME} ${FAIL}|${SOME}${KIND_OF_TEST}${TEST_WORD} ${FAIL}|fail [1-9]\d*`,
     String.raw`failed|failing|did(?: not|n'?t) pass|non-zero|exit\x20code [1-9]\d*|not exit\x20code\x200`,
   ].join('|'),
   '失敗|錯誤|未通過|不通過|沒有?通過',
+);
+
+/** The beginning of "1 failed" or "and one test fails": such a clause does not say of which tests. */
+export const BARE_NUMBER_RE = new RegExp(
+  [
+    String.raw`^[^\p{L}\p{N}]*(?:(?:and|with|only|just)\s+)*${SOME}\s+(?:(?:of\s+them|more|other|${ANY_TEST}|is|are|has|have|still)\s+)*(?:fail|errors?\b)`,
+    String.raw`^[^\p{L}\p{N}]*[1-9]\d*\s*[個項條筆]?\s*(?:測試|檢查)?(?:失敗|錯誤|未通過|不通過|沒有?通過)`,
+  ].join('|'),
+  'iu',
 );
 
 /** "passed (3/3)" or "pass 3/3". */
@@ -76,6 +87,11 @@ const COUNTED_RATIO_RE = new RegExp(
     String.raw`\b(\d+)(?:\s*\/\s*|\s+(?:out\s+)?of\s+(?:the\s+)?)(\d+)`,
     String.raw`(?:${KIND_OF_TEST}${TEST_WORD}\s+passed\b|${CHINESE_FEW_WORDS}${CHINESE_PASSED})`,
   ].join(''),
+  'gi',
+);
+/** "11 unit tests passed out of 12" */
+const RATIO_AFTER_COUNT_RE = new RegExp(
+  String.raw`\b(\d+)${FEW_WORDS}${ANY_TEST}\s+passed\s+\(?(?:out\s+)?of\s+(?:the\s+)?(\d+)`,
   'gi',
 );
 export const EXIT_RE = /\b(?:exit code 0|0 errors)\b/gi;
@@ -98,5 +114,6 @@ export function findRatios(text: string): Ratio[] {
   return [
     ...Array.from(text.matchAll(RATIO_RE), read('ratio')),
     ...Array.from(text.matchAll(COUNTED_RATIO_RE), read('count')),
+    ...Array.from(text.matchAll(RATIO_AFTER_COUNT_RE), read('count')),
   ];
 }
