@@ -65,6 +65,23 @@ test('by route: a failed deploy and a crash are recorded, and a verified deploy 
   expect(contextOf(folder)).toMatchObject({ source: 'app_deploy', signal: 'SIGSEGV', rolled_back: true });
 });
 
+test('a diagnosis examines the application where it lies now, with its registered arguments', async () => {
+  const source = `#include <string.h>
+int main(int count, char **words) { return strcmp(words[1], "it's needed") ? *(volatile int *)0 : 0; }`;
+  const needy = { ...target('needy'), args: ["it's needed"] };
+  const { folder, post } = await serveTargets(program, [needy], { 'app.c': source });
+  expect(await post('apps/deploy')).toMatchObject({ ok: true });
+  for (const app of ['', 'needy', '/tmp/brenvik/needy'])
+    expect(await post('apps/diagnose', { app })).toMatchObject({ ok: true, crashed: false });
+
+  const registry = '/var/lib/brenvik/registry.json';
+  const entry = box.read(registry).replace('/tmp/brenvik/needy', '/usr/local/bin/needy');
+  box.write(registry, entry.replace("it's needed", 'another'));
+  box.run('mv /tmp/brenvik/needy /usr/local/bin');
+  expect(await post('apps/diagnose')).toMatchObject({ crashed: true });
+  expect(contextOf(folder).command).toBe("/usr/local/bin/needy 'another'");
+});
+
 test('by command line: the same, and without a board the record says so', async () => {
   const { folder } = await serveTargets(program, [target('second')], { 'app.c': FALLS_WHEN_ASKED });
   expect(await commandLine('--deploy', folder)).toMatchObject({ status: 0, application_count: 1 });

@@ -69,6 +69,8 @@ export interface DiagnosisAnswer extends Partial<CrashReport> {
   configuration_required?: boolean;
   ssh_target?: string;
   target_bin_path?: string;
+  /** Those that the board's program has run with. */
+  args?: readonly string[];
   is_desktop?: true;
   exit_code?: number;
   stage?: 'build';

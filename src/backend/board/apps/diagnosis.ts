@@ -61,7 +61,10 @@ async function examine(
   given: readonly string[],
   plannedPath?: string,
 ): Promise<AppDiagnosis> {
-  const entry = entriesOf(await _load_target_registry(host)).find(({ id }) => id === target);
+  const entries = entriesOf(await _load_target_registry(host));
+  const entry =
+    entries.find(({ id }) => id === target) ??
+    entries.find(({ target_bin_path }) => target_bin_path === target);
   const registered = entry && appOf(entry);
   const target_bin_path = registered?.binary || plannedPath || target;
   const args = given.length > 0 ? given : (registered?.args ?? []);
@@ -80,5 +83,5 @@ async function examine(
   if (progress.hasBegun) await run(SAFE_STATE, 5);
   if (!progress.isConclusive) return failed(stderr || `Exit code ${rc}`);
   if (progress.lacksDebugger) return { ...report, ...failed('gdb not found on target.') };
-  return { ok: true, target_bin_path, ...report };
+  return { ok: true, target_bin_path, args, ...report };
 }

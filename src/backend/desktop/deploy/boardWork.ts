@@ -1,6 +1,7 @@
 import type { DeployAnswer, DiagnosisAnswer } from '../../../shared/answers/desktop';
 import { app_deploy, type DeployRequest } from '../../board/apps/deploy';
 import { diagnose_app } from '../../board/apps/diagnosis';
+import { commandLine } from '../../board/apps/running/processScripts';
 import { _describe_exit_signal } from '../../debug/exitCodes';
 import { firstText } from '../../debug/runtime/projectFacts';
 import { forgetFailure, noteFailure, type Project } from './project';
@@ -42,7 +43,8 @@ export async function diagnoseOnBoard(
 ): Promise<DiagnosisAnswer> {
   const targets = manifestTargets(project);
   const [first] = targets;
-  const own = firstText('target_bin_path', first) ?? firstText('id', first) ?? asked;
+  // The board knows by the name where the program lies now, and with which arguments it runs.
+  const own = firstText('id', first) ?? firstText('target_bin_path', first) ?? asked;
   const spec = asked === '' || asked === SAMPLE_SERVICE ? own : asked;
   const plannedPath = firstText('target_bin_path', ...targets.filter(({ id }) => id === spec));
   const answer = await diagnoseBoardProgram(spec, args, plannedPath);
@@ -55,7 +57,7 @@ export async function diagnoseOnBoard(
     lang: await stackOf(project),
     ssh_target: answer.ssh_target,
     // With other arguments it may not crash.
-    command: `${target_bin_path} ${args}`.trim(),
+    command: `${target_bin_path} ${args.trim() || commandLine(answer.args ?? [])}`.trim(),
     target_bin_path,
     crashed: answer.crashed ?? false,
     signal: answer.signal ?? undefined,
