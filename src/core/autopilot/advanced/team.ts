@@ -5,6 +5,7 @@ import { computeWorktreeSnapshot } from '../../gates/snapshot/liveSnapshot';
 import { resolveWorktreeRootSync } from '../../git/projectGroup';
 import type { PlanTeam } from '../../planner/drafts';
 import { type Autopilot, hasEnded, refused, sessionProjectKey, type Terminal } from '../autopilot';
+import { findGoalFault } from '../runs/goalText';
 import type { AdvancedRun } from './advancedRun';
 
 export async function draftAdvancedPlan(
@@ -19,6 +20,8 @@ export async function draftAdvancedPlan(
   const peers = peerIds.flatMap((id) => autopilot.liveSessions.get(id) ?? []);
   if (peers.length < peerIds.length)
     return refused(say('A selected coding terminal is no longer available.'));
+  const fault = await findGoalFault(request.goal, [primary, ...peers]);
+  if (fault) return refused(fault);
   const team = advancedTeam(autopilot, primary, peers);
   if ('error' in team) return team;
   return autopilot.planner.draftAdvancedPlan(request, {

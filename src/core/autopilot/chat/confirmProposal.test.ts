@@ -86,6 +86,13 @@ test('guidance is appended once, says when it was cut, and has the agents looked
   expect(bench.timesAsked('turn')).toBe(before + 1);
 });
 
+test('a goal that its agents could not read is refused, and the card stays', async () => {
+  const { run, card, press } = await proposed({ kind: 'update_goal', text: 'Follow @gone.md' });
+  expect(await press()).toMatchObject({ ok: false, error: expect.stringContaining('does not exist') });
+  expect([run.goal, card.status]).toEqual(['Add a cart', 'pending']);
+  expect(await press('confirm', 'Follow gone.md')).toMatchObject({ ok: true });
+});
+
 test.each([
   ['stop_goal', 'confirm', 'executed', 'stopped'],
   ['stop_goal', 'cancel', 'cancelled', 'running'],

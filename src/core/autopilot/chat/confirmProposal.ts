@@ -3,8 +3,10 @@ import type { GoalChatConfirmRequest, GoalChatProposal } from '../../../shared/a
 import { type GoalRun, MAX_GOAL_CHARS, type Refused } from '../../../shared/autopilot/goalRuns';
 import { say } from '../../../shared/language';
 import { type Autopilot, refused } from '../autopilot';
+import { extractGoalReferences } from '../context/goalReferences';
 import { continueGoalRun, resumeGoalRunFromContinue } from '../runs/continueRun';
 import { finalizeGoalRun } from '../runs/finalize';
+import { findGoalFault } from '../runs/goalText';
 import { copyOfRun, participantOf } from '../runs/registry';
 import { sanitizeAnswer } from '../screen/text';
 import { dispatchDirectInstructionToParticipant, emptyInstruction, notRunning } from './directInstruction';
@@ -83,13 +85,16 @@ async function updateGoal(autopilot: Autopilot, card: Card): Promise<DecisionAns
   if (!text) return refused(say('Updated goal text cannot be empty.'));
   const appends = proposal.updateMode === 'append';
   const goal = appends ? `${run.goal.trim()}\n\n${text}` : text;
+  if (extractGoalReferences(goal).length > 0) {
+    const readers = run.participants.filter(({ state }) => state !== 'exited');
+    const fault = await whileUnderWay(autopilot, card, findGoalFault(goal.slice(0, MAX_GOAL_CHARS), readers));
+    if (fault) return refused(fault);
+    if (!autopilot.runs.goesOn(run)) return failAsEnded(autopilot, card);
+  }
   proposal.text = text;
   run.goal = goal.slice(0, MAX_GOAL_CHARS);
   if (run.advancedState) {
-    autopilot.answersUnderWay.add(proposal.id);
-    await autopilot.flows.advanced
-      .reconfirmScope(run)
-      .finally(() => autopilot.answersUnderWay.delete(proposal.id));
+    await whileUnderWay(autopilot, card, autopilot.flows.advanced.reconfirmScope(run));
     if (!autopilot.runs.goesOn(run)) return failAsEnded(autopilot, card);
   }
   logUpdate(autopilot, card, appends);
@@ -106,6 +111,11 @@ async function updateGoal(autopilot: Autopilot, card: Card): Promise<DecisionAns
     `User updated Goal via Goal Chat: ${proposal.reason || text.slice(0, 140)}`,
   );
   return answer;
+}
+
+function whileUnderWay<T>({ answersUnderWay }: Autopilot, { proposal }: Card, work: Promise<T>): Promise<T> {
+  answersUnderWay.add(proposal.id);
+  return work.finally(() => answersUnderWay.delete(proposal.id));
 }
 
 function logUpdate({ runs }: Autopilot, { run, proposal, text }: Card, appends: boolean): void {

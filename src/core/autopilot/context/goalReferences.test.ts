@@ -9,6 +9,7 @@ mkdirSync(join(cwd, 'docs'));
 const FILES = {
   'plan.md': '\ufeffPLAN',
   'my notes': 'NOTES',
+  my_notes: 'MINE',
   binary: 'a\0',
   big: 'x'.repeat(65_537),
   long: 'x'.repeat(40_000),
@@ -20,6 +21,9 @@ test.each([
   ['plan.md', ['PLAN']],
   ['plan.md please, a@plan.md', []],
   ["Follow @plan.md, then @'my notes' and @./plan.md", ['PLAN', 'NOTES']],
+  ['Move the store to @/lib/store, from @/lib, and use @/ in imports', []],
+  ['/review', []],
+  [`Follow @${cwd}/my_notes`, ['MINE']],
   ['Upgrade @angular/core; ask @anna, @bo, @cy, @di or @ed about @plan.md。', ['PLAN']],
 ])('%j is given with %j', async (globalGoal, texts) => {
   const context = await readCombinedGoalContext({ globalGoal, cwd });
@@ -29,6 +33,8 @@ test.each([
 test.each([
   ['See @gone.md, then', /ENOENT/],
   ['@"gone"', /ENOENT/],
+  ['Follow @/lib/plan.md', /ENOENT/],
+  ['Follow @"/lib"', /not a regular file/],
   ['@docs', /not a regular file: docs/],
   ['@binary', /is not text/],
   ['@big', /64 KiB/],
@@ -41,4 +47,13 @@ test.each([
 test("a file of both goals stands once, under the agent's", async () => {
   const context = await readCombinedGoalContext({ agentGoal: 'plan.md', globalGoal: 'Do @plan.md', cwd });
   expect(context).toMatch(/^Agent-specific.*PLAN\n<<< end goal file >>>\n\nGlobal.*:\nDo @plan.md$/s);
+});
+
+test('a locked plan names no files and has no limits', async () => {
+  const lockedPlan = `Done criteria:\n- imports use @/lib/cart and @docs\n${'x'.repeat(33_000)}`;
+  const agentGoal = `Assigned focus: @plan.md\n\n${lockedPlan}`;
+  const context = await readCombinedGoalContext({ agentGoal, globalGoal: 'Add a cart', lockedPlan, cwd });
+  expect(context).toContain(
+    `${lockedPlan}\nReferenced file: ${join(cwd, 'plan.md')}\n<<< goal file >>>\nPLAN`,
+  );
 });

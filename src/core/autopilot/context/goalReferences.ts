@@ -1,6 +1,7 @@
 import { open, stat } from 'node:fs/promises';
 import { resolve, win32 } from 'node:path';
 import { MAX_GOAL_CHARS } from '../../../shared/autopilot/goalRuns';
+import { say } from '../../../shared/language';
 
 const MAX_FILES = 5;
 const MAX_FILE_BYTES = 65_536;
@@ -12,29 +13,49 @@ const AGENT_GOAL = 'Agent-specific goal (HIGH PRIORITY — overrides the global 
 const GLOBAL_GOAL =
   'Global workspace goal (lower priority — follow only where compatible with the agent-specific goal):';
 
-const PATH_RE = /^(?:[a-z]:|\.{1,2})?[\\/]|^.*\.(?:md|txt|markdown)$/i;
+const TEXT_FILE_RE = /^.*\.(?:md|txt|markdown)$/i;
+const PATH_RE = /^(?:[a-z]:|\.{1,2})?[\\/]/i;
 const TRAILING_PUNCTUATION_RE = /[.,;:!?)\]}'"，。；：！？、）」]+$/u;
 
 export interface Goals {
   agentGoal?: string;
   globalGoal?: string;
+  /** The end of the agent's goal, when that is a plan. Nobody has typed it: it names no files and has no limits. */
+  lockedPlan?: string;
   cwd: string;
+}
+
+interface Section {
+  header: string;
+  goal: string;
+  /** What the user has written of it. */
+  typed: string;
 }
 
 /**
  * The goals with the files that they name, as a reviewer is given them. Reviewers compare two readings to see whether
  * the goal has changed meanwhile. Fails with a reason for the user.
  */
-export function readCombinedGoalContext({ agentGoal = '', globalGoal = '', cwd }: Goals): Promise<string> {
+export async function readCombinedGoalContext({
+  agentGoal = '',
+  globalGoal = '',
+  lockedPlan = '',
+  cwd,
+}: Goals): Promise<string> {
   const [own, global] = [agentGoal.trim(), globalGoal.trim()];
+  const typed = own.slice(0, own.length - lockedPlan.length).trim();
   const sections = [
-    { header: global ? AGENT_GOAL : ONLY_AGENT_GOAL, goal: own },
-    { header: own ? GLOBAL_GOAL : ONLY_GLOBAL_GOAL, goal: global },
+    { header: global ? AGENT_GOAL : ONLY_AGENT_GOAL, goal: own, typed },
+    { header: own ? GLOBAL_GOAL : ONLY_GLOBAL_GOAL, goal: global, typed: global },
   ];
-  return readSections(
+  const context = await readSections(
     sections.filter(({ goal }) => goal !== ''),
     cwd,
   );
+  if (context.length - lockedPlan.length > MAX_CONTEXT_CHARS) {
+    throw new Error(say('Combined goal text exceeds {max} characters', { max: MAX_CONTEXT_CHARS }));
+  }
+  return context;
 }
 
 /** "@name" anywhere, or a goal that is nothing but a path. */
@@ -44,17 +65,18 @@ export function extractGoalReferences(goal: string): string[] {
 
 export async function readReferencedGoalFile(path: string, reference: string): Promise<string> {
   // Opening a pipe would wait for ever.
-  if (!(await stat(path)).isFile()) throw new Error(`Goal reference is not a regular file: ${reference}`);
+  if (!(await stat(path)).isFile())
+    throw new Error(say('Goal reference is not a regular file: {name}', { name: reference }));
   const file = await open(path, 'r');
   try {
     const opened = await file.stat();
     if (!opened.isFile() || opened.size > MAX_FILE_BYTES) {
-      throw new Error(`Goal file must be a text file of at most 64 KiB: ${reference}`);
+      throw new Error(say('Goal file must be a text file of at most 64 KiB: {name}', { name: reference }));
     }
     const { buffer, bytesRead } = await file.read(Buffer.alloc(MAX_FILE_BYTES + 1), 0, MAX_FILE_BYTES + 1, 0);
     const bytes = buffer.subarray(0, bytesRead);
     if (bytesRead > MAX_FILE_BYTES || bytes.includes(0)) {
-      throw new Error(`Goal file is too large or is not text: ${reference}`);
+      throw new Error(say('Goal file is too large or is not text: {name}', { name: reference }));
     }
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
   } finally {
@@ -62,33 +84,29 @@ export async function readReferencedGoalFile(path: string, reference: string): P
   }
 }
 
-async function readSections(sections: { header: string; goal: string }[], cwd: string): Promise<string> {
-  if (sections.some(({ goal }) => goal.length > MAX_GOAL_CHARS)) {
-    throw new Error(`Goal exceeds ${MAX_GOAL_CHARS} characters`);
+async function readSections(sections: Section[], cwd: string): Promise<string> {
+  if (sections.some(({ typed }) => typed.length > MAX_GOAL_CHARS)) {
+    throw new Error(say('Goal exceeds {max} characters', { max: MAX_GOAL_CHARS }));
   }
   const texts = sections.map(({ header, goal }) => `${header}\n${goal}`);
   for (const [path, { name, section }] of await findFiles(sections, cwd)) {
     const text = await readReferencedGoalFile(path, name);
     texts[section] += `\nReferenced file: ${path}\n<<< goal file >>>\n${text}\n<<< end goal file >>>`;
   }
-  const context = texts.join('\n\n');
-  if (context.length > MAX_CONTEXT_CHARS) {
-    throw new Error(`Combined goal text exceeds ${MAX_CONTEXT_CHARS} characters`);
-  }
-  return context;
+  return texts.join('\n\n');
 }
 
 /** By path. A file belongs to the first goal that names it. */
-async function findFiles(sections: { goal: string }[], cwd: string) {
+async function findFiles(sections: Section[], cwd: string) {
   const files = new Map<string, { name: string; section: number }>();
-  for (const [section, { goal }] of sections.entries()) {
-    for (const reference of findReferences(goal)) {
+  for (const [section, { typed }] of sections.entries()) {
+    for (const reference of findReferences(typed)) {
       const name = await meantFile(reference, cwd);
       if (name !== undefined && !files.has(pathOf(name, cwd)))
         files.set(pathOf(name, cwd), { name, section });
     }
   }
-  if (files.size > MAX_FILES) throw new Error('Use at most five goal file references');
+  if (files.size > MAX_FILES) throw new Error(say('Use at most five goal file references'));
   return files;
 }
 
@@ -108,19 +126,30 @@ function findReferences(goal: string): Reference[] {
   if (marked.length > 0) return marked;
   const [, double, single, bare] = /^(?:"([^"\r\n]+)"|'([^'\r\n]+)'|(\S+))$/.exec(goal.trim()) ?? [];
   const name = double ?? single ?? bare ?? '';
-  return PATH_RE.test(name) ? [{ name, isQuoted: bare === undefined }] : [];
+  return PATH_RE.test(name) || TEXT_FILE_RE.test(name) ? [{ name, isQuoted: bare === undefined }] : [];
 }
 
 /** "@anna" and "@angular/core" name no file, and the comma in "@plan.md, then test" is not part of one. */
 async function meantFile({ name, isQuoted }: Reference, cwd: string): Promise<string | undefined> {
-  if (isQuoted || !(await isMissing(pathOf(name, cwd)))) return name;
-  const bare = name.replace(TRAILING_PUNCTUATION_RE, '');
+  if (isQuoted) return name;
+  const isThere = async (path: string) => !(await isMissing(pathOf(path, cwd)));
+  const bare = (await isThere(name)) ? name : name.replace(TRAILING_PUNCTUATION_RE, '');
   if (bare === '') return undefined;
-  return PATH_RE.test(bare) || !(await isMissing(pathOf(bare, cwd))) ? bare : undefined;
+  if (TEXT_FILE_RE.test(bare)) return bare;
+  // "/review" is a command of the agent, and "@/lib/store" an import, also where the system has a folder "/lib".
+  if (bare.startsWith('/')) return (await isFile(bare)) ? bare : undefined;
+  return PATH_RE.test(bare) || (await isThere(bare)) ? bare : undefined;
 }
 
 function pathOf(name: string, cwd: string): string {
   return win32.isAbsolute(name) ? name : resolve(cwd, name);
+}
+
+function isFile(path: string): Promise<boolean> {
+  return stat(path).then(
+    (found) => found.isFile(),
+    () => false,
+  );
 }
 
 function isMissing(path: string): Promise<boolean> {

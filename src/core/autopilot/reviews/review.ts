@@ -1,7 +1,6 @@
 import type { AutopilotEntry, GoalParticipantState } from '../../../shared/autopilot/goalRuns';
 import type { ReviewerReply } from '../../terminals/autopilot/autopilotServices';
 import { effectiveAnswerLimit, GOAL_STEP_CEILING } from '../autopilot';
-import { readCombinedGoalContext } from '../context/goalReferences';
 import { hasPendingDecisionForSession } from '../runs/decisions';
 import { effectiveGoalTextForSession } from '../runs/goalText';
 import { participantOf } from '../runs/registry';
@@ -37,12 +36,6 @@ export function openReview(hold: Hold, detail: string): Review {
   const { agentGoal, globalGoal } = effectiveGoalTextForSession(autopilot, session);
   const stateBefore = shownState(hold);
   return { ...hold, agentGoal, globalGoal, goalContext: '', detail, stateBefore, workSeq: session.workSeq() };
-}
-
-/** As it is now. Rejects when a file of the goal cannot be read. */
-export function readGoalContext({ autopilot, session }: Hold): Promise<string> {
-  const { agentGoal, globalGoal } = effectiveGoalTextForSession(autopilot, session);
-  return readCombinedGoalContext({ agentGoal, globalGoal, cwd: session.cwd });
 }
 
 export function reviewerOf({ reviewer, latencyMs }: ReviewerReply): Reviewer {

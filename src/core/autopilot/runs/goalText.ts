@@ -1,6 +1,9 @@
-import type { GoalRun } from '../../../shared/autopilot/goalRuns';
+import type { GoalParticipant, GoalRun } from '../../../shared/autopilot/goalRuns';
 import type { AdvancedPlan } from '../../../shared/autopilot/plans';
+import { errorText } from '../../../shared/errorText';
+import { say } from '../../../shared/language';
 import type { Autopilot, Terminal } from '../autopilot';
+import { readCombinedGoalContext } from '../context/goalReferences';
 import { participantOf } from './registry';
 
 /** What a terminal's reviewers are told of its goal. Outside a run the texts are empty. */
@@ -9,6 +12,8 @@ export interface EffectiveGoalText {
   globalGoal: string;
   /** What is this terminal's alone: its role, and the locked plan. */
   agentGoal: string;
+  /** That plan, with which `agentGoal` ends. */
+  lockedPlan?: string;
   activeGoal?: GoalRun;
   worktreeCoordinationNote?: string;
 }
@@ -20,23 +25,55 @@ export function effectiveGoalTextForSession(autopilot: Autopilot, session: Termi
   const peers = run.participants
     .filter((peer) => peer !== self && peer.worktreeRoot === self.worktreeRoot && peer.state !== 'exited')
     .map(({ title }) => title);
-  const role = self.roleHint?.trim();
   const plan = run.mode === 'advanced' && run.advancedPlan;
+  const lockedPlan = plan ? contractOf(plan, peers.length > 0) : '';
   return {
     goalText: run.goal,
     globalGoal: run.goal,
-    agentGoal: [
-      role && `Assigned focus for ${session.title}: ${role}`,
-      plan && contractOf(plan, peers.length > 0),
-    ]
-      .filter(Boolean)
-      .join('\n\n'),
+    agentGoal: [focusOf({ ...self, title: session.title }), lockedPlan].filter(Boolean).join('\n\n'),
+    lockedPlan,
     activeGoal: run,
     worktreeCoordinationNote:
       peers.length > 0
         ? `You share worktree "${self.worktreeLabel || session.cwd}" with ${peers.join(', ')}. You can work concurrently. Check peers’ assigned focus and current work, choose a distinct contribution, and coordinate before editing the same files.`
         : undefined,
   };
+}
+
+/** That with the files which the user's words name, as it is now. Rejects when one cannot be read. */
+export function readGoalContext({
+  autopilot,
+  session,
+}: {
+  autopilot: Autopilot;
+  session: Terminal;
+}): Promise<string> {
+  return readCombinedGoalContext({ ...effectiveGoalTextForSession(autopilot, session), cwd: session.cwd });
+}
+
+export type GoalReader = Pick<GoalParticipant, 'title' | 'cwd' | 'roleHint'>;
+
+/** Why one of these agents could not be given the goal, for the user. Each reads it in its own folder. */
+export async function findGoalFault(goal: string, readers: GoalReader[]): Promise<string | undefined> {
+  for (const reader of readers) {
+    try {
+      await readCombinedGoalContext({ agentGoal: focusOf(reader), globalGoal: goal, cwd: reader.cwd });
+    } catch (error) {
+      const reason = isMissingFile(error)
+        ? say('The goal names a file that does not exist: {path}', { path: error.path })
+        : errorText(error);
+      return say('{reason}. In a goal, "@" adds a text file; without it, a name is plain text.', { reason });
+    }
+  }
+  return undefined;
+}
+
+function isMissingFile(error: unknown): error is { path: string } {
+  return error instanceof Error && 'code' in error && error.code === 'ENOENT' && 'path' in error;
+}
+
+function focusOf({ title, roleHint = '' }: GoalReader): string {
+  return roleHint.trim() && `Assigned focus for ${title}: ${roleHint.trim()}`;
 }
 
 function contractOf(plan: AdvancedPlan, hasPeers: boolean): string {

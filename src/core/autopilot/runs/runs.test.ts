@@ -18,6 +18,10 @@ test('a start is refused for what cannot take part, and for a project that has a
   await expect(bench.start([shell])).rejects.toThrow('No eligible running');
   await expect(bench.start([a, shell], { mode: 'advanced' })).rejects.toThrow('no longer available');
   await expect(bench.start([gone])).rejects.toThrow('Agent "gone" has already exited.');
+  const elsewhere = await bench.open('elsewhere', { cwd: '/work/other' });
+  await expect(bench.start([elsewhere, a], { goal: 'Follow @docs/new.md' })).rejects.toThrow(
+    'does not exist: /work/other/docs/new.md. In a goal, "@"',
+  );
   expect(await bench.start([a, shell, a], { level: 5 })).toMatchObject({
     tag: 'G1',
     level: 2,

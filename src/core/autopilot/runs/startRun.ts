@@ -26,6 +26,7 @@ import { invalidateUnconfirmedGoalInstructions, syncSession } from '../context/s
 import { cancellationSignature } from '../screen/cancellation';
 import { QUESTION_MAX_ROWS } from '../screen/excerpts';
 import { str } from '../screen/text';
+import { findGoalFault } from './goalText';
 import { copyOfRun, type GoalRegistry, participantOf } from './registry';
 import { reviewDue } from './worktreePeers';
 
@@ -37,15 +38,27 @@ interface Chosen {
   roleHint: string | undefined;
 }
 
-/** Answers at once; the first reviews go on by themselves. */
-export function startGoalRun(
+/** Answers once the goal has been read for each of its agents; the first reviews go on by themselves. */
+export async function startGoalRun(
   autopilot: Autopilot,
   request: GoalStartRequest,
   sessions: Terminal[],
-): GoalRunAnswer {
+): Promise<GoalRunAnswer> {
+  const chosen = chooseParticipants(autopilot.runs, request, sessions);
+  const readers =
+    'error' in chosen
+      ? []
+      : chosen.map(({ session: { title, cwd }, roleHint }) => ({ title, cwd, roleHint }));
+  const fault = await findGoalFault(goalOf(request), readers);
+  return fault ? refused(fault) : begin(autopilot, request, sessions);
+}
+
+const goalOf = ({ goal }: GoalStartRequest) => str(goal, MAX_GOAL_CHARS);
+
+function begin(autopilot: Autopilot, request: GoalStartRequest, sessions: Terminal[]): GoalRunAnswer {
   const { runs } = autopilot;
   for (const session of sessions) syncSession(autopilot, session);
-  const goal = str(request.goal, MAX_GOAL_CHARS);
+  const goal = goalOf(request);
   if (!goal) return refused(say('Please describe the project goal before starting Autopilot.'));
   const chosen = chooseParticipants(runs, request, sessions);
   if (!Array.isArray(chosen)) return chosen;

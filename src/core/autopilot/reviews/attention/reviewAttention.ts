@@ -3,6 +3,7 @@ import { rowsBelowInputBox } from '../../../terminals/monitor/screen/inputFrame'
 import type { Autopilot, Terminal } from '../../autopilot';
 import { syncSession } from '../../context/sharedContext';
 import { createUserDecision } from '../../runs/decisions';
+import { readGoalContext } from '../../runs/goalText';
 import { wakeWorktreePeers } from '../../runs/worktreePeers';
 import { dialogDetail, QUESTION_MAX_ROWS, trimRows } from '../../screen/excerpts';
 import { requestHardStop } from '../../screen/permissionRequest';
@@ -36,7 +37,6 @@ import {
   RELEASE_BACKOFF_MS,
   type ReviewEnd,
   reachedLimit,
-  readGoalContext,
   reportFault,
   waitsForRetry,
 } from '../review';

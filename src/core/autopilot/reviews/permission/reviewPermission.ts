@@ -4,6 +4,7 @@ import type { ReviewerReply } from '../../../terminals/autopilot/autopilotServic
 import type { Autopilot, Terminal } from '../../autopilot';
 import { buildTriggerContextText } from '../../context/promptBlocks';
 import { hasPendingDecisionForSession } from '../../runs/decisions';
+import { readGoalContext } from '../../runs/goalText';
 import { recordGoalReviewerMetric } from '../../runs/registry';
 import { wakeWorktreePeers } from '../../runs/worktreePeers';
 import {
@@ -32,7 +33,6 @@ import {
   RELEASE_BACKOFF_MS,
   type ReviewEnd,
   type Reviewer,
-  readGoalContext,
   reportFault,
   reviewerOf,
   waitsForRetry,

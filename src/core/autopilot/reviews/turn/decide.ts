@@ -1,14 +1,9 @@
 import { errorText } from '../../../../shared/errorText';
 import { GOAL_STEP_CEILING } from '../../autopilot';
+import { readGoalContext } from '../../runs/goalText';
 import { isSameSignature } from '../../screen/signature';
 import { screenSignature, steeringRev } from '../../typing/hold';
-import {
-  LIMIT_REACHED,
-  outcomeWithoutAction,
-  type ReviewEnd,
-  reachedLimit,
-  readGoalContext,
-} from '../review';
+import { LIMIT_REACHED, outcomeWithoutAction, type ReviewEnd, reachedLimit } from '../review';
 import { actOnVerdict, askUser } from './act';
 import { askForVerdict } from './askModel';
 import { isOvertaken, peerEvents } from './peerNews';

@@ -2,11 +2,10 @@ import type { ContextInstruction } from '../../../../shared/autopilot/context';
 import type { AutopilotEntry } from '../../../../shared/autopilot/goalRuns';
 import type { ToolCallResult } from '../../../models/calls/records';
 import type { Terminal } from '../../autopilot';
-import { readCombinedGoalContext } from '../../context/goalReferences';
 import type { SharedContext } from '../../context/records';
 import { formatSnapshotForTool } from '../../reviews/prompts/snapshot';
 import { hasPendingDecisionForSession } from '../../runs/decisions';
-import { effectiveGoalTextForSession } from '../../runs/goalText';
+import { effectiveGoalTextForSession, readGoalContext } from '../../runs/goalText';
 import { PERMISSION_MAX_ROWS } from '../../screen/excerpts';
 import { readComposer } from '../../screen/inputBox';
 import { requestSignature } from '../../screen/permissionRequest';
@@ -118,10 +117,7 @@ export function hasPeerMoved(hold: Hold, { steering }: TerminalToolState): boole
 
 export async function revalidateAttentionSteering(hold: Hold, steering: AttentionSteering): Promise<boolean> {
   if (!isAsItWas(hold, steering)) return false;
-  const { agentGoal, globalGoal } = steering;
-  const goalContext = await readCombinedGoalContext({ agentGoal, globalGoal, cwd: hold.session.cwd }).catch(
-    () => undefined,
-  );
+  const goalContext = await readGoalContext(hold).catch(() => undefined);
   return goalContext === steering.goalContext && isAsItWas(hold, steering);
 }
 
