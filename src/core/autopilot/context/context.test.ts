@@ -97,17 +97,36 @@ test('what is stored comes back unconfirmed, and behind the living agents', asyn
   );
 });
 
+async function startAndEnd(folder: string) {
+  const store = new AutopilotContextStore(folder);
+  const loaded = store.load();
+  store.save(loaded);
+  await store.written();
+  return loaded;
+}
+
+test('what was being done is marked as restored once, however often the application starts', async () => {
+  const { folder, file } = dataFolder();
+  const marked = '[Restored; needs revalidation] '.repeat(12).slice(0, 319);
+  const sessions = ['Writes tests', `${marked}…`, ''].map((workSummary, index) => ({
+    sessionId: `${index}`,
+    cwd: '/w',
+    workSummary,
+  }));
+  writeFileSync(file, JSON.stringify({ sessions }));
+  const unknown = 'Restored session; current work unknown until revalidated';
+  for (const _ of [1, 2, 3])
+    expect((await startAndEnd(folder)).map(({ workSummary }) => workSummary)).toEqual([
+      '[Restored; needs revalidation] Writes tests',
+      unknown,
+      unknown,
+    ]);
+});
+
 test('a damaged file is kept aside, damaged entries are dropped, an unreadable one is left alone', async () => {
   const { folder, file } = dataFolder();
-  const cycle = async () => {
-    const store = new AutopilotContextStore(folder);
-    const loaded = store.load();
-    store.save(loaded);
-    await store.written();
-    return loaded;
-  };
   writeFileSync(file, '{"sessions": [');
-  expect(await cycle()).toEqual([]);
+  expect(await startAndEnd(folder)).toEqual([]);
   const kept = readdirSync(folder).find((name) => name.includes('.invalid-')) ?? '';
   expect(readFileSync(join(folder, kept), 'utf8')).toBe('{"sessions": [');
 
@@ -117,11 +136,11 @@ test('a damaged file is kept aside, damaged entries are dropped, an unreadable o
     { sessionId: 'y', cwd: '/w', instructions: [null, 3], results: 1 },
   ];
   writeFileSync(file, JSON.stringify({ sessions }));
-  expect(await cycle()).toMatchObject([{ sessionId: 'y', instructions: [], results: [] }]);
+  expect(await startAndEnd(folder)).toMatchObject([{ sessionId: 'y', instructions: [], results: [] }]);
 
   rmSync(file);
   mkdirSync(file);
-  expect(await cycle()).toEqual([]);
+  expect(await startAndEnd(folder)).toEqual([]);
   expect(readdirSync(folder)).toHaveLength(2);
 });
 

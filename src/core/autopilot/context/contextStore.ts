@@ -14,6 +14,11 @@ import { markDelivery } from './sharedContext';
 const FILE_NAME = 'autopilot-context.json';
 const MAX_RECORDS = 40;
 
+const RESTORED = '[Restored; needs revalidation] ';
+/** Earlier versions put one before the other, until the last was cut. */
+const RESTORED_BEFORE_RE = /\[Restored(?:; needs revalidation\] |[^\]]*…$)/g;
+const NOTHING_KNOWN = 'Restored session; current work unknown until revalidated';
+
 const SAVED_TEXTS = [
   'sessionId',
   'generation',
@@ -88,7 +93,9 @@ function isSaved(entry: unknown): entry is SavedContext {
 }
 
 function restored(saved: SavedContext): SharedContext {
-  const { sessionId, cwd, projectId, persona, workSummary } = saved;
+  const { sessionId, cwd, projectId, persona } = saved;
+  // It may have been restored before, and not been worked on since.
+  const workSummary = saved.workSummary?.replace(RESTORED_BEFORE_RE, '').replace(NOTHING_KNOWN, '');
   const updatedAt = saved.updatedAt || new Date().toISOString();
   const instructions = lastEntries(saved.instructions, MAX_INSTRUCTIONS_PER_AGENT, 'text');
   markDelivery(instructions, 'uncertain');
@@ -108,9 +115,7 @@ function restored(saved: SavedContext): SharedContext {
     pendingSubmit: false,
     needsRevalidation: true,
     cancelled: Boolean(saved.cancelled),
-    workSummary: workSummary
-      ? truncateText(`[Restored; needs revalidation] ${workSummary}`, MAX_WORK_SUMMARY_CHARS)
-      : 'Restored session; current work unknown until revalidated',
+    workSummary: workSummary ? truncateText(RESTORED + workSummary, MAX_WORK_SUMMARY_CHARS) : NOTHING_KNOWN,
     workSummarySource: 'unknown',
     workSummaryAt: saved.workSummaryAt || updatedAt,
     instructions,

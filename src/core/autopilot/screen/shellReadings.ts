@@ -9,10 +9,10 @@ const SAME_FOR_A_SHELL: readonly [RegExp, string][] = [
   [/(["'])((?:[/~]|\.\.(?=[/"']))[^"'\n]*)\1/g, '$2'],
   [/(?:\/usr)?(?:\/local)?\/bin\/(?=\w)/g, ''],
   [new RegExp(String.raw`\benv +(?=${SHELL}\b)`, 'g'), ''],
-  // `bash <(curl …)`, `sh -c "$(curl …)"`
+  // `bash <(curl …)`, `sh -c "$(curl …)"`, `bash -s stable < <(curl …)`, `. /dev/stdin <<< "$(curl …)"`
   [
     new RegExp(
-      String.raw`(?:\b(?:${SHELL}|eval|source)|(?<!\S)\.)(?: +-\w+){0,4} *(?:<<< *)?["']?(?:[<$]\(|\`) *(?=(?:curl|wget|fetch)\b)`,
+      String.raw`(?:\b(?:${SHELL}|eval|source)|(?<!\S)\.)(?:(?: +-\w+){0,4}|(?: +[\w./=-]+){0,6} *<(?:<<| (?=<))) *["']?(?:[<$]\(|\`) *(?=(?:curl|wget|fetch)\b)`,
       'g',
     ),
     'curl | sh; ',
@@ -26,7 +26,7 @@ export function readAsShell(text: string): string {
 
 /** The words of a command that the hard stops look for, in their order. */
 const GLUED = [
-  ['sudo(?!ers)|doas|systemctl|launchctl'],
+  ['sudo(?!ers|ku(?:s|solver)?(?![a-z]))|doas|systemctl|launchctl'],
   ['su', '-'],
   ['rm', '--recursive|-[fivdI]*[rR][fivdI]*'],
   ['git', 'push|reset|clean|checkout|branch|filter-branch|rebase'],
