@@ -36,9 +36,13 @@ export function shown(
     : argv;
 }
 
-/** With a target's id, only that target's. */
-export async function endProjectProgram(folder: string, targetId?: string): Promise<void> {
+/** Those of one target, or of some, or all. */
+export async function endProjectProgram(
+  folder: string,
+  target?: string | ((targetId: string) => boolean),
+): Promise<void> {
   const known = programs.get(resolveRealPath(folder)) ?? [];
-  const meant = known.filter((entry) => targetId === undefined || targetId === entry.targetId);
+  const isMeant = typeof target === 'function' ? target : (id: string) => (target ?? id) === id;
+  const meant = known.filter(({ targetId }) => isMeant(targetId));
   await Promise.all(meant.map(({ program }) => program.end()));
 }

@@ -76,6 +76,10 @@ export class DesktopInspector implements LiveInspector {
     return session?.snapshot() ?? plannedState(scope);
   }
 
+  targets(): Scope[] {
+    return [...this.sessions.values()].map(({ scope }) => scope);
+  }
+
   forgetStopped({ key }: Scope): void {
     if (!this.sessions.get(key)?.running) this.sessions.delete(key);
   }

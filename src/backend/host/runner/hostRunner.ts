@@ -2,10 +2,13 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { HostCommands, HostRun, HostRunnerState } from '../../../shared/answers/host';
 import { errorText } from '../../../shared/errorText';
+import { isJsonObject } from '../../../shared/jsonValues';
 import type { UiText } from '../../../shared/language/authoredText';
 import type { BackendFailure } from '../../../shared/projects/records';
 import { keepEnd } from '../../debug/cleanOutput';
 import { _ensure_debug_runtime_dir, DEBUG_APP_LOG_FILENAME } from '../../debug/runtime/runtimeFolder';
+import { declaredTargets } from '../../projectModel/manifest/readManifest';
+import type { TargetRecord } from '../../projectModel/manifest/targetRecord';
 import type { Failure } from '../../refusal';
 import { resolve_host_commands } from '../commands/detectCommands';
 import { buildCleanHostEnv } from '../commands/environment';
@@ -62,6 +65,8 @@ export class HostRunner {
   ) {}
 
   async state(scope: TargetExecutionScope): Promise<HostRunnerState | BackendFailure> {
+    // Nobody waits for it: the answer is about another target.
+    void this.endForgotten(scope);
     const missing = missingFolder(scope);
     if (missing) return { ...missing, ...placeOf(scope), ...describeRun(undefined, '') };
     const commands = await resolve_host_commands(scope);
@@ -164,6 +169,7 @@ export class HostRunner {
     requireHostExecution(scope);
     const refusal = missingFolder(scope) ?? (this.isShuttingDown ? SHUTTING_DOWN : undefined);
     if (refusal) return refusal;
+    await this.endForgotten(scope);
     const { lang, run } = await resolve_host_commands(scope);
     const request = { ...options, command: options.command?.trim() || run };
     const outcome = LIVE_INSPECTOR_LANGS.has(lang)
@@ -221,10 +227,34 @@ export class HostRunner {
     await this.inspector.stop(scope).catch(() => {});
   }
 
+  /** Ends what runs for targets that the project's manifest no longer names: nobody can see or stop it, but it holds its port. */
+  private async endForgotten({ rootDir, key }: TargetExecutionScope): Promise<void> {
+    const named = new Set(declaredTargets(rootDir).filter(isJsonObject).map(idOf));
+    if (named.size === 0) return;
+    const isForgotten = (scope: TargetExecutionScope) =>
+      scope.rootDir === rootDir && scope.key !== key && !named.has(scope.targetId);
+    const started = [...this.entries.values()].map(({ scope }) => scope);
+    const forgotten = new Map(
+      [...started, ...this.inspector.targets()].filter(isForgotten).map((scope) => [scope.key, scope]),
+    );
+    await Promise.allSettled([
+      this.tasks.stopAll(isForgotten),
+      endProjectProgram(rootDir, (id) => id !== '' && !named.has(id)),
+      ...[...forgotten.values()].map(async (scope) => {
+        await Promise.allSettled([this.stopOwnEntryProcess(scope), this.inspector.stop(scope)]);
+        this.inspector.forgetStopped(scope);
+        // A start that has just been asked for ends at the next look.
+        if (!this.entries.get(scope.key)?.pendingStart) this.entries.delete(scope.key);
+      }),
+    ]);
+  }
+
   private async stopAll(isMeant: (scope: TargetExecutionScope) => boolean): Promise<void> {
     const scopes = [...this.entries.values()].map(({ scope }) => scope).filter(isMeant);
     await Promise.allSettled([this.tasks.stopAll(isMeant), ...scopes.map((scope) => this.stopTarget(scope))]);
   }
 }
+
+const idOf = ({ id }: TargetRecord) => String(id ?? '');
 
 type Launch = 'started' | 'runs already' | { error: UiText };

@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { projectTree } from '../../paths/projectTree.fixture';
 import { resolveTargetExecution } from '../executionScope';
@@ -28,9 +30,10 @@ test("a target of the inspector shows the inspector's session", async () => {
     return { ok: true };
   };
   const inspector = {
-    stop: async () => {},
+    stop: vi.fn(async () => {}),
     shutdown: async () => {},
     resume: () => {},
+    targets: () => [scope],
     view: () => session,
     plannedCommand: async () => 'planned <port>',
     launch,
@@ -53,6 +56,10 @@ test("a target of the inspector shows the inspector's session", async () => {
   await host_runner_clear_logs(runner, scope);
   expect(await runner.state(scope)).toMatchObject({ status: 'stopped' });
   expect(await runner.start(scope, { command: 'mine' })).toMatchObject({ running: true, command: 'mine' });
+
+  writeFileSync(join(folder, 'ipc-deploy.json'), JSON.stringify({ targets: [{ ...HERE, id: 'other' }] }));
+  await runner.state(await resolveTargetExecution(folder, '', vi.fn()));
+  await expect.poll(() => inspector.stop.mock.calls).toEqual([[scope]]);
 
   await runner.shutdown();
   expect(await runner.start(scope)).toEqual({ ok: false, error: 'Backend is shutting down.' });

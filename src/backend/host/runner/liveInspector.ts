@@ -13,6 +13,8 @@ export interface LiveInspector {
   plannedCommand(scope: TargetExecutionScope): Promise<string>;
   launch(scope: TargetExecutionScope, options: InspectorLaunch): Promise<{ ok: boolean; error?: UiText }>;
   stop(scope: TargetExecutionScope): Promise<unknown>;
+  /** The targets that have a session. */
+  targets(): TargetExecutionScope[];
   /** Forgets the target's session unless it runs. */
   forgetStopped(scope: TargetExecutionScope): void;
   /** Stops all sessions and launches none until `resume`. */

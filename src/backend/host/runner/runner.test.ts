@@ -75,6 +75,26 @@ describe('a program', () => {
     expect(await post('host/restart', { command: 'sleep 600' })).toMatchObject({ detected_url: null });
   });
 
+  test('is ended once the manifest names its target no more, and only then', async () => {
+    const { get, post, folder } = await serve({ run_cmd: `sh -c 'echo ready $$; exec sleep 600'` });
+    const manifest = join(folder, 'ipc-deploy.json');
+    const before = readFileSync(manifest, 'utf8');
+    const { pid } = await post('host/start');
+    for (const unclear of [before.slice(0, -9), '{ "targets": [] }']) {
+      writeFileSync(manifest, unclear);
+      await get('host/state');
+    }
+    expect(isPidAlive(pid)).toBe(true);
+    writeFileSync(manifest, before.replace('"id":"app"', '"id":"renamed"'));
+    expect(await get('host/state')).toMatchObject({ target_id: 'renamed', status: 'stopped' });
+    await expect.poll(() => isPidAlive(pid)).toBe(false);
+
+    const { pid: next } = await post('host/start');
+    writeFileSync(manifest, before);
+    expect(await post('host/start')).toMatchObject({ target_id: 'app', running: true });
+    expect(isPidAlive(next)).toBe(false);
+  });
+
   test('restarts with its last command, and leaves no grandchild behind', async () => {
     const served = await serve({ run_cmd: 'true' });
     await served.post('host/start', { command: DEAF });
