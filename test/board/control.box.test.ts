@@ -1,8 +1,8 @@
-import { chmodSync, copyFileSync } from 'node:fs';
+import { chmodSync, copyFileSync, rmSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { app_control } from '../../src/backend/board/apps/control';
 import { boardAndProjectForEachTest } from './applications';
-import { askService } from './box/sampleProject.mjs';
+import { askService, sampleService } from './box/sampleProject.mjs';
 
 const bench = boardAndProjectForEachTest();
 const act = (action: string, target_path?: string) => app_control({ action, app_id: 'app', target_path });
@@ -16,10 +16,33 @@ test('a service is stopped, started and rolled back; without a copy it is left r
   expect(bench.wasMadeSafe()).toBe(true);
 
   await bench.deployService(2);
+  const again = await bench.deployService(2, { args: ['8771', 'anew'] }, { force_fail_oracle: true });
+  expect(again).toMatchObject({ ok: false, rolled_back: true, run_state: 'running' });
+  await expect.poll(askService).toBe('v2 argument 2 config2');
+  expect(await bench.deployService(2, { args: ['8771', 'anew'] })).toMatchObject({ ok: true });
+  await expect.poll(askService).toBe('v2 anew config2');
+  await act('promote-systemd');
   expect(await act('rollback')).toMatchObject({ ok: true, restored_sha256: first.host_sha256 });
   expect(bench.registered()).toMatchObject([{ host_sha256: first.host_sha256 }]);
   expect(await act('restart')).toMatchObject({ ok: true, run_state: 'running' });
   await expect.poll(askService).toMatch(/^v1/);
+});
+
+test('a service that does not stay says why', async () => {
+  await bench.deployScript(
+    '[ ! -e /root/busy ] || { echo "cannot open /dev/ttyS3" >&2; exit 4; }; sleep 900',
+    {
+      mode: 'service',
+    },
+  );
+  bench.box.write('/root/busy', '');
+  const notAlive = 'Target application did not remain alive with a verified PID.\n';
+  const error = `${notAlive}cannot open /dev/ttyS3`;
+  expect(await act('restart')).toMatchObject({ ok: false, run_state: 'unknown', error });
+  rmSync(bench.box.path('/tmp/brenvik/app'));
+  expect(await act('start')).toMatchObject({
+    error: expect.stringMatching(`^${notAlive}.*/tmp/brenvik/app`),
+  });
 });
 
 test('a service that ignores the request to end is said to run on', async () => {
@@ -49,6 +72,33 @@ test('a promoted application is deployed to, rolled back and stopped where syste
   ]);
   expect(await act('stop', '/tmp/brenvik/app')).toMatchObject({ ok: true });
   expect(await askService()).toBeUndefined();
+});
+
+test.each(['stop', 'clean'])(
+  'a program that has become another one is still reached by "%s"',
+  async (action) => {
+    copyFileSync(sampleService(1), bench.box.path('/root/server'));
+    await bench.deployScript('sleep 900', { mode: 'service' });
+    const stranger = bench.startStranger();
+    const other = { mode: 'service', health_check: { type: 'http', url: 'http://127.0.0.1:8771/' } };
+    expect(await bench.deployScript('exec env -i /root/server 8771 own', other)).toMatchObject({ ok: true });
+    expect(await app_control({ action, app_id: 'app' })).toMatchObject({ ok: true });
+    expect(bench.processes()).toEqual([`${stranger} sleep 600`]);
+  },
+);
+
+test('a promoted application is what its unit runs, under whatever name', async () => {
+  copyFileSync(sampleService(1), bench.box.path('/root/server'));
+  await bench.deployScript('sleep 900', { mode: 'service' });
+  await act('promote-systemd');
+  const becomesAnother = await bench.deployScript('exec /root/server 8771 own');
+  expect(becomesAnother).toMatchObject({ ok: true, run_state: 'running' });
+  expect(await act('restart')).toMatchObject({ ok: true, run_state: 'running' });
+  await expect.poll(askService).toMatch(/^v1 own/);
+
+  bench.box.write('/etc/systemd/system/other.service', 'ExecStart=/root/server 8772 x\n');
+  const namesake = { id: 'other', target_bin_path: '/tmp/brenvik/other', mode: 'service' };
+  expect(await bench.deployScript('sleep 900', namesake)).toMatchObject({ ok: false });
 });
 
 test('cleaning ends what the link has started and nothing else', async () => {

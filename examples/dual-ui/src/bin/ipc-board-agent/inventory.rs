@@ -91,7 +91,7 @@ fn patches() -> Vec<Json> {
 fn managed(app: &Json, processes: &[Process]) -> Json {
     let program = app.get("target_bin_path").text();
     let path = Path::new(program);
-    let pid = pid_of_application(processes, app.get("id").text(), program);
+    let pid = pid_of_application(processes, app.get("id").text(), program, app.get("systemd_unit").text());
     object! {
         "id": app.get("id").clone(),
         "name": app.get("name").clone(),

@@ -25,11 +25,25 @@ pub fn pid_of(processes: &[Process], program: &str) -> Option<u64> {
     processes.iter().find(runs_it).map(|process| process.pid)
 }
 
-/// The workbench's own applications are known by their offspring too, which may run another program.
-pub fn pid_of_application(processes: &[Process], id: &str, program: &str) -> Option<u64> {
+/// The workbench's own applications may run another program, or have left everything to their offspring. `unit` is
+/// empty unless systemd starts the application.
+pub fn pid_of_application(processes: &[Process], id: &str, program: &str, unit: &str) -> Option<u64> {
     let mark = format!("KEST_APP={id}:{program}:");
-    let marked = || processes.iter().find(|process| process.mark.as_ref() == Some(&mark));
-    pid_of(processes, program).or_else(|| marked().map(|process| process.pid))
+    let first = |is_it: &dyn Fn(&Process) -> bool| processes.iter().find(|one| is_it(one)).map(|one| one.pid);
+    first(&|one| !unit.is_empty() && one.unit.as_deref() == Some(unit))
+        .or_else(|| pid_of(processes, program))
+        .or_else(|| first(&|one| one.mark.as_ref() == Some(&mark)))
+        .or_else(|| recorded_pid(id))
+}
+
+/// The process that the workbench has started, while it lives: a number alone may be another's by now.
+fn recorded_pid(id: &str) -> Option<u64> {
+    let record = files::text(format!("/var/lib/brenvik/{id}.pid.life"));
+    let pid = record.split(' ').nth(1)?;
+    let stat = files::text(format!("/proc/{pid}/stat"));
+    let start = stat.rsplit(") ").next()?.split(' ').nth(19)?;
+    let boot = files::text("/proc/sys/kernel/random/boot_id");
+    (record == format!("{boot} {pid} {start}")).then(|| pid.parse().ok())?
 }
 
 fn read(folder: &Path) -> Option<Process> {

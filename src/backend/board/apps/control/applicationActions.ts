@@ -2,11 +2,13 @@ import { uiText } from '../../../../shared/language/authoredText';
 import type { JsonObject } from '../../../../shared/settings/records';
 import { shellSingleQuote } from '../../../process/quoting';
 import { refuse } from '../../../refusal';
-import { failureText } from '../../link/boardShell';
+import { type BoardRunner, failureText } from '../../link/boardShell';
 import { copyOnBoard, previousPath } from '../boardFiles';
 import { appOf, entriesOf } from '../registry';
 import {
   type BoardApp,
+  lastWordsOf,
+  NOT_ALIVE,
   runBoardAppOnce,
   startBoardApp,
   stopBoardApp,
@@ -32,7 +34,7 @@ export const APPLICATION_ACTIONS = new Map<string, (subject: Subject) => Promise
 ]);
 
 async function start({ app, entry, run }: Subject): Promise<ControlAnswer> {
-  if (entry.mode !== 'oneshot') return startBoardApp(app, run);
+  if (entry.mode !== 'oneshot') return startService(app, run);
   const result = await runBoardAppOnce(app, run);
   const { hasEnded, rc, stdout, stderr, overrun } = result;
   const ok = hasEnded && rc === 0;
@@ -47,6 +49,14 @@ async function start({ app, entry, run }: Subject): Promise<ControlAnswer> {
     ...(!ok && { error: stderr || 'Target execution was not confirmed.' }),
     ...overrun,
   };
+}
+
+/** People see the error alone, so it also holds why the service has ended. */
+async function startService(app: BoardApp, run: BoardRunner): Promise<ControlAnswer> {
+  const start = await startBoardApp(app, run);
+  if (start.error !== NOT_ALIVE) return start;
+  const lastWords = await lastWordsOf(app, run);
+  return { ...start, error: [NOT_ALIVE, lastWords].join('\n').trim() };
 }
 
 async function stopFirst({ app, run }: Subject): Promise<void> {
@@ -74,7 +84,13 @@ async function promote(subject: Subject): Promise<ControlAnswer> {
   if (isTaken) refuse(uiText('Another application is installed at {path}.', { path }));
   await stopFirst(subject);
   if (app.binary !== path) {
-    outputOf(await run(`${copyOnBoard(app.binary, path)} && chmod +x ${shellSingleQuote(path)}`, 15));
+    const [kept, keptThere] = [previousPath(app.binary), previousPath(path)];
+    const steps = [
+      copyOnBoard(app.binary, path),
+      `chmod +x ${shellSingleQuote(path)}`,
+      `{ [ ! -f ${shellSingleQuote(kept)} ] || ${copyOnBoard(kept, keptThere)}; }`,
+    ];
+    outputOf(await run(steps.join(' && '), 15));
   }
   outputOf(await writeUnit(app.id, app.args, run));
   // With its unit file it is systemd's, whether that can start it or not.

@@ -26,7 +26,9 @@ export async function cleanSandbox({ run, registry, save }: ControlledBoard): Pr
     .map(({ id, binary }) => {
       return `{ [ "$pid_file" = ${shellSingleQuote(pidFile(id))} ] && owned "$pid" ${shellSingleQuote(binary)}; }`;
     });
-  const isOurs = [`paths_of "$pid" | grep -q '^${SANDBOX}/'`, ...registered].join(' || ');
+  const isOurs = ['is_recorded "$pid"', `paths_of "$pid" | grep -q '^${SANDBOX}/'`, ...registered].join(
+    ' || ',
+  );
   const script = `${PROCESS_FUNCTIONS}${MARK_FUNCTIONS}${PID_FILE_FUNCTIONS}
 pids= mark=
 for pid_file in ${STATE_FOLDER}/*.pid; do

@@ -51,7 +51,7 @@ export async function installApplication(
   };
   changes.program = await swap(changes, sha256, run);
   // A service whose entry was never written is known only by the program that it has left.
-  if (!old && app.mode === 'service' && changes.program === 'replaced') changes.service = app;
+  if (!old && app.mode === 'service' && changes.program !== 'added') changes.service = app;
   changes.unitRewritten = Boolean(old?.unit) && !isDeepStrictEqual(old?.args, app.args);
   const trial = await tryOut(app, changes.unitRewritten, deployment.mustFail, run);
 
@@ -111,15 +111,17 @@ async function stopPredecessor(app: BuiltApplication, old: Predecessor | undefin
   if (!stop.ok) failAt('stop_before_swap', stop);
 }
 
+/** The same version again stays where it is, and so does the one before it. */
 async function swap(changes: Changes, sha256: string, run: BoardRunner): Promise<Changes['program']> {
   const { binary } = changes;
   const [file, staging] = [shellSingleQuote(binary), shellSingleQuote(stagingPath(binary))];
   // The digest is looked at again: another process may deploy too, and it has a queue of its own.
   const script = `${hasDigest(staging, sha256)} || { echo 'The staged program has changed.' >&2; exit 1; }
+if [ -x ${file} ] && ${hasDigest(file, sha256)}; then rm -f ${staging}; echo SAME; exit; fi
 if [ -e ${file} ]; then ${copyOnBoard(binary, previousPath(binary))} || exit 1; kept=KEPT_PREV; fi
 mv -f ${staging} ${file} && echo "$kept"`;
   const swapped = await run(script, 8);
-  if (swapped.rc === 0) return swapped.stdout.includes('KEPT_PREV') ? 'replaced' : 'added';
+  if (swapped.rc === 0) return OUTCOMES[swapped.stdout] ?? 'added';
 
   const error =
     swapped.stderr ||
@@ -130,6 +132,8 @@ mv -f ${staging} ${file} && echo "$kept"`;
   const { trouble, ...rollback } = await rollBack(changes, run);
   return failAt('artifact_swap', { ...rollback, error: `${error}${trouble}` });
 }
+
+const OUTCOMES: Record<string, Changes['program']> = { SAME: 'staged', KEPT_PREV: 'replaced' };
 
 async function tryOut(
   app: BuiltApplication,

@@ -10,7 +10,7 @@ import { restoreConfigFile } from './configFiles';
 /** What a deploy has done to the board so far. */
 export interface Changes {
   binary: string;
-  /** The new program is not in its place yet, has taken that of an old one that is kept, or is the first there. */
+  /** The program in its place is the old one still, or the new one: it has taken that of one that is kept, or is the first. */
   program: 'staged' | 'replaced' | 'added';
   overwrittenConfigs: readonly string[];
   unitRewritten: boolean;

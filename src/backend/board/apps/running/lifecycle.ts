@@ -23,6 +23,7 @@ export interface BoardApp {
 }
 
 const ONE_SHOT_SECONDS = 15;
+export const NOT_ALIVE = 'Target application did not remain alive with a verified PID.';
 const FOREIGN_PID = 'Managed PID belongs to a different application';
 
 /** A program whose pid could not be written down is not left running. */
@@ -44,8 +45,8 @@ else
   ${RECORD_OR_END} || exit 2
 fi
 sleep 0.4
-if alive "$pid" && is_ours "$pid"; then echo "KEST_APP_RUNNING $pid"; exit 0; fi
-echo 'Target application did not remain alive with a verified PID.' >&2; exit 3`;
+if alive "$pid" && { starts_ours || is_ours "$pid"; }; then echo "KEST_APP_RUNNING $pid"; exit 0; fi
+echo '${NOT_ALIVE}' >&2; exit 3`;
   return parseBoardAppObservation(await run(script, 10), 'running');
 }
 
@@ -134,8 +135,10 @@ export function environment({ id, binary }: BoardApp): string {
 
 /** Functions that tell this application from others, also from one of its name that was promoted. */
 const OWN_FUNCTIONS = `
-is_ours() { owned "$1" "$binary" || marked "$1"; }
+is_ours() { owned "$1" "$binary" || marked "$1" || is_recorded "$1"; }
 has_unit() {
   [ -f "$unit_file" ] && { [ "$binary" = "$promoted" ] || ! grep -qE "^ExecStart=$promoted( |$)" "$unit_file"; }
 }
+# What a unit starts is known by that, and may run under another name.
+starts_ours() { has_unit && case "$(sed -n 's/^ExecStart=//p' "$unit_file") " in "$binary "*) ;; *) false ;; esac; }
 `;
