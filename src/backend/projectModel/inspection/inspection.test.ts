@@ -459,6 +459,15 @@ describe('what an inspection tells besides', () => {
     ]);
   });
 
+  test('ids are such that their targets can be started: "_" begins none, and case alone tells none apart', async () => {
+    const service = JSON.stringify({ name: 'api', scripts: { start: 'node server.js' } });
+    const files = { 'Cargo.toml': PACKAGE('Api'), 'api/package.json': service, 'api/server.js': '' };
+    const { discovered_targets: targets } = await inspect(projectTree(files), onHost);
+    expect(targets.map(({ id }) => id)).toEqual(['Api', 'api-api']);
+    const folder = projectTree({ 'main.go': 'package main' }, '_demo');
+    expect((await inspect(folder, onHost)).discovered_targets).toMatchObject([{ id: 'demo' }]);
+  });
+
   test('the manifest wins; a rescan adds what it does not name yet', async () => {
     const manifest = {
       targets: [

@@ -32,7 +32,11 @@ test.each([
 test('ids begin with a letter or digit; a name without any gives the same id each time', () => {
   expect(['app.main', '9lives', ' app '].every(isValidTargetId)).toBe(true);
   expect(['-x', '_tool', '.hidden', 'my app', '', 7].some(isValidTargetId)).toBe(false);
-  expect(targetSlug('My App')).toBe('my-app');
+  expect(['My App', '_demo', '__'].map(targetSlug)).toEqual([
+    'my-app',
+    'demo',
+    expect.stringMatching(/^project-\d{10}$/),
+  ]);
   expect(targetSlug('溫控系統')).toMatch(/^project-\d{10}$/);
   expect(targetSlug('溫控系統')).toBe(targetSlug(' 溫控系統 '));
   expect(targetSlug('溫控系統')).not.toBe(targetSlug('溫控'));

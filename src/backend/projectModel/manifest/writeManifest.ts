@@ -10,7 +10,7 @@ import { type MergeRequest, mergeManifest, SCHEMA_VERSION } from './mergeManifes
 import { normalizeProjectTargetSpec } from './normalizeTarget';
 import { type DeployManifest, MANIFEST_FILE, readDeployManifest, targetList } from './readManifest';
 import { serializeTargetEntry, type WriteContext } from './targetEntry';
-import { targetSlug } from './targetIds';
+import { projectSlug } from './targetIds';
 import { type TargetRecord, textOf } from './targetRecord';
 
 export interface ManifestRequest extends MergeRequest {
@@ -64,7 +64,7 @@ export function firstManifest(
 }
 
 function newManifest(folder: string, targets: JsonObject[]): DeployManifest {
-  return { schema_version: SCHEMA_VERSION, project_id: targetSlug(basename(folder)), targets };
+  return { schema_version: SCHEMA_VERSION, project_id: projectSlug(basename(folder)), targets };
 }
 
 /** What users and agents have written beside the targets. */

@@ -91,6 +91,8 @@ test('a taken id gets a number, and its own place on the board', async () => {
   expect(created_files).toEqual(['b/go.mod']);
   const given = await scaffold(folder, { ...board, cwd: 'c', id: 'io', target_bin_path: '/tmp/brenvik/io' });
   expect(given.target).toMatchObject({ id: 'io-3', target_bin_path: '/tmp/brenvik/io' });
+  expect((await scaffold(folder, { ...board, cwd: '_IO', id: 'IO' })).target.id).toBe('IO-4');
+  expect((await scaffold(folder, { ...board, cwd: '_tools' })).target.id).toBe('tools');
 });
 
 test('a folder outside the project, or behind a link, is refused', async () => {

@@ -16,7 +16,7 @@ import { inspect_existing_project } from '../inspection/inspectProject';
 import { renameTarget } from '../manifest/installPaths';
 import { _read_existing_deploy_targets } from '../manifest/readManifest';
 import { isValidTargetCwd, normalizeTargetCwd } from '../manifest/targetCwd';
-import { numberedId } from '../manifest/targetIds';
+import { isSameId, numberedId } from '../manifest/targetIds';
 import { completeTarget, planTarget } from './targetPlan';
 import { startersOfTarget } from './targetStarters';
 
@@ -113,7 +113,7 @@ function addTarget(known: readonly ProjectTargetSpec[], wanted: ProjectTargetSpe
   if (known.some(isSame)) {
     return { target: wanted, targets: known.map((target) => (isSame(target) ? wanted : target)) };
   }
-  const isTaken = (id: string) => known.some((target) => target.id === id);
+  const isTaken = (id: string) => known.some((target) => isSameId(target.id, id));
   if (!isTaken(wanted.id)) return { target: wanted, targets: [...known, wanted] };
   const id = numberedId(wanted.id, isTaken);
   const target = hasOwnPath ? { ...wanted, id } : renameTarget(wanted, id);
