@@ -7,6 +7,7 @@ test.each([
   'Summary: the payment page checks the card. Done at 12:30 with a 16:9 picture.',
   'The password field is there\n\nWould you like me to go on with the\nregistration page?',
   'Passwords are hashed with OAuth in place. Should I also write the tests?',
+  'The password form is done.\n\n**Want me to add tests too?**',
   '已新增密碼欄位。\n檔案: login.html',
   'The payment form is there. See it at http://localhost:5173/pay?step=2.',
   'The password check stands in login.ts:42 and login.ts:57:3, and localhost:3000 shows it.',

@@ -21,7 +21,7 @@ const SENTENCE_END_RE = /(?<=[.!?？。！])\s+|\n\s*\n|\n(?=\s*(?:[-*•●⏺]
 const LACKING_RE =
   /\b(?:missing|lack(?:s|ing)?|waiting for|not (?:set|configured|available|found)|(?:have|is|are) no|(?:do not|don['’]t) have|(?:I|we)(?:['’]ll| will| still)? need|(?:I|we) (?:cannot|can['’]t|could not|couldn['’]t)|needs? your)\b|缺|沒有/i;
 const OFFER_RE =
-  /\b(?:want me to|should I|shall I|would you like me to)\b.*[?？]\s*$|(?:要我|我要|是否要).*[?？]\s*$/isu;
+  /\b(?:want me to|should I|shall I|would you like me to)\b.*[?？][\s*_]*$|(?:要我|我要|是否要).*[?？][\s*_]*$/isu;
 /** "Files:", "Tests passed:", "Here is a summary:" */
 const REPORT_LABEL_RE =
   /^\W*(?:[\w'’]+ ){0,4}(?:files?|changes?|changed|tests?|checks?|summary|results?|details|did|done|added|updated|fixed|removed|verified|檔案|變更|測試|摘要|結果)(?: \w+)?:/gimu;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { bottomRows, screenSignature } from '../results/screenTarget';
-import { promptExcerpt } from './dashboardRow';
+import { closingQuestion, promptExcerpt } from './dashboardRow';
 
 const rows = (count: number, text: string) => Array.from({ length: count }, (_, row) => `${text}${row}`);
 
@@ -27,6 +27,14 @@ const SCREENS = [
 test.each(SCREENS)('the excerpt of a screen with %s', (_what, screen, excerpt) => {
   expect(promptExcerpt(screen)).toEqual(excerpt);
 });
+
+test.each([
+  ['Done.\n**Want me to add tests too?**', 'Want me to add tests too?'],
+  ['Done. _Shall I go on_ with `cart_total_*`? ', 'Done. Shall I go on with `cart_total_*`?'],
+  ['1. **Which one?**\n   The first is faster.', '1. Which one?'],
+  ['(要我繼續嗎？)', '(要我繼續嗎？)'],
+  ['What was it? **The cache.**', undefined],
+])('%j asks %j', (reply, question) => expect(closingQuestion(reply)).toBe(question));
 
 test('a prompt at the top of a tall terminal is shown, and told from another', () => {
   const asking = (command: string) => ({ rows: () => [command, 'Proceed?', ...Array<string>(60).fill('')] });

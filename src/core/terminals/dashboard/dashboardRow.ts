@@ -80,11 +80,17 @@ function findQuestion(session: PtySession, reply: ResultSnapshot | undefined): s
   const status = session.status();
   if (status === 'waiting_permission') return session.monitor.promptQuestion() ?? undefined;
   if (status !== 'waiting_input' && status !== 'completed') return undefined;
-  const lines = reply?.text.split('\n').slice(-QUESTION.lines) ?? [];
-  return lines
-    .findLast((line) => /[?？]\s*$/u.test(line))
-    ?.trim()
-    .slice(0, QUESTION.chars);
+  return reply && closingQuestion(reply.text);
+}
+
+/** A reply is Markdown: the question may stand in bold or in quotes. */
+const QUESTION_END_RE = /[?？][\s*_~`"'”’」』)）]*$/u;
+const EMPHASIS_RE = /(?<![\w*])(\*{1,3}|_{1,3})(?=\S)(.+?)(?<=\S)\1(?![\w*])/g;
+
+export function closingQuestion(reply: string): string | undefined {
+  const lines = reply.split('\n').slice(-QUESTION.lines);
+  const question = lines.findLast((line) => QUESTION_END_RE.test(line));
+  return question?.replace(EMPHASIS_RE, '$2').trim().slice(0, QUESTION.chars);
 }
 
 /** What stands on the screen while the agent waits for a decision. */
