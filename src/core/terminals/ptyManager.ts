@@ -232,6 +232,7 @@ export class PtyManager {
     // An agent works where its shell was when it was launched.
     const reader = runs === 'shell' ? await shellAtKeys(pid) : pid;
     const folder = await readProcessCwd(reader ?? pid);
+    await session.flush();
     if (!this.sessions.isLive(session) || session.hasExited) return null;
     return {
       runs,
@@ -240,6 +241,7 @@ export class PtyManager {
       isBusy: reader === undefined,
       folder: folder && asProjectNamesIt(projectPath || session.cwd)(folder),
       acceptsPaste: session.pasteReady(),
+      obstacle: runs === 'shell' ? undefined : session.inputObstacle(),
       emptyLine: runs === 'shell' && process.platform !== 'win32' ? EMPTY_LINE : undefined,
     };
   }

@@ -49,6 +49,8 @@ export interface TerminalProgram {
   folder?: string;
   /** It has asked to be told where a paste begins and ends. */
   acceptsPaste: boolean;
+  /** What a text would meet in place of an agent's empty input box: a dialog, anything else, or unsent text. */
+  obstacle?: 'dialog' | 'other' | 'draft';
   /** The keys that empty a shell's line, where such are known. */
   emptyLine?: string;
 }

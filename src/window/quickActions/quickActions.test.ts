@@ -112,7 +112,7 @@ test.each([
 test('a prompt that came up meanwhile is not answered by what was to be typed', async () => {
   const { typed, notice } = await press('create-pr', { lastStatus: 'waiting_permission' });
   expect(typed).toEqual([]);
-  expect(notice?.text).toContain('asks for a permission');
+  expect(notice?.text).toContain('question or a menu');
 });
 
 test('an agent that mends a failure is pointed to what was captured of it', async () => {

@@ -71,9 +71,14 @@ const COMPOSERS: [AgentType, string[], string | undefined][] = [
   ['codex', ['› \x1b[2mAsk Codex to do anything\x1b[22m', '', '  GPT-6 · ~/shop'], ''],
   ['codex', ['\x1b[2m› \x1b[22mfix the total', '', '• On it.'], undefined],
   ['codex', ['Pick one', '› 1. Red', '  2. Blue', '', 'enter to select · ↑/↓ to navigate'], undefined],
+  ['codex', ['› base16-dark', '', '  fn greet() {', '', '  enter select · esc back'], undefined],
+  ['codex', ['› [x] Colors', '  [ ] Model', '', '  space toggle · enter save · esc', '  cancel'], undefined],
+  ['codex', ['! ls', '', '  GPT-6 · ~/shop', '  Shell mode · f2 to view'], '!ls'],
+  ['claude', [RULE, '❯ Press up to edit queued messages', RULE], ''],
   ['agy', [RULE, '>', RULE], ''],
   ['pi', [RULE, '', RULE, '~/shop'], ''],
   ['pi', [RULE, ' fix it', RULE, '~/shop'], 'fixit'],
+  ['pi', [RULE, '› • user: fix it', '  (1/1)', RULE, '~/shop'], undefined],
   ['pi', ['no frame'], undefined],
 ];
 

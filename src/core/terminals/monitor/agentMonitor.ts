@@ -250,6 +250,14 @@ export class AgentOutputMonitor {
     return this.machine.readInputBox();
   }
 
+  /**
+   * What stands in place of the agent's input box: a dialog that is known as such, or something else, such as a viewer.
+   * In a very low pane a long text hides its own box.
+   */
+  inputCover(): 'dialog' | 'other' | undefined {
+    return this.machine.isActive ? this.machine.findCover() : undefined;
+  }
+
   /** Whether a bracketed paste can be typed now. */
   acceptsPaste(): boolean {
     return this.machine.isActive && this.terminal.modes.bracketedPasteMode && !this.visiblePrompt();

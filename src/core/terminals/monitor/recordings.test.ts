@@ -1,6 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import type { AgentOutputMonitor } from './agentMonitor';
 import { FIXTURES, type Recording, readRecording } from './testing/recording';
 import { findDeviations, replay, type SeenStatus } from './testing/replay';
 
@@ -45,6 +46,14 @@ test.each(NAMES)('%s: the input box holds what was typed, without suggestions an
     },
   });
   expect(seen.filter(([shown, typed]) => shown !== typed)).toEqual([]);
+});
+
+test.each(['claude', 'codex', 'pi'])('%s takes a prompt while it works and after an error', async (agent) => {
+  const seen = new Set<string>();
+  const onMoment = (monitor: AgentOutputMonitor) =>
+    seen.add(`${monitor.getStatus()} ${monitor.inputCover()}`);
+  await replay(readRecording(join(FIXTURES, `${agent}-error.cast.gz`)), { onMoment });
+  expect([...seen]).toEqual(expect.arrayContaining(['running undefined', 'needs_attention undefined']));
 });
 
 function expectOneAlertEach({ events }: Recording, seen: readonly SeenStatus[]): void {

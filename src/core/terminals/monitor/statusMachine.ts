@@ -112,9 +112,7 @@ export class StatusMachine implements ProgramStatus {
   /** Nothing while a dialog stands in its place. */
   readInputBox(): InputBox | undefined {
     const rows = this.readScreen();
-    const isHidden =
-      detectPermissionPrompt(rows) || agentScreenState(this.agentType, rows) === 'needs_attention';
-    if (isHidden) return undefined;
+    if (this.showsDialog(rows)) return undefined;
     const top = this.terminal.rows - rows.length;
     const box = readInputBox(this.agentType, rows, (start, end) =>
       this.terminal.readWithoutFaint(top + start, top + end),
@@ -122,6 +120,19 @@ export class StatusMachine implements ProgramStatus {
     const { idleComposerBaseline } = this;
     const isSuggestion = idleComposerBaseline && extractBottomComposerLine(rows) === idleComposerBaseline;
     return box && isSuggestion ? { ...box, text: '' } : box;
+  }
+
+  /** What has the agent's keys in place of its input box. How others than these tools draw theirs is not known. */
+  findCover(): 'dialog' | 'other' | undefined {
+    if (this.showsDialog(this.readScreen())) return 'dialog';
+    return hasFaintSuggestions(this.agentType) && !this.readInputBox() ? 'other' : undefined;
+  }
+
+  private showsDialog(rows: readonly string[]): boolean {
+    return (
+      detectPermissionPrompt(rows) !== undefined ||
+      agentScreenState(this.agentType, rows) === 'needs_attention'
+    );
   }
 
   stop(): void {

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { WorkbenchPersona } from '../../../shared/persona';
 import type { DashboardArtifact } from '../../../shared/terminals/dashboard';
 import { formatTerminalPaste } from '../../../shared/terminals/paste';
-import type { AgentType, PtyStatus } from '../../../shared/terminals/records';
+import type { AgentType, PtyStatus, TerminalProgram } from '../../../shared/terminals/records';
 import { boundTaskText, DASHBOARD_TASK_MAX_CHARS } from '../dashboard/taskText';
 import { AutopilotTexts } from '../input/autopilotTexts';
 import { stopsTurn } from '../input/stopKey';
@@ -167,6 +167,11 @@ export class PtySession {
     if (this.isUsers(box)) return true;
     this.forgetDraft();
     return false;
+  }
+
+  /** What a text typed now would meet in place of the agent's empty input box. */
+  inputObstacle(): TerminalProgram['obstacle'] {
+    return this.monitor.inputCover() ?? (this.hasDraft() ? 'draft' : undefined);
   }
 
   /** Whether the input box shows text that the Autopilot has not written. */

@@ -57,7 +57,7 @@ test('a shell that has moved is shown the file in full, and one that a pager hol
   const moved = await send({}, ['shell'], 'app', { folder: '/work/p/src' });
   expect(moved.typed[0]?.[1]).toBe('cat /work/p/.agents/runtime/targets/app/debug-context.json');
   const { typed, said } = await send({}, ['shell'], 'app', { isBusy: true });
-  expect([typed, said]).toEqual([[], [[expect.stringContaining('runs another program'), 'err']]]);
+  expect([typed, said]).toEqual([[], [[expect.stringContaining('nothing was typed'), 'err']]]);
 });
 
 test.each<[string, Partial<WorkspaceSession> | undefined, AgentType[]]>([

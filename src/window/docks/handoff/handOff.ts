@@ -79,9 +79,9 @@ async function chooseTerminal(window: WindowContext, announce: Announce) {
   if (!session) return refuse(say('Nothing was typed: open a terminal first.'));
   const { projectPath } = window.store.get(dockProjectAtom);
   const values = { agent: session.title };
-  const hasExited = session.lastStatus === 'exited';
-  const terminal = hasExited ? undefined : await typingTarget(window, session.id, projectPath);
-  if (!terminal) return refuse(say('Nothing was typed: {agent} has exited or runs another program.', values));
+  if (session.lastStatus === 'exited') return refuse(say('Nothing was typed: {agent} has exited.', values));
+  const terminal = await typingTarget(window, session.id, projectPath, refuse);
+  if (!terminal) return undefined;
   const pathOf = (path: string) => pathSeenFrom(terminal.folder ?? session.cwd, projectPath, path);
   const isShell = terminal.runs === 'shell';
   return {
@@ -97,14 +97,7 @@ async function chooseTerminal(window: WindowContext, announce: Announce) {
       }));
       if (window.store.get(hasRefusedAtom)) announce('');
       window.store.set(hasRefusedAtom, false);
-      if (await terminal.type(line)) return true;
-      refuse(
-        say(
-          'Not submitted: look at {agent} before you send again. It asks for a permission, runs another program, has ended or was restarted.',
-          values,
-        ),
-      );
-      return false;
+      return terminal.type(line);
     },
   };
 }

@@ -95,11 +95,13 @@ test.each([
   ['has been left by its agent', { runs: 'shell' }],
   ['has been restarted', { generation: 'second' }],
   ['runs another program', { isBusy: true }],
+  ['shows a menu', { obstacle: 'dialog' }],
 ])('a typed line is not submitted to a terminal that meanwhile %s', async (_, change) => {
-  let program = { runs: 'claude', generation: 'first', status: 'waiting_input' };
+  let program: object = { runs: 'claude', generation: 'first', status: 'waiting_input' };
   const { window, called } = bench({
     getTerminalProgram: () => program,
     writePty: (_id: string, keys: string) => {
+      program = { ...program, obstacle: keys === '\r' ? undefined : 'draft' };
       if (keys === 'tidy up') program = { ...program, ...change };
     },
   });
@@ -108,6 +110,21 @@ test.each([
   for (const line of ['build', 'tidy up', 'yes']) answers.push(await terminal?.type(line));
   expect(answers).toEqual([true, false, false]);
   expect(called('writePty').map(([, data]) => data)).toEqual(['build', '\r', 'tidy up']);
+});
+
+test.each([
+  ['dialog', 'menu is open'],
+  ['other', 'menu is open'],
+  ['draft', 'unsent text'],
+])('no text goes to an agent where it would meet: %s. The user is told', async (obstacle, said) => {
+  let program: object = { runs: 'claude', obstacle };
+  const { window, store, called } = bench({ getTerminalProgram: () => program });
+  expect(await typingTarget(window, 'a1')).toBeUndefined();
+  program = { runs: 'claude' };
+  const terminal = await typingTarget(window, 'a1');
+  program = { runs: 'claude', obstacle };
+  expect(await terminal?.type('tidy up')).toBe(false);
+  expect([called('writePty'), store.get(noticeAtom)?.text]).toEqual([[], expect.stringContaining(said)]);
 });
 
 test('an agent is started by a shell only: another program would take the command for its own', async () => {

@@ -1,6 +1,6 @@
 import { say, t } from '../../../shared/language';
 import { formatAgentPrompt } from '../../../shared/terminals/paste';
-import type { AgentType } from '../../../shared/terminals/records';
+import type { AgentType, TerminalProgram } from '../../../shared/terminals/records';
 import { activeSessionIdAtom, sessionsAtom, visiblePaneIdsAtom } from '../cells';
 import type { WindowContext } from '../context';
 import { showNotice } from '../notice';
@@ -15,38 +15,42 @@ export interface TypingTarget {
   /** Where the shell or the agent works now; undefined where the system does not tell. */
   folder: string | undefined;
   /**
-   * Types, and submits the line a moment later unless the user is to do so. A terminal that was closed, restarted,
-   * left by its agent, asks for a permission or runs another program meanwhile gets nothing: the user is told, and
-   * the answer is false.
+   * Types, and submits the line a moment later unless the user is to do so. A terminal that meanwhile was closed,
+   * restarted or left by its agent, asks something, holds unsent text or runs another program gets nothing: the user
+   * is told, and the answer is false.
    */
   type(text: string, submits?: boolean): Promise<boolean>;
 }
 
 /**
- * The way of every text that the window types: asks the core what runs there. Says so when that is nothing, or a
- * program that would take the text for something else.
+ * The way of every text that the window types: asks the core what runs there. Says so, to `tell` too, when that is
+ * nothing, or would take the text for something else.
  */
 export async function typingTarget(
   { core, store }: WindowContext,
   sessionId: string,
   projectPath?: string,
+  tell?: (refusal: string) => void,
 ): Promise<TypingTarget | undefined> {
   const ask = () => core.getTerminalProgram(sessionId, projectPath).catch(() => null);
+  const refuse = (reason = goneText()) => {
+    showNotice(store, reason);
+    tell?.(reason);
+  };
   const chosen = await ask();
-  if (!chosen || chosen.isBusy) {
-    showNotice(store, whyNotTyped(chosen?.isBusy));
+  const obstacle = whyNotTyped(chosen);
+  if (!chosen || obstacle) {
+    refuse(obstacle);
     return undefined;
   }
-  const press = async (keys: string, refusal?: string) => {
+  const press = async (keys: string) => {
     const now = await ask();
-    const isStillMeant =
-      now?.generation === chosen.generation &&
-      now.runs === chosen.runs &&
-      !now.isBusy &&
-      now.status !== 'waiting_permission';
-    if (isStillMeant) core.writePty(sessionId, keys);
-    else showNotice(store, refusal ?? whyNotTyped(now?.isBusy));
-    return isStillMeant;
+    const isEnter = keys === '\r';
+    const reason = whyNotTyped(now, isEnter);
+    const isSame = now?.generation === chosen.generation && now.runs === chosen.runs;
+    if (isSame && !reason) core.writePty(sessionId, keys);
+    else refuse(isEnter ? t('terminal.notSubmitted') : reason);
+    return isSame && !reason;
   };
   return {
     runs: chosen.runs,
@@ -58,15 +62,24 @@ export async function typingTarget(
       if (!(await press(keys))) return false;
       if (!submits) return true;
       await new Promise((resolve) => setTimeout(resolve, ENTER_DELAY_MS));
-      return press('\r', t('terminal.notSubmitted'));
+      return press('\r');
     },
   };
 }
 
-const whyNotTyped = (isBusy: boolean | undefined) =>
-  isBusy
-    ? t('terminal.notTyped')
-    : say('Nothing was typed: the terminal has ended, runs something else by now or asks for a permission.');
+/** Before Enter, the text itself stands in the input box, and may fill a low pane. */
+function whyNotTyped(program: TerminalProgram | null, isEnter = false): string | undefined {
+  if (!program) return goneText();
+  const { isBusy, status, obstacle } = program;
+  if (isBusy) return t('terminal.notTyped');
+  if (status === 'waiting_permission' || obstacle === 'dialog' || (obstacle === 'other' && !isEnter))
+    return say('Nothing was typed: a question or a menu is open in the terminal. Answer or close it first.');
+  return obstacle === 'draft' && !isEnter
+    ? say('Nothing was typed: unsent text stands in the agent’s input box. Send or clear it first.')
+    : undefined;
+}
+
+const goneText = () => say('Nothing was typed: the terminal has ended or runs something else by now.');
 
 /** Sends a command of a panel or the status bar to the terminal that the user works in. */
 export async function handleSendCommandToActiveTerminal(

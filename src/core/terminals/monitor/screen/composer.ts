@@ -28,6 +28,12 @@ export function isInputReady(
   return agentType === 'pi' && screenState === undefined && readInputBox('pi', rows)?.text === '';
 }
 
+/** Lines of the menus that pi draws between two rules like those of its input box. */
+const PI_MENU_RE = /^(?:Resume Session \(|\s+\(\d+\/\d+\)$|\s+Message \d+ of \d+$)/;
+
+/** Claude Code's, while prompts wait; unlike its suggestions it is not faint. */
+const QUEUE_HINT = 'Pressuptoeditqueuedmessages';
+
 export interface InputBox {
   /** Its glyph left out, all white space removed: the tools wrap as they like. */
   text: string;
@@ -44,6 +50,7 @@ export function readInputBox(
   const box = agentType === 'codex' ? codexInput(rows) : framedInput(rows);
   if (!box) return undefined;
   const { start, end, isScrolled } = box;
+  if (agentType === 'pi' && rows.slice(start, end).some((row) => PI_MENU_RE.test(row))) return undefined;
   const [first = '', ...rest] = readWritten(start, end);
   // The glyph before a prompt that was submitted is faint.
   if (agentType === 'codex' && !/^\s*[›!]/.test(first)) return undefined;
@@ -52,7 +59,8 @@ export function readInputBox(
   if (agentType === 'pi') return { text, isScrolled };
   // A tool that is not known to draw a frame may have two rules in its text.
   if (!hasFaintSuggestions(agentType) && !isScrolled && !GLYPH_RE.test(text)) return undefined;
-  return { text: text.replace(GLYPH_RE, ''), isScrolled };
+  const written = text.replace(GLYPH_RE, '');
+  return { text: written === QUEUE_HINT ? '' : written, isScrolled };
 }
 
 /** A box that has scrolled holds a text when it shows its end. */
@@ -83,15 +91,21 @@ function framedInput(rows: readonly string[]): BoxRows | undefined {
   return frame && { start: frame.top + 1, end: frame.bottom, isScrolled };
 }
 
+/** What Codex says below a menu, whose cursor looks like its prompt glyph, or while it searches in earlier prompts. */
+const CODEX_MENU_RE =
+  /(?:^| )(?:enter|space) [^·]+ · (?:.* )?esc (?:back|cancel|close|exit)$|reverse-i-search:/;
+
 /**
  * Codex does not always draw a frame: its input begins at the last prompt glyph and ends at a blank row or a rule.
  * What begins with "!" is a command for a shell.
  */
 function codexInput(rows: readonly string[]): BoxRows | undefined {
   const lines = rows.map((row) => row.trim());
-  const isCommand = (line: string, row: number) => /^!(?: |$)/.test(line) && isBoxRule(lines[row - 1] ?? '');
+  const isShellMode = lines.some((line) => /^Shell mode\b/.test(line));
+  const isCommand = (line: string, row: number) =>
+    /^!(?: |$)/.test(line) && (isShellMode || isBoxRule(lines[row - 1] ?? ''));
   const start = lines.findLastIndex((line, row) => line.startsWith('›') || isCommand(line, row));
-  if (start < 0) return undefined;
+  if (start < 0 || CODEX_MENU_RE.test(lines.slice(start).join(' ').trim())) return undefined;
   const end = lines.findIndex((line, row) => row > start && /^[─━═]*$/u.test(line));
   return { start, end: end < 0 ? rows.length : end, isScrolled: lines[start]?.endsWith('↑') === true };
 }
