@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { quotePosix } from '../../../shared/shellQuoting';
 import { featureBranchName, featurePrompt } from './featureTexts';
 
 const issue = { number: 42, title: 'Log in', body: '', url: 'https://github.example/a/b/issues/42' };
@@ -25,4 +26,11 @@ test('without an issue the description is the requirement', () => {
   expect(featurePrompt('Log in\n\n', undefined)).toContain(
     'checks.\n\nLog in\n\nThe user chose to continue without',
   );
+});
+
+test('a pasted log is cut too, and its apostrophes count as what they become in a command line', () => {
+  const prompt = featurePrompt(`It fails:\n${"{'at': 1}, 'no'\n".repeat(20_000)}`, undefined, false);
+  expect(prompt).toContain('[Cut here. Ask the user for the rest if you need it.]\n\nThe user chose');
+  expect(quotePosix(prompt).length).toBeGreaterThan(85_000);
+  expect(quotePosix(prompt).length).toBeLessThan(92_000);
 });
