@@ -24,10 +24,15 @@ export function isJsonObject(value: JsonValue | undefined): value is JsonObject 
   return isPlainObject(value);
 }
 
+/** The content of a file that people write: some editors put a byte-order mark before it. */
+export function parseJsonFile(text: string): JsonValue {
+  return JSON.parse(text.replace(/^\uFEFF/, ''));
+}
+
 /** The record that a JSON text holds; nothing for any other text. */
 export function parseJsonObject(text: string): JsonObject | undefined {
   try {
-    const value: JsonValue = JSON.parse(text);
+    const value = parseJsonFile(text);
     return isJsonObject(value) ? value : undefined;
   } catch {
     return undefined;

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { HostPlace } from '../../shared/answers/host';
-import { isJsonObject, trimmed } from '../../shared/jsonValues';
+import { isJsonObject, parseJsonFile, trimmed } from '../../shared/jsonValues';
 import { DESKTOP_PROFILE_ID } from '../../shared/projects/defaults';
 import { isHostExecutionTarget } from '../../shared/projects/projectTarget';
 import type { BackendFailure } from '../../shared/projects/records';
@@ -84,7 +84,7 @@ export function placeOf({ rootDir, targetId, workDir }: TargetExecutionScope): H
 function readManifest(rootDir: string): JsonObject | undefined {
   const file = join(rootDir, MANIFEST_FILE);
   if (!isFile(file)) return undefined;
-  const content: JsonValue = JSON.parse(readFileSync(file, 'utf8'));
+  const content = parseJsonFile(readFileSync(file, 'utf8'));
   if (!isJsonObject(content)) throw new Error(`${MANIFEST_FILE} must contain a project object.`);
   return content;
 }

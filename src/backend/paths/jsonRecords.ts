@@ -1,13 +1,12 @@
 import { readFileSync } from 'node:fs';
-import { isJsonObject } from '../../shared/jsonValues';
-import type { JsonObject, JsonValue } from '../../shared/settings/records';
+import { parseJsonObject } from '../../shared/jsonValues';
+import type { JsonObject } from '../../shared/settings/records';
 import { rememberPerFile } from './fileMemory';
 
 /** The record in a JSON file; nothing when there is none. It is parsed only when the file changes. */
 export const readJsonRecord = rememberPerFile((path): JsonObject | undefined => {
   try {
-    const content: JsonValue = JSON.parse(readFileSync(path, 'utf8'));
-    return isJsonObject(content) ? content : undefined;
+    return parseJsonObject(readFileSync(path, 'utf8'));
   } catch {
     return undefined;
   }

@@ -60,6 +60,15 @@ test.each<[Tree, Partial<HostCommands>]>([
   expect(await commandsOf(projectTree(files))).toMatchObject(commands);
 });
 
+test('the packages of a workspace count for its members, a mark before a file does not', async () => {
+  const member = { 'a/package.json': `\uFEFF${JSON.stringify({ dependencies: { vite: '*' } })}` };
+  const targets = `\uFEFF${JSON.stringify({ targets: [{ ...HERE, id: 'a', cwd: 'a' }] })}`;
+  const hintIn = async (files: Tree) =>
+    (await commandsOf(projectTree({ ...member, 'ipc-deploy.json': targets, ...files }))).install_hint;
+  expect(await hintIn({ 'node_modules/other/': '' })).toBe('npm install');
+  expect(await hintIn({ 'node_modules/vite/': '' })).toBe('');
+});
+
 test.each<[object, boolean]>([
   [{}, true],
   [{ host_artifact: 'my app' }, true],

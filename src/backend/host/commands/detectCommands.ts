@@ -1,7 +1,8 @@
-import { join, resolve } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import { whichSync } from '../../../node/process/which';
 import type { HostCommands } from '../../../shared/answers/host';
 import { isJsonObject, trimmed } from '../../../shared/jsonValues';
+import type { JsonValue } from '../../../shared/settings/records';
 import { quotePosix } from '../../../shared/shellQuoting';
 import { isDir, isFile } from '../../paths/fileTests';
 import { readJsonRecord } from '../../paths/jsonRecords';
@@ -82,7 +83,7 @@ function nodePackage({ path, artifact, has }: Folder, { build }: HostCommands): 
   const npmRun = (name: string) => script(name) && `npm run ${name}`;
   return {
     install_hint: when(
-      !isDir(join(path, 'node_modules')) && (dependencies || devDependencies),
+      (dependencies || devDependencies) && !hasPackages(path, [dependencies, devDependencies]),
       'npm install',
     ),
     run:
@@ -98,6 +99,16 @@ function nodePackage({ path, artifact, has }: Folder, { build }: HostCommands): 
       npmRun('build'),
     test: when(script('test') && !isDefaultNpmPlaceholderTest(script('test')), 'npm test'),
   };
+}
+
+/** Those of a workspace's member mostly lie in a folder above it. */
+function hasPackages(folder: string, lists: (JsonValue | undefined)[]): boolean {
+  if (isDir(join(folder, 'node_modules'))) return true;
+  const names = lists.filter(isJsonObject).flatMap(Object.keys);
+  const isAbove = (place: string): boolean =>
+    names.some((name) => isDir(join(place, 'node_modules', name))) ||
+    (dirname(place) !== place && isAbove(dirname(place)));
+  return isAbove(dirname(folder));
 }
 
 /** Before the packages are installed, npx would fetch and run "tsc", a package that is not the compiler. */

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { isJsonObject } from '../../../shared/jsonValues';
-import type { JsonObject, JsonValue } from '../../../shared/settings/records';
-import { textIfReadable } from './readText';
+import type { JsonValue } from '../../../shared/settings/records';
+import { readJsonRecord } from '../../paths/jsonRecords';
 
 /** What a package.json says, as far as it can be understood. */
 export interface NodePackage {
@@ -25,7 +25,7 @@ const PAGES = ['react', 'react-dom', 'vue', 'svelte', 'vite'];
 const SERVERS = ['express', 'fastify', 'hono', 'koa', '@nestjs/core'];
 
 export function readNodePackage(folder: string): NodePackage {
-  const { name, main, bin, workspaces, ...description } = descriptionIn(folder);
+  const { name, main, bin, workspaces, ...description } = readJsonRecord(join(folder, 'package.json')) ?? {};
   const scripts = new Set(namesOf(description.scripts));
   const dependencies = new Set([
     ...namesOf(description.dependencies),
@@ -64,16 +64,6 @@ const MAX_COMMAND = 2000;
 function startFileOf(scripts: JsonValue | undefined): string {
   const start = isJsonObject(scripts) ? text(scripts.start).slice(0, MAX_COMMAND) : '';
   return /\bnode(?:[ \t]+-\S+)*[ \t]+(?:\.\/)?([\w./-]+\.[cm]?js)\b/.exec(start)?.[1] ?? '';
-}
-
-/** A description that cannot be read or parsed says nothing. */
-function descriptionIn(folder: string): JsonObject {
-  try {
-    const content: JsonValue = JSON.parse(textIfReadable(join(folder, 'package.json')));
-    return isJsonObject(content) ? content : {};
-  } catch {
-    return {};
-  }
 }
 
 const namesOf = (value: JsonValue | undefined) => (isJsonObject(value) ? Object.keys(value) : []);

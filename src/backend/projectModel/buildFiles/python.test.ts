@@ -11,6 +11,8 @@ test.each([
   ['tool/__main__.py tool/more.py', 'python3 tool/__main__.py'],
   ['__init__.py cli.py', 'python3 cli.py'],
   ['setup.py', 'python3 setup.py'],
+  ['docs/conf.py examples/__main__.py test_tool.py tool/cli.py', 'python3 tool/cli.py'],
+  ['docs/conf.py', 'python3 docs/conf.py'],
 ])('a project of the files %s is started with %s', (names, command) => {
   const paths = names.split(/(?<=\.py) /);
   const folder = projectTree(Object.fromEntries(paths.map((path) => [path, ''])));

@@ -8,13 +8,18 @@ const PACKAGE_MARK = '__init__.py';
 /** With these no program begins. */
 const HELPERS = [PACKAGE_MARK, 'setup.py', 'conftest.py'];
 
+/** Beside a program, these are about it. */
+const SIDE_FILES = /(^|\/)((docs?|tests?|examples?)\/|test_[^/]*$|[^/]*_test\.py$)/;
+
 /** The file with which a Python program begins. */
 export function pythonEntry(folder: string, sources: readonly string[]): string {
   const usual = ENTRIES.find((name) => isFile(join(folder, name)));
   const files = sources.map((file) => relative(folder, file).replaceAll('\\', '/'));
   const named = (names: string[]) => (file: string) => names.includes(posix.basename(file));
-  const first = files.find(named(['__main__.py'])) ?? files.find((file) => !named(HELPERS)(file)) ?? files[0];
-  return usual ?? first ?? 'app.py';
+  const programs = files.filter((file) => !named(HELPERS)(file));
+  const own = programs.filter((file) => !SIDE_FILES.test(file));
+  const likely = own.length > 0 ? own : programs;
+  return usual ?? likely.find(named(['__main__.py'])) ?? likely[0] ?? files[0] ?? 'app.py';
 }
 
 /** How a Python program is started. What belongs to a package finds the rest of it only as a module. */

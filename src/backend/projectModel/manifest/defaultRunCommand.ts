@@ -1,7 +1,7 @@
 import { join } from 'node:path';
-import { isPlainObject } from '../../../shared/settings/plainObjects';
+import { isJsonObject } from '../../../shared/jsonValues';
 import { isFile } from '../../paths/fileTests';
-import { textIfReadable } from '../buildFiles/readText';
+import { readJsonRecord } from '../../paths/jsonRecords';
 import { hostSystem, writableCommand } from '../hostSystem';
 import { _is_desktop_target } from '../rules/projectTypes';
 import { LOCAL_DESKTOP } from './installPaths';
@@ -95,11 +95,6 @@ const WAYS_TO_START: Readonly<Record<string, WayToStart[]>> = {
 };
 
 function scriptNames(folder: string): string[] {
-  try {
-    const description: unknown = JSON.parse(textIfReadable(join(folder, 'package.json')));
-    const scripts = isPlainObject(description) && description.scripts;
-    return isPlainObject(scripts) ? Object.keys(scripts) : [];
-  } catch {
-    return [];
-  }
+  const scripts = readJsonRecord(join(folder, 'package.json'))?.scripts;
+  return isJsonObject(scripts) ? Object.keys(scripts) : [];
 }

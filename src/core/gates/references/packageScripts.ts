@@ -1,3 +1,4 @@
+import { parseJsonFile } from '../../../shared/jsonValues';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
 import { joinInside } from './paths';
 import { readWorkspaceFile } from './workspaceFiles';
@@ -26,7 +27,7 @@ export function resolvePackageJsonScripts(realRoot: string, folder: string): Pac
   const path = joinInside(folder, 'package.json');
   if (!path) return undefined;
   try {
-    const manifest: unknown = JSON.parse(readWorkspaceFile(realRoot, path));
+    const manifest: unknown = parseJsonFile(readWorkspaceFile(realRoot, path));
     if (!isPlainObject(manifest) || !isPlainObject(manifest.scripts)) return undefined;
     const scripts = new Map<string, string>();
     for (const [name, text] of Object.entries(manifest.scripts)) {

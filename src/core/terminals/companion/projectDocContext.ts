@@ -1,5 +1,6 @@
 import { readFileSync, statSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
+import { parseJsonFile } from '../../../shared/jsonValues';
 import type { WorkbenchPersona } from '../../../shared/persona';
 import { DESKTOP_PROFILE_ID } from '../../../shared/projects/defaults';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
@@ -83,7 +84,7 @@ function readJsonFileSafe(path: string): Json | undefined {
   try {
     // A project may link to a device: reading it would never end.
     if (!statSync(path).isFile()) return undefined;
-    const value: unknown = JSON.parse(readFileSync(path, 'utf8'));
+    const value: unknown = parseJsonFile(readFileSync(path, 'utf8'));
     if (Array.isArray(value)) return {};
     return isPlainObject(value) ? value : undefined;
   } catch {
