@@ -55,6 +55,23 @@ test('what a command leaves in the background holds up nobody, and ends', async 
   await expect.poll(() => isPidAlive(Number(stdout))).toBe(false);
 });
 
+test('a process that is held up when a command ends still reads what the command has said', async () => {
+  const holdUp = (ms: number) => {
+    for (const end = performance.now() + ms; performance.now() < end; );
+  };
+  setImmediate(() => holdUp(200));
+  // The second command ends while the first one's output is taken: its end is told before its own output is read.
+  const takesLong = () => {
+    holdUp(700);
+    setImmediate(() => holdUp(1100));
+  };
+  const [, { stdout }] = await Promise.all([
+    runShell('echo first', { onOutput: takesLong }),
+    runShell('sleep 0.4; echo second'),
+  ]);
+  expect(stdout).toBe('second\n');
+});
+
 test('a child gets its input and no token of the backend; its PATH has only absolute folders', async () => {
   process.env.KEST_SHUTDOWN_TOKEN = 'secret';
   const env = { ...process.env, PATH: `${process.env.PATH}:.:bin::/opt/x` };

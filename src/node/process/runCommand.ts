@@ -116,9 +116,11 @@ async function run({ program, args, cwd, env, most = MAX_TEXT, ...options }: Run
     });
     const endAll = () => {
       killGroup(child);
-      // What left the group may still hold the pipes open.
-      child.stdout?.destroy();
-      child.stderr?.destroy();
+      // What left the group may still hold the pipes open. One more turn of the loop reads what has arrived already.
+      setImmediate(() => {
+        child.stdout?.destroy();
+        child.stderr?.destroy();
+      });
     };
     const stop = (rc: number, why: string) => {
       if (stopped) return;
