@@ -53,7 +53,7 @@ describe('a shell in a pane', () => {
     await shows(window, 'a', /[\r\n]whole\r/);
   });
 
-  test('tells where it is, as the project is called, and whether a program has its keys', async () => {
+  test('tells where it is, as the project is called', async () => {
     const { manager, home } = terminals;
     mkdirSync(join(home, 'disk/project/inner'), { recursive: true });
     symlinkSync(join(home, 'disk/project'), join(home, 'link'));
@@ -64,9 +64,21 @@ describe('a shell in a pane', () => {
       isBusy: false,
       folder: join(home, 'link/inner'),
     });
-    manager.write('a', 'bash -c "echo as""king; read answer"\r');
+  });
+
+  test.each([
+    'bash -c "echo as""king; read answer"',
+    '(echo as""king; cat; true)',
+    'ask() { echo as""king >&2; cat; true; }; ask | cat',
+    'x=$(echo as""king >&2; cat)',
+  ])('knows that a program has its keys: %s', async (line) => {
+    const { manager } = terminals;
+    terminals.create('a');
+    manager.write('a', `${line}\r`);
     await shows(window, 'a', 'asking');
     expect(await manager.programOf('a')).toMatchObject({ runs: 'shell', isBusy: true });
+    manager.write('a', '\x03');
+    await expect.poll(async () => (await manager.programOf('a'))?.isBusy).toBe(false);
   });
 
   test('learns the colours of the theme in force, also without a page to ask', async () => {

@@ -91,10 +91,10 @@ export function isShellAtBarePromptFromTable(pid: number, rows: readonly Process
 }
 
 /** An interactive shell, which was given neither a command nor a script. */
-export function isBareShellCommand(comm: string, args: string): boolean {
+export function isBareShellCommand(comm: string, args: string, names = BARE_SHELL_BASENAMES): boolean {
   const name = comm.trim().replace(/^-+/, '');
   const baseName = name.slice(name.lastIndexOf('/') + 1).toLowerCase();
-  if (!BARE_SHELL_BASENAMES.includes(baseName)) return false;
+  if (!names.includes(baseName)) return false;
   // A start-up file, such as the application gives to bash, is no script to run.
   const [, ...words] = args
     .trim()

@@ -1,10 +1,14 @@
+import { readFile } from 'node:fs/promises';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { runCommand } from '../../../node/process/runCommand';
-import { isBareShellCommand, type ProcessRow, parsePsProcessTable } from './bareShell';
+import { BARE_SHELL_BASENAMES, isBareShellCommand, type ProcessRow, parsePsProcessTable } from './bareShell';
 
 /** Shells run the commands of their prompt like any other, and zsh those of its start-up files too. */
 const PROMPT_MS = 1000;
 const ASK_AGAIN_MS = 100;
+const PS_TIMEOUT_S = 1.5;
+
+const SHELLS = [...BARE_SHELL_BASENAMES, 'mksh', 'oksh', 'yash', 'pwsh', 'elvish', 'xonsh'];
 
 /** Their shells run on another machine or terminal, where nobody can see them from here. */
 const FAR_SHELLS = new Set(
@@ -19,9 +23,15 @@ const ENTERS_CONTAINER = / (exec|run|start|attach|debug|shell|console)( |$)/;
 /** They can show a shell in a part of their screen, and have the keys all the same. */
 const EDITORS = new Set(['vi', 'vim', 'nvim', 'emacs']);
 
+/** Where the kernel holds a process until another one ends or writes; fish waits for its own thread meanwhile. */
+const WAITS_FOR_PROGRAM = /pipe|do_wait|sigsuspend/;
+const FISH_WAITS = /pipe|futex/;
+
 export interface TerminalProcess extends ProcessRow {
   /** The process group that has the keys of its terminal. */
   tpgid: number;
+  /** Its own process group. */
+  pgid: number;
 }
 
 /**
@@ -31,17 +41,48 @@ export interface TerminalProcess extends ProcessRow {
 export async function shellAtKeys(terminal: number): Promise<number | undefined> {
   if (process.platform === 'win32') return terminal;
   for (const end = Date.now() + PROMPT_MS; ; await sleep(ASK_AGAIN_MS)) {
-    const { rc, stdout } = await runCommand(['ps', '-eo', 'tpgid=,pid=,ppid=,comm=,args='], { timeout: 1.5 });
-    const shell = rc === 0 ? shellAtKeysFromTable(terminal, parseTerminalProcesses(stdout)) : terminal;
+    const shell = await findReader(terminal);
     if (shell !== undefined || Date.now() > end) return shell;
   }
 }
 
+async function findReader(terminal: number): Promise<number | undefined> {
+  const columns = 'tpgid=,pgid=,pid=,ppid=,comm=,args=';
+  const { rc, stdout, timedOut } = await runCommand(['ps', '-eo', columns], { timeout: PS_TIMEOUT_S });
+  // A busy computer tells nothing yet; one without such a `ps` never will.
+  if (rc !== 0) return timedOut ? undefined : terminal;
+  const rows = parseTerminalProcesses(stdout);
+  const shell = shellAtKeysFromTable(terminal, rows);
+  // Nobody sees what a shell on another machine is doing.
+  const seen = rows.find(({ pid, tpgid }) => pid === shell && pid === tpgid);
+  return seen && runsSomething(seen, rows, await readWait(seen.pid)) ? undefined : shell;
+}
+
+/** What holds a process in the kernel; empty where the system does not tell. */
+async function readWait(pid: number): Promise<string> {
+  const wait = await readFile(`/proc/${pid}/wchan`, 'utf8').catch(() => '');
+  return wait === '0' ? '' : wait;
+}
+
 export function parseTerminalProcesses(table: string): TerminalProcess[] {
   return table.split('\n').flatMap((line) => {
-    const [, tpgid, rest = ''] = /^\s*(-?\d+)(.*)$/.exec(line) ?? [];
-    return parsePsProcessTable(rest).map((row) => ({ ...row, tpgid: Number(tpgid) }));
+    const [, tpgid, pgid, rest = ''] = /^\s*(-?\d+)\s+(\d+)(.*)$/.exec(line) ?? [];
+    return parsePsProcessTable(rest).map((row) => ({ ...row, tpgid: Number(tpgid), pgid: Number(pgid) }));
   });
+}
+
+/**
+ * Brackets, loops and `$(…)` run in the shell itself or in a copy of it, which looks like a shell at its prompt. Where
+ * the system does not tell what a shell waits for, a copy is known by its parent's arguments and by what it runs.
+ */
+export function runsSomething(
+  shell: TerminalProcess,
+  rows: readonly TerminalProcess[],
+  waitsFor: string,
+): boolean {
+  if (waitsFor) return (nameOf(shell) === 'fish' ? FISH_WAITS : WAITS_FOR_PROGRAM).test(waitsFor);
+  const isCopy = rows.some(({ pid, args }) => pid === shell.ppid && args === shell.args);
+  return isCopy && rows.some(({ pid, pgid }) => pgid === shell.pid && pid !== shell.pid);
 }
 
 /** Only the leader of the group counts: git and make run shells and `ssh` in theirs. */
@@ -50,7 +91,7 @@ export function shellAtKeysFromTable(terminal: number, rows: readonly TerminalPr
   if (group <= 0 || group === terminal) return terminal;
   const leader = rows.find(({ pid }) => pid === group);
   if (!leader) return undefined;
-  if (isBareShellCommand(leader.comm, leader.args)) return leader.pid;
+  if (isShell(leader)) return leader.pid;
   if (hidesItsShell(leader)) return terminal;
   return EDITORS.has(nameOf(leader)) ? undefined : shellBehind(leader, rows);
 }
@@ -64,10 +105,12 @@ function hidesItsShell(program: ProcessRow): boolean {
 /** `sudo` and `script` pass the keys on to a shell that waits on a terminal of its own. */
 function shellBehind(program: ProcessRow, rows: readonly TerminalProcess[]): number | undefined {
   const below = rows.filter(({ ppid }) => ppid === program.pid);
-  const shell = below.find(({ pid, tpgid, comm, args }) => pid === tpgid && isBareShellCommand(comm, args));
+  const shell = below.find((row) => row.pid === row.tpgid && isShell(row));
   // `sudo` puts another process of its own between.
   const helper = below.find(({ comm }) => comm === program.comm);
   return shell?.pid ?? (helper && shellBehind(helper, rows));
 }
+
+const isShell = ({ comm, args }: ProcessRow) => isBareShellCommand(comm, args, SHELLS);
 
 const nameOf = ({ comm }: ProcessRow) => comm.slice(comm.lastIndexOf('/') + 1);
