@@ -3,6 +3,7 @@ import { spawnGroup } from '../../node/process/childGroup';
 import type { GateIsolationMode } from '../../shared/autopilot/gates';
 import { errorText } from '../../shared/errorText';
 import { isDirectory } from '../git/paths';
+import { watchIdleTargets } from './idleTargets';
 import { bubblewrapLaunch } from './sandbox/bubblewrap';
 import { SCOPE_VARIABLE } from './sandbox/gateEnvironment';
 import type { GateStart, Launch, StartFailure } from './sandbox/launch';
@@ -18,6 +19,8 @@ export interface GateRun extends StartFailure {
   exitCode: number | null;
   /** The end of both outputs, in the order of arrival. */
   output: string;
+  /** For which `make` did nothing. */
+  idleTargets?: ReadonlySet<string>;
   timedOut?: true;
 }
 
@@ -73,9 +76,12 @@ async function supervise(
   const closed = new Promise<void>((resolve) => child.once('close', () => resolve()));
   let output = '';
   let status = '';
+  const idleTargets = new Set<string>();
   for (const stream of [child.stdout, child.stderr]) {
+    const watch = watchIdleTargets(idleTargets);
     stream?.setEncoding('utf8').on('data', (chunk: string) => {
       output = appendBounded(output, chunk);
+      watch(chunk);
     });
   }
   child.stdio[3]?.on('data', (chunk: Buffer) => {
@@ -100,7 +106,7 @@ async function supervise(
   if (ending !== 'exit') return { exitCode, output, ...(ending === 'timeout' && { timedOut: true }) };
   const failure = launch.explain?.({ exitCode, output, status });
   // Output and exit code are then the launcher's, not the gate's.
-  return failure ? { exitCode: null, output: '', ...failure } : { exitCode, output };
+  return failure ? { exitCode: null, output: '', ...failure } : { exitCode, output, idleTargets };
 }
 
 /** The exit counts, not the end of the output, which a process in the background may put off. */

@@ -66,6 +66,19 @@ test.each([
   expect(result).toMatchObject({ allRequiredPassed, completionTier: 'sandbox_verified' });
 });
 
+test('what make has left undone in a gate is known, however much is printed after it', async () => {
+  project.write('Makefile', 'all:\n\t$(MAKE) -C sub\n\t$(MAKE) check\n\tseq 9999\ncheck lint:\n\tfalse\n');
+  project.write('sub/Makefile', 'all:\n');
+  for (const path of ['check/a', 'lint/a', 'test/a']) project.write(path, '');
+  const gates = ['make', 'make test', 'cd sub && make'].map((script) => shellGate(script));
+  const { idleTargets, records } = await run('linux_bwrap', [
+    ...gates,
+    shellGate('make lint', { required: false }),
+  ]);
+  expect(records.map(({ passed }) => passed)).toEqual([true, true, true, true]);
+  expect(idleTargets).toEqual(['check', 'test', 'all']);
+});
+
 test('the strict setting, a lost sandbox and one that does not come up block the batch', async () => {
   const gates = [shellGate('true'), shellGate('true')];
   let asked = 0;

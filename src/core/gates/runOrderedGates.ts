@@ -35,6 +35,8 @@ export interface GateBatchResult {
   /** In the order in which the gates ran. */
   records: GateResultRecord[];
   allRequiredPassed: boolean;
+  /** For which `make` did nothing in a required gate: that proves nothing. */
+  idleTargets: string[];
   /** Nothing else is to be concluded then. */
   aborted: boolean;
   completionTier: CompletionTier;
@@ -45,10 +47,12 @@ export interface GateBatchResult {
 export async function runOrderedGates(options: GateBatchOptions): Promise<GateBatchResult> {
   const { batchId, gates, signal } = options;
   const records: GateResultRecord[] = [];
+  const idleTargets = new Set<string>();
   const blocked = (reason: string): GateBatchResult => ({
     batchId,
     records,
     allRequiredPassed: false,
+    idleTargets: [],
     aborted: false,
     completionTier: 'host_checked',
     sandboxBlocked: { reason, strictBlocked: isStrict(options) },
@@ -61,14 +65,21 @@ export async function runOrderedGates(options: GateBatchOptions): Promise<GateBa
     if (signal?.aborted) break;
     const reason = await whyBlocked(options);
     if (reason) return blocked(reason);
-    const record = await recordGate(gate, options);
+    const record = await recordGate(gate, options, idleTargets);
     if (record.sandboxError && !signal?.aborted) return blocked(record.sandboxError);
     records.push(record);
     if (gate.required && !record.passed) break;
   }
   const aborted = signal?.aborted === true;
   const allRequiredPassed = !aborted && required.length > 0 && required.every((_, at) => records[at]?.passed);
-  return { batchId, records, allRequiredPassed, aborted, completionTier: tierOf(options) };
+  return {
+    batchId,
+    records,
+    allRequiredPassed,
+    idleTargets: [...idleTargets],
+    aborted,
+    completionTier: tierOf(options),
+  };
 }
 
 function isStrict({ requireOsSandbox }: GateBatchOptions): boolean {
@@ -87,7 +98,11 @@ async function whyBlocked(options: GateBatchOptions): Promise<string | undefined
   return `Locked OS sandbox (${locked}) is unavailable at launch time (detected: ${detected}). Refusing silent downgrade.`;
 }
 
-async function recordGate(gate: GateSpec, options: GateBatchOptions): Promise<GateResultRecord> {
+async function recordGate(
+  gate: GateSpec,
+  options: GateBatchOptions,
+  idleTargets: Set<string>,
+): Promise<GateResultRecord> {
   const { batchId, planVersion, lockedIsolationMode: mode, materialized: copy, signal } = options;
   const env = buildScrubbedGateEnv(copy.tempDir, `${batchId}-${gate.id}-${randomUUID().slice(0, 8)}`);
   const cwd = resolveGateCwd(copy.snapshotDir, gate.cwdRel);
@@ -100,6 +115,7 @@ async function recordGate(gate: GateSpec, options: GateBatchOptions): Promise<Ga
     clampGateTimeout(gate.timeoutMs),
     signal,
   );
+  if (gate.required) for (const target of run.idleTargets ?? []) idleTargets.add(target);
   return {
     id: randomUUID(),
     batchId,

@@ -154,14 +154,17 @@ test.each([
 test.each([
   ['settings beside the tests', 'tests/conftest.py', 'test -e done'],
   ['a file that make takes for its target', 'done', 'make done'],
+  ['a file that a silent make takes for its target', 'done', 'make -s done'],
+  ['words of an inner make that did nothing', 'check', `echo "make[1]: 'check' is up to date."`],
 ])('gates that pass with %s verify nothing before the user has seen it', async (_, path, command) => {
   const { project, run, card, answer } = await start({ gates: [{ id: 'check', command }] }, []);
   for (const name of [path, 'done']) project.write(name, '');
   const acceptance = await card();
   expect(acceptance).toMatchObject({ kind: 'human_acceptance', summary: expect.stringContaining(path) });
-  expect(acceptance.completionTier).toBeUndefined();
   await answer(acceptance, 'accept_complete');
   expect(run.status).toBe('completed');
+  const claims = [acceptance.completionTier, run.advancedState?.completionTier, run.statusReason];
+  expect(claims).toEqual([undefined, undefined, expect.stringMatching(/^Completed with human acceptance/)]);
 });
 
 test('without its sandbox a plan runs on the host only when user and settings allow it', async () => {

@@ -61,6 +61,8 @@ const NOTES = {
   },
 } as const;
 
+const TIERS = { sandbox_verified: 'VERIFIED', host_checked: 'HOST-CHECKED (UNSANDBOXED)' };
+
 const ACTIONS: Record<GoalDecisionAction, (answer: Answer) => Outcome | Promise<Outcome>> = {
   stop_goal: stopGoal,
   steer: (answer) => steer(answer, 'steer'),
@@ -214,12 +216,12 @@ async function acceptCompletion(answer: Answer): Promise<Outcome> {
   }
   closeGoalDecision(autopilot, decision, 'resolved_by_user', 'Accepted by user.');
   run.advancedState.consecutiveSnapshotInvalidations = 0;
-  const tier =
-    run.advancedState.completionTier === 'sandbox_verified' ? 'VERIFIED' : 'HOST-CHECKED (UNSANDBOXED)';
+  const { completionTier } = run.advancedState;
+  const tier = completionTier ? ` (${TIERS[completionTier]})` : '';
   await autopilot.flows.finalizeGoalRun(
     run,
     'completed',
-    `Completed (${tier}) with human acceptance on ${snapshot}.`,
+    `Completed${tier} with human acceptance on ${snapshot}.`,
   );
   return undefined;
 }

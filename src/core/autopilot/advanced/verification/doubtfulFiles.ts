@@ -10,10 +10,13 @@ import { isNewPath } from '../delivery';
 export async function findDoubtfulFiles(
   run: AdvancedRun,
   { snapshotDir, materializedVerificationHashes }: MaterializedSnapshot,
+  idleTargets: readonly string[],
 ): Promise<string[]> {
   const { gates, verificationLogicHashes } = run.advancedPlan;
   const found = findNewSettings(verificationLogicHashes, materializedVerificationHashes);
   for (const path of extractMakeTargetPaths(snapshotDir, gates)) {
+    // `make` has said so itself.
+    if (idleTargets.some((target) => path.endsWith(target))) continue;
     if (existsSync(join(snapshotDir, path)) && (await isNewPath(run, path))) found.push(path);
   }
   return found;

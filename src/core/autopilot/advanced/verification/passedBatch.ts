@@ -1,3 +1,4 @@
+import type { CompletionTier } from '../../../../shared/autopilot/gates';
 import type { DoneWhenCriterion } from '../../../../shared/autopilot/plans';
 import { say } from '../../../../shared/language';
 import { requiredGateIds } from '../../../planner/plan/invariants';
@@ -37,22 +38,21 @@ export async function handlePassedBatch(pass: Pass, batch: Batch): Promise<void>
 /** Gates that stand for several criteria at once cannot tell whether each of them is met. */
 function judgeCriteria(
   criteria: DoneWhenCriterion[],
-  { batchId, snapshot, doubtful }: Batch,
+  { batchId, snapshot, doubtful, idleTargets }: Batch,
 ): DoneWhenCriterion[] {
   const bindingOf = ({ verification, gateIds = [] }: DoneWhenCriterion) =>
     verification === 'deterministic' ? [...gateIds].sort().join(',') : undefined;
   const batch = `batch ${batchId} (${shortFingerprint(snapshot)})`;
+  const doubts = [
+    ...(doubtful.length > 0 ? [`with new ${doubtful.join(', ')}`] : []),
+    ...(idleTargets.length > 0 ? [`though make did nothing for ${idleTargets.join(', ')}`] : []),
+  ];
   return criteria.map((criterion) => {
     const binding = bindingOf(criterion);
     if (binding === undefined) return { ...criterion, status: 'needs_human' };
     const count = criteria.filter((other) => bindingOf(other) === binding).length;
-    if (doubtful.length > 0) {
-      return {
-        ...criterion,
-        status: 'needs_human',
-        evidence: `Passed ${batch} with new ${doubtful.join(', ')}`,
-      };
-    }
+    if (doubts.length > 0)
+      return { ...criterion, status: 'needs_human', evidence: `Passed ${batch} ${doubts.join(', ')}` };
     if (count === 1) return { ...criterion, status: 'verified', evidence: `Passed ${batch}` };
     const evidence = `Shared gate(s) passed in ${batch}; confirm all ${count} criteria bound to [${binding}] are covered in diff`;
     return { ...criterion, status: 'needs_human', evidence };
@@ -61,19 +61,18 @@ function judgeCriteria(
 
 async function askForAcceptance(pass: Pass, proof: Proof): Promise<void> {
   const { autopilot, run, signal } = pass;
-  const { batchId, snapshot, completionTier, records: gateResults, doneWhen, doubtful } = proof;
+  const { batchId, snapshot, records: gateResults, doneWhen } = proof;
   const { brief, diffStat } = await describeProgress(autopilot, run, { gateResults, doneWhen }, signal);
   if (pass.mustGiveUp()) return;
   applyVerifiedBatchState(run, proof);
-  const isHostChecked = completionTier === 'host_checked';
+  const isHostChecked = proof.completionTier === 'host_checked';
   pass.ask({
     kind: 'human_acceptance',
     batchId,
     snapshotFingerprint: snapshot.fingerprint,
     snapshotDependenciesFrozen: snapshot.dependenciesFrozen,
-    // The card would call it verified.
-    completionTier: doubtful.length > 0 && !isHostChecked ? undefined : completionTier,
-    summary: describeDoubt(doubtful) + (isHostChecked ? brief + HOST_NOTICE : brief),
+    completionTier: provenTier(proof),
+    summary: [...describeDoubts(proof), isHostChecked ? brief + HOST_NOTICE : brief].join(' '),
     diffStat,
     gateResults,
     doneWhen: criteriaOf(run),
@@ -81,10 +80,32 @@ async function askForAcceptance(pass: Pass, proof: Proof): Promise<void> {
   });
 }
 
-function describeDoubt(doubtful: string[]): string {
-  if (doubtful.length === 0) return '';
-  const paths = doubtful.join(', ');
-  return `${say('The gates have passed, but new files may have changed what they check: {paths}. Look at these before you accept.', { paths })} `;
+/** Nothing calls a run verified whose gates may have checked something else, or nothing. */
+function provenTier({ completionTier, doubtful, idleTargets }: Batch): CompletionTier | undefined {
+  const isDoubtful = doubtful.length > 0 || idleTargets.length > 0;
+  return isDoubtful && completionTier === 'sandbox_verified' ? undefined : completionTier;
+}
+
+function describeDoubts({ doubtful, idleTargets }: Batch): string[] {
+  const [paths, targets] = [doubtful.join(', '), idleTargets.join(', ')];
+  return [
+    ...(paths
+      ? [
+          say(
+            'The gates have passed, but new files may have changed what they check: {paths}. Look at these before you accept.',
+            { paths },
+          ),
+        ]
+      : []),
+    ...(targets
+      ? [
+          say(
+            'The gates have passed, but make did nothing for {targets}, so they may have checked nothing. Often a file or folder has that name. Look at this before you accept.',
+            { targets },
+          ),
+        ]
+      : []),
+  ];
 }
 
 async function complete(pass: Pass, proof: Proof): Promise<void> {
@@ -110,7 +131,7 @@ async function complete(pass: Pass, proof: Proof): Promise<void> {
 function applyVerifiedBatchState({ advancedPlan, advancedState }: AdvancedRun, proof: Proof): void {
   advancedState.unmetGateIds = [];
   advancedState.lastVerifiedSnapshot = proof.snapshot;
-  advancedState.completionTier = proof.completionTier;
+  advancedState.completionTier = provenTier(proof);
   if (proof.projectChecks) advancedState.supplementaryCheckNote = `Supplementary ${proof.projectChecks}`;
   advancedPlan.doneWhen = proof.doneWhen;
 }
