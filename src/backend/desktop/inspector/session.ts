@@ -26,6 +26,8 @@ const ATTACH_TIMEOUT_MS = 120_000;
 const POLL_MS = 400;
 const TITLE_MS = 3000;
 const SEE_LOG = 'Check .agents/runtime/app-run.log.';
+const NO_WINDOW = `No application window appeared within ${ATTACH_TIMEOUT_MS / 1000}s. ${SEE_LOG}`;
+const OUT_OF_REACH = `${NO_WINDOW} If it is open, the command has not handed --remote-debugging-port on to Electron.`;
 
 type InspectedProcess = Pick<BoundedLogProcess, 'poll' | 'end'> & { readonly pid: number | null };
 
@@ -70,7 +72,7 @@ export class InspectorSession {
       ok: true,
       status: this.status,
       running: this.running,
-      error: this.error,
+      error: this.running && this.isLate() ? OUT_OF_REACH : this.error,
       exit_code: this.exitCode(),
       project_dir: isOurs ? rootDir : workDir,
       target_id: (isOurs && targetId) || null,
@@ -141,12 +143,17 @@ export class InspectorSession {
       const pages = await list_page_targets(this.port).catch(() => []);
       if (pages[0]) {
         await this.attachAndFollow(pages[0], pages.length).catch(ignore);
-      } else if (!this.target && Date.now() - this.startedAt > ATTACH_TIMEOUT_MS) {
-        this.error = `No application window appeared within ${ATTACH_TIMEOUT_MS / 1000}s. ${SEE_LOG}`;
+      } else if (this.proc.pid === null && this.isLate()) {
+        // A program of ours is left alone: it may well be at work without our port.
+        this.error = NO_WINDOW;
         return;
       }
       if (this.goesOn()) await wait(POLL_MS);
     }
+  }
+
+  private isLate(): boolean {
+    return !this.target && Date.now() - this.startedAt > ATTACH_TIMEOUT_MS;
   }
 
   private async attachAndFollow(listed: JsonObject, count: number): Promise<void> {

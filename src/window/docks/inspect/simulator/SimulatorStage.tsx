@@ -68,6 +68,7 @@ function LaunchNotice({ tab }: { tab: GuiSimulator }) {
       <StageNotice
         heading={say('Starting {name}…', { name })}
         text={say('Running {command} and waiting for the app window.', { command: state.command })}
+        errors={[state.error]}
         log={state.log_tail}
       />
     );
