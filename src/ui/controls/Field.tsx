@@ -79,6 +79,8 @@ export function TextField({ label, error, note, onChange, code, className, id, .
       {(ties) => (
         <input
           type="text"
+          // The browser's suggestions would cover what stands below, or the dialog's own.
+          autoComplete="off"
           {...rest}
           {...ties}
           onChange={(event) => onChange?.(event.target.value)}
@@ -157,6 +159,7 @@ export function SearchField({
       <Search aria-hidden="true" />
       <input
         type="text"
+        autoComplete="off"
         {...rest}
         value={value}
         onChange={(event) => onChange(event.target.value)}

@@ -68,6 +68,7 @@ export function NumberField(props: NumberFieldProps) {
         </button>
         <input
           type="text"
+          autoComplete="off"
           inputMode="decimal"
           role="spinbutton"
           aria-valuenow={current}
