@@ -112,6 +112,18 @@ test('picking works in any form, under a policy of the page, and wherever its ro
   }
 });
 
+test('a page built for a folder of its host is opened there, and does without a service worker', async () => {
+  const { page } = await openPreview({
+    'dist/index.html': '<!doctype html><script type="module" src="/notes/assets/app.js"></script>',
+    'dist/assets/app.js': `if ('serviceWorker' in navigator) navigator.serviceWorker.register('/notes/sw.js');
+      if ('caches' in window) caches.keys();
+      document.title = location.pathname;`,
+  });
+  await expect.poll(() => page.title()).toBe('/notes/');
+  await page.goto(new URL('recipes/5', page.url()).href);
+  await expect.poll(() => page.title()).toBe('/notes/recipes/5');
+});
+
 test("no file of a project runs at the backend's own address, and none is served from Pelm's folder in it", async () => {
   const { page, start } = await openPreview({
     'index.html': '',

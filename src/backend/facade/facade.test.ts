@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { backendState } from '../context';
+import { projectTree } from '../paths/projectTree.fixture';
 import { createSetupProjectFacade } from './createSetupProjectFacade';
 
 const folder = realpathSync(mkdtempSync(join(tmpdir(), 'facade-')));
@@ -72,6 +73,17 @@ test('a script looks into a program that it has started itself, and lets go of i
   expect(await facade.desktop_inspector_stop(folder)).toMatchObject({ status: 'stopped', error: '' });
   await facade.desktop_inspector_clear_stopped_session(folder);
   expect(await facade.desktop_inspector_host_view(folder)).toBeNull();
+});
+
+test('a script renders the preview of a folder, and serves one that it names', async () => {
+  const site = projectTree({ 'dist/index.html': '<p>Built</p>', 'logo.txt': 'logo' });
+  expect(await facade.render_gui_preview_html(site)).toMatchObject({
+    status: 200,
+    page: expect.stringContaining('Built'),
+  });
+  const token = facade._register_gui_preview_root(site);
+  expect(facade._register_gui_preview_root(site)).toBe(token);
+  expect(String((await facade.serve_gui_preview_asset(token, 'logo.txt')).body)).toBe('logo');
 });
 
 test('a script serves the routes; the end of the backend is its own business', async () => {

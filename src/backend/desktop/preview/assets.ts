@@ -9,25 +9,46 @@ import {
 } from '../../paths/containment';
 import { isDir, isFile } from '../../paths/fileTests';
 import { resolveRealPath } from '../../paths/realPath';
+import { ownParts } from './markup';
 import { projectPage } from './projectPage';
 
 interface PreviewRoot {
   folder: string;
   /** The page that a preview begins with, as its project names it. */
   entry: string;
+  /** The folder of its host for which the page was built, such as "notes/"; mostly none. */
+  place: string;
 }
 
 /** A preview has no token of the backend; that of its folder opens this folder and nothing else. */
 const _GUI_PREVIEW_ALLOWED_ROOTS = new Map<string, PreviewRoot>();
 
-/** Lets a preview load what lies beside the entry page of a project. */
-export function _register_gui_preview_root(projectFolder: string, entry: string): string {
+/** Lets a preview load what lies beside the entry page of a project, or in a folder that is named alone. */
+export function _register_gui_preview_root(projectFolder: string, entry = 'index.html', page = ''): string {
   const folder = resolveRealPath(dirname(resolve(projectFolder, entry)));
   const [known] = [..._GUI_PREVIEW_ALLOWED_ROOTS].find(([, other]) => other.folder === folder) ?? [];
   // It also serves as the name of a host, where the case of letters is lost.
   const token = known ?? randomBytes(24).toString('hex');
-  _GUI_PREVIEW_ALLOWED_ROOTS.set(token, { folder, entry });
+  _GUI_PREVIEW_ALLOWED_ROOTS.set(token, { folder, entry, place: findPlace(folder, page) });
   return token;
+}
+
+/** A script that the page expects at "/notes/app.js" and that lies in its folder as "app.js" tells of "notes/". */
+function findPlace(folder: string, page: string): string {
+  for (const path of ownParts(page)) {
+    const names = (decode(path) ?? '').split('/').slice(1);
+    const isThere = (_: string, from: number) =>
+      typeof findAsset(folder, names.slice(from).join('/')) === 'string';
+    const start = names.findIndex(isThere);
+    if (start > 0) return `${names.slice(0, start).join('/')}/`;
+  }
+  return '';
+}
+
+/** Where a browser opens a registered page. Its router may look at the address. */
+export function previewAddress(token: string, port: string | number): string {
+  const { place = '' } = _GUI_PREVIEW_ALLOWED_ROOTS.get(token) ?? {};
+  return `http://${token}.localhost:${port}/${encodeURI(place)}`;
 }
 
 export interface Asset {
@@ -44,8 +65,9 @@ export async function serve_gui_preview_asset(
 ): Promise<Asset> {
   const root = _GUI_PREVIEW_ALLOWED_ROOTS.get(token.replace(/=+$/, ''));
   if (!root || !isDir(root.folder)) return refusal(403, 'Forbidden: unregistered preview root');
-  const path = decode(encodedPath.replace(/[?#].*/s, ''));
-  if (path === undefined) return refusal(403, 'Forbidden: malformed asset path');
+  const asked = decode(encodedPath.replace(/[?#].*/s, ''));
+  if (asked === undefined) return refusal(403, 'Forbidden: malformed asset path');
+  const path = `${asked}/`.startsWith(root.place) ? asked.slice(root.place.length) : asked;
   const file = isOpened ? findPage(root, path) : findAsset(root.folder, path);
   if (typeof file !== 'string') return file;
   const type = MIME_BY_EXT[extname(file).toLowerCase()] ?? 'application/octet-stream';

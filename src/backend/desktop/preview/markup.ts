@@ -29,6 +29,22 @@ export function withReadableErrors(page: string): string {
   );
 }
 
+const BASE = /<base\b[^>]*\shref\s*=\s*["']?([^"'\s>]*)/i;
+const PART =
+  /<(?:script\b[^>]*\ssrc|link\b(?=[^>]*\srel\s*=\s*["']?(?:stylesheet|modulepreload)\b)[^>]*\shref)\s*=\s*["']?([^"'\s>]+)/gi;
+
+/** The paths at which a page looks for its own scripts and styles, percent-encoded. */
+export function ownParts(page: string): string[] {
+  const tags = onlyTags(page);
+  const own = new URL('http://page.invalid');
+  const base = parseUrl(BASE.exec(tags)?.[1] ?? '', own) ?? own;
+  const parts = Array.from(tags.matchAll(PART), ([, address = '']) => parseUrl(address, base));
+  return parts.flatMap((part) => (part?.origin === own.origin ? [part.pathname] : []));
+}
+
+const parseUrl = (address: string, base: URL) =>
+  URL.canParse(address, base) ? new URL(address, base) : undefined;
+
 /** The page with blanks in place of comments and of the code of scripts; everything else keeps its place. */
 function onlyTags(page: string): string {
   return page.replace(/<!--.*?-->|<\?[^>]*>|(<script\b[^>]*>).*?<\/script\s*>/gis, (all, opening = '') =>

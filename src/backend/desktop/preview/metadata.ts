@@ -42,6 +42,8 @@ const PRIMARY_SOURCES = [
 const LOADS_SOURCE = /<script\b[^>]*\ssrc\s*=\s*["'][^"']*\.(?:tsx?|jsx)["'?#]/i;
 /** Vite's pages also load sources called JavaScript, which import packages and styles. */
 const LOADS_VITE_SOURCE = /<script\b[^>]*\ssrc\s*=\s*["']\/?src\//i;
+/** Webpack fills these in; a page that a program fills in as it runs has names of its own. */
+const TEMPLATE = /%(?:PUBLIC_URL|BASE_URL)%|<%[-=]\s*(?:BASE_URL|htmlWebpackPlugin)\b/;
 
 /** How a target's interface can be shown: in its own window, by its built page, or by a simulated one. */
 export async function resolve_gui_preview_metadata(
@@ -51,7 +53,7 @@ export async function resolve_gui_preview_metadata(
   if (!isDir(folder)) return { ok: false, error: `Project directory not found: ${folder}` };
   const lang = await _detect_project_lang(folder);
   const isLive = LIVE_INSPECTOR_LANGS.has(lang);
-  const { entry, unbuilt }: EntrySearch = isLive ? {} : await findEntryPage(folder);
+  const { entry, page, unbuilt }: EntrySearch = isLive ? {} : await findEntryPage(folder);
   return {
     ok: true,
     project_dir: folder,
@@ -59,7 +61,7 @@ export async function resolve_gui_preview_metadata(
     lang,
     mode: isLive ? 'live_desktop' : entry ? 'project_html' : 'simulated_fixture',
     entry_rel_path: entry ?? null,
-    asset_token: entry ? _register_gui_preview_root(folder, entry) : null,
+    asset_token: entry ? _register_gui_preview_root(folder, entry, page) : null,
     mapped_source_file: entry ?? (await _find_primary_project_source_rel(folder)),
     unbuilt_ts_entry: unbuilt ?? null,
     scenarios: isLive ? [] : [...SCENARIOS],
@@ -68,18 +70,20 @@ export async function resolve_gui_preview_metadata(
 
 interface EntrySearch {
   entry?: string;
+  /** Its text. */
+  page?: string;
   /** The last page that was passed over because it is not built. */
   unbuilt?: string;
 }
 
 async function findEntryPage(folder: string): Promise<EntrySearch> {
-  const sources = usesVite(folder) ? [LOADS_SOURCE, LOADS_VITE_SOURCE] : [LOADS_SOURCE];
+  const inputs = [LOADS_SOURCE, TEMPLATE, ...(usesVite(folder) ? [LOADS_VITE_SOURCE] : [])];
   let unbuilt: string | undefined;
   for (const entry of ENTRY_PAGES) {
     const file = isContainedRealFile(folder, entry);
     const page = file && (await readFile(file, 'utf8').catch(() => undefined));
     if (page === undefined) continue;
-    if (!sources.some((source) => source.test(page.slice(0, 8192)))) return { entry, unbuilt };
+    if (!inputs.some((input) => input.test(page.slice(0, 8192)))) return { entry, page, unbuilt };
     unbuilt = entry;
   }
   return { unbuilt };

@@ -1,16 +1,17 @@
 import { readFile } from 'node:fs/promises';
-import type { GuiPreviewMetadata } from '../../../shared/answers/desktop';
 import { SCENARIOS } from '../../../shared/inspectorMessages';
 import { isContainedRealFile } from '../../paths/containment';
 import { escapeHtml } from './markup';
+import { resolve_gui_preview_metadata } from './metadata';
 import { projectPage } from './projectPage';
 import { simulatedPage } from './simulated/page';
 
 /** What a target's preview begins with. Browsers get a built page from its folder's own host instead. */
 export async function render_gui_preview_html(
-  metadata: GuiPreviewMetadata | { ok: false; error: string },
+  folder: string,
   scenario = 'normal',
 ): Promise<{ status: number; page: string }> {
+  const metadata = await resolve_gui_preview_metadata(folder);
   if (!metadata.ok) return errorPage(404, metadata.error);
   const entry = metadata.entry_rel_path;
   if (entry === null) {

@@ -5,6 +5,9 @@ for (const name of ['localStorage', 'sessionStorage']) {
   Object.defineProperty(window, name, { value: storageInMemory(), configurable: true });
 }
 Object.defineProperty(document, 'cookie', { get: () => '', set: () => {}, configurable: true });
+// A page that finds none does without.
+Reflect.deleteProperty(Navigator.prototype, 'serviceWorker');
+Reflect.deleteProperty(window, 'caches');
 
 /** Its items are its own members, as with the real one. They last until the page is loaded again. */
 function storageInMemory(): Storage {

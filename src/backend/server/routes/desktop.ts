@@ -37,15 +37,16 @@ export function previewRoutes(model: ProjectModel): RouteTable {
     },
     'GET /api/apps/gui-preview': async (request) => {
       const { resolve_gui_preview_metadata } = await import('../../desktop/preview/metadata');
+      const { previewAddress } = await import('../../desktop/preview/assets');
       const { render_gui_preview_html } = await import('../../desktop/preview/page');
       const { workDir } = await scopeOf(request, model);
       const metadata = await resolve_gui_preview_metadata(workDir);
       const token = metadata.ok && metadata.asset_token;
       if (token && isOpened(request)) {
         const port = parseStrictLoopbackHostHeader(request.headers.host)?.port ?? 80;
-        return redirect(`http://${token}.localhost:${port}/`);
+        return redirect(previewAddress(token, port));
       }
-      const { status, page } = await render_gui_preview_html(metadata, request.query('scenario'));
+      const { status, page } = await render_gui_preview_html(workDir, request.query('scenario'));
       return html(page, status, SANDBOXED);
     },
     'GET /api/apps/gui-preview-asset/*': async (request) => {
