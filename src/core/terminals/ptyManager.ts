@@ -25,6 +25,7 @@ import { KestCliBridge } from './companion/kestCliBridge';
 import { AgentDashboard } from './dashboard/agentDashboard';
 import { AgentHookBridge } from './hooks/agentHookBridge';
 import { HumanInput } from './input/humanInput';
+import { findTypedShell } from './launch/loginShell';
 import { TerminalLauncher } from './launch/terminalLauncher';
 import type { TerminalModels } from './modelGateway';
 import { type AttentionSettings, createAttentionAdvisor } from './monitor/attention/attentionAdvisor';
@@ -230,8 +231,8 @@ export class PtyManager {
     const { pid } = session.ptyProcess;
     const runs = session.status() === 'agent_exited' ? 'shell' : session.agentType;
     // An agent works where its shell was when it was launched.
-    const reader = runs === 'shell' ? await shellAtKeys(pid) : pid;
-    const folder = await readProcessCwd(reader ?? pid);
+    const reader = runs === 'shell' ? await shellAtKeys(pid) : { pid };
+    const folder = await readProcessCwd(reader?.pid ?? pid);
     await session.flush();
     if (!this.sessions.isLive(session) || session.hasExited) return null;
     return {
@@ -242,6 +243,7 @@ export class PtyManager {
       folder: folder && asProjectNamesIt(projectPath || session.cwd)(folder),
       acceptsPaste: session.pasteReady(),
       obstacle: runs === 'shell' ? undefined : session.inputObstacle(),
+      shell: runs === 'shell' ? findTypedShell(reader?.name).kind : undefined,
       emptyLine: runs === 'shell' && process.platform !== 'win32' ? EMPTY_LINE : undefined,
     };
   }
@@ -292,10 +294,12 @@ export class PtyManager {
   }
 
   /** Types an agent's command into the shell of a live terminal. */
-  launchAgentCommand(sessionId: string, agentType: AgentType, customArgs?: string): boolean {
+  async launchAgentCommand(sessionId: string, agentType: AgentType, customArgs?: string): Promise<boolean> {
     const session = this.sessions.get(sessionId);
     if (!session || session.hasExited) return false;
-    const start = this.launcher.prepareTyped(session, agentType, customArgs);
+    const shell = await shellAtKeys(session.ptyProcess.pid);
+    if (!shell || !this.sessions.isLive(session) || session.hasExited) return false;
+    const start = this.launcher.prepareTyped(session, agentType, shell.name, customArgs);
     if (!start) return false;
     this.results.invalidateHandoff(session);
     session.beginAgent(agentType, start.launchModel);

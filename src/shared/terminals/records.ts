@@ -51,6 +51,8 @@ export interface TerminalProgram {
   acceptsPaste: boolean;
   /** What a text would meet in place of an agent's empty input box: a dialog, anything else, or unsent text. */
   obstacle?: 'dialog' | 'other' | 'draft';
+  /** "other" shells, such as fish, do not take a line that was written for a POSIX shell. */
+  shell?: 'posix' | 'other' | 'powershell';
   /** The keys that empty a shell's line, where such are known. */
   emptyLine?: string;
 }

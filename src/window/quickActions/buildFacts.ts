@@ -2,7 +2,6 @@ import type { EnrichedProject, ProjectTargetSpec } from '../../shared/projects/r
 import { quotePosix } from '../../shared/shellQuoting';
 import type { WorkspaceSession } from '../../shared/workspace';
 import { pathSeenFrom } from '../docks/handoff/promptText';
-import { aboutInfoAtom } from '../frame/cells';
 import { inferProjectTypeHelper } from '../frame/sidebar/quickActionList';
 import type { WindowContext } from '../state/context';
 import { boardConnectionAtom } from '../state/projects/polls';
@@ -11,7 +10,7 @@ import type { TypingTarget } from '../state/sessions/typing';
 import { defaultCwdAtom } from '../state/workspace/boot';
 import { resolveDefaultBuildCommand } from './buildCommand';
 import { projectFolderAt, targetFolder } from './folders';
-import type { ShellKind } from './shellTemplate';
+import { quoteAfter, type ShellKind } from './shellTemplate';
 import type { TemplateValues } from './template';
 
 /** What a quick action knows of the project that is active when it begins, and of the terminal that it types into. */
@@ -38,10 +37,9 @@ export class BuildFacts {
   }
 
   /** Takes note of what runs in the terminal, and where. */
-  typeFor({ runs, folder }: Pick<TypingTarget, 'runs' | 'folder'>): void {
+  typeFor({ runs, shell, folder }: Pick<TypingTarget, 'runs' | 'shell' | 'folder'>): void {
     this.terminalFolder = folder ?? this.session.cwd;
-    const isWindows = this.window.store.get(aboutInfoAtom)?.platformArch.startsWith('win32');
-    this.shell = runs === 'shell' ? (isWindows ? 'powershell' : 'posix') : undefined;
+    this.shell = runs === 'shell' ? (shell ?? 'posix') : undefined;
   }
 
   /** Moves to the worktree in which the terminal works; false when that is none of this project's. */
@@ -79,10 +77,14 @@ export class BuildFacts {
     };
   }
 
-  private buildCommand(): string {
-    if (this.shell === 'powershell') return inCommandPrompt(this.folder, this.rawBuildCommand);
-    if (this.shell === 'posix') return `(cd ${quotePosix(this.folder)} && ${this.rawBuildCommand})`;
-    return this.rawBuildCommand;
+  /** Builds, and runs that command afterwards. */
+  buildCommand(then = ''): string {
+    if (!this.shell) return this.rawBuildCommand;
+    if (this.shell === 'powershell') return inCommandPrompt(this.folder, this.rawBuildCommand + then);
+    const line = (folder: string) => `(cd ${folder} && ${this.rawBuildCommand})${then}`;
+    if (this.shell === 'posix') return line(quotePosix(this.folder));
+    // Quotes in quotes are not the same for all of these shells.
+    return `sh -c ${quotePosix(line(quoteAfter('', this.folder, 'posix')))}`;
   }
 }
 

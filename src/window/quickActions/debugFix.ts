@@ -8,7 +8,7 @@ import { sessionsAtom } from '../state/cells';
 import type { WindowContext } from '../state/context';
 import { activeProjectAtom } from '../state/projects/projects';
 import { activeProjectSessionsAtom } from '../state/sessions/sessionLists';
-import { type BuildFacts, inCommandPrompt } from './buildFacts';
+import type { BuildFacts } from './buildFacts';
 import { interpolateQuickActionTemplate, onOneLine } from './template';
 
 const TAIL_LINES = 80;
@@ -45,10 +45,11 @@ function shellTails({ store, widgets }: WindowContext): string {
 /** Builds and then prints what was captured of the failure. */
 function buildAndShow(facts: BuildFacts, contextPath: string): string {
   const path = `${facts.projectFolder}/${contextPath}`;
-  if (facts.shell === 'powershell') {
-    return inCommandPrompt(facts.folder, `${facts.rawBuildCommand} & type "${path}" 2>nul`);
-  }
-  return `${facts.values().build_cmd}; cat ${quotePosix(onOneLine(path))} 2>/dev/null || true`;
+  return facts.buildCommand(
+    facts.shell === 'powershell'
+      ? ` & type "${path}" 2>nul`
+      : `; cat ${quotePosix(onOneLine(path))} 2>/dev/null || true`,
+  );
 }
 
 function agentPrompt(facts: BuildFacts, findings: DebugContextFindings, seen: InterfaceFacts) {

@@ -13,6 +13,7 @@ import { Projects } from '../state/projects/projects';
 import { Sessions } from '../state/sessions/sessions';
 import { project, session, testWindow } from '../state/testWindow';
 import { QuickActions } from './quickActions';
+import type { ShellKind } from './shellTemplate';
 
 const worktree = (path: string) =>
   ({ path, existsOnDisk: true, hasProjectSubfolder: true }) as WorktreeOverviewEntry;
@@ -31,6 +32,7 @@ async function press(
   options: {
     lang?: string;
     runs?: AgentType;
+    shell?: ShellKind;
     folder?: string;
     backend?: Record<string, unknown>;
     draft?: Partial<GuiSimulatorDraft>;
@@ -43,6 +45,7 @@ async function press(
         runs: options.runs ?? facts.agentType ?? 'shell',
         status: facts.lastStatus,
         folder: options.folder,
+        shell: options.shell,
       }),
       getWorktreeOverview: () => {
         options.meanwhile?.(projects);
@@ -77,6 +80,14 @@ test('a build runs in the worktree of the terminal, in a shell and with an agent
   // What runs decides, not what the pane was made for.
   const shellOnly = await press('check-build', { cwd, agentType: 'claude' }, { runs: 'shell' });
   expect(shellOnly.typed[0]?.[1]).toContain(`&& ${build})`);
+});
+
+test('a shell that knows no brackets, such as fish, hands a build to one that does', async () => {
+  const cwd = '/work/gateway';
+  const [build] = (await press('check-build', { cwd }, { shell: 'other' })).typed;
+  expect(build?.[1]).toMatch(/^sh -c '\(cd \/work\/gateway && .* go build .*\)'$/);
+  const [debug] = (await press('debug-or-fix', { cwd }, { shell: 'other' })).typed;
+  expect(debug?.[1]).toMatch(/^sh -c '\(cd .*\); cat .*debug-context.json.* \|\| true'$/);
 });
 
 test.each([

@@ -1,6 +1,7 @@
 import { quotePosix, quotePowerShell } from '../../shared/shellQuoting';
+import type { TerminalProgram } from '../../shared/terminals/records';
 
-export type ShellKind = 'posix' | 'powershell';
+export type ShellKind = NonNullable<TerminalProgram['shell']>;
 
 /** Nothing in it means anything to a shell. */
 const PLAIN = /^[\w./:@%+=,-]+$/;
@@ -8,7 +9,7 @@ const PLAIN = /^[\w./:@%+=,-]+$/;
 /** The value as it must stand after this beginning of a command, so that the shell takes it as it is. */
 export function quoteAfter(beginning: string, value: string, shell: ShellKind): string {
   if (PLAIN.test(value)) return value;
-  return shell === 'posix' ? quoteForPosix(beginning, value) : quoteForPowerShell(beginning, value);
+  return shell === 'powershell' ? quoteForPowerShell(beginning, value) : quoteForPosix(beginning, value);
 }
 
 function quoteForPosix(beginning: string, value: string): string {

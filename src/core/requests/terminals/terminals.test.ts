@@ -19,7 +19,7 @@ it('records how an operation ended, not that it was asked for', async () => {
     respondToPermission: () => false,
     programOf: async () => null,
     killSession: () => true,
-    launchAgentCommand: () => true,
+    launchAgentCommand: async () => true,
     syncSessionTitles: () => {},
   };
   workbench.requests.add(terminalRequests({ ...workbench, terminals, audit }));

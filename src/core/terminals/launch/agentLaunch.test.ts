@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { chmodSync, copyFileSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
@@ -84,7 +84,7 @@ describe('an agent launched into a live shell', () => {
     await shows(window, 'a', /[$#] .*rm -r build/);
     const before = manager.getSession('a');
     const { generation } = { ...before };
-    expect(manager.launchAgentCommand('a', 'claude', '--model opus')).toBe(true);
+    expect(await manager.launchAgentCommand('a', 'claude', '--model opus')).toBe(true);
     await until('waiting_input');
     await eventually(() => before?.cliSessionId !== undefined);
     expect(before).toMatchObject({ agentType: 'claude', launchModel: 'opus' });
@@ -98,15 +98,27 @@ describe('an agent launched into a live shell', () => {
     expect(readdirSync(runtimeHooks()).sort()).toEqual(['kest-hook-client.cjs', 'kest-pi-extension.mjs']);
   });
 
+  test('starts in the shell that reads the keys, whichever the terminal began with', async () => {
+    const { manager, home } = terminals;
+    copyFileSync('/bin/bash', join(home, 'fish'));
+    chmodSync(join(home, 'fish'), 0o755);
+    terminals.create('a');
+    manager.write('a', 'exec ./fish\r');
+    await expect.poll(async () => (await manager.programOf('a'))?.shell).toBe('other');
+    expect(await manager.launchAgentCommand('a', 'claude')).toBe(true);
+    await until('waiting_input');
+    expect(manager.getScrollback('a')).toMatch(/sh ".*\.sh"/);
+  });
+
   test('is refused where nothing can run it', async () => {
     const { manager } = terminals;
     terminals.create('a');
     manager.write('a', 'exit\r');
     await until('exited');
-    expect(manager.launchAgentCommand('a', 'claude')).toBe(false);
-    expect(manager.launchAgentCommand('b', 'claude')).toBe(false);
+    expect(await manager.launchAgentCommand('a', 'claude')).toBe(false);
+    expect(await manager.launchAgentCommand('b', 'claude')).toBe(false);
     terminals.create('c');
-    expect(manager.launchAgentCommand('c', 'shell')).toBe(false);
+    expect(await manager.launchAgentCommand('c', 'shell')).toBe(false);
   });
 });
 

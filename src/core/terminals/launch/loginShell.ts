@@ -14,8 +14,17 @@ export interface LoginShell {
 const POSIX_SHELLS = ['sh', 'bash', 'zsh', 'dash', 'ksh', 'ash'];
 const USUAL_SHELLS = ['/bin/zsh', '/bin/bash', '/bin/sh'];
 
+/** The same for the shell of that name which reads what is typed; without a name it counts as the login shell. */
+export function findTypedShell(name: string | undefined): LoginShell {
+  return name === undefined || process.platform === 'win32' ? findLoginShell() : shellAt(name);
+}
+
 export function findLoginShell(env: NodeJS.ProcessEnv = process.env): LoginShell {
   if (process.platform === 'win32') return { path: 'powershell.exe', kind: 'powershell' };
-  const path = env.SHELL || USUAL_SHELLS.find((candidate) => existsSync(candidate)) || '/bin/sh';
-  return { path, kind: POSIX_SHELLS.includes(basename(path)) ? 'posix' : 'other' };
+  return shellAt(env.SHELL || USUAL_SHELLS.find((candidate) => existsSync(candidate)) || '/bin/sh');
 }
+
+const shellAt = (path: string): LoginShell => ({
+  path,
+  kind: POSIX_SHELLS.includes(basename(path)) ? 'posix' : 'other',
+});

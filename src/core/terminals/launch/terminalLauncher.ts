@@ -15,7 +15,7 @@ import { canContinueClaude } from './claudeConversations';
 import { launchEnvironment } from './environment';
 import { basePath, terminalPath } from './launchPath';
 import { agentStart, plainStart, powerShellStart, typedLaunch } from './launchText';
-import { findLoginShell } from './loginShell';
+import { findLoginShell, findTypedShell } from './loginShell';
 import { programStart } from './windowsProgram';
 
 export interface LauncherParts {
@@ -105,8 +105,13 @@ export class TerminalLauncher {
     };
   }
 
-  /** What starts an agent in the shell of a live terminal; undefined for a type that has no program. */
-  prepareTyped(session: PtySession, agentType: AgentType, customArgs = ''): TypedStart | undefined {
+  /** What starts an agent in the shell that reads a live terminal; undefined for a type that has no program. */
+  prepareTyped(
+    session: PtySession,
+    agentType: AgentType,
+    shellName: string | undefined,
+    customArgs = '',
+  ): TypedStart | undefined {
     const program = agentProgram(agentType);
     if (!program) return undefined;
     const { hooks, models, userDataDir, repoRoot } = this.parts;
@@ -124,7 +129,7 @@ export class TerminalLauncher {
     const { words } = programStart(program, basePath({ userDataDir, appRoot: repoRoot }));
     const command = args ? `${words} ${args}` : words;
     return {
-      keys: typedLaunch(findLoginShell(), command, variables, session.exitMarker, writeScript),
+      keys: typedLaunch(findTypedShell(shellName), command, variables, session.exitMarker, writeScript),
       launchModel: explicitModel(args),
     };
   }

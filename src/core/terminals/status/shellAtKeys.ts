@@ -34,28 +34,36 @@ export interface TerminalProcess extends ProcessRow {
   pgid: number;
 }
 
+export interface ReadingShell {
+  pid: number;
+  /** Undefined for a shell that cannot be seen. */
+  name?: string;
+}
+
 /**
- * The process of the shell that reads what is typed into a terminal; undefined while another program does. The
- * terminal's own process stands for every shell that cannot be seen, and is the answer where the system tells nothing.
+ * The shell that reads what is typed into a terminal; undefined while another program does. The terminal's own
+ * process stands for every shell that cannot be seen, and is the answer where the system tells nothing.
  */
-export async function shellAtKeys(terminal: number): Promise<number | undefined> {
-  if (process.platform === 'win32') return terminal;
+export async function shellAtKeys(terminal: number): Promise<ReadingShell | undefined> {
+  if (process.platform === 'win32') return { pid: terminal };
   for (const end = Date.now() + PROMPT_MS; ; await sleep(ASK_AGAIN_MS)) {
     const shell = await findReader(terminal);
     if (shell !== undefined || Date.now() > end) return shell;
   }
 }
 
-async function findReader(terminal: number): Promise<number | undefined> {
+async function findReader(terminal: number): Promise<ReadingShell | undefined> {
   const columns = 'tpgid=,pgid=,pid=,ppid=,comm=,args=';
   const { rc, stdout, timedOut } = await runCommand(['ps', '-eo', columns], { timeout: PS_TIMEOUT_S });
   // A busy computer tells nothing yet; one without such a `ps` never will.
-  if (rc !== 0) return timedOut ? undefined : terminal;
+  if (rc !== 0) return timedOut ? undefined : { pid: terminal };
   const rows = parseTerminalProcesses(stdout);
-  const shell = shellAtKeysFromTable(terminal, rows);
+  const pid = shellAtKeysFromTable(terminal, rows);
+  const shell = rows.find((row) => row.pid === pid && row.pid === row.tpgid);
   // Nobody sees what a shell on another machine is doing.
-  const seen = rows.find(({ pid, tpgid }) => pid === shell && pid === tpgid);
-  return seen && runsSomething(seen, rows, await readWait(seen.pid)) ? undefined : shell;
+  if (!shell) return pid === undefined ? undefined : { pid };
+  if (runsSomething(shell, rows, await readWait(shell.pid))) return undefined;
+  return { pid: shell.pid, name: nameOf(shell) };
 }
 
 /** What holds a process in the kernel; empty where the system does not tell. */
@@ -113,4 +121,4 @@ function shellBehind(program: ProcessRow, rows: readonly TerminalProcess[]): num
 
 const isShell = ({ comm, args }: ProcessRow) => isBareShellCommand(comm, args, SHELLS);
 
-const nameOf = ({ comm }: ProcessRow) => comm.slice(comm.lastIndexOf('/') + 1);
+const nameOf = ({ comm }: ProcessRow) => comm.slice(comm.lastIndexOf('/') + 1).replace(/^-/, '');

@@ -12,6 +12,7 @@ const ENTER_DELAY_MS = 250;
 export interface TypingTarget {
   /** What reads the keys. A prompt is for an agent alone: a shell would run parts of it. */
   runs: AgentType;
+  shell: TerminalProgram['shell'];
   /** Where the shell or the agent works now; undefined where the system does not tell. */
   folder: string | undefined;
   /**
@@ -54,6 +55,7 @@ export async function typingTarget(
   };
   return {
     runs: chosen.runs,
+    shell: chosen.shell,
     folder: chosen.folder,
     type: async (text, submits = true) => {
       // A command must not join what stands on the shell's line already.
