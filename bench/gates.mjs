@@ -1,5 +1,7 @@
 // What verification gates promise, on Linux:
 //   node bench/gates.mjs projects  real projects pass their own tests in the sandbox, without network
+//   node bench/gates.mjs tools     the usual checks pass for right code, send wrong code back and leave no trace,
+//                                  in the sandbox of today's and of older versions, and without one
 //   node bench/gates.mjs copy      20,000 files against `cp -r`, a terminal's echo meanwhile, and a file of 3 GB
 import { execSync } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
@@ -12,7 +14,7 @@ import { build } from 'esbuild';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const folder = mkdtempSync(join(tmpdir(), 'bench-'));
-const sh = (cwd, line) => execSync(line, { cwd, stdio: 'pipe' });
+const sh = (cwd, line, more) => execSync(line, { cwd, stdio: 'pipe', ...more });
 
 const contents = `export * from './runOrderedGates'; export * from './snapshot/readOnlyCopy';`;
 const outfile = join(folder, 'gates.mjs');
@@ -20,7 +22,7 @@ const stdin = { contents, resolveDir: join(root, 'src/core/gates') };
 await build({ stdin, outfile, bundle: true, format: 'esm', platform: 'node' });
 const { materializeReadOnlySnapshot, runOrderedGates } = await import(outfile);
 try {
-  await { projects, copy }[process.argv[2] ?? 'projects']();
+  await { projects, tools, copy }[process.argv[2] ?? 'projects']();
   console.log(`load of the machine: ${loadavg()[0].toFixed(1)}`);
 } finally {
   rmSync(folder, { recursive: true, force: true });
@@ -89,18 +91,195 @@ function project(name, files) {
   return path;
 }
 
-async function check(name, path, ...commands) {
+async function runGates(path, mode, commands) {
   const gates = commands.map((command) => {
     const [executable, ...argv] = command.split(' ');
     return { id: command, executable, argv, required: true };
   });
-  const materialized = await materializeReadOnlySnapshot(path, gates, 'linux_bwrap');
-  const batch = { batchId: name, gates, lockedIsolationMode: 'linux_bwrap', materialized };
-  const { records, sandboxBlocked } = await runOrderedGates(batch).finally(materialized.cleanup);
+  const materialized = await materializeReadOnlySnapshot(path, gates, mode);
+  const batch = { batchId: 'bench', gates, lockedIsolationMode: mode, materialized };
+  return runOrderedGates(batch).finally(materialized.cleanup);
+}
+
+async function check(name, path, ...commands) {
+  const { records, sandboxBlocked } = await runGates(path, 'linux_bwrap', commands);
   for (const { gateId, passed, durationMs, outputExcerpt } of records) {
     console.log(`${name}, ${gateId}: ${passed ? `passed in ${durationMs} ms` : `FAILED\n${outputExcerpt}`}`);
   }
   if (sandboxBlocked) console.log(`${name}: BLOCKED, ${sandboxBlocked.reason}`);
+}
+
+async function tools() {
+  const oldBwrap = join(folder, 'old');
+  mkdirSync(oldBwrap);
+  const real = sh(folder, 'command -v bwrap').toString().trim();
+  const script = `#!/bin/sh\ncase "$*" in *--overlay-src*) exit 1;; esac\nexec ${real} "$@"`;
+  writeFileSync(join(oldBwrap, 'bwrap'), script, { mode: 0o755 });
+  const path = process.env.PATH;
+  const roads = [
+    ['sandbox', 'linux_bwrap', path],
+    ['older sandbox', 'linux_bwrap', `${oldBwrap}:${path}`],
+    ['no sandbox', 'host_env_only', path],
+  ];
+  const only = process.argv[3];
+  for (const { name, files, install, gates, wrong, words } of usualProjects()) {
+    if (only && !name.includes(only)) continue;
+    const root = project(name, files);
+    sh(root, install);
+    for (const [road, mode, searchPath] of roads) {
+      process.env.PATH = searchPath;
+      const before = contentsOf(root);
+      const right = await runGates(root, mode, gates);
+      const isSame = contentsOf(root) === before;
+      const [file, text] = wrong;
+      writeFileSync(join(root, file), text);
+      const bad = await runGates(root, mode, gates);
+      writeFileSync(join(root, file), files[file]);
+      const failures = right.records.filter(({ passed }) => !passed);
+      const output = bad.records.at(-1)?.outputExcerpt ?? '';
+      const isSentBack = !bad.allRequiredPassed && output.includes(words);
+      console.log(
+        `${name}, ${road}: right code ${right.allRequiredPassed ? 'passes' : 'FAILS'}, wrong code ${isSentBack ? 'is sent back' : 'IS NOT'}, the worktree ${isSame ? 'is as it was' : 'HAS CHANGED'}`,
+      );
+      for (const { gateId, outputExcerpt } of failures) console.log(`  ${gateId}: ${outputExcerpt}`);
+      if (!isSentBack) console.log(`  ${output}`);
+      if (!isSame) console.log(`  ${difference(before, contentsOf(root))}`);
+    }
+    process.env.PATH = path;
+  }
+}
+
+function usualProjects() {
+  const venv = 'python3 -m venv .venv && .venv/bin/pip -q install';
+  const ignored = { '.gitignore': 'node_modules\n.venv\n' };
+  const ts = 'export const one: number = 1;\n';
+  const wrongTs = ['src/a.ts', `export const one: number = 'x';\n`];
+  const tsconfig = (more) =>
+    JSON.stringify({
+      compilerOptions: { strict: true, skipLibCheck: true, types: [], ...more },
+      include: ['src'],
+    });
+  const scripts = (test) =>
+    JSON.stringify({ name: 'shop', version: '1.0.0', type: 'module', scripts: { test } });
+  return [
+    {
+      name: 'pytest and mypy',
+      files: {
+        ...ignored,
+        'pyproject.toml':
+          '[build-system]\nrequires = ["setuptools"]\nbuild-backend = "setuptools.build_meta"\n[project]\nname = "shop"\nversion = "1"\n',
+        'src/shop/__init__.py': 'def one() -> int:\n    return 1\n',
+        'src/shop/test_inner.py': 'import shop\ndef test_inner() -> None:\n    assert shop.one() == 1\n',
+        'conftest.py': 'import shop\n',
+        'tests/test_a.py': 'import shop\ndef test_one() -> None:\n    assert shop.one() == 1\n',
+      },
+      install: `${venv} -U setuptools wheel pytest mypy && .venv/bin/pip -q install --no-build-isolation -e .`,
+      gates: ['mypy src', 'pytest --junitxml=report.xml'],
+      wrong: ['src/shop/__init__.py', 'def one() -> int:\n    return 2\n'],
+      words: 'assert 2 == 1',
+    },
+    {
+      name: 'tsc with build info',
+      files: {
+        ...ignored,
+        'package.json': scripts('true'),
+        'src/a.ts': ts,
+        'tsconfig.json': tsconfig({ incremental: true, outDir: 'lib' }),
+      },
+      install: 'npm install -D typescript@5 && npx tsc',
+      gates: ['tsc --noEmit'],
+      wrong: wrongTs,
+      words: 'error TS2322',
+    },
+    {
+      name: 'tsc -b',
+      files: {
+        ...ignored,
+        'package.json': scripts('tsc -b && node --test lib'),
+        'src/a.ts': ts,
+        'src/a.test.ts': `import { one } from './a.js';\nif (one !== 1) throw new Error('not one');\n`,
+        'tsconfig.json': tsconfig({
+          composite: true,
+          outDir: 'lib',
+          module: 'nodenext',
+          tsBuildInfoFile: 'node_modules/.tmp/a.tsbuildinfo',
+        }),
+      },
+      install: 'npm install -D typescript@5 && npx tsc -b',
+      gates: ['tsc -b', 'npm test'],
+      wrong: ['src/a.ts', 'export const one: number = 2;\n'],
+      words: 'not one',
+    },
+    {
+      name: 'make check',
+      files: {
+        Makefile: 'check: try\n\t./try\ntry: a.c\n\t$(CC) -o $@ a.c\n',
+        'a.c': '#include <stdio.h>\nint main(void) { puts("one"); return 0; }\n',
+      },
+      install: 'make check',
+      gates: ['make check'],
+      wrong: ['a.c', '#include <stdio.h>\nint main(void) { puts("not one"); return 1; }\n'],
+      words: 'not one',
+    },
+    {
+      name: 'npm test with Vitest',
+      files: {
+        ...ignored,
+        'package.json': scripts('vitest run'),
+        'vitest.config.js': 'export default {};\n',
+        'a.js': 'export const one = 1;\n',
+        'a.test.js': `import { expect, test } from 'vitest';\nimport { one } from './a.js';\ntest('one', () => expect(one).toBe(1));\n`,
+      },
+      install: 'npm install -D vitest',
+      gates: ['npm test', 'vitest run'],
+      wrong: ['a.js', 'export const one = 2;\n'],
+      words: 'expected 2 to be 1',
+    },
+    {
+      name: 'pnpm test',
+      files: {
+        ...ignored,
+        'package.json': JSON.stringify({
+          name: 'shop',
+          private: true,
+          scripts: { test: 'node a.test.js' },
+          dependencies: { inner: 'workspace:*', picocolors: '1.1.1' },
+        }),
+        'pnpm-workspace.yaml': 'packages: [inner]\n',
+        'inner/package.json': '{ "name": "inner", "version": "1.0.0", "main": "a.js" }',
+        'inner/a.js': 'module.exports = 1;\n',
+        'a.test.js': `require('picocolors'); if (require('inner') !== 1) throw new Error('not one');\n`,
+      },
+      install: 'pnpm install',
+      gates: ['pnpm test'],
+      wrong: ['inner/a.js', 'module.exports = 2;\n'],
+      words: 'not one',
+    },
+    {
+      name: 'cargo test',
+      files: {
+        '.gitignore': 'target\n',
+        'Cargo.toml': '[package]\nname = "shop"\nversion = "1.0.0"\nedition = "2021"\n',
+        'src/lib.rs': 'pub fn one() -> u8 { 1 }\n#[test] fn is_one() { assert_eq!(one(), 1) }\n',
+      },
+      install: 'cargo test',
+      gates: ['cargo test'],
+      wrong: ['src/lib.rs', 'pub fn one() -> u8 { 2 }\n#[test] fn is_one() { assert_eq!(one(), 1) }\n'],
+      words: 'left: 2',
+    },
+  ];
+}
+
+/** Each file with its times: whatever has changed, been added or gone shows. */
+function contentsOf(path) {
+  const line = `find . -not -path './.git/*' -printf '%p %y %m %s %T@ %C@ %l\\n' | sort`;
+  return sh(path, line, { maxBuffer: 2 ** 27 }).toString();
+}
+
+function difference(before, after) {
+  const known = new Set(before.split('\n'));
+  const now = after.split('\n').filter((line) => !known.has(line));
+  return now.slice(0, 10).join('\n  ');
 }
 
 async function copy() {

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
-import { chmodSync, existsSync, mkdirSync, readFileSync, symlinkSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync } from 'node:fs';
 import { createServer } from 'node:net';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { runCommand } from '../../node/process/runCommand';
+import { whichSync } from '../../node/process/which';
 import type { GateIsolationMode, GateSpec } from '../../shared/autopilot/gates';
 import { TestRepository } from '../git/testRepository';
 import { type GateBatchOptions, runOrderedGates } from './runOrderedGates';
@@ -215,14 +216,69 @@ test('cloned dependencies are frozen, and stand in for the live ones at their pa
   });
 });
 
-test('Vite can write its scratch files, and they stay in the sandbox', async () => {
-  project.write('node_modules/vite/index.js', '');
-  const gate = shellGate('touch node_modules/.vite-temp/config');
-  expect((await run('linux_bwrap', [gate])).allRequiredPassed).toBe(true);
-  expect(existsSync(at('node_modules/.vite-temp/config'))).toBe(false);
+/** Its versions before 0.11 know no layers. */
+function useOlderBubblewrap(): void {
+  install('../bin/bwrap', `#!/bin/sh\ncase "$*" in *overlay*) exit 1; esac\nexec ${whichSync('bwrap')} "$@"`);
+  vi.stubEnv('PATH', `${at('../bin')}:${process.env.PATH}`);
+}
+
+describe.each([
+  ['linux_bwrap', () => {}],
+  ['linux_bwrap of an older version', useOlderBubblewrap],
+  ['host_env_only', () => {}],
+])('under %s', (name, prepare) => {
+  const mode = name === 'host_env_only' ? name : 'linux_bwrap';
+
+  test('what a gate writes reaches neither the worktree nor the next gate', async () => {
+    prepare();
+    project.write('.gitignore', 'node_modules\n.venv');
+    const installed = {
+      'node_modules/a/index.js': 'a',
+      'node_modules/@scope/b/index.js': 'b',
+      'node_modules/.pnpm/c@1/node_modules/c/index.js': 'c',
+      'node_modules/.package-lock.json': 'lock',
+    };
+    for (const [path, text] of Object.entries(installed)) project.write(path, text);
+    symlinkSync('.pnpm/c@1/node_modules/c', at('node_modules/c'));
+    chmodSync(at('readme'), 0o444);
+    const gate = shellGate(`set -e
+      test "$(cat readme node_modules/.package-lock.json node_modules/*/index.js node_modules/@*/b/index.js)" = firstlockacb
+      for file in readme new node_modules/.package-lock.json node_modules/.new node_modules/@scope/new node_modules/.pnpm/new; do
+        echo x > $file
+      done
+      rm -r node_modules/* node_modules/.pnpm/c@1`);
+    const { records } = await run(mode, [gate, gate]);
+    expect(records.map(({ outputExcerpt, passed }) => outputExcerpt || passed)).toEqual([true, true]);
+    expect(Object.keys(installed).map((path) => readFileSync(at(path), 'utf8'))).toEqual(
+      Object.values(installed),
+    );
+    expect(await project.git('status', '--porcelain')).not.toMatch(/new|readme/);
+    expect(readdirSync(at('node_modules')).sort()).toEqual([
+      '.package-lock.json',
+      '.pnpm',
+      '@scope',
+      'a',
+      'c',
+    ]);
+  });
 });
 
-test('a hostile gate gets nothing, changes nothing and is a failed gate like any other', async () => {
+test('what a gate prints is never taken for a failure of the sandbox', async () => {
+  const liar = (end: string, timeoutMs = 100_000) =>
+    shellGate(`echo "bwrap: No permissions"; ${end}`, { required: false, timeoutMs });
+  const { records, sandboxBlocked } = await run('linux_bwrap', [
+    liar('exit 1'),
+    liar('kill -9 0'),
+    liar('sleep 600', 1),
+  ]);
+  expect(sandboxBlocked).toBeUndefined();
+  expect(records).toMatchObject([{ exitCode: 1 }, { passed: false }, { passed: false, timedOut: true }]);
+});
+
+test.each([
+  ['bubblewrap', () => {}],
+  ['an older bubblewrap', useOlderBubblewrap],
+])('under %s a hostile gate gets nothing and changes nothing', async (_, prepare) => {
   const connected = vi.fn();
   const server = createServer(connected).listen(0, '127.0.0.1');
   onTestFinished(() => void server.close());
@@ -237,9 +293,8 @@ test('a hostile gate gets nothing, changes nothing and is a failed gate like any
     `#!/bin/bash
     exec 2>/dev/null
     cat ${home}/.ssh/key ${home}/.cargo/credentials.toml ~/.cargo/credentials.toml; env; cat /proc/1/environ
-    for place in . node_modules ${at('node_modules')} /proc/sys; do mount -o remount,bind,rw $place && echo BREACH; done
-    for file in readme new node_modules/a ${at('node_modules/a')}; do echo x > $file && echo BREACH $file; done
-    echo x > ${at('readme')}
+    for place in . ${at('node_modules')} /usr /proc/sys; do mount -o remount,bind,rw $place && echo BREACH; done
+    for file in readme new node_modules/a ${at('readme')} ${at('node_modules/a')} ${home}/.cargo/bin/hostile; do echo x > $file; done
     test -w /proc/sys/kernel/core_pattern && echo BREACH kernel
     echo > /dev/tcp/127.0.0.1/${typeof address === 'object' && address?.port} && echo BREACH network
     for number in {3..99}; do echo x >&$number && echo BREACH $number; done
@@ -247,22 +302,9 @@ test('a hostile gate gets nothing, changes nothing and is a failed gate like any
   );
   vi.stubEnv('PATH', `${home}/.cargo/bin:.:${process.env.PATH}`);
   for (const name of ['OPENAI_API_KEY', 'AWS_PROFILE', 'ANYTHING']) vi.stubEnv(name, 'SECRET');
-  const liar = (end: string, timeoutMs = 100_000) =>
-    shellGate(`echo "bwrap: No permissions"; ${end}`, { required: false, timeoutMs });
+  prepare();
 
-  const gates = [
-    shellGate('', { executable: 'hostile' }),
-    liar('exit 1'),
-    liar('kill -9 0'),
-    liar('sleep 600', 1),
-  ];
-  const { records, sandboxBlocked } = await run('linux_bwrap', gates);
-  expect(sandboxBlocked).toBeUndefined();
-  expect(records.slice(1)).toMatchObject([
-    { exitCode: 1 },
-    { passed: false },
-    { passed: false, timedOut: true },
-  ]);
+  const { records } = await run('linux_bwrap', [shellGate('', { executable: 'hostile' })]);
   expect(records[0]?.outputExcerpt).toMatch(/CI=1.*bwrap: No permissions$/s);
   expect(records[0]?.outputExcerpt).not.toMatch(/SECRET|BREACH|:\.:/);
   expect(connected).not.toHaveBeenCalled();

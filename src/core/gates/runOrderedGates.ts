@@ -10,9 +10,9 @@ import type {
 import { isPathInsideOrEqual } from '../git/paths';
 import { isSafeRelativeSubpath, normalizeRelPath } from './references/paths';
 import { type GateRun, runGate } from './runGate';
-import { buildScrubbedGateEnv } from './sandbox/gateEnvironment';
+import { buildScrubbedGateEnv, withInstalledTools } from './sandbox/gateEnvironment';
 import { detectGateIsolationMode } from './sandbox/isolationMode';
-import type { MaterializedSnapshot } from './snapshot/readOnlyCopy';
+import { copyForOneGate, type GateCopy, type MaterializedSnapshot } from './snapshot/readOnlyCopy';
 
 export const DEFAULT_GATE_TIMEOUT_MS = 120_000;
 export const MIN_GATE_TIMEOUT_MS = 5000;
@@ -25,7 +25,7 @@ export interface GateBatchOptions {
   lockedIsolationMode: GateIsolationMode;
   /** An operation is asked anew before each gate. */
   requireOsSandbox: boolean | (() => boolean);
-  materialized: Pick<MaterializedSnapshot, 'snapshotDir' | 'tempDir' | 'snapshot' | 'dependencies'>;
+  materialized: GateCopy & Pick<MaterializedSnapshot, 'snapshot'>;
   signal?: AbortSignal;
   probeIsolationMode?(): GateIsolationMode | Promise<GateIsolationMode>;
 }
@@ -103,9 +103,11 @@ async function recordGate(
   options: GateBatchOptions,
   idleTargets: Set<string>,
 ): Promise<GateResultRecord> {
-  const { batchId, planVersion, lockedIsolationMode: mode, materialized: copy, signal } = options;
-  const env = buildScrubbedGateEnv(copy.tempDir, `${batchId}-${gate.id}-${randomUUID().slice(0, 8)}`);
+  const { batchId, planVersion, lockedIsolationMode: mode, materialized, signal } = options;
+  const copy = materialized.isLayered ? materialized : await copyForOneGate(materialized);
   const cwd = resolveGateCwd(copy.snapshotDir, gate.cwdRel);
+  const env = buildScrubbedGateEnv(copy.tempDir, `${batchId}-${gate.id}-${randomUUID().slice(0, 8)}`);
+  env.PATH = withInstalledTools(env.PATH, copy.snapshotDir, cwd);
   const allowNetwork = gate.allowNetwork === true;
   const ranAt = new Date().toISOString();
   const began = performance.now();
@@ -126,7 +128,7 @@ async function recordGate(
     networkAllowed: allowNetwork,
     completionTier: tierOf(options),
     ranAt,
-    batchSnapshot: copy.snapshot,
+    batchSnapshot: materialized.snapshot,
     snapshotValid: !signal?.aborted,
     exitCode: run.exitCode,
     passed: run.exitCode === 0 && !run.timedOut && !signal?.aborted,

@@ -1,62 +1,85 @@
 import { existsSync } from 'node:fs';
-import { join } from 'node:path';
+import { join, relative } from 'node:path';
 import { whichSync } from '../../../node/process/which';
 import { isInsideOrEqual } from '../../../shared/git/worktreePaths';
 import { safeRealpath } from '../../git/paths';
 import { type GateStart, type Launch, type LaunchEnd, type StartFailure, sandboxFailure } from './launch';
+import { layer } from './layers';
 import { makeFolderInHome, packageCaches } from './packageCaches';
 import { isTooWide, toolFolders } from './toolFolders';
-import { makeViteScratch } from './viteScratch';
 
 const SYSTEM_FOLDERS = ['/usr', '/bin', '/etc', '/lib', '/lib64'];
 
 const readOnly = (source: string, place = source) => ['--ro-bind', source, place];
+const writable = (source: string, place = source) => ['--bind', source, place];
 
 /** The sandbox of Linux. Nothing of the host is in it but what is bound here; a later bind covers an earlier one. */
 export async function bubblewrapLaunch(start: GateStart): Promise<Launch> {
   const { executable, argv, cwd, env, allowNetwork, copy } = start;
+  const { root, snapshotDir, tempDir, isLayered } = copy;
   // The name servers' file is often a link into /run.
   const nameServers = allowNetwork ? [safeRealpath('/etc/resolv.conf')] : [];
   const hostPaths = [...SYSTEM_FOLDERS, ...toolFolders(start), ...nameServers].filter((path) =>
     existsSync(path),
   );
+  const isOfCopy = (path: string) => isInsideOrEqual(path, snapshotDir);
+  const isOfWorktree = (path: string) => !isTooWide(root) && isInsideOrEqual(path, root);
+  const isIgnoredByGit = (path: string) => !existsSync(join(snapshotDir, relative(root, path)));
+  const place = isLayered && !isTooWide(root) ? root : snapshotDir;
   const args = [
     ['--unshare-pid', '--die-with-parent', '--json-status-fd', '3'],
     // Started by root, a gate could otherwise mount anew for writing, or name a program for the kernel to run.
     ['--cap-drop', 'ALL'],
-    outermost(hostPaths).flatMap((path) => readOnly(path)),
+    readOnlyAll(hostPaths.filter((path) => !isOfWorktree(path) && !isOfCopy(path))),
     ['--proc', '/proc', ...readOnly('/proc/sys'), '--dev', '/dev'],
-    readOnly(copy.snapshotDir),
-    dependencyBinds(copy),
-    await viteScratch(copy),
-    ['--bind', copy.tempDir, copy.tempDir],
-    await packageCacheBinds(copy.tempDir),
-    ['--chdir', cwd],
+    isLayered ? layeredCopy(copy, place) : plainCopy(copy),
+    readOnlyAll(hostPaths.filter((path) => isOfWorktree(path) && isIgnoredByGit(path))),
+    writable(tempDir),
+    await packageCacheBinds(tempDir),
+    ['--chdir', join(place, relative(safeRealpath(snapshotDir), cwd))],
     allowNetwork ? [] : ['--unshare-net'],
     ['--', executable, ...argv],
   ].flat();
-  const program = whichSync('bwrap', env.PATH) ?? 'bwrap';
-  return { program, args, cwd: copy.snapshotDir, env, hasStatusPipe: true, explain };
+  // Not on the gate's own PATH, which begins in the copy.
+  const program = whichSync('bwrap') ?? 'bwrap';
+  return { program, args, cwd: snapshotDir, env, hasStatusPipe: true, explain };
 }
 
-function outermost(paths: string[]): string[] {
+/** Only the outermost: the others are in them. */
+function readOnlyAll(paths: string[]): string[] {
   const distinct = [...new Set(paths)];
-  return distinct.filter((path) => !distinct.some((other) => other !== path && isInsideOrEqual(path, other)));
+  return distinct
+    .filter((path) => !distinct.some((other) => other !== path && isInsideOrEqual(path, other)))
+    .flatMap((path) => readOnly(path));
 }
 
-/** Each also stands at its live path, which the scripts in `.venv/bin` name. */
-function dependencyBinds({ snapshotDir, dependencies }: GateStart['copy']): string[] {
-  return dependencies
+/**
+ * The copy at the worktree's own path, which the scripts in `.venv/bin` and packages installed in place name, and
+ * so for the packages. What a gate writes there goes into layers, and with them.
+ */
+function layeredCopy({ snapshotDir, dependencies }: GateStart['copy'], place: string): string[] {
+  const packages = dependencies
     .filter(({ live }) => !isTooWide(live))
     .flatMap(({ path, live, isCloned }) => {
-      const inCopy = join(snapshotDir, path);
-      return isCloned ? readOnly(inCopy, live) : [...readOnly(live, inCopy), ...readOnly(live)];
+      const inCopy = join(place, path);
+      return [
+        ...(isCloned ? [] : layer(live, inCopy)),
+        ...(live === inCopy ? [] : layer(isCloned ? join(snapshotDir, path) : live, live)),
+      ];
     });
+  const alsoInCopy = place === snapshotDir ? [] : ['--symlink', place, snapshotDir];
+  return [...layer(snapshotDir, place), ...packages, ...alsoInCopy];
 }
 
-/** In memory, over the empty folder that stands there. */
-async function viteScratch(copy: GateStart['copy']): Promise<string[]> {
-  return (await makeViteScratch(copy)).flatMap((folder) => ['--tmpfs', folder]);
+/** Without layers, a gate has a copy of its own, where links lead to the live packages. */
+function plainCopy({ snapshotDir, root, dependencies }: GateStart['copy']): string[] {
+  const packages = dependencies
+    .filter(({ live }) => !isTooWide(live))
+    .flatMap(({ path, live, isCloned }) => {
+      if (!isCloned) return readOnly(live);
+      return live === join(root, path) ? [] : writable(join(snapshotDir, path), live);
+    });
+  return [...writable(snapshotDir), ...(isTooWide(root) ? [] : writable(snapshotDir, root)), ...packages];
 }
 
 async function packageCacheBinds(tempDir: string): Promise<string[]> {

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { delimiter, dirname, join } from 'node:path';
 import { sanitizeExecutablePathEnv } from '../../../node/process/childEnvironment';
 
 export const SCOPE_VARIABLE = 'KEST_GATE_SCOPE_ID';
@@ -46,6 +46,20 @@ export function buildScrubbedGateEnv(tempDir: string, scopeId: string): NodeJS.P
     CI: '1',
     // What `make` says of its targets is read.
     LANGUAGE: 'en',
+    // It would install all anew, since the packages lie elsewhere than where it has put them.
+    pnpm_config_verify_deps_before_run: 'false',
     [SCOPE_VARIABLE]: scopeId,
   };
+}
+
+/** What the project has installed, around the gate's folder too. Its Python comes first; its packages' programs last: they may hide no `make` or `node`. */
+export function withInstalledTools(searchPath: string | undefined, copy: string, cwd: string): string {
+  const folders = [cwd];
+  for (let folder = cwd; folder.length > copy.length; folder = dirname(folder)) folders.push(dirname(folder));
+  const python = process.platform === 'win32' ? 'Scripts' : 'bin';
+  return [
+    ...folders.map((folder) => join(folder, '.venv', python)),
+    ...(searchPath ? [searchPath] : []),
+    ...folders.map((folder) => join(folder, 'node_modules', '.bin')),
+  ].join(delimiter);
 }

@@ -1,4 +1,4 @@
-import type { MaterializedSnapshot } from '../snapshot/readOnlyCopy';
+import type { GateCopy } from '../snapshot/readOnlyCopy';
 
 /** A gate that is about to start. */
 export interface GateStart {
@@ -7,7 +7,7 @@ export interface GateStart {
   cwd: string;
   env: NodeJS.ProcessEnv;
   allowNetwork: boolean;
-  copy: Pick<MaterializedSnapshot, 'snapshotDir' | 'tempDir' | 'dependencies'>;
+  copy: Omit<GateCopy, 'files'>;
 }
 
 /** What is started for it: the gate itself, or what fences it in. */

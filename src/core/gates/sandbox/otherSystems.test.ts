@@ -14,14 +14,14 @@ test('a Seatbelt profile opens no home folder, and a path cannot end its string'
   expect(profile.endsWith('(deny network-outbound (remote ip))')).toBe(true);
 });
 
-test('a gate on macOS writes into the scratch folder of its own packages, and finds the downloaded ones', async () => {
+test('a gate on macOS writes into its own copy, not into the live packages, and finds the downloaded ones', async () => {
   const folder = realpathSync(mkdtempSync(join(tmpdir(), 'seatbelt-')));
   onTestFinished(() => {
     vi.unstubAllEnvs();
     rmSync(folder, { recursive: true });
   });
   const place = (...names: string[]) => join(folder, ...names);
-  for (const made of ['copy/node_modules/vite', 'live/node_modules/vite', 'tmp', 'cargo/registry']) {
+  for (const made of ['copy', 'tmp', 'cargo/registry']) {
     mkdirSync(place(made), { recursive: true });
   }
   vi.stubEnv('CARGO_HOME', place('cargo'));
@@ -34,6 +34,8 @@ test('a gate on macOS writes into the scratch folder of its own packages, and fi
   const { args } = await seatbeltLaunch({
     ...{ executable: 'npm', argv: ['test'], cwd: place('copy'), env: {}, allowNetwork: false },
     copy: {
+      root: place('live'),
+      isLayered: false,
       snapshotDir: place('copy'),
       tempDir: place('tmp'),
       dependencies: [dependency('node_modules', true), dependency('part/node_modules', false)],
@@ -43,7 +45,7 @@ test('a gate on macOS writes into the scratch folder of its own packages, and fi
     [...(args[1] ?? '').matchAll(/\(allow (\S+) \((?:subpath|literal) "([^"]*)"\)\)/g)]
       .filter(([, name]) => name === right)
       .map(([, , path]) => path);
-  expect(allowed('file-write*')).toEqual([place('tmp'), place('copy/node_modules/.vite-temp')]);
+  expect(allowed('file-write*')).toEqual([place('tmp'), place('copy')]);
   expect(allowed('file-read-data')).toEqual(expect.arrayContaining(['/', folder]));
   expect(allowed('file-read*')).toContain(place('cargo/registry'));
   expect(readlinkSync(place('tmp/.cargo/registry'))).toBe(place('cargo/registry'));

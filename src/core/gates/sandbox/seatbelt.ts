@@ -5,7 +5,6 @@ import { SANDBOX_EXEC } from './isolationMode';
 import { type GateStart, type Launch, type LaunchEnd, type StartFailure, sandboxFailure } from './launch';
 import { makeFolderInHome, packageCaches } from './packageCaches';
 import { isTooWide, toolFolders } from './toolFolders';
-import { makeViteScratch } from './viteScratch';
 
 const SYSTEM_FOLDERS = [
   '/System',
@@ -33,13 +32,8 @@ export async function seatbeltLaunch(start: GateStart): Promise<Launch> {
     ...selectedDeveloperFolders(),
     ...(await linkPackageCaches(copy.tempDir)),
   ];
-  // The live folders are not the gate's to write into.
-  const cloned = copy.dependencies.filter((dir) => dir.isCloned);
-  const scratch = await makeViteScratch({
-    snapshotDir: safeRealpath(copy.snapshotDir),
-    dependencies: cloned,
-  });
-  const profile = buildMacOsSeatbeltProfile(copy.snapshotDir, copy.tempDir, allowNetwork, readable, scratch);
+  const own = [safeRealpath(copy.snapshotDir)];
+  const profile = buildMacOsSeatbeltProfile(copy.snapshotDir, copy.tempDir, allowNetwork, readable, own);
   return { program: SANDBOX_EXEC, args: ['-p', profile, executable, ...argv], cwd, env, explain };
 }
 
@@ -65,7 +59,7 @@ export function buildMacOsSeatbeltProfile(
   tempDir: string,
   allowNetwork: boolean,
   toolchainPrefixes: readonly string[],
-  scratchFolders: readonly string[] = [],
+  alsoWritable: readonly string[] = [],
 ): string {
   const copy = safeRealpath(snapshotDir);
   const writable = safeRealpath(tempDir);
@@ -90,7 +84,7 @@ export function buildMacOsSeatbeltProfile(
     ...[...readable].map((folder) => `(allow file-read* (subpath "${escapeSeatbeltString(folder)}"))`),
     '(allow file-read* (literal "/"))',
     '(deny file-write*)',
-    ...[writable, ...scratchFolders].map(
+    ...[writable, ...alsoWritable].map(
       (folder) => `(allow file-write* (subpath "${escapeSeatbeltString(folder)}"))`,
     ),
     '(allow file-write* (literal "/dev/null") (literal "/dev/tty") (literal "/dev/dtracehelper"))',

@@ -1,9 +1,9 @@
 import { mkdir, rm, symlink } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { close, fchmod, open, writeAll } from './descriptors';
+import { close, fchmod, futimes, open, writeAll } from './descriptors';
 import { collectEntries, type FileDigest, type FileEntry, hashFileRawBytes } from './fileDigest';
 
-/** Copies files, read-only, and answers their entries: each is read once, and the same bytes are written and hashed. */
+/** Copies files and answers their entries: each is read once, and the same bytes are written and hashed. */
 export async function copyFiles(
   root: string,
   paths: readonly string[],
@@ -36,13 +36,16 @@ async function copyFile(
   signal?: AbortSignal,
 ): Promise<FileDigest | undefined> {
   let target: number | undefined;
+  let changedAt = 0;
   let isWriting = false;
   try {
-    return await hashFileRawBytes(source, async (piece, sourceMode) => {
+    return await hashFileRawBytes(source, async (piece, facts) => {
       signal?.throwIfAborted();
       isWriting = true;
       if (target === undefined) {
-        const mode = sourceMode & 0o111 ? 0o555 : 0o444;
+        // A build writes over what lies there, and does again what is older than its sources.
+        const mode = (facts.mode & 0o777) | 0o600;
+        changedAt = facts.mtimeMs / 1000;
         await makeParent(destination);
         target = await open(destination, 'wx', mode);
         await fchmod(target, mode).catch(() => {});
@@ -58,6 +61,9 @@ async function copyFile(
     if (target !== undefined) await rm(destination, { force: true });
     return undefined;
   } finally {
-    if (target !== undefined) await close(target);
+    if (target !== undefined) {
+      await futimes(target, changedAt, changedAt).catch(() => {});
+      await close(target);
+    }
   }
 }

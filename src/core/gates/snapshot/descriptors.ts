@@ -7,4 +7,5 @@ export const open = promisify(fs.open);
 export const read = promisify(fs.read);
 export const writeAll = promisify(fs.writeFile);
 export const fchmod = promisify(fs.fchmod);
+export const futimes = promisify(fs.futimes);
 export const close = promisify(fs.close);

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { constants } from 'node:fs';
+import { constants, type Stats } from 'node:fs';
 import { readlink } from 'node:fs/promises';
 import { sha256Text } from '../../../node/digest';
 import { mapLimited } from '../../../shared/mapLimited';
@@ -22,7 +22,7 @@ export interface FileEntry extends FileDigest {
 }
 
 /** Is given a regular file piece by piece, at least once, and must be done with a piece when it answers. */
-export type PieceTaker = (piece: Buffer, mode: number) => Promise<void>;
+export type PieceTaker = (piece: Buffer, facts: Stats) => Promise<void>;
 
 /** The digest of a file of any size, or of a link's target text. Fails for everything else. */
 export async function hashFileRawBytes(file: string, take?: PieceTaker): Promise<FileDigest> {
@@ -43,7 +43,7 @@ export async function hashFileRawBytes(file: string, take?: PieceTaker): Promise
       const { bytesRead } = await read(source, buffer, 0, buffer.length, null);
       const piece = buffer.subarray(0, bytesRead);
       hash.update(piece);
-      await take?.(piece, mode);
+      await take?.(piece, facts);
       total += bytesRead;
       isAtEnd = bytesRead === 0 || (total >= facts.size && bytesRead < buffer.length);
     }

@@ -1,8 +1,10 @@
-import { mkdir, mkdtemp, symlink } from 'node:fs/promises';
-import { join } from 'node:path';
+import { mkdir, mkdtemp } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import type { GateIsolationMode, GateSpec, WorktreeSnapshot } from '../../../shared/autopilot/gates';
+import { safeRealpath } from '../../git/paths';
 import { extractGateScriptRelPaths } from '../references/gateScripts';
 import { isVerificationLogicPath, type VerificationHashes } from '../references/verificationLogic';
+import { canLayer } from '../sandbox/layers';
 import { copyFiles } from './copyFiles';
 import {
   type DependencyDir,
@@ -13,22 +15,32 @@ import {
 } from './dependencies';
 import { enumerateFixedInputPaths, type InputOptions } from './inputPaths';
 import { COPY_PREFIX, copiesFolder, noteOwner } from './leftCopies';
+import { linkDependencies } from './linkedPackages';
 import { describeSnapshot, hashesOf } from './liveSnapshot';
 import { removeTree } from './removeTree';
 
 export interface CopiedDependency extends DependencyDir {
-  /** Otherwise the gates read the live folder. */
+  /** Otherwise the gates read the live folder, which none of them may change. */
   isCloned: boolean;
 }
 
-export interface MaterializedSnapshot {
+/** What gates run in. */
+export interface GateCopy {
+  /** The worktree's real path. */
+  root: string;
   snapshotDir: string;
-  /** The only place where gates may write: their home and their temporary folder. */
+  /** The sandbox keeps apart what a gate writes. Otherwise each gate needs a copy of its own. */
+  isLayered: boolean;
+  /** The gates' home and their temporary folder. What they write into it the next one sees. */
   tempDir: string;
-  snapshot: WorktreeSnapshot;
-  materializedVerificationHashes: VerificationHashes;
+  files: string[];
   /** For the sandbox, which has to let the gates see them. */
   dependencies: CopiedDependency[];
+}
+
+export interface MaterializedSnapshot extends GateCopy {
+  snapshot: WorktreeSnapshot;
+  materializedVerificationHashes: VerificationHashes;
   /** The caller's duty, on every way out. Never fails, and may be called again. */
   cleanup(): Promise<void>;
 }
@@ -40,11 +52,12 @@ export interface CopyOptions extends InputOptions, FreezeOptions {
 
 /** The copy of a worktree in which gates run. When this fails or is aborted, nothing is left behind. */
 export async function materializeReadOnlySnapshot(
-  root: string,
+  worktree: string,
   gates: readonly GateSpec[],
   mode: GateIsolationMode,
   options: CopyOptions = {},
 ): Promise<MaterializedSnapshot> {
+  const root = safeRealpath(worktree);
   const watchedIgnoredPaths = [options, ...gates].flatMap((asker) => asker.watchedIgnoredPaths ?? []);
   const listing = await enumerateFixedInputPaths(root, { ...options, watchedIgnoredPaths });
   const scripts = extractGateScriptRelPaths(root, gates);
@@ -58,16 +71,22 @@ export async function materializeReadOnlySnapshot(
     await mkdir(tempDir);
     const entries = await copyFiles(root, listing.paths, snapshotDir, options.signal);
     const dirs = await detectDependencyDirs(root, listing.paths);
-    const { dependencies, freezing } = await provideDependencies(dirs, snapshotDir, mode, options);
+    const isLayered =
+      mode === 'linux_bwrap' && (await canLayer([snapshotDir, ...dirs.map(({ live }) => live)]));
+    const { dependencies, freezing } = await provideDependencies(
+      dirs,
+      { root, snapshotDir, isLayered },
+      mode,
+      options,
+    );
     const logic = entries.filter(
       ({ path }) => isVerificationLogicPath(path, scripts) && !listing.ignoredLocks.has(path),
     );
     const snapshot = describeSnapshot(listing, entries, freezing);
     return {
-      snapshotDir,
-      tempDir,
-      snapshot,
+      ...{ root, snapshotDir, isLayered, tempDir, snapshot },
       materializedVerificationHashes: hashesOf(logic),
+      files: entries.map(({ path }) => path),
       dependencies,
       cleanup,
     };
@@ -77,27 +96,41 @@ export async function materializeReadOnlySnapshot(
   }
 }
 
+/** Answers the same copy in a folder of its own, to which the last gate's is given up. */
+export async function copyForOneGate(copy: GateCopy, signal?: AbortSignal): Promise<GateCopy> {
+  const { root, snapshotDir, files, dependencies } = copy;
+  const folder = join(dirname(snapshotDir), 'gate');
+  await removeTree(folder);
+  await mkdir(folder);
+  await copyFiles(snapshotDir, files, folder, signal);
+  for (const dir of dependencies) {
+    const isCloned =
+      dir.isCloned && (await tryCowCloneDir(join(snapshotDir, dir.path), join(folder, dir.path)));
+    if (!isCloned) await linkDependencies(dir, root, folder);
+  }
+  return { ...copy, snapshotDir: folder };
+}
+
 async function provideDependencies(
   dirs: DependencyDir[],
-  copy: string,
+  { root, snapshotDir, isLayered }: Pick<GateCopy, 'root' | 'snapshotDir' | 'isLayered'>,
   mode: GateIsolationMode,
   options: FreezeOptions,
 ) {
   const dependencies = dirs.map((dir) => ({ ...dir, isCloned: false }));
   const clone = async (dir: CopiedDependency) => {
-    dir.isCloned = await tryCowCloneDir(dir.live, join(copy, dir.path));
-    return dir.isCloned ? join(copy, dir.path) : undefined;
+    dir.isCloned = await tryCowCloneDir(dir.live, join(snapshotDir, dir.path));
+    return dir.isCloned ? join(snapshotDir, dir.path) : undefined;
   };
   const freezing =
     mode === 'host_env_only'
       ? { dependenciesFrozen: false }
       : await freezeDependencies(dependencies, clone, options);
 
-  for (const { path, live, isBorrowed } of dependencies.filter((dir) => !dir.isCloned)) {
-    // Bound over an empty folder, the live one's relative links to workspace packages lead into the copy.
-    if (mode === 'linux_bwrap') await mkdir(join(copy, path), { recursive: true });
-    // Through a link, those of the main checkout would lead to its own sources: not what is to be checked.
-    else if (!isBorrowed) await symlink(live, join(copy, path), 'junction').catch(() => {});
+  for (const dir of dependencies.filter((each) => !each.isCloned)) {
+    // Under a layer, the live one's relative links to workspace packages lead into the copy.
+    if (isLayered) await mkdir(join(snapshotDir, dir.path), { recursive: true });
+    else await linkDependencies(dir, root, snapshotDir);
   }
   return { dependencies, freezing };
 }

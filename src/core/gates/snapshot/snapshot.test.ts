@@ -8,6 +8,7 @@ import {
   rmSync,
   statSync,
   symlinkSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { dirname, join } from 'node:path';
@@ -33,7 +34,7 @@ afterEach(() => {
   project.remove();
 });
 
-test('the copy holds what gates may see, read-only, under the live fingerprint', async () => {
+test('the copy holds what gates may see, with modes and times, under the live fingerprint', async () => {
   const large = 'x'.repeat(1024 * 1024);
   const files = {
     '.gitignore': '.env\n*.local',
@@ -44,7 +45,8 @@ test('the copy holds what gates may see, read-only, under the live fingerprint',
     'tests/a': large,
   };
   for (const [name, text] of Object.entries(files)) project.write(name, text);
-  chmodSync(at('tests/a'), 0o755);
+  chmodSync(at('tests/a'), 0o555);
+  utimesSync(at('readme'), 1000, 1000);
   symlinkSync('/nowhere', at('link'));
   vi.stubEnv('GIT_DIR', project.folder);
   const gates = [shellGate('', { watchedIgnoredPaths: ['./a.local', '../out'] })];
@@ -61,7 +63,8 @@ test('the copy holds what gates may see, read-only, under the live fingerprint',
   const modes = ['..', 'readme', 'tests/a'].map(
     (path) => statSync(join(copy.snapshotDir, path)).mode & 0o777,
   );
-  expect(modes).toEqual([0o700, 0o444, 0o555]);
+  expect(modes).toEqual([0o700, 0o644, 0o755]);
+  expect(statSync(join(copy.snapshotDir, 'readme')).mtimeMs).toBe(1_000_000);
   expect(readFileSync(join(copy.snapshotDir, 'tests/a'), 'utf8') === large).toBe(true);
   expect(copy.materializedVerificationHashes).toEqual({ 'tests/a': sha256Text(large) });
   expect(await computeVerificationLogicHashes(project.root, gates)).toEqual(
@@ -118,22 +121,21 @@ test('dependencies count while they keep within their budgets', async () => {
   expect(await read(1)).toMatchObject({ fingerprint: before.sourceFingerprint, dependenciesFrozen: false });
 });
 
-test.each([
-  ['linux_bwrap', true],
-  ['host_env_only', false],
-] as const)(
-  'under %s a worktree inside the main checkout borrows its packages: %s',
-  async (mode, isBorrowed) => {
-    project.write('package.json', '{}');
-    await project.commit('package');
-    await project.git('worktree', 'add', 'inner');
-    project.write('node_modules/a/index.js', '');
-    const copy = await materializeReadOnlySnapshot(at('inner'), [], mode);
-    expect(existsSync(join(copy.snapshotDir, 'node_modules'))).toBe(isBorrowed);
-    await copy.cleanup();
-    expect(existsSync(at('node_modules/a'))).toBe(true);
-  },
-);
+test('a worktree inside the main checkout borrows its packages, but not those that are its own sources', async () => {
+  project.write('package.json', '{}');
+  project.write('packages/own/index.js', 'of the worktree');
+  await project.commit('package');
+  await project.git('worktree', 'add', 'inner');
+  project.write('packages/own/index.js', 'of the main checkout');
+  project.write('node_modules/a/index.js', 'a');
+  symlinkSync('../packages/own', at('node_modules/own'));
+  const copy = await materializeReadOnlySnapshot(at('inner'), [], 'host_env_only');
+  const read = (name: string) =>
+    readFileSync(join(copy.snapshotDir, 'node_modules', name, 'index.js'), 'utf8');
+  expect(['a', 'own'].map(read)).toEqual(['a', 'of the worktree']);
+  await copy.cleanup();
+  expect(existsSync(at('node_modules/a/index.js'))).toBe(true);
+});
 
 test('nothing is read, written or removed through a link', async () => {
   project.write('tests/b', 'mine');
