@@ -1,9 +1,12 @@
-import { chmodSync, existsSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
+import { execFileSync } from 'node:child_process';
+import { chmodSync, existsSync, renameSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { app_control } from '../../src/backend/board/apps/control';
 import { app_deploy } from '../../src/backend/board/apps/deploy';
+import { runDirectlyOnBoard } from '../../src/backend/projects/build/boardRun';
 import { boardAndProjectForEachTest } from './applications';
-import { askService, sampleService } from './box/sampleProject.mjs';
+import { askService, sampleService, writeServiceProject } from './box/sampleProject.mjs';
 
 const bench = boardAndProjectForEachTest({ '/tmp': '4m' });
 
@@ -102,6 +105,41 @@ test('a disk that fills up at the upload or at the swap leaves the old service r
     await expect.poll(askService).toBe('v1 argument 1 config1');
     free();
   }
+});
+
+test('a project replaces what it has put there itself, also from elsewhere, and nothing of another', async () => {
+  const at = (name: string) => join(bench.project, name);
+  const git = (...words: string[]) =>
+    execFileSync('git', ['-c', 'user.name=a', '-c', 'user.email=a@b', ...words], {
+      cwd: at('repo'),
+      stdio: 'pipe',
+    });
+  for (const name of ['repo/first', 'repo/second', 'other']) writeServiceProject(at(name), 1);
+  git('init');
+  git('add', '.');
+  git('commit', '-m', 'first');
+  git('worktree', 'add', at('worktree'));
+  git('clone', '.', at('clone'));
+  const deploy = (name: string) => bench.deploy({ project_dir: at(name) });
+
+  await deploy('repo/first');
+  for (const name of ['worktree/first', 'clone/first'])
+    expect(await deploy(name)).toMatchObject({ ok: true });
+  const before = [bench.processes(), bench.registered()];
+  const stop = { action: 'stop', app_id: 'app', of_project: at('other') };
+  expect(await app_control(stop)).toMatchObject({ ok: false });
+  const direct = { content: Buffer.from(''), path: '/tmp/brenvik/app', restoresLeds: false };
+  const run = runDirectlyOnBoard(bench.box.address, { ...direct, chosenBy: at('other') });
+  await expect(run).rejects.toThrow('belongs to another project');
+  const refusal = { ok: false, stage: 'validate', error: expect.stringContaining(at('clone/first')) };
+  expect(await deploy('repo/second')).toMatchObject(refusal);
+  expect(await deploy('other')).toMatchObject(refusal);
+  writeServiceProject(at('other'), 2, { id: 'other' });
+  expect(await deploy('other')).toMatchObject(refusal);
+  expect([bench.processes(), bench.registered()]).toEqual(before);
+
+  renameSync(at('clone'), at('moved'));
+  expect(await deploy('moved/first')).toMatchObject({ ok: true });
 });
 
 test("the board's own configuration and what else its registry holds are kept", async () => {

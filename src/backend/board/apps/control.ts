@@ -7,6 +7,7 @@ import { runnerFor } from '../link/boardShell';
 import { APPLICATION_ACTIONS } from './control/applicationActions';
 import { type ControlAnswer, type ControlledBoard, outputOf } from './control/controlled';
 import { adopt, cleanSandbox, removeUnmanaged } from './control/housekeeping';
+import { foreignText, isOwnEntry, ownerOf } from './owner';
 import { _load_target_registry, appOf, type BoardRegistry, entriesOf, writeRegistry } from './registry';
 import { hasControlCharacters, UNSAFE_ARGUMENTS } from './running/systemdUnit';
 
@@ -16,6 +17,8 @@ export interface ControlRequest {
   action?: string;
   app_id?: string | null;
   target_path?: string | null;
+  /** The folder of the project that the application must come from. */
+  of_project?: string;
 }
 
 /** The system's own programs lie elsewhere. */
@@ -48,6 +51,8 @@ async function controlApplication(request: ControlRequest, board: ControlledBoar
   const { action = '', app_id, target_path } = request;
   const entry = findEntry(board.registry, request);
   if (!entry) refuse(`Application '${app_id || target_path || null}' not found in target registry`);
+  const owner = request.of_project && (await ownerOf(request.of_project));
+  if (owner && !(await isOwnEntry(entry, owner))) refuse(foreignText(entry, owner));
   const app = appOf(entry);
   if (!isSafeTargetIdToken(app.id) || !isSafeRemoteAbsPath(app.binary)) {
     refuse('Refusing to control application with unsafe id or binary path.');

@@ -81,7 +81,8 @@ export class BoardRoad implements Road {
   stop(target: Target) {
     return this.turns.take(target.scope.key, async () => {
       // By its name alone, as a deploy finds it: a namesake may have been adopted at the path that it has left.
-      const board_control = await app_control({ action: 'stop', app_id: target.spec.id });
+      const subject = { app_id: target.spec.id, of_project: target.scope.rootDir };
+      const board_control = await app_control({ action: 'stop', ...subject });
       this.change(target, afterStop(board_control, new Date().toISOString()));
       return { ok: board_control.ok, error: board_control.error, board_control };
     });

@@ -87,6 +87,7 @@ async function runDirectly(product: Product, { ssh_target }: ConnectedBoard, { d
     content: await readFile(product.path),
     path,
     restoresLeds: name === 'am64x-device-service',
+    chosenBy: path === target?.boardPath ? job.folder : undefined,
   });
   if (run.exit_code === 0) {
     await debug.clean(job.folder, { reason: 'verified_target_pass', target_id: target?.id });

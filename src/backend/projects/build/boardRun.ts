@@ -1,4 +1,6 @@
 import { uiText } from '../../../shared/language/authoredText';
+import { ownerOf, reasonAgainst } from '../../board/apps/owner';
+import { _load_target_registry } from '../../board/apps/registry';
 import {
   MARK_FUNCTIONS,
   MARKED,
@@ -19,6 +21,8 @@ export interface BoardProgram {
   /** Where it goes on the board. */
   path: string;
   restoresLeds: boolean;
+  /** The folder of the project that has chosen the path itself, where another's program may lie. */
+  chosenBy?: string;
   /** How long it may run. */
   seconds?: number;
 }
@@ -35,9 +39,14 @@ export interface BoardRunResult {
 /** Uploads a program to the board, checks that it arrived whole, and runs it there. */
 export function runDirectlyOnBoard(
   sshTarget: string,
-  { content, path, restoresLeds, seconds = 15 }: BoardProgram,
+  { content, path, restoresLeds, chosenBy, seconds = 15 }: BoardProgram,
 ): Promise<BoardRunResult> {
   return boardTurn(async () => {
+    if (chosenBy) {
+      const registry = await _load_target_registry(sshTarget);
+      const reason = await reasonAgainst({ binary: path }, await ownerOf(chosenBy), registry);
+      if (reason) refuse(reason);
+    }
     const staging = `${path}.staging`;
     const {
       ok,

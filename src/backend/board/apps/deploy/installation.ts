@@ -1,4 +1,3 @@
-import { basename } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { trimmed } from '../../../../shared/jsonValues';
 import { shellSingleQuote } from '../../../process/quoting';
@@ -6,6 +5,7 @@ import { isSafeRemoteAbsPath } from '../../../process/safeValues';
 import { type BoardRunner, failureText, runnerFor } from '../../link/boardShell';
 import { hasDigest, uploadStaged } from '../../link/upload';
 import { copyOnBoard, previousPath, stagingPath } from '../boardFiles';
+import { type Owner, ownerOf, reasonAgainst } from '../owner';
 import { _save_target_registry, appOf, type BoardRegistry, dropEntries, entriesOf } from '../registry';
 import { stopBoardApp } from '../running/lifecycle';
 import { transportOf } from '../running/observation';
@@ -37,6 +37,9 @@ export async function installApplication(
   const run = runnerFor(deployment.host);
   const old = findPredecessor(built.id, deployment.registry);
   const app = old?.unit ? asPromoted(built, old) : built;
+  const owner = await ownerOf(deployment.project);
+  const error = await reasonAgainst(app, owner, deployment.registry);
+  if (error) failAt('validate', { error });
 
   const started = Date.now();
   const sha256 = await upload(app, deployment.host);
@@ -71,7 +74,7 @@ export async function installApplication(
   };
   if (!trial.ok) return { ...item, ...(await takeBack(app, trial, changes, run)) };
   const state = { pid: trial.pid, run_state: trial.pid ? 'running' : 'exited' } as const;
-  if (!(await register(app, sha256, old, deployment))) {
+  if (!(await register(app, sha256, old, owner, deployment))) {
     const error = 'Application execution was observed, but its registry update was not acknowledged.';
     failAt('registry_save', { ...state, transport_state: 'unknown', error });
   }
@@ -163,14 +166,14 @@ function register(
   app: BuiltApplication,
   host_sha256: string,
   old: Predecessor | undefined,
-  { host, project, registry }: Deployment,
+  owner: Owner,
+  { host, registry }: Deployment,
 ): Promise<boolean> {
   dropEntries(registry, ({ id }) => id === app.id);
   registry.applications.push({
     id: app.id,
     name: app.name,
-    project_id: basename(project),
-    project_path: project,
+    ...owner,
     lang: app.lang,
     mode: app.mode,
     target_bin_path: app.binary,
