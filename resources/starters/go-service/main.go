@@ -15,11 +15,7 @@ import (
 const service = "SERVICE_ID"
 
 func main() {
-	port := os.Getenv("PORT")
-	if port == "" {
-		port = "8790"
-	}
-	listener, err := net.Listen("tcp", net.JoinHostPort("127.0.0.1", port))
+	listener, err := listen()
 	if err != nil {
 		fail(err)
 	}
@@ -40,6 +36,19 @@ func main() {
 		defer cancel()
 		server.Shutdown(deadline)
 	}
+}
+
+// Without a PORT it is 8790 or, where other services run, the next free one.
+func listen() (listener net.Listener, err error) {
+	if port := os.Getenv("PORT"); port != "" {
+		return net.Listen("tcp", net.JoinHostPort("127.0.0.1", port))
+	}
+	for port := 8790; port < 8800; port++ {
+		if listener, err = net.Listen("tcp", fmt.Sprintf("127.0.0.1:%d", port)); err == nil {
+			break
+		}
+	}
+	return
 }
 
 func answerHealth(w http.ResponseWriter, _ *http.Request) {

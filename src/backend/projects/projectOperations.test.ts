@@ -14,6 +14,7 @@ import type { StudioProject } from '../../shared/projects/records';
 import type { JsonObject } from '../../shared/settings/records';
 import { backendState } from '../context';
 import { inject_into_project } from '../projectModel/injection/injectIntoProject';
+import { declaredTargets } from '../projectModel/manifest/readManifest';
 import { starterFiles } from '../projectModel/starters/stackStarters';
 import { createProjectsWorld, type ProjectsWorld } from './projectServices.fixture';
 import { changeStudioState, load_studio_state } from './projectStore';
@@ -90,6 +91,23 @@ describe('adding', () => {
     writeFileSync(manifest, readFileSync(manifest, 'utf8').replace('"args": []', '"args": ["mine"]'));
     expect(await create()).toMatchObject({ created: { imported_existing: true } });
     expect(readFileSync(manifest, 'utf8')).toContain('mine');
+  });
+
+  test('a second program for the board is named after its folder, and each keeps its name', async () => {
+    const { catalogs, model } = world.services;
+    model.inject = (folder, options) => inject_into_project(folder, options, catalogs);
+    const paths = ['first', 'second'].map((name) => join(world.folder, name));
+    // A creation that is repeated writes the target anew.
+    for (const path of [...paths, ...paths]) {
+      const service = { name: 'Service', path, lang: 'c', exec_mode: 'service' };
+      expect(await run('add_studio_project', service)).toMatchObject({
+        created: { imported_existing: false },
+      });
+    }
+    expect(paths.map((path) => declaredTargets(path)[0])).toMatchObject([
+      { id: 'am64x-app', target_bin_path: '/usr/local/bin/am64x-app', host_artifact: 'target/am64x-app' },
+      { id: 'second', target_bin_path: '/usr/local/bin/second', host_artifact: 'target/am64x-app' },
+    ]);
   });
 
   test('a folder that has a record keeps its id and history and comes first', async () => {

@@ -1,6 +1,6 @@
 /*
  * First program of a service: it stays, and answers at /healthz whether it is well.
- * PORT names another port than 8790.
+ * It listens at port 8790 or, where other services run, at the next free one. PORT names another.
  */
 #define _POSIX_C_SOURCE 200809L
 
@@ -13,23 +13,24 @@
 #include <sys/time.h>
 #include <unistd.h>
 
-/* Answers a port of this computer that waits for clients, or ends the program. */
-static int listen_on(int port) {
+/* Waits for clients at the first free port up to the last, which is then `*port`. Without one it ends the program. */
+static int listen_on(int *port, int last) {
   struct sockaddr_in address;
   memset(&address, 0, sizeof address);
   address.sin_family = AF_INET;
-  address.sin_port = htons((in_port_t)port);
   address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
 
   int listener = socket(AF_INET, SOCK_STREAM, 0);
   int yes = 1;
   setsockopt(listener, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
-  if (bind(listener, (struct sockaddr *)&address, sizeof address) != 0 || listen(listener, 16) != 0) {
-    fprintf(stderr, "127.0.0.1:%d: ", port);
+  for (;; ++*port) {
+    address.sin_port = htons((in_port_t)*port);
+    if (bind(listener, (struct sockaddr *)&address, sizeof address) == 0 && listen(listener, 16) == 0) return listener;
+    if (*port < last) continue;
+    fprintf(stderr, "127.0.0.1:%d: ", *port);
     perror(NULL);
     exit(1);
   }
-  return listener;
 }
 
 /* Reads a request up to the blank line at its end, as far as it fits. */
@@ -59,8 +60,9 @@ static void answer(int client) {
 
 int main(void) {
   const char *wish = getenv("PORT");
-  int port = wish != NULL && wish[0] != '\0' ? atoi(wish) : 8790;
-  int listener = listen_on(port);
+  int has_wish = wish != NULL && wish[0] != '\0';
+  int port = has_wish ? atoi(wish) : 8790;
+  int listener = listen_on(&port, has_wish ? port : 8799);
   printf("listening on http://127.0.0.1:%d\n", port);
   fflush(stdout);
 

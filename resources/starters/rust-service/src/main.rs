@@ -1,27 +1,40 @@
 //! First program of a service: it stays, and answers at /healthz whether it is well.
-//! PORT names another port than 8790.
+//! It listens at port 8790 or, where other services run, at the next free one. PORT names another.
 
 use std::{
     env,
     io::{BufRead, BufReader, Read, Result, Write},
-    net::{TcpListener, TcpStream},
+    net::{SocketAddr, TcpListener, TcpStream},
     process, thread,
     time::Duration,
 };
 
 const SERVICE: &str = env!("CARGO_PKG_NAME");
 
-fn main() {
-    let port = env::var("PORT").ok().filter(|port| !port.is_empty());
-    let address = format!("127.0.0.1:{}", port.as_deref().unwrap_or("8790"));
-    let listener = TcpListener::bind(&address).unwrap_or_else(|error| {
-        eprintln!("[{SERVICE}] {address}: {error}");
+fn main() -> Result<()> {
+    let listener = listen().unwrap_or_else(|error| {
+        eprintln!("[{SERVICE}] {error}");
         process::exit(1);
     });
-    println!("[{SERVICE}] listening on http://{address}");
+    println!("[{SERVICE}] listening on http://{}", listener.local_addr()?);
     for client in listener.incoming().flatten() {
         // Who goes away before the answer has no use for it.
         thread::spawn(|| answer(client).ok());
+    }
+    Ok(())
+}
+
+fn listen() -> Result<TcpListener> {
+    match env::var("PORT") {
+        Ok(port) if !port.is_empty() => TcpListener::bind(format!("127.0.0.1:{port}")),
+        _ => {
+            let ports = 8790..8800;
+            let addresses: Vec<_> = ports
+                .map(|port| SocketAddr::from(([127, 0, 0, 1], port)))
+                .collect();
+            // The first one that is free.
+            TcpListener::bind(&addresses[..])
+        }
     }
 }
 

@@ -1,24 +1,35 @@
 import { basename } from 'node:path';
 import { RUST_TARGET } from '../../../shared/projects/defaults';
 import { hostSystem } from '../hostSystem';
-import { LOCAL_DESKTOP, programPath, servicePath } from '../manifest/installPaths';
+import { LOCAL_DESKTOP, programPath, renameTarget, servicePath } from '../manifest/installPaths';
 import { targetSlug } from '../manifest/targetIds';
-import type { TargetRecord } from '../manifest/targetRecord';
+import { type TargetRecord, textOf } from '../manifest/targetRecord';
 import { crossTarget, GO_ON_BOARD, programSuffix } from '../rules/crossTargets';
+import { isOnlyVerified } from '../rules/stacks';
 import { buildSpec } from '../stacks/buildSpec';
 import { nativeBuild, zigOnBoard } from '../starters/nativeBuild';
 import { scriptedBuild } from '../starters/scriptedBuilds';
 import type { HarnessProject } from './harnessProject';
 
-type Facts = Pick<HarnessProject, 'folder' | 'lang' | 'stack_config' | 'desktop' | 'isExisting'>;
+type Facts = Pick<HarnessProject, 'folder' | 'lang' | 'stack_config' | 'desktop' | 'isExisting' | 'takenIds'>;
 
 /** The target of a project in which none has been found: how the first sources of its stack are built. */
 export function defaultTarget(project: Facts, abi: string, mode: string): TargetRecord {
   const { lang, desktop } = project;
-  const build =
+  const usual =
     starterFolderBuild(project) ?? (desktop ? desktopBuild(project, abi) : boardBuild(project, abi, mode));
+  const build = desktop ? usual : withFreeId(usual, project);
   const name = String(build.id) + (abi.startsWith('windows-') ? '.exe' : '');
   return { ...build, name, lang, abi, mode };
+}
+
+/** On a board the programs of all projects stand side by side. */
+function withFreeId(target: TargetRecord, { folder, lang, takenIds }: Facts): TargetRecord {
+  const [id, path] = [textOf(target.id), textOf(target.target_bin_path)];
+  if (!takenIds?.includes(id) || isOnlyVerified(lang, textOf(target.host_artifact))) return target;
+  const named = { id, name: id, target_bin_path: path };
+  const { id: free, target_bin_path } = renameTarget(named, targetSlug(basename(folder)));
+  return { ...target, id: free, target_bin_path };
 }
 
 /** For stacks whose sources come from the starter folders, or that nobody can know yet. */

@@ -23,6 +23,8 @@ export interface HarnessProject {
   modules: readonly string[];
   peripherals: readonly string[];
   inspection?: ProjectInspection;
+  /** Under these ids other projects have programs for the board. */
+  takenIds?: readonly string[];
   /** Every target that documents and skills are for. */
   targets: readonly TargetRecord[];
   /** The hardware profile of the first target that runs on a board. */

@@ -19,6 +19,8 @@ export interface InjectOptions {
   /** Rewrite the first target of the deploy manifest for these settings. */
   regenerate_deploy_json?: boolean;
   inspection?: ProjectInspection;
+  /** Under these ids other projects have programs for the board. */
+  taken_ids?: readonly string[];
   targets?: (JsonObject | ProjectTargetSpec)[];
   custom_build_cmd?: JsonValue;
   custom_host_artifact?: JsonValue;

@@ -11,7 +11,7 @@ import type { HarnessProject } from './harnessProject';
 
 type Wanted = Pick<
   HarnessProject,
-  'lang' | 'desktop' | 'stack_config' | 'project_type' | 'target_profile'
+  'lang' | 'desktop' | 'stack_config' | 'project_type' | 'target_profile' | 'takenIds'
 > & { abi: string; exec_mode: string };
 
 /**

@@ -42,6 +42,7 @@ export async function settleProject(
       ? options.peripherals
       : catalogs.profilePeripherals(wanted.target_profile),
     inspection: options.inspection ?? found,
+    takenIds: options.taken_ids,
     skipDocs: Boolean(options.skip_docs),
     skipSkill: Boolean(options.skip_skill),
   };

@@ -20,6 +20,7 @@ import { inNewProjectFolder } from './newProjectFolder';
 import { changedOptOuts, type OptOuts, requestedOptOuts } from './optOuts';
 import { type ProjectPlan, planProject, requestedProfile } from './projectPlan';
 import { registerProject } from './registerProject';
+import { takenIds } from './takenIds';
 
 /** Creates a project, imports a folder, or gives a registered project other settings. */
 export async function add_studio_project(body: JsonObject, services: ProjectServices) {
@@ -35,7 +36,7 @@ export async function add_studio_project(body: JsonObject, services: ProjectServ
   const { default_lang: defaultLang } = state.settings;
   const planWith = (inspection?: ProjectInspection) =>
     planProject(body, { inspection, edited, previous, defaultLang }, services);
-  const beginning = edited ? undefined : await beginningOf(body, givenFolder, planWith);
+  const beginning = edited ? undefined : await beginningOf(body, givenFolder, state, planWith);
   const inspection =
     beginning === 'import' ? await inspect(givenFolder ?? '', body, optOuts, services) : undefined;
   const plan = planWith(inspection);
@@ -59,6 +60,7 @@ export async function add_studio_project(body: JsonObject, services: ProjectServ
         regenerate_deploy_json:
           edited !== undefined || beginning === 'unfinished' || Boolean(body.regenerate_deploy_json),
         inspection,
+        taken_ids: takenIds(state, folder),
         targets,
         custom_build_cmd: body.build_cmd,
         custom_host_artifact: body.host_artifact,
@@ -97,6 +99,7 @@ const COMES_WITH_A_REPOSITORY =
 async function beginningOf(
   body: JsonObject,
   folder: string | undefined,
+  state: StudioState,
   plan: () => ProjectPlan,
 ): Promise<'new' | 'unfinished' | 'import'> {
   if (word(body.mode) === 'import') return 'import';
@@ -106,7 +109,9 @@ async function beginningOf(
     .filter((path) => !COMES_WITH_A_REPOSITORY.test(path));
   if (!folder || sources.length === 0) return 'new';
   const wanted = await answerRefusals(async () => plan());
-  const isOurs = (path: string) => 'name' in wanted && isOwnBeginning(resolveRealPath(folder), path, wanted);
+  const taken = takenIds(state, folder);
+  const isOurs = (path: string) =>
+    'name' in wanted && isOwnBeginning(resolveRealPath(folder), path, { ...wanted, takenIds: taken });
   return sources.every(isOurs) ? 'unfinished' : 'import';
 }
 

@@ -13,6 +13,7 @@ import type { ProjectServices } from '../projectServices';
 import { changeStudioState, load_studio_state } from '../projectStore';
 import { profile_stack_catalog } from '../stackChoices';
 import { harnessOptions } from './harnessOptions';
+import { takenIds } from './takenIds';
 
 /** Switches a project to another stack that its type and profile offer. */
 export async function change_studio_project_lang(body: JsonObject, services: ProjectServices) {
@@ -20,7 +21,8 @@ export async function change_studio_project_lang(body: JsonObject, services: Pro
   const id = trimmed(body.id);
   const lang = normalizeStackId(trimmed(body.lang) || 'rust');
   if (!ALL_SUPPORTED_LANGS.has(lang)) refuse(uiText("Unsupported language/stack '{p0}'.", { p0: lang }));
-  const project = findProject(await load_studio_state(), id);
+  const state = await load_studio_state();
+  const project = findProject(state, id);
   if (project.builtin || projectFolder(project) === join(backendState.ROOT, 'examples', 'dual-ui')) {
     refuse(
       uiText(
@@ -43,6 +45,7 @@ export async function change_studio_project_lang(body: JsonObject, services: Pro
       ...harnessOptions(changed),
       is_existing: project.imported_existing ?? true,
       regenerate_deploy_json: true,
+      taken_ids: takenIds(state, folder),
     }),
   );
   await changeStudioState((state) => Object.assign(findProject(state, id), changes));
