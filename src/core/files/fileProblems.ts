@@ -20,6 +20,17 @@ export class FileProblems {
     if (this.#known.delete(kind)) this.onChange(this.all);
   }
 
+  /** What could not be read has been written over: with the file's problem its content would be lost from sight. */
+  replaced(kind: 'settings' | 'quickActions', kept: string | undefined): void {
+    if (kept === undefined) {
+      this.clear(kind);
+      return;
+    }
+    this.#known.delete(kind);
+    this.#known.delete(`${kind}Replaced`);
+    this.note(`${kind}Replaced`, kept);
+  }
+
   /** Reads a file; a failure is noted and thrown, a success ends the problem. */
   watch<T>(kind: FileProblem['kind'], path: string, read: () => T): T {
     try {

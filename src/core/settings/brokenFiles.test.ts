@@ -87,6 +87,20 @@ describe('the workspace file', () => {
     expect(told.slice(3)).toEqual(['quickActions,workspaceUnsaved', 'workspaceUnsaved', '']);
   });
 
+  test('and the files that people edit: whoever writes over a typing error is told of the copy', () => {
+    const store = newStore();
+    const broken = '{ "mine": 1 "terminal": {} }';
+    writeFileSync(store.getSettingsPath(), broken);
+    writeFileSync(store.getQuickActionsPath(), broken);
+    store.getQuickActionsSnapshot();
+    store.updateSettingByPath(['terminal', 'font_size'], 16);
+    store.resetQuickActionsJson();
+    expect(store.problems.all.map(({ kind, path }) => [kind, readFileSync(path, 'utf8')])).toEqual([
+      ['settingsReplaced', broken],
+      ['quickActionsReplaced', broken],
+    ]);
+  });
+
   test('that cannot be read is not taken for an empty one', async () => {
     // A folder in its place: whatever the user's rights, reading it fails.
     mkdirSync(inFolder(file));

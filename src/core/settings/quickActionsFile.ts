@@ -60,10 +60,10 @@ export class QuickActionsFile {
   }
 
   #write(config: QuickActionsConfig): QuickActionsSnapshot {
-    this.#keepBrokenFile();
+    const kept = this.#keepBrokenFile();
     const snapshot = this.#snapshotOf(config);
     replaceFileSync(this.path, snapshot.rawText, { mode: 0o600 });
-    this.problems.clear('quickActions');
+    this.problems.replaced('quickActions', kept);
     return snapshot;
   }
 
@@ -78,13 +78,15 @@ export class QuickActionsFile {
     }
   }
 
-  #keepBrokenFile(): void {
-    if (!existsSync(this.path)) return;
+  #keepBrokenFile(): string | undefined {
+    if (!existsSync(this.path)) return undefined;
     try {
-      parse(readFileSync(this.path, 'utf8'));
+      this.#read();
+      return undefined;
     } catch (error) {
       const kept = copyAside(this.path);
       console.error(`[SessionStore] The quick actions file was not readable and is kept as ${kept}:`, error);
+      return kept;
     }
   }
 

@@ -133,21 +133,23 @@ export class SettingsFile {
   }
 
   #writeSettingsFileAtomically(settings: Settings): SettingsSnapshot {
-    this.#keepBrokenFile();
+    const kept = this.#keepBrokenFile();
     const text = formatJson(settings);
     replaceFileSync(this.path, text, { mode: 0o600 });
-    this.problems.clear('settings');
+    this.problems.replaced('settings', kept);
     this.#cachedSettings = deepClone(settings);
     return this.#snapshotOf(text);
   }
 
   /** What a typing error hides from us is still what a person wrote: it must survive the write. */
-  #keepBrokenFile(): void {
+  #keepBrokenFile(): string | undefined {
     try {
       this.#read();
+      return undefined;
     } catch (error) {
       const kept = copyAside(this.path);
       console.error(`[SessionStore] settings.json was not readable and is kept as ${kept}:`, error);
+      return kept;
     }
   }
 

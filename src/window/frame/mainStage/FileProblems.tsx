@@ -8,23 +8,27 @@ import { fileProblemsAtom } from '../../state/notice';
 /** Says above the stage what is wrong with the workbench's own files. */
 export function FileProblems() {
   const problems = useAtomValue(fileProblemsAtom);
-  const [dismissed, setDismissed] = useState<FileProblem['kind'][]>([]);
+  const [dismissed, setDismissed] = useState<string[]>([]);
   // One that was mended and comes back is news again.
-  const lasting = dismissed.filter((kind) => problems.some((problem) => problem.kind === kind));
+  const lasting = dismissed.filter((id) => problems.some((problem) => idOf(problem) === id));
   if (lasting.length < dismissed.length) setDismissed(lasting);
   return problems
-    .filter(({ kind }) => !dismissed.includes(kind))
+    .filter((problem) => !dismissed.includes(idOf(problem)))
     .map((problem) => (
       <Message
         key={problem.kind}
         tone={problem.kind === 'workspaceUnsaved' ? 'err' : 'ask'}
         className="file-problem"
-        onDismiss={() => setDismissed([...dismissed, problem.kind])}
+        onDismiss={() => setDismissed([...dismissed, idOf(problem)])}
       >
         {TEXTS[problem.kind](problem)}
       </Message>
     ));
 }
+
+const idOf = ({ kind, path }: FileProblem) => `${kind} ${path}`;
+
+const keptAs = ({ path }: FileProblem) => say('The previous file is kept as {path}', { path });
 
 const TEXTS: Record<FileProblem['kind'], (problem: FileProblem) => string> = {
   workspaceUnsaved: ({ path, reason }) =>
@@ -38,6 +42,8 @@ const TEXTS: Record<FileProblem['kind'], (problem: FileProblem) => string> = {
       'Parts of the saved workspace were damaged and have been left out. The file as it was is kept as {path}.',
       { path },
     ),
+  settingsReplaced: keptAs,
+  quickActionsReplaced: keptAs,
   settings: ({ path, reason }) =>
     say('The settings in {path} are not used until the file is corrected: {reason}', { path, reason }),
   quickActions: ({ path, reason }) =>
