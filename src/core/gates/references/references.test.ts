@@ -78,6 +78,8 @@ test('tests, their settings and manifests are verification logic', () => {
     'src/a.test.ts',
     'tests/u/a.py',
     'a_test.go',
+    'main_test.ts',
+    'cart_spec.rb',
     'scripts/check_a',
     'tsconfig.b.json',
     'x/Cargo.toml',
@@ -91,7 +93,16 @@ test('tests, their settings and manifests are verification logic', () => {
     '.config/nextest.toml',
     'run',
   ];
-  const paths = [...logic, 'src/app.ts', 'latest/a.js', 'a.test.d/b', 'config.toml', ''];
+  const paths = [
+    ...logic,
+    'src/app.ts',
+    'latest/a.js',
+    'latest.js',
+    'src/spec.ts',
+    'a.test.d/b',
+    'config.toml',
+    '',
+  ];
   expect(paths.filter((path) => isVerificationLogicPath(path, new Set(['run'])))).toEqual(logic);
 });
 

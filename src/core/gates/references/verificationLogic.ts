@@ -35,7 +35,7 @@ const VERIFICATION_TEST_PATHS = [
   /(?:^|\/)(?:tests?|__tests__|testutil|fixtures)\//i,
   /(?:^|\/)scripts\/(?:check_[^/]|lib\/)/i,
   /\.(?:test|spec)\.[^/]+$/i,
-  /_test\.(?:go|rs|py)$/i,
+  /(?:(?:^|[/_-])test|_spec)\.(?:go|rs|py|rb|[cm]?[jt]sx?)$/i,
   /test_[^/]+\.py$/i,
 ];
 
