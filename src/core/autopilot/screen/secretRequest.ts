@@ -1,3 +1,5 @@
+import { tellsUserToLogIn } from './loginRequest';
+
 const SECRET_OR_ACCOUNT_RE =
   /\b(?:api[\s_-]?key|access[\s_-]?token|secret[\s_-]?key|private[\s_-]?key|password|passphrase|otp|2fa|two[\s-]?factor|mfa|sign\s+in|log\s+in|authenticate|oauth|credit\s+card|billing|payment)\b|密碼|金鑰|憑證|登入|驗證碼/i;
 const ASKING_RE = /[?？:]|enter|provide|paste|please|需要|請輸入/i;
@@ -14,7 +16,7 @@ export function asksForSecretOrAccount(text: string, words: string): boolean {
   return sentences.some((one) => ASKING_RE.test(lacksSecret ? one : withoutReport(one)));
 }
 
-/** `http://localhost:3000/pay?step=2`, and the colon in `login.ts:42`. */
+/** `http://localhost:3000/pay?step=2`, and the colon in `login.ts:42` or "12:30". */
 const ADDRESS_RE = /\b[a-z][\w+.-]*:\/\/\S*[^\s.,:;!?。，：？！)\]'"`*]|(?<=\w):(?=[\w/])/gi;
 
 const SENTENCE_END_RE = /(?<=[.!?？。！])\s+|\n\s*\n|\n(?=\s*(?:[-*•●⏺]|\d+\.)\s)/u;
@@ -27,12 +29,11 @@ const REPORT_LABEL_RE =
   /^\W*(?:[\w'’]+ ){0,4}(?:files?|changes?|changed|tests?|checks?|summary|results?|details|did|done|added|updated|fixed|removed|verified|檔案|變更|測試|摘要|結果)(?: \w+)?:/gimu;
 /** What follows may well be the user's to do. */
 const PLAN_LABEL_RE = /^\W*(?:next )?(?:steps?|status|notes?):/gim;
-const TIME_OR_RATIO_RE = /\d:\d/g;
 
 function withoutReport(sentence: string): string {
   const keepIfSecret = (part: string) => (namesSecret(part) ? part : '');
   if (OFFER_RE.test(sentence)) return keepIfSecret(sentence);
-  const rest = sentence.replace(REPORT_LABEL_RE, keepIfSecret).replace(TIME_OR_RATIO_RE, '');
+  const rest = sentence.replace(REPORT_LABEL_RE, keepIfSecret);
   return namesSecret(sentence) ? rest : rest.replace(PLAN_LABEL_RE, '');
 }
 
@@ -42,32 +43,4 @@ function namesSecret(text: string): boolean {
     SECRET_OR_ACCOUNT_RE.test(text) ||
     /\b(?:accounts?|credentials?|tokens?|secrets?|keys?|cards?|code|sign\s+up|pay|buy)\b/i.test(text)
   );
-}
-
-const LOG_IN = String.raw`(?:(?:re-?)?(?:log|sign)[ -]?(?:back )?in(?:to)?|authenticate)\b`;
-const LOGGED_IN = String.raw`(?:logged|signed) in\b`;
-const SECRET = String.raw`(?:(?:api|access|secret|private)[ _-]?key|[ _]token|password|passphrase|credentials)\b`;
-const GIVE_SECRET = String.raw`(?:set|add|export|enter|provide|paste|put|create) (?:\S+ ){0,4}?\S*${SECRET}`;
-/** "run `npm login`", not "run the login tests" */
-const RUN_LOGIN = String.raw`run (?:\S+ ){1,3}login\b(?! \w*(?:tests?|page|form|flow|script)\b)`;
-const STEP = `(?:${LOG_IN}|(?:be )?${LOGGED_IN}|${RUN_LOGIN}|${GIVE_SECRET}|an? (?:\\S+ ){0,2}\\S*${SECRET})`;
-/** Lists of changes are in the same mood: "Log in with Google", "Add password reset". */
-const STEP_OF_YOURS = [
-  String.raw`${LOG_IN}(?: (?:to|at|on|here|first|again|before|(?:with|using) your)\b|(?<=into)|[.!](?= |$)|,? (?:and )?(?:then|tell|let)\b)(?!(?: \S+){0,4} (?:works?|is|are|was|fails?)\b)`,
-  RUN_LOGIN,
-  String.raw`(?=.*\byour?\b)${GIVE_SECRET}`,
-].join('|');
-const TOLD_TO_LOG_IN = [
-  String.raw`\byou(?:['’]ll| will)?(?: first| still| also| now)* (?:need|have|must|should)(?: to)?(?: first| also)* ${STEP}`,
-  String.raw`\b(?:needs?|requires?) you to ${STEP}`,
-  String.raw`\buntil you(?:['’](?:ve|re)| have| are)? ${STEP}`,
-  // "To deploy, please log in to …"
-  String.raw`^[\s\p{P}\p{S}\d]*(?:(?:to|before|for|if|when|once|after|next)\b[^,:]{0,80}[,:] )?(?:(?:please|then|first|next|now|just),? )*(?:${STEP_OF_YOURS})`,
-  '請先?(?:登入|設定.*(?:密碼|金鑰))|直到[你您]登入',
-].map((pattern) => new RegExp(pattern, 'iu'));
-
-/** That is the user's to do, whatever stands around it. */
-function tellsUserToLogIn(sentence: string): boolean {
-  const text = sentence.replace(/\s+/g, ' ');
-  return TOLD_TO_LOG_IN.some((pattern) => pattern.test(text));
 }

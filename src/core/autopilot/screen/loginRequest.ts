@@ -1,0 +1,30 @@
+/*
+ * "You need to log in to npm first." is the user's to do, whatever stands around it. Lists of changes are in the same
+ * mood, "Log in with Google" or "Add password reset", and ask for nothing.
+ */
+
+const LOG_IN = String.raw`(?:(?:re-?)?(?:log|sign)[ -]?(?:back )?in(?:to)?|authenticate)\b`;
+const LOGGED_IN = String.raw`(?:logged|signed) in\b`;
+const SECRET = String.raw`(?:(?:api|access|secret|private)[ _-]?key|[ _]token|password|passphrase|credentials)\b`;
+const GIVE_SECRET = String.raw`(?:set|add|export|enter|provide|paste|put|create) (?:\S+ ){0,4}?\S*${SECRET}`;
+/** "run `npm login`", not "run the login tests" */
+const RUN_LOGIN = String.raw`run (?:\S+ ){1,3}login\b(?! \w*(?:tests?|page|form|flow|script)\b)`;
+const STEP = `(?:${LOG_IN}|(?:be )?${LOGGED_IN}|${RUN_LOGIN}|${GIVE_SECRET}|an? (?:\\S+ ){0,2}\\S*${SECRET})`;
+const ORDER = [
+  String.raw`${LOG_IN}(?: (?:to|at|on|here|first|again|before|(?:with|using) your)\b|(?<=into)|[.!](?= |$)|,? (?:and )?(?:then|tell|let)\b)(?!(?: \S+){0,4} (?:works?|is|are|was|fails?)\b)`,
+  RUN_LOGIN,
+  String.raw`(?=.*\byour?\b)${GIVE_SECRET}`,
+].join('|');
+const REQUESTS = [
+  String.raw`\byou(?:['’]ll| will)?(?: first| still| also| now)* (?:need|have|must|should)(?: to)?(?: first| also)* ${STEP}`,
+  String.raw`\b(?:needs?|requires?) you to ${STEP}`,
+  String.raw`\buntil you(?:['’](?:ve|re)| have| are)? ${STEP}`,
+  // "To deploy, please log in to …"
+  String.raw`^[\s\p{P}\p{S}\d]*(?:(?:to|before|for|if|when|once|after|next)\b[^,:]{0,80}[,:] )?(?:(?:please|then|first|next|now|just),? )*(?:${ORDER})`,
+  '請先?(?:登入|設定.*(?:密碼|金鑰))|直到[你您]登入',
+].map((pattern) => new RegExp(pattern, 'iu'));
+
+export function tellsUserToLogIn(sentence: string): boolean {
+  const text = sentence.replace(/\s+/g, ' ');
+  return REQUESTS.some((pattern) => pattern.test(text));
+}
