@@ -127,6 +127,17 @@ describe('the books', () => {
     expect(context?.workSummary).toBe('Its first prompt was in the command.');
   });
 
+  test('an instruction of two lines is one, and a line that was begun submits nothing', async () => {
+    const { bench, a, context, phase } = await atWork();
+    a.agent.finish('The cart stands.');
+    await bench.pass();
+    a.press('Add a shop', '\x1b\r');
+    await bench.pass(4000);
+    expect([phase(), a.session.pendingSubmit, context?.activeDraft]).toEqual(['idle', false, true]);
+    a.press('Keep it small', '\r');
+    expect(context?.instructions.map(({ text }) => text)).toEqual(['Add a cart', 'Add a shop Keep it small']);
+  });
+
   test('an Enter that picks from a dialog is no instruction, one that sends a recalled text is', async () => {
     const { bench, a, context } = await atWork();
     a.agent.showDialog(' Pick a colour', ' ❯ 1. Red', '   2. Blue');

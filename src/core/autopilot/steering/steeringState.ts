@@ -32,6 +32,8 @@ export class SessionSteeringState {
   usersKey: { at: number; hold: KeyHold } | undefined;
   /** That key has given the agent something to do. */
   lastUserInputSubmitted = false;
+  /** They have last submitted a command such as /status, and the agent has not worked since. */
+  hasUsersCommand = false;
   /** Since the Autopilot last submitted a text, or the run began, they have pressed no key that can stop a turn. */
   unstoppedSinceText = false;
   lastUserInputWorkSeq = 0;
@@ -103,6 +105,7 @@ export class SessionSteeringState {
     if (!this.sawWork) this.openBooks(workSeq, Date.now());
     this.usersKey = undefined;
     this.lastUserInputSubmitted = false;
+    this.hasUsersCommand = false;
     this.clearTimers('timer');
   }
 
@@ -121,6 +124,7 @@ export class SessionSteeringState {
     this.usersKey = undefined;
     this.unstoppedSinceText = true;
     this.lastUserInputSubmitted = false;
+    this.hasUsersCommand = false;
     this.lastTurnReply = undefined;
   }
 

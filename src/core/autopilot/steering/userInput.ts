@@ -12,7 +12,7 @@ import { asksForSecret } from '../screen/questions';
 import { truncateText } from '../screen/text';
 import { extractLastSubmittedPrompt } from '../screen/turn';
 import { goOnWithout } from './intake';
-import type { KeyHold } from './steeringState';
+import type { KeyHold, SessionSteeringState } from './steeringState';
 import { recordCancellation } from './turnEnd';
 
 const CTRL_C = '\x03';
@@ -38,7 +38,8 @@ export function noteUserInput(
   const context = autopilot.sharedContexts.get(sessionId);
   if (!session || !context) return undefined;
   if (data !== undefined && (isTerminalReport(data) || PASSIVE_NAV_CONTROL_RE.test(data))) return undefined;
-  autopilot.state(sessionId).yieldToUser(session.workSeq(), holdOf(session, data));
+  const s = autopilot.state(sessionId);
+  s.yieldToUser(session.workSeq(), holdOf(session, s, data));
   const summary = 'Resolved directly in terminal by user';
   autoResolveDecisionsForSession(autopilot, sessionId, 'resolved_in_terminal', summary);
   if (data === CTRL_C) {
@@ -52,9 +53,11 @@ export function noteUserInput(
   return undefined;
 }
 
-function holdOf(session: Terminal, data = ''): KeyHold {
+function holdOf(session: Terminal, { hasUsersCommand }: SessionSteeringState, data = ''): KeyHold {
   const status = session.rawStatus();
-  if (status === 'waiting_permission' || stopsTurn(data)) return 'rest';
+  // Escape then closes what they have opened, and stops no turn.
+  const closes = session.isInUsersMenu() || (hasUsersCommand && status !== 'running');
+  if (status === 'waiting_permission' || (stopsTurn(data) && !closes)) return 'rest';
   return status === 'needs_attention' ? 'dialog' : 'moment';
 }
 
@@ -76,7 +79,9 @@ function noteSubmission(
   texts: string[],
 ): ContextInstruction | undefined {
   const sessionId = session.id;
-  autopilot.state(sessionId).lastUserInputSubmitted = texts.length > 0 || session.inputBox()?.text !== '';
+  const s = autopilot.state(sessionId);
+  s.lastUserInputSubmitted = texts.length > 0 || session.inputBox()?.text !== '';
+  s.hasUsersCommand = texts.at(-1)?.startsWith('/') === true;
   const hasTrailingDraft = session.hasActiveDraft();
   autopilot.dispatchGoalFsm({ type: 'UserInput', sessionId, inputKind: 'submitted', hasTrailingDraft });
   if (texts.length === 0 && showsChoice(session)) return undefined;
@@ -145,7 +150,8 @@ export function clearIdleUserSubmit(
   const s = autopilot.state(sessionId);
   const isStopped = s.usersKey?.hold === 'rest' && !(workCompleted && s.lastUserInputSubmitted);
   if (!context || context.cancelled || isStopped) return;
-  s.usersKey = undefined;
+  // A key that came after it holds for its own time.
+  if (s.lastUserInputSubmitted) s.usersKey = undefined;
   s.lastUserInputSubmitted = false;
   s.allowTurnReview();
   const submitted = context.instructions.filter(({ source }) => source === 'user');

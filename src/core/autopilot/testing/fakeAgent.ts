@@ -5,7 +5,9 @@ const BOX_ROW = /.{1,90}/g;
 const KEPT_ROWS = 12;
 /** Its first letter under the cursor, the rest faint. */
 const SUGGESTION = '\x1b[7mA\x1b[27;2mdd tests for the cart\x1b[22m';
-const KEY = /\x1b\[200~[\s\S]*?\x1b\[201~|\x1b\[[\d;]*[A-Z~]|[\s\S]/gu;
+const KEY = /\x1b\[200~[\s\S]*?\x1b\[201~|\x1b\r|\x1b\[[\d;]*[A-Z~]|[\s\S]/gu;
+/** Shift+Enter, as the window writes it. */
+const NEW_LINE = '\x1b\r';
 const REPORTS = {
   idle: 'idle',
   done: 'done',
@@ -38,6 +40,8 @@ export class FakeAgent {
   readonly answers: { command: string; choice: Choice; by: Writer }[] = [];
   /** As if it had answered nothing yet: Escape puts the prompt back into the box, and says nothing of it. */
   takesPromptBack = false;
+  /** What the user opens with a command of this name, until Enter or Escape; it tells nobody. */
+  readonly menus: Record<string, string[]> = {};
   /** It has gone to work on a text; unless this sees to an end, it works until it is told otherwise. */
   onPrompt: (text: string) => void = () => {};
   /** A permission or a dialog has been answered; after anything but "no" it works again. */
@@ -46,6 +50,7 @@ export class FakeAgent {
 
   private said: string[] = [];
   private dialog: string[] = [];
+  private menu: string[] | undefined;
   private cursor = 0;
   private swallowed: string[] = [];
 
@@ -118,6 +123,7 @@ export class FakeAgent {
       const request = [' Bash command', '', `   ${this.command}`, '', ' Do you want to proceed?'];
       return [RULE, ...request, ...options, '', ' Esc to cancel'];
     }
+    if (this.menu) return [RULE, ...this.menu];
     const footer = this.mode === 'working' ? '  esc to interrupt' : '  ? for shortcuts';
     return [RULE, ...(this.box ? promptRows(this.box) : [`❯ ${SUGGESTION}`]), RULE, footer];
   }
@@ -131,6 +137,7 @@ export class FakeAgent {
     if (lost >= 0 || this.mode === 'exited') return;
     for (const key of data.match(KEY) ?? []) {
       if (this.mode === 'permission' || this.mode === 'dialog') this.choose(key, by);
+      else if (this.menu) this.menu = key === '\r' || interrupts(key) ? undefined : this.menu;
       else this.edit(key);
     }
     this.show();
@@ -149,6 +156,7 @@ export class FakeAgent {
 
   private edit(key: string): void {
     if (key === '\r') this.submit();
+    else if (key === NEW_LINE) this.box += '\n';
     else if (key === '\x7f') this.box = this.box.slice(0, -1);
     else if (key === '\x1b[A') this.box ||= this.submitted.at(-1) ?? '';
     else if (interrupts(key) && this.mode === 'working') this.interrupt();
@@ -159,6 +167,7 @@ export class FakeAgent {
   private submit(): void {
     const text = this.box.trim();
     this.box = '';
+    this.menu = this.menus[text];
     if (text === '' || text.startsWith('/')) return;
     this.submitted.push(text);
     this.show('working', ...promptRows(text));

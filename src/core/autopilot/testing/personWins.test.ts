@@ -92,6 +92,44 @@ test.each([
   expect([a.agent.typedByAutopilot, run.status]).toEqual([[], 'running']);
 });
 
+const MENUS = {
+  '/config': [' Settings', '', ' ⌕ Search settings…', '', ' esc to go back'],
+  '/theme': [' Theme', '', ' ❯ Light', '   Dark', '', ' ↑/↓ to navigate · enter to select · esc to cancel'],
+};
+
+test.each([
+  ['/config', 'at work', '\r'],
+  ['/config', 'done', '\x1b'],
+  ['/theme', 'at work', '\x1b'],
+  ['/theme', 'done', '\r'],
+])('%s, opened while the agent is %s, is left to the user until they close it', async (name, when, key) => {
+  const { bench, a } = await atWork();
+  Object.assign(a.agent.menus, MENUS);
+  const finish = () => a.agent.finish('Part one stands.');
+  const asked = bench.model.requests.length;
+  if (when === 'done') finish();
+  await bench.pass(500);
+  a.press(name, '\r');
+  await bench.pass();
+  if (when === 'at work') finish();
+  await bench.pass(100_000);
+  expect([a.agent.typedByAutopilot, bench.model.requests.length]).toEqual([[], asked]);
+  a.press(key);
+  await bench.pass(20_000);
+  expect([a.agent.mode, a.agent.submitted.length]).toEqual(['working', 2]);
+});
+
+test('after a command that gives the agent no work, Escape does not end the steering', async () => {
+  const { bench, a } = await atWork();
+  a.agent.finish('Part one stands.');
+  await bench.pass(500);
+  a.press('/session', '\r');
+  await bench.pass(1000);
+  a.press('\x1b');
+  await bench.pass(20_000);
+  expect([a.agent.mode, a.agent.submitted.length]).toEqual(['working', 2]);
+});
+
 test('whoever has moved the cursor in a permission answers it', async () => {
   const { bench, a } = await atWork();
   bench.answers.permission = () => ({ decision: 'escalate' });

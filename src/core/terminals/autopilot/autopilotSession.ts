@@ -69,15 +69,23 @@ export class AutopilotSession {
     return this.session.pendingSubmit;
   }
 
-  /** Unsent text of the user stands in the input box. A minute's thought is no reason to lose what can be seen there. */
+  /**
+   * Unsent text of the user stands in the input box, or what they have opened in its place. A minute's thought is no
+   * reason to lose what can be seen there.
+   */
   hasActiveDraft(): boolean {
     const { session } = this;
+    if (session.isInUsersMenu()) return true;
     if (session.autopilotDraft || !session.hasDraft()) return false;
     if (!session.inputGate.isDraftExpired()) return true;
     const isShown = session.showsDraft();
     if (isShown) this.terminal.draftKept(session);
     else session.forgetDraft();
     return isShown;
+  }
+
+  isInUsersMenu(): boolean {
+    return this.session.isInUsersMenu();
   }
 
   /** The status as it concerns whoever wants to type: a terminal in use is none that waits for input. */

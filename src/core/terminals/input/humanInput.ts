@@ -1,4 +1,4 @@
-import { PASTE_START } from '../../../shared/terminals/paste';
+import { isWholePaste, PASTE_START } from '../../../shared/terminals/paste';
 import { boundTaskText, DASHBOARD_TASK_MAX_CHARS } from '../dashboard/taskText';
 import { printableText } from '../replies/terminalText';
 import type { AgentResultService } from '../results/agentResultService';
@@ -34,8 +34,9 @@ export class HumanInput {
     if (!session.inputGate.holdIfBusy(data)) this.writeNow(session, data);
   }
 
-  writeNow(session: PtySession, data: string): void {
+  writeNow(session: PtySession, written: string): void {
     const permissionShowing = session.monitor.promptQuestion() !== null;
+    const data = beginsLine(session, written) ? NEW_LINE_KEY : written;
     const verdict = session.inputGate.classifyAndTrackHumanInput(data, {
       permissionShowing,
       draftText: session.userInputBuffer,
@@ -49,7 +50,7 @@ export class HumanInput {
     }
     const reported = texts.map((text) => text.slice(0, REPORTED_SUBMISSION_CHARS));
     this.listener.noteUserInput(session, { data, texts: reported, submitted, latest });
-    this.writeInternal(session, data);
+    this.writeInternal(session, written, data);
   }
 
   /** Writes what the user typed while the Autopilot did. */
@@ -61,15 +62,15 @@ export class HumanInput {
     }
   }
 
-  /** Writes for the system or the Autopilot. */
-  writeInternal(session: PtySession, data: string): void {
+  /** Writes for the system or the Autopilot. `data` is what the keys mean. */
+  writeInternal(session: PtySession, written: string, data = written): void {
     if (session.hasExited) return;
     const interrupts = data === '\x03' || data === '\x04';
     if (interrupts || (submitsLine(data) && session.monitor.promptQuestion() === null)) {
       this.results.invalidateHandoff(session);
     }
     session.monitor.onUserInput(data);
-    session.ptyProcess.write(data);
+    session.ptyProcess.write(written);
   }
 
   /** Keeps the session's idea of the unsent line and of the last submission. */
@@ -80,6 +81,7 @@ export class HumanInput {
     permissionShowing: boolean,
   ): void {
     const { clearedByControl, endsWithDraft, lineCleared, submissions } = verdict;
+    if (!session.isInUsersMenu() && mayOpenMenu(session, data, submissions)) session.usersMenu.noteOpener();
     session.noteUserKey(data, verdict.draftText !== '');
     if (!permissionShowing || clearedByControl) {
       session.userInputBuffer = boundTaskText(verdict.draftText, DASHBOARD_TASK_MAX_CHARS);
@@ -94,17 +96,22 @@ export class HumanInput {
     } else if (endsWithDraft || (lineCleared && !permissionShowing)) {
       session.draftDirty = true;
     }
-    // In time, so that it is known whether a dialog hides a draft.
-    this.later(session, DRAFT_CHECK_MS, () => session.hasDraft());
+    const { inputRevision } = session;
+    // In time, so that it is known whether a dialog hides a draft, and who has opened it.
+    this.later(session, DRAFT_CHECK_MS, () => {
+      if (session.inputRevision === inputRevision) session.hasDraft();
+      session.isInUsersMenu();
+    });
   }
 
   /** A submission that sets no agent to work has settled when the agent is still idle after a while. */
   watchSubmission(session: PtySession, text = '', answersPrompt = false): void {
     const isLocal = !answersPrompt && (!text || text.startsWith('/'));
     const workSeq = session.monitor.getWorkSeq();
+    const submissionSeq = ++session.submissionSeq;
     this.later(session, SUBMIT_CHECK_MS, () => {
       const isIdle = ['waiting_input', 'completed'].includes(session.status());
-      if (!session.pendingSubmit || !isIdle) return;
+      if (!session.pendingSubmit || !isIdle || session.submissionSeq !== submissionSeq) return;
       session.pendingSubmit = false;
       session.sawWork = false;
       const workCompleted = !answersPrompt && session.monitor.getWorkSeq() > workSeq;
@@ -112,16 +119,35 @@ export class HumanInput {
     });
   }
 
-  /** Acts once the monitor has seen all output, if nobody typed in the meantime. */
+  /** Acts once the monitor has seen all output, unless a hand-over is being typed or another agent runs. */
   private later(session: PtySession, delayMs: number, act: () => void): void {
-    const { inputRevision } = session;
+    const { generation } = session;
     const timer = setTimeout(async () => {
       await session.flush();
-      const isUntouched = session.inputRevision === inputRevision && !session.transferring;
-      if (this.sessions.isLive(session) && isUntouched) act();
+      const isSame = this.sessions.isLive(session) && session.generation === generation;
+      if (isSame && !session.transferring) act();
     }, delayMs);
     timer.unref();
   }
+}
+
+/** Shift+Enter in the kitty keyboard protocol, which the window writes in the older forms that the tools know. */
+const NEW_LINE_KEY = '\x1b[13;2u';
+
+/** Whether the key begins another line in the agent's input box. Pi submits with Alt+Enter. */
+function beginsLine({ agentType, monitor }: PtySession, keys: string): boolean {
+  const isNewLine = keys === '\n' || (keys === '\x1b\r' && agentType !== 'pi');
+  const isAgent = agentType !== 'shell' && monitor.getStatus() !== 'agent_exited';
+  return isNewLine && isAgent && monitor.inputCover() !== 'dialog';
+}
+
+/** A command such as /model may, or a key such as Ctrl+R. */
+function mayOpenMenu({ monitor }: PtySession, keys: string, submissions: string[]): boolean {
+  const box = monitor.inputBox();
+  if (!box) return false;
+  if (submissions.length === 0) return /^[\x00-\x1f]/.test(keys) && !isWholePaste(keys);
+  // The keys do not tell what the tool's history or a completion has put there.
+  return [...submissions, box.text].some((text) => text.startsWith('/'));
 }
 
 function submittedText(draft: string): string {

@@ -104,6 +104,15 @@ describe('a hand-over', () => {
     expect(target.typed).toEqual([]);
   });
 
+  test('goes to no agent whose settings stand in place of its input box', async () => {
+    const request = await handover();
+    target.session.monitor.onData('\x1b[H\x1b[2J Settings\r\n\r\n esc to go back');
+    await target.session.flush();
+    expect(results.recipients('source')).toMatchObject([{ ready: false }]);
+    expect(await results.send(request)).toMatchObject({ outcome: 'rejected' });
+    expect(target.typed).toEqual([]);
+  });
+
   test('expires with the capture', async () => {
     const request = await handover();
     vi.setSystemTime(Date.now() + 31 * 60_000);

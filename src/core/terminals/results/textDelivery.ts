@@ -70,6 +70,9 @@ const OBSTACLES: readonly (readonly [(session: PtySession) => boolean, string])[
   [({ transferring }) => transferring, 'A handover is already in progress.'],
   [(session) => session.hasDraft(), 'The terminal has an input draft. Submit or clear it first.'],
   [({ pendingSubmit }) => pendingSubmit, 'The previous input is still being submitted.'],
-  [(session) => !isIdle(session), 'The agent is busy, stopped, or showing a dialog.'],
+  [
+    (session) => !isIdle(session) || session.monitor.inputCover() !== undefined,
+    'The agent is busy, stopped, or showing a dialog.',
+  ],
   [(session) => !session.pasteReady(), 'The input composer is not ready for a multiline paste.'],
 ];

@@ -7,6 +7,7 @@ import { boundTaskText, DASHBOARD_TASK_MAX_CHARS } from '../dashboard/taskText';
 import { AutopilotTexts } from '../input/autopilotTexts';
 import { stopsTurn } from '../input/stopKey';
 import { TerminalInputGate } from '../input/terminalInputGate';
+import { UsersMenu } from '../input/usersMenu';
 import type { AgentOutputMonitor } from '../monitor/agentMonitor';
 import type { InputBox } from '../monitor/screen/composer';
 import { Osc7501ProbeScanner } from '../monitor/signals/osc7501';
@@ -81,8 +82,11 @@ export class PtySession {
   /** The user's draft, as far as the keys tell. */
   userInputBuffer = '';
   readonly autopilotTexts = new AutopilotTexts();
+  readonly usersMenu = new UsersMenu();
   /** Text was submitted, and the agent has neither begun nor settled. */
   pendingSubmit = false;
+  /** Grows with every submission that may set no agent to work. */
+  submissionSeq = 0;
   /** A hand-over is being typed. */
   transferring = false;
   /** The agent has worked since it last settled: its reply is worth capturing. */
@@ -169,6 +173,12 @@ export class PtySession {
     return false;
   }
 
+  /** What the user has opened has the agent's keys, and is theirs to close. */
+  isInUsersMenu(): boolean {
+    const { monitor } = this;
+    return this.usersMenu.look(() => monitor.inputCover() !== undefined && monitor.promptQuestion() === null);
+  }
+
   /** What a text typed now would meet in place of the agent's empty input box. */
   inputObstacle(): TerminalProgram['obstacle'] {
     return this.monitor.inputCover() ?? (this.hasDraft() ? 'draft' : undefined);
@@ -243,6 +253,7 @@ export class PtySession {
     this.sawWork = false;
     this.autopilotDraft = false;
     this.autopilotTexts.forget();
+    this.usersMenu.forget();
     this.forgetDraft();
     this.toldReply = undefined;
     this.lastCapturedResult = undefined;

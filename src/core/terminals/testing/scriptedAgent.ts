@@ -52,8 +52,9 @@ export class ScriptedAgent {
 
   /** Shows these rows above the input box, and reports the state as the tools do. */
   async show(state: keyof typeof STATES, ...rows: string[]): Promise<void> {
-    const screen = [...rows, '', RULE, '❯', RULE, '  ? for shortcuts'].join('\r\n');
     const { agentType } = this.session;
+    const glyph = agentType === 'codex' ? '›' : '❯';
+    const screen = [...rows, '', RULE, glyph, RULE, '  ? for shortcuts'].join('\r\n');
     const app = agentType === 'claude' ? 'claude-code' : agentType;
     const report = `\x1b]7501;state=${state}:app=${app}\x07`;
     this.session.monitor.onData(`${report}\x1b[?2004h\x1b[H\x1b[2J${screen}`);
