@@ -1,4 +1,4 @@
-import { dirname } from 'node:path';
+import { delimiter, dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { browserProfileFolder, runsBesideOthers } from './app/launch/dataFolders';
 import { giveUp } from './app/launch/giveUp';
@@ -7,6 +7,7 @@ import { migrateLegacyVarnetUserData } from './app/launch/legacyMigration';
 import { openUserDataFolder } from './app/launch/userData';
 import { createDesktop } from './desktop/desktop';
 import { claimInstance } from './desktop/singleInstance';
+import { usersFolders } from './terminals/launch/launchPath';
 
 // Work that nobody waits for may fail; it must not take the terminals with it.
 process.on('unhandledRejection', (error) => console.error('[Core]', error));
@@ -14,6 +15,11 @@ process.on('unhandledRejection', (error) => console.error('[Core]', error));
 for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
 
 export const launch = readLaunch(dirname(fileURLToPath(import.meta.url)));
+
+// Builds, programs and gates inherit it, and are to find the tools of their projects, not those of the application.
+const { PATH } = process.env;
+if (PATH) process.env.PATH = usersFolders({ appRoot: launch.repoRoot }, PATH).join(delimiter);
+
 export const userData = openUserDataFolder(launch.profile, launch.env);
 
 /** Hears of later launches; this one ends here when it is such a launch itself. */

@@ -115,7 +115,8 @@ export class Application {
   }
 }
 
-function readProcess(pid: number, file: 'environ' | 'cmdline'): string {
+/** Empty for a process that has gone. */
+export function readProcess(pid: number, file: 'environ' | 'cmdline'): string {
   try {
     return readFileSync(`/proc/${pid}/${file}`, 'utf8');
   } catch {

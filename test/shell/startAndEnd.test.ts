@@ -2,11 +2,13 @@ import { once } from 'node:events';
 import { existsSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { Application } from './application';
+import { Application, readProcess, repoRoot } from './application';
 
+const ownTools = join(repoRoot, 'node_modules/.bin');
 let application: Application;
 beforeEach(() => {
-  application = new Application();
+  // As `npm start` has it.
+  application = new Application({ PATH: `${ownTools}:/npm/node-gyp-bin:${process.env.PATH}` });
 });
 afterEach(() => application.dispose());
 
@@ -18,6 +20,12 @@ it('opens a second window for a second launch, and ends when both are closed', a
   expect(status).toBe(0);
   expect(await desktop.evaluate('codingArea.getWindowPersona()')).toBe('kest-desktop');
   expect(await desktop.evaluate('codingArea.getAppAboutInfo().then(Object.values)')).not.toContain('unknown');
+
+  // What it starts, and so builds, programs and gates, finds none of the tools that it was built with.
+  const started = application.processes().filter((pid) => pid !== core.pid);
+  const searchPaths = started.map((pid) => /\0PATH=([^\0]*)/.exec(readProcess(pid, 'environ'))?.[1]);
+  expect(searchPaths.join()).toContain('/bin');
+  expect(searchPaths.join()).not.toContain(ownTools);
 
   const exited = once(core, 'exit');
   await Promise.all([arm.close(), desktop.close()]);

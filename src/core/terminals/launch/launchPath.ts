@@ -33,7 +33,7 @@ function usualFolders(): string[] {
 }
 
 /** The inherited PATH without what `npm start` puts before it: the programs of every folder up to the root. */
-function usersFolders({ appRoot }: ToolFolders, inherited: string): string[] {
+export function usersFolders({ appRoot }: Pick<ToolFolders, 'appRoot'>, inherited: string): string[] {
   const folders = inherited.split(delimiter);
   const lastOfNpm = folders.findLastIndex((folder) => folder.endsWith('node-gyp-bin'));
   const above = upToRoot(appRoot).map(programsOf);
