@@ -32,3 +32,8 @@ export const CURATED_FALLBACK_MODELS: Readonly<Record<string, readonly string[]>
   together: ['Qwen/Qwen2.5-Coder-32B-Instruct', 'meta-llama/Llama-3.3-70B-Instruct-Turbo'],
   fireworks: ['accounts/fireworks/models/deepseek-v3'],
 };
+
+/** Lists are sorted, and begin with whatever the service has: the first suggestion among them is sure to chat. */
+export function firstModelOf(listed: readonly string[], suggested: readonly string[]): string | undefined {
+  return suggested.find((id) => listed.includes(id)) ?? listed.find((id) => !/embed/i.test(id)) ?? listed[0];
+}

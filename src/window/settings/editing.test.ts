@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { withSettingAt } from '../../shared/settings/keyPaths';
+import { settingAt, withSettingAt } from '../../shared/settings/keyPaths';
 import type { JsonValue, Settings } from '../../shared/settings/records';
 import { buildFallbackProviderStatus } from '../browserFallback/providers';
 import {
@@ -16,11 +16,11 @@ import { codexAuthAtom } from './models/codexSignIn';
 import { ModelSettings } from './models/modelSettings';
 
 /** The file may hold more than the window knows of it. */
-function screen(known: Settings, inFile = known) {
+function screen(known: Settings, inFile = known, lists: Record<string, string[]> = {}) {
   let settings = inFile;
   const { window } = testWindow({
     core: {
-      listProviderModels: () => [],
+      listProviderModels: ({ provider }: { provider: string }) => lists[provider] ?? [],
       getSettings: () => ({ path: '', rawText: '', settings }),
       updateSettingPath: (path: string[], value: JsonValue) => {
         if (value === 'broken') throw new Error('The disk is full');
@@ -56,6 +56,21 @@ test('quick changes build on each other, also past one that fails', async () => 
     items: ['c'],
     models: { low: { provider: 'xai', model: 'grok-4', thinkingLevel: 'max' } },
   });
+});
+
+test('a tier gets a model that can answer with each provider, also when one of them is reset', async () => {
+  const lists: Record<string, string[]> = {
+    google: ['deep-research-max', 'gemini-2.5-pro'],
+    openrouter: ['aion-labs/aion-2.0', 'anthropic/claude-haiku-4.5', 'anthropic/claude-sonnet-4.5'],
+  };
+  const { store, models } = screen({ models: { low: { provider: 'groq', model: 'm' } } }, undefined, lists);
+  const low = () => settingAt(store.get(settingsAtom), 'models', 'low', 'model');
+  await models.changeProvider('low', 'google');
+  expect(low()).toBe('gemini-2.5-pro');
+  await models.handleResetPath(['models', 'low', 'model']);
+  expect(low()).toBe('gemini-2.5-pro');
+  await models.handleResetPath(['models', 'low', 'provider']);
+  expect(low()).toBe('anthropic/claude-haiku-4.5');
 });
 
 test('a change is made to what the file holds by now', async () => {

@@ -11,6 +11,8 @@ import { CURATED_MODELS, type SetupProvider } from './tables';
 export interface ProviderForm {
   provider: SetupProvider;
   model: string;
+  /** The user has typed or picked the model, or uses it. */
+  isModelChosen: boolean;
   /** One for each provider, so that none goes to another. */
   keys: Partial<Record<SetupProvider, string>>;
   baseUrl: string;

@@ -15,11 +15,11 @@ afterEach(() => void vi.useRealTimers());
 const pause = () => vi.advanceTimersByTimeAsync(600);
 
 /** With `savedAddress`, a key is stored and the low tier uses it there. */
-function opened(savedAddress?: string) {
+function opened(savedAddress?: string, models = ['live-1', 'live-2']) {
   const { window, called } = testWindow({
     core: {
       listProviderModels: () => [],
-      refreshProviderModels: () => ({ ok: true, source: 'live', models: ['live-1', 'live-2'] }),
+      refreshProviderModels: () => ({ ok: true, source: 'live', models }),
       applyInitialProviderSetup: (request: InitialProviderSetupRequest) => ({
         ...request,
         ok: true,
@@ -44,6 +44,7 @@ function opened(savedAddress?: string) {
     setup.leaveAddress();
   };
   return {
+    window,
     setup,
     close,
     typeSlowly,
@@ -90,6 +91,36 @@ test('a stored key goes only to the address of a tier', async () => {
   await pause();
   await typeSlowly(COMPANY);
   expect(sent()).toEqual([{ provider: COMPATIBLE, baseUrl: COMPANY }]);
+});
+
+test('a live list replaces a suggested model, but none that the user has chosen or uses', async () => {
+  const { setup, close, form } = opened(undefined, ['embed-1', 'live-2', 'gemini-2.5-pro']);
+  setup.selectProvider('openrouter');
+  await setup.refreshModels();
+  expect(form().model).toBe('live-2');
+  setup.selectModel('qwen/qwen3-coder');
+  await setup.refreshModels();
+  expect(form().model).toBe('qwen/qwen3-coder');
+  setup.selectModel('');
+  await setup.refreshModels();
+  expect(form().model).toBe('live-2');
+  // Its list begins with another model than the one that is suggested.
+  setup.selectProvider('google');
+  await setup.refreshModels();
+  setup.selectProvider('openrouter');
+  setup.selectProvider('google');
+  expect(form().model).toBe('gemini-2.5-pro');
+  close();
+});
+
+test('a model in use stays when the setup is opened again, also when no list has it', async () => {
+  const { window, setup, close, form } = opened();
+  close();
+  const activeProfile = { provider: 'openrouter', model: 'qwen/qwen3-coder', thinkingLevel: 'off' as const };
+  window.store.set(providerStatusAtom, (status) => status && { ...status, ready: true, activeProfile });
+  setup.open();
+  await setup.refreshModels();
+  expect(form()).toMatchObject({ provider: 'openrouter', model: 'qwen/qwen3-coder' });
 });
 
 test('a pass belongs to the model that was tested, and to the opening that asked', async () => {

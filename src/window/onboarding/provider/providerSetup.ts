@@ -1,5 +1,6 @@
 import { atom } from 'jotai';
 import { OPENAI_BASE_URL } from '../../../shared/agents/baseUrl';
+import { firstModelOf } from '../../../shared/agents/fallbackModels';
 import type {
   CodexLoginAnswer,
   InitialProviderSetupResult,
@@ -32,6 +33,7 @@ export class ProviderSetup {
   readonly formAtom = atom<ProviderForm>({
     provider: CODEX_PROVIDER,
     model: CURATED_MODELS[CODEX_PROVIDER][0],
+    isModelChosen: false,
     keys: {},
     baseUrl: OPENAI_BASE_URL,
     isAddressSettled: false,
@@ -53,7 +55,12 @@ export class ProviderSetup {
     const provider = profile && isSetupProvider(profile.provider) ? profile.provider : CODEX_PROVIDER;
     const own = profile?.provider === provider ? profile : undefined;
     this.selectProvider(provider);
-    this.edit({ keys: {}, keyAddress: undefined, model: own?.model || CURATED_MODELS[provider][0] });
+    this.edit({
+      keys: {},
+      keyAddress: undefined,
+      model: own?.model || CURATED_MODELS[provider][0],
+      isModelChosen: Boolean(own?.model),
+    });
     if (provider === OPENAI_COMPATIBLE_PROVIDER && own?.baseUrl) this.edit({ baseUrl: own.baseUrl });
 
     const plan = () => this.planRefresh();
@@ -76,13 +83,15 @@ export class ProviderSetup {
     this.edit({
       provider,
       note: undefined,
-      model: this.form.lists[provider]?.[0] ?? CURATED_MODELS[provider][0],
+      model:
+        firstModelOf(this.form.lists[provider] ?? CURATED_MODELS[provider], CURATED_MODELS[provider]) ?? '',
+      isModelChosen: false,
     });
     if (provider !== OPENAI_COMPATIBLE_PROVIDER) void this.prefill(provider);
   }
 
   selectModel(model: string): void {
-    this.edit({ model });
+    this.edit({ model, isModelChosen: model.trim() !== '' });
   }
 
   typeAddress(baseUrl: string): void {
@@ -95,7 +104,7 @@ export class ProviderSetup {
 
   choosePreset({ baseUrl, model }: { baseUrl: string; model: string }): void {
     this.lastSignature = '';
-    this.edit({ baseUrl, model, isAddressSettled: true });
+    this.edit({ baseUrl, model, isModelChosen: false, isAddressSettled: true });
   }
 
   typeKey(key: string): void {
@@ -155,7 +164,10 @@ export class ProviderSetup {
       );
     if (result.status) store.set(providerStatusAtom, result.status);
     if (result.onboarding) store.set(onboardingStateAtom, result.onboarding);
-    const isKeySaved = result.ok && result.validated && this.form.keys[provider] === keys[provider];
+    const hasAnswered = result.ok && result.validated;
+    // What did not answer at the start is not used any more.
+    if (hasAnswered) store.set(setupAtom, (setup) => setup && { step: setup.step });
+    const isKeySaved = hasAnswered && this.form.keys[provider] === keys[provider];
     this.update({
       testing: undefined,
       ...(turn === this.editTurn && { result }),
@@ -257,10 +269,10 @@ function noteOf({ ok, source, models, error }: ModelRefreshResult): ProviderForm
   return { tone: 'err', text: t('onboarding.provider.modelsRefreshFailed', { error }) };
 }
 
-/** A model that is being tested, or has passed, stays selected. */
+/** A model that is being tested, has passed or was chosen stays: the service may know more models than it lists. */
 function modelAfter(form: ProviderForm, { source, models }: ModelRefreshResult): string {
   if (form.testing || hasPassed(form)) return form.model;
   const model = form.model.trim();
-  const isUseless = !model || (source === 'live' && !models.includes(model));
-  return (isUseless && models[0]) || form.model;
+  const isUseless = !model || (!form.isModelChosen && source === 'live' && !models.includes(model));
+  return (isUseless && firstModelOf(models, CURATED_MODELS[form.provider])) || form.model;
 }

@@ -63,7 +63,7 @@ function SettingRow({ node, services }: NodeProps) {
               className="settings-reset"
               icon={<RotateCcw />}
               tooltip={say('Reset {p0} to default ({p1})', { p0: dotPath, p1: standard })}
-              onClick={() => services.editing.handleResetPath(node.path)}
+              onClick={() => services.models.handleResetPath(node.path)}
             >
               {say(' Reset')}
             </Button>

@@ -1,6 +1,6 @@
 import { atom } from 'jotai';
-import { CURATED_FALLBACK_MODELS } from '../../../shared/agents/fallbackModels';
-import { MODEL_TIERS } from '../../../shared/agents/modelTiers';
+import { CURATED_FALLBACK_MODELS, firstModelOf } from '../../../shared/agents/fallbackModels';
+import { DEFAULT_MODEL_PROFILES, isModelTier, MODEL_TIERS } from '../../../shared/agents/modelTiers';
 import type { CodexLoginAnswer, ProviderCheckResult } from '../../../shared/agents/providerRequests';
 import type { CodexLoginMethod } from '../../../shared/agents/providerStatus';
 import { CODEX_PROVIDER, XEB_SERVICE } from '../../../shared/agents/providers';
@@ -53,20 +53,40 @@ export class ModelSettings {
     };
   }
 
-  /** The tier also gets the provider's first model. */
+  /** The tier also gets a model of that provider. */
   changeProvider(tier: string, provider: string): Promise<boolean> {
-    const path = ['models', tier];
     return this.editing.write(
-      async () => {
-        await this.loadCatalog(provider);
-        const model = this.window.store.get(this.catalogsAtom)[provider]?.[0];
-        return changeSetting(this.window, path, (settings) => {
-          const stored = settingAt(settings, ...path);
-          return { ...(isPlainObject(stored) && stored), provider, ...(model && { model }) };
-        });
-      },
+      () => this.giveProvider(tier, provider),
       say('Updated models.{p0}.provider → {p1} in settings.json', { p0: tier, p1: provider }),
     );
+  }
+
+  /** Neither a tier's provider nor its model goes back alone, since together they might never answer. */
+  handleResetPath(path: string[]): Promise<boolean> {
+    const [section, tier, name = ''] = path;
+    if (section !== 'models' || !isModelTier(tier) || !['provider', 'model'].includes(name)) {
+      return this.editing.handleResetPath(path);
+    }
+    const standard = DEFAULT_MODEL_PROFILES[tier];
+    return this.editing.write(
+      () => {
+        const provider =
+          name === 'provider' ? standard.provider : providerOfTier(this.window.store.get(settingsAtom), tier);
+        return this.giveProvider(tier, provider, provider === standard.provider ? [standard.model] : []);
+      },
+      say('Reset {p0} to default in settings.json', { p0: path.join('.') }),
+    );
+  }
+
+  private async giveProvider(tier: string, provider: string, preferred: string[] = []) {
+    const path = ['models', tier];
+    await this.loadCatalog(provider);
+    const listed = this.window.store.get(this.catalogsAtom)[provider] ?? [];
+    const model = firstModelOf(listed, [...preferred, ...(CURATED_FALLBACK_MODELS[provider] ?? [])]);
+    return changeSetting(this.window, path, (settings) => {
+      const stored = settingAt(settings, ...path);
+      return { ...(isPlainObject(stored) && stored), provider, ...(model && { model }) };
+    });
   }
 
   async handleVerifyTierConnection(tier: string): Promise<void> {
