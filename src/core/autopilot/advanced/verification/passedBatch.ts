@@ -88,24 +88,19 @@ function provenTier({ completionTier, doubtful, idleTargets }: Batch): Completio
 
 function describeDoubts({ doubtful, idleTargets }: Batch): string[] {
   const [paths, targets] = [doubtful.join(', '), idleTargets.join(', ')];
-  return [
-    ...(paths
-      ? [
-          say(
-            'The gates have passed, but new files may have changed what they check: {paths}. Look at these before you accept.',
-            { paths },
-          ),
-        ]
-      : []),
-    ...(targets
-      ? [
-          say(
-            'The gates have passed, but make did nothing for {targets}, so they may have checked nothing. Often a file or folder has that name. Look at this before you accept.',
-            { targets },
-          ),
-        ]
-      : []),
+  const doubts = [
+    paths &&
+      say(
+        'The gates have passed, but new files may have changed what they check: {paths}. Look at these before you accept.',
+        { paths },
+      ),
+    targets &&
+      say(
+        'The gates have passed, but make did nothing for {targets}, so they may have checked nothing. Often a file or folder has that name. Look at this before you accept.',
+        { targets },
+      ),
   ];
+  return doubts.filter((doubt) => doubt !== '');
 }
 
 async function complete(pass: Pass, proof: Proof): Promise<void> {
