@@ -95,7 +95,7 @@ test.each<[command: string, scripts: Record<string, string>, needsBuild: boolean
   ['npm start -- 2', { start: 'npm run live', live: 'NODE_ENV=x node -r dotenv/config ./dist/main' }, true],
   ['npm start', { start: 'electron .' }, true],
   ['./target/app 2', {}, true],
-  ['java -jar target/app.jar', {}, true],
+  ['java -jar target/app.jar "a;b" 2>&1', {}, true],
   ['npm start', { start: 'vite --host' }, false],
   ['npm start', { start: 'ng serve' }, false],
   ['npm start', { start: 'webpack serve --output-path dist' }, false],

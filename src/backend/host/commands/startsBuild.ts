@@ -13,8 +13,8 @@ const OPTION_WITH_VALUE = /^(-r|--require|--import|--loader|--env-file)$/;
 /** What may stand before a program's name. */
 const PREFIX = /^(\w+=.*|cross-env|env|exec|npx|bunx|-y|--yes)$/;
 const SCRIPT = /\.([cm]?js|py)$/i;
-/** Between the parts of a line; "2>&1" is no end. */
-const NEXT_PART = /&&|[|;\n]|&(?!\d)/;
+/** What one command of a line holds; "2>&1" does not end it. */
+const ONE_COMMAND = /(?:"[^"]*"|'[^']*'|&\d|[^"'&|;\n])+/g;
 
 /**
  * Whether a command only starts or serves what a build has made. Without the build there would be nothing, and after an
@@ -47,7 +47,7 @@ function commandsBehind(line: string, folder: string): string[] {
     return script;
   };
   const follow = (text: string): string[] =>
-    text.split(NEXT_PART).flatMap((part) => {
+    (text.match(ONE_COMMAND) ?? []).flatMap((part) => {
       const command = part.trim();
       const [, runner, name = '', args] =
         /^(npm|yarn|pnpm|bun) (?:run(?:-script)? )?(?:-\S+ )*([\w:.-]+)(.*)$/.exec(command) ?? [];
