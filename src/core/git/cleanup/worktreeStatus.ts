@@ -44,12 +44,12 @@ export async function readWorktreeStatus(folder: string): Promise<WorktreeStatus
   const changes = entries.filter((entry) => entry.code !== '!!' && !holdsInner(entry.path));
   const ignored = entries.filter((entry) => entry.code === '!!').map((entry) => entry.path);
 
+  const told = [...inner, ...changes.map((entry) => resolve(root, entry.path))];
   // A link, which git lists without a slash, goes without what it leads to.
-  const folders = [...ignored.filter((path) => path.endsWith('/')), ...submodulesIn(index)];
-  const clones = [...buried, ...folders.filter((path) => existsSync(join(folder, path, '.git')))];
-  const unseen = new Set(clones.map((path) => resolve(root, path)));
-  for (const path of [...inner, ...changes.map((entry) => resolve(root, entry.path))]) unseen.delete(path);
-  const atWork = (await mapLimited([...unseen], CLONES_AT_ONCE, holdsWork)).filter(Boolean);
+  const folders = [...buried, ...ignored.filter((path) => path.endsWith('/')), ...submodulesIn(index)];
+  const isClone = (path: string) => !told.includes(path) && existsSync(join(path, '.git'));
+  const clones = new Set(folders.map((path) => resolve(root, path)).filter(isClone));
+  const atWork = (await mapLimited([...clones], CLONES_AT_ONCE, holdsWork)).filter(Boolean);
   const count = changes.length + inner.length + marked + atWork.length;
   const holdsMore = async () => hasPausedOperation(gitFolder) || clonesHoldCommits(gitFolder);
   return { ok: true, dirtyCount: count || Number(await holdsMore()), ignored };
