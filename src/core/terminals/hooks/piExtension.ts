@@ -7,6 +7,7 @@ export interface PiExtensions {
 
 export interface PiContext {
   isIdle?(): boolean;
+  sessionManager?: { getSessionId?(): string };
 }
 
 export interface PiEvent {
@@ -65,8 +66,9 @@ export function reportLifecycle(pi: PiExtensions): void {
     hasSettled = true;
   });
   for (const [name, explicitEvent] of Object.entries(EVENTS)) {
-    pi.on(name, (event) => {
+    pi.on(name, (event, context) => {
       const posted = post(explicitEvent, {
+        session_id: name === 'session_start' ? context?.sessionManager?.getSessionId?.() : undefined,
         tool_name: name.startsWith('tool_') ? event?.toolName : undefined,
         last_assistant_message: name === 'agent_settled' ? answer : undefined,
       });

@@ -51,6 +51,9 @@ export class HumanInput {
     const reported = texts.map((text) => text.slice(0, REPORTED_SUBMISSION_CHARS));
     this.listener.noteUserInput(session, { data, texts: reported, submitted, latest });
     this.writeInternal(session, written, data);
+    // Codex tells of it only with the end of the next turn, and refuses it while it works.
+    const isAnew = session.agentType === 'codex' && /^\/(?:new|clear)$/.test(latest ?? '');
+    if (isAnew && session.status() !== 'running') session.beginConversation();
   }
 
   /** Writes what the user typed while the Autopilot did. */

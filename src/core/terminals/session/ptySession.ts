@@ -71,7 +71,7 @@ export class PtySession {
   /** Set while the terminal has another size, for its agent to see; pages may change it meanwhile. */
   sizeAfterRedraw: TerminalSize | undefined;
 
-  /** Renewed with every agent that is launched in the terminal. */
+  /** Renewed with every agent that is launched in the terminal, and with every conversation that it begins. */
   generation: string = randomUUID();
   /** Grows with every human input and every launch. */
   inputRevision = 0;
@@ -241,23 +241,28 @@ export class PtySession {
     this.cliSessionId = undefined;
     this.monitor.startAgent(agentType);
     this.agentType = agentType;
-    this.generation = randomUUID();
     this.launchModel = launchModel;
     this.dashboardRunningSince = undefined;
     this.dashboardRunningMs = 0;
     this.dashboardStartedAt = Date.now();
-    this.dashboardInstruction = undefined;
-    this.dashboardArtifacts = undefined;
     this.inputRevision++;
-    this.pendingSubmit = false;
-    this.sawWork = false;
+    this.beginConversation();
     this.autopilotDraft = false;
     this.autopilotTexts.forget();
     this.usersMenu.forget();
     this.forgetDraft();
+    this.resetInput();
+  }
+
+  /** The agent knows nothing any more of what it was told and has answered. */
+  beginConversation(): void {
+    this.generation = randomUUID();
+    this.pendingSubmit = false;
+    this.sawWork = false;
     this.toldReply = undefined;
     this.lastCapturedResult = undefined;
-    this.resetInput();
+    this.dashboardInstruction = undefined;
+    this.dashboardArtifacts = undefined;
   }
 
   resetInput(): void {

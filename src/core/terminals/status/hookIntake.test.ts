@@ -7,6 +7,26 @@ import { ScriptedAgent } from '../testing/scriptedAgent';
 import { scriptedModels } from '../testing/scriptedAutopilot';
 import { HookIntake } from './hookIntake';
 
+test('a conversation that is gone has no task, and one that was only shortened keeps it', async () => {
+  const sessions = new LiveSessions();
+  const results = new AgentResultService(sessions, new Reviewer(scriptedModels));
+  const intake = new HookIntake(sessions, new ResultCapture(sessions, results), results);
+  const { session } = new ScriptedAgent(sessions, 'a');
+  const begin = (cliSessionId: string) =>
+    intake.handleAgentHook({
+      ...{ sessionId: 'a', agentType: 'claude', event: 'SessionStart', cliSessionId },
+      at: Date.now(),
+    });
+  begin('first');
+  const task = { id: '1', text: 'Add a cart' };
+  session.dashboardInstruction = task;
+  begin('first');
+  expect(session.dashboardInstruction).toBe(task);
+  begin('second');
+  expect(session.dashboardInstruction).toBeUndefined();
+  session.monitor.dispose();
+});
+
 test("Codex may tell its answer before it reports the turn's end", async () => {
   const sessions = new LiveSessions();
   const results = new AgentResultService(sessions, new Reviewer(scriptedModels));

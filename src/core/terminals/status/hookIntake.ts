@@ -30,7 +30,9 @@ export class HookIntake {
     const { results } = this;
     const { event, cliSessionId, codexReply, reply } = hook;
     if (cliSessionId) {
-      if (session.cliSessionId && session.cliSessionId !== cliSessionId) results.invalidateHandoff(session);
+      const isOther = session.cliSessionId !== undefined && session.cliSessionId !== cliSessionId;
+      if (isOther) results.invalidateHandoff(session);
+      if (isOther && event === 'SessionStart') session.beginConversation();
       session.cliSessionId = cliSessionId;
     }
     if (codexReply) results.captureCodexNotification(session, codexReply.prompt, codexReply.text);

@@ -1,0 +1,59 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { AgentType } from '../../../shared/terminals/records';
+import { LiveSessions } from '../session/ptySession';
+import { ScriptedAgent } from '../testing/scriptedAgent';
+import { HumanInput } from './humanInput';
+
+afterEach(() => vi.useRealTimers());
+
+/** An idle agent, and its user's keys. */
+async function terminal(agentType: AgentType = 'claude') {
+  const sessions = new LiveSessions();
+  const agent = new ScriptedAgent(sessions, 'a', agentType);
+  await agent.show('idle');
+  const { session } = agent;
+  vi.useFakeTimers();
+  const nothing = () => {};
+  const listener = { noteUserInput: nothing, userSubmitSettled: nothing };
+  const input = new HumanInput(sessions, listener, { invalidateHandoff: nothing });
+  const press = (...keys: string[]) => {
+    for (const key of keys) input.write(session, key);
+  };
+  return { session, press };
+}
+
+test('a submission without work settles after three seconds, whatever keys follow; a later one has its own', async () => {
+  const { session, press } = await terminal();
+  press('/status', '\r');
+  await vi.advanceTimersByTimeAsync(2000);
+  press('\x1b');
+  await vi.advanceTimersByTimeAsync(900);
+  expect(session.pendingSubmit).toBe(true);
+  await vi.advanceTimersByTimeAsync(200);
+  expect(session.pendingSubmit).toBe(false);
+  press('/status', '\r');
+  await vi.advanceTimersByTimeAsync(2000);
+  press('/context', '\r');
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(session.pendingSubmit).toBe(true);
+});
+
+test.each<[AgentType, string, boolean]>([
+  ['claude', '\x1b\r', false],
+  ['codex', '\n', false],
+  ['pi', '\n', false],
+  ['pi', '\x1b\r', true],
+])('%s takes %j for another line, or submits: %s', async (agentType, key, submits) => {
+  const { session, press } = await terminal(agentType);
+  press('Add a cart', key);
+  expect(session.pendingSubmit).toBe(submits);
+});
+
+test('Codex begins another conversation with the command for it', async () => {
+  const { session, press } = await terminal('codex');
+  const { generation } = session;
+  press('/status', '\r');
+  expect(session.generation).toBe(generation);
+  press('/new', '\r');
+  expect(session.generation).not.toBe(generation);
+});
