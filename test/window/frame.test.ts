@@ -106,6 +106,24 @@ test('a press that was meant for something else answers no question that comes u
   expect(await approve.count()).toBe(0);
 });
 
+test('terminals and dock come back with the split that they had, in whichever order', async () => {
+  const toggle = (panel: string) => page.locator('.status-bar').getByRole('button', { name: panel }).click();
+  const dock = page.locator('.dock--bottom');
+  const height = async () => (await dock.boundingBox())?.height ?? 0;
+  await toggle('deploy');
+  await expect.poll(height).toBeGreaterThan(150);
+  const usual = await height();
+  const { x = 0, y = 0 } = (await dock.boundingBox()) ?? {};
+  await page.mouse.move(x + 300, y);
+  await page.mouse.down();
+  await page.mouse.move(x + 300, y - 60, { steps: 3 });
+  await page.mouse.up();
+  await expect.poll(height).toBe(usual + 60);
+  for (const panel of ['terminals', 'gui.sim', 'deploy', 'deploy', 'terminals']) await toggle(panel);
+  await expect.poll(height).toBe(usual + 60);
+  for (const panel of ['gui.sim', 'deploy']) await toggle(panel);
+});
+
 test('a name is typed in its card; Escape and the old name change nothing', async () => {
   const name = button('touch-latency');
   const field = page.getByRole('textbox', { name: 'Rename…' });

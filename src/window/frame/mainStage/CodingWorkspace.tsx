@@ -1,6 +1,6 @@
 import { Allotment, type AllotmentHandle } from 'allotment';
 import { useAtomValue } from 'jotai';
-import { type ReactNode, useEffect, useRef } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react';
 import { say, t } from '../../../shared/language';
 import type { DockZone } from '../../../shared/workspace';
 import { Button, classNames, Message } from '../../../ui';
@@ -24,19 +24,19 @@ interface CodingWorkspaceProps {
 export function CodingWorkspace({ TerminalPane, docks }: CodingWorkspaceProps) {
   const { showTerminalsPane, showBottomDockPane, showRightDockPane, showCenterColumn } =
     useAtomValue(dockLayoutAtom);
-  const columns = useSizedAtFirstShowing(showRightDockPane);
-  const rows = useSizedAtFirstShowing(showBottomDockPane);
+  const columns = useKeptSplit(showCenterColumn && showRightDockPane);
+  const rows = useKeptSplit(showTerminalsPane && showBottomDockPane);
   // A dock that is pulled up would otherwise hide the second row.
   const leastTerminals = useAtomValue(isGridAtom) ? HEADER_HEIGHT + 2 * LEAST_ROW_HEIGHT : 150;
   return (
     <Allotment
-      ref={columns}
+      {...columns}
       className={classNames(showCenterColumn && showRightDockPane && 'coding-columns')}
       proportionalLayout
       separator={false}
     >
       <Allotment.Pane minSize={280} visible={showCenterColumn}>
-        <Allotment ref={rows} vertical proportionalLayout separator={false}>
+        <Allotment {...rows} vertical proportionalLayout separator={false}>
           <Allotment.Pane minSize={leastTerminals} visible={showTerminalsPane}>
             <TerminalsPane TerminalPane={TerminalPane} isVisible={showTerminalsPane} />
           </Allotment.Pane>
@@ -52,16 +52,31 @@ export function CodingWorkspace({ TerminalPane, docks }: CodingWorkspaceProps) {
   );
 }
 
-/** A hidden pane keeps the pixels that its share came to when the window opened, however that has grown since. */
-function useSizedAtFirstShowing(isShown: boolean) {
-  const panes = useRef<AllotmentHandle>(null);
-  const wasShown = useRef(isShown);
+/**
+ * Panes that come and go forget how they shared the space: each time both show, they get the sizes back that both had
+ * last, or else their usual ones.
+ */
+function useKeptSplit(showsBoth: boolean) {
+  const ref = useRef<AllotmentHandle>(null);
+  const sizes = useRef<number[]>(undefined);
+  const isSettled = useRef(false);
+  // Before the panes learn that one of them goes, so that what they are squeezed to is not kept.
+  useLayoutEffect(() => {
+    if (!showsBoth) return undefined;
+    return () => {
+      isSettled.current = false;
+    };
+  }, [showsBoth]);
   useEffect(() => {
-    if (!isShown || wasShown.current) return;
-    wasShown.current = true;
-    panes.current?.reset();
-  }, [isShown]);
-  return panes;
+    if (!showsBoth) return;
+    if (sizes.current) ref.current?.resize(sizes.current);
+    else ref.current?.reset();
+    isSettled.current = true;
+  }, [showsBoth]);
+  const onChange = (now: number[]) => {
+    if (isSettled.current) sizes.current = now;
+  };
+  return { ref, onChange };
 }
 
 function TerminalsPane({ TerminalPane, isVisible }: { TerminalPane: TerminalPaneSlot; isVisible: boolean }) {
