@@ -141,12 +141,15 @@ test('whoever has moved the cursor in a permission answers it', async () => {
   expect([a.agent.mode, bench.timesAsked('permission')]).toEqual(['permission', 1]);
 });
 
-test('a command that the agent asks for again is a new request, also after a key of the user', async () => {
+test.each([
+  ['an arrow key', '\x1b[D'],
+  ['a letter taken back', 'x', '\x7f'],
+])('a command that the agent asks for again is a new request, also after %s', async (_, ...keys) => {
   const { bench, a } = await atWork();
   a.agent.askPermission('npm test');
   await bench.pass(10_000);
-  a.press('\x1b[D');
-  await bench.pass(1000);
+  a.press(...keys);
+  await bench.pass(1500);
   a.agent.askPermission('npm test');
   await bench.pass(20_000);
   expect([a.agent.mode, a.agent.answers.length]).toEqual(['working', 2]);
