@@ -122,15 +122,16 @@ async function tools() {
     ['no sandbox', 'host_env_only', path],
   ];
   const only = process.argv[3];
-  for (const { name, files, install, gates, wrong, words } of usualProjects()) {
+  for (const { name, files, install, installs, gates, wrong, words } of usualProjects()) {
     if (only && !name.includes(only)) continue;
     const root = project(name, files);
     sh(root, install);
-    for (const [road, mode, searchPath] of roads) {
+    // Installing needs the network.
+    for (const [road, mode, searchPath] of installs ? roads.slice(2) : roads) {
       process.env.PATH = searchPath;
       const before = contentsOf(root);
       const right = await runGates(root, mode, gates);
-      const isSame = contentsOf(root) === before;
+      const changes = difference(before, contentsOf(root));
       const [file, text] = wrong;
       writeFileSync(join(root, file), text);
       const bad = await runGates(root, mode, gates);
@@ -139,11 +140,11 @@ async function tools() {
       const output = bad.records.at(-1)?.outputExcerpt ?? '';
       const isSentBack = !bad.allRequiredPassed && output.includes(words);
       console.log(
-        `${name}, ${road}: right code ${right.allRequiredPassed ? 'passes' : 'FAILS'}, wrong code ${isSentBack ? 'is sent back' : 'IS NOT'}, the worktree ${isSame ? 'is as it was' : 'HAS CHANGED'}`,
+        `${name}, ${road}: right code ${right.allRequiredPassed ? 'passes' : 'FAILS'}, wrong code ${isSentBack ? 'is sent back' : 'IS NOT'}, the worktree ${changes ? 'HAS CHANGED' : 'is as it was'}`,
       );
       for (const { gateId, outputExcerpt } of failures) console.log(`  ${gateId}: ${outputExcerpt}`);
       if (!isSentBack) console.log(`  ${output}`);
-      if (!isSame) console.log(`  ${difference(before, contentsOf(root))}`);
+      if (changes) console.log(`  ${changes}`);
     }
     process.env.PATH = path;
   }
@@ -256,6 +257,62 @@ function usualProjects() {
       words: 'not one',
     },
     {
+      name: 'installing with npm',
+      files: {
+        ...ignored,
+        'package.json': JSON.stringify({
+          workspaces: ['inner'],
+          scripts: { test: 'node a.test.js' },
+          dependencies: { picocolors: '1.1.1', semver: '7.7.2' },
+        }),
+        'inner/package.json': '{ "name": "inner", "version": "1.0.0", "main": "a.js", "bin": "cli.js" }',
+        'inner/a.js': 'module.exports = 1;\n',
+        'inner/cli.js': '',
+        'a.test.js': `require('picocolors'); if (require('inner') !== 1) throw new Error('not one');\n`,
+      },
+      install: 'npm install',
+      installs: true,
+      gates: ['npm ci', 'npm install picocolors@1.1.0', 'npm uninstall semver', 'npm test'],
+      wrong: ['inner/a.js', 'module.exports = 2;\n'],
+      words: 'not one',
+    },
+    {
+      name: 'installing with pnpm',
+      files: {
+        ...ignored,
+        'package.json': JSON.stringify({
+          scripts: { test: 'node a.test.js' },
+          dependencies: { inner: 'workspace:*', picocolors: '1.1.1', '@types/semver': '7.7.0' },
+        }),
+        'pnpm-workspace.yaml': `packages: [inner]\nstoreDir: ${folder}/store\n`,
+        'inner/package.json': '{ "name": "inner", "version": "1.0.0", "main": "a.js" }',
+        'inner/a.js': 'module.exports = 1;\n',
+        'a.test.js': `require('picocolors'); if (require('inner') !== 1) throw new Error('not one');\n`,
+      },
+      install: 'pnpm install',
+      installs: true,
+      gates: ['pnpm install', 'pnpm install --force', 'pnpm add picocolors@1.1.0 -w', 'pnpm test'],
+      wrong: ['inner/a.js', 'module.exports = 2;\n'],
+      words: 'not one',
+    },
+    {
+      name: 'installing with pip',
+      files: {
+        ...ignored,
+        'pyproject.toml':
+          '[build-system]\nrequires = ["setuptools"]\nbuild-backend = "setuptools.build_meta"\n[project]\nname = "shop"\nversion = "1"\n[tool.setuptools]\npy-modules = ["shop"]\n',
+        'shop.py': 'one = 1\n',
+        Makefile:
+          'test:\n\tpip install --no-build-isolation -e .\n\tpip install --force-reinstall --no-index -f wheels iniconfig\n\tpip uninstall -y pluggy; . .venv/bin/activate; pytest\n',
+        'test_a.py': 'import shop\ndef test_one():\n    assert shop.one == 1\n',
+      },
+      install: `${venv} -U setuptools wheel pytest && .venv/bin/pip -q install --no-build-isolation -e . && .venv/bin/pip download -d wheels iniconfig`,
+      installs: true,
+      gates: ['make test'],
+      wrong: ['shop.py', 'one = 2\n'],
+      words: 'assert 2 == 1',
+    },
+    {
       name: 'cargo test',
       files: {
         '.gitignore': 'target\n',
@@ -270,16 +327,17 @@ function usualProjects() {
   ];
 }
 
-/** Each file with its times: whatever has changed, been added or gone shows. */
+/** Each file with its mode, time and content: whatever has changed, been added or gone shows. */
 function contentsOf(path) {
-  const line = `find . -not -path './.git/*' -printf '%p %y %m %s %T@ %C@ %l\\n' | sort`;
+  const [all, files] = [`find . -path ./.git -prune -o`, `-type f -exec md5sum {} +`];
+  const line = `{ ${all} -printf '%p %y %m %s %T@ %l\\n'; ${all} ${files}; } | sort`;
   return sh(path, line, { maxBuffer: 2 ** 27 }).toString();
 }
 
 function difference(before, after) {
-  const known = new Set(before.split('\n'));
-  const now = after.split('\n').filter((line) => !known.has(line));
-  return now.slice(0, 10).join('\n  ');
+  const [then, now] = [before, after].map((text) => new Set(text.split('\n')));
+  const gone = [...then].filter((line) => !now.has(line)).map((line) => `- ${line}`);
+  return [...gone, ...[...now].filter((line) => !then.has(line))].slice(0, 10).join('\n  ');
 }
 
 async function copy() {

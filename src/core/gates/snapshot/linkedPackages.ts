@@ -1,9 +1,13 @@
 import { existsSync } from 'node:fs';
 import { copyFile, mkdir, readdir, readlink, symlink } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
+import { mapLimited } from '../../../shared/mapLimited';
 import type { DependencyDir } from './dependencies';
+import { FILES_AT_ONCE } from './fileDigest';
 import { linkEnvironment } from './linkedEnvironment';
 
+/** Where pnpm and Yarn put each package, beside links to those that it needs. */
+const STORES = ['.pnpm', '.store'];
 /** What tools keep there of their own. They make it anew. */
 const SCRATCH = ['.cache', '.tmp', '.vite', '.vite-temp', '.vitest'];
 
@@ -28,18 +32,25 @@ export async function linkDependencies(dir: DependencyDir, root: string, copy: s
 
 const isOutside = (path: string) => path.startsWith('..') || isAbsolute(path);
 
+interface PackageLink {
+  at: string;
+  target: string;
+}
+
 /** Answers the links that lay there, which may lead to each other. */
-async function linkPackages(live: string, place: string): Promise<{ at: string; target: string }[]> {
+async function linkPackages(live: string, place: string): Promise<PackageLink[]> {
   await mkdir(place, { recursive: true });
-  const links = [];
-  for (const entry of await readdir(live, { withFileTypes: true })) {
+  const entries = await readdir(live, { withFileTypes: true });
+  const isStore = STORES.includes(basename(live));
+  const links = await mapLimited(entries, FILES_AT_ONCE, async (entry): Promise<PackageLink[]> => {
     const [source, at] = [join(live, entry.name), join(place, entry.name)];
-    if (entry.isSymbolicLink()) links.push({ at, target: resolve(live, await readlink(source)) });
-    else if (entry.isFile()) await copyFile(source, at);
-    else if (!entry.isDirectory() || SCRATCH.includes(entry.name)) continue;
-    // Scopes, programs and pnpm's store hold packages, or links to them.
-    else if (/^[.@]|^node_modules$/.test(entry.name)) links.push(...(await linkPackages(source, at)));
+    if (entry.isSymbolicLink()) return [{ at, target: resolve(live, await readlink(source)) }];
+    if (entry.isFile()) await copyFile(source, at);
+    else if (!entry.isDirectory() || SCRATCH.includes(entry.name)) return [];
+    // Scopes, programs and stores hold packages, or links to them.
+    else if (isStore || /^[.@]|^node_modules$/.test(entry.name)) return linkPackages(source, at);
     else await symlink(source, at, 'junction');
-  }
-  return links;
+    return [];
+  });
+  return links.flat();
 }
