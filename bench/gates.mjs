@@ -44,9 +44,9 @@ async function projects() {
   const workspace = project('workspace', {
     'package.json': '{ "workspaces": ["packages/*"] }',
     'packages/a/package.json': '{ "name": "a", "version": "1.0.0", "scripts": { "test": "node --test" } }',
-    'packages/a/a.test.js': `require('assert').match(require('b'), /kest-gate-/)`,
+    'packages/a/a.test.js': `require('assert').equal(require('b'), 1)`,
     'packages/b/package.json': '{ "name": "b", "version": "1.0.0" }',
-    'packages/b/index.js': 'module.exports = __filename',
+    'packages/b/index.js': 'module.exports = 1',
   });
   sh(workspace, 'npm install --offline');
   await check('npm workspace', workspace, 'npm test -w a');

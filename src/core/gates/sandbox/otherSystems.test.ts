@@ -29,7 +29,6 @@ test('a gate on macOS writes into its own copy, not into the live packages, and 
     path,
     live: place('live', path),
     isCloned,
-    isBorrowed: false,
   });
   const { args } = await seatbeltLaunch({
     ...{ executable: 'npm', argv: ['test'], cwd: place('copy'), env: {}, allowNetwork: false },

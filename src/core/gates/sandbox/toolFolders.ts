@@ -15,12 +15,12 @@ export function toolFolders(start: GateStart, morePrograms: string[] = []): stri
   const { executable, env, copy } = start;
   // A relative path names a file of the copy, which has no say in what is opened.
   const program = isAbsolute(executable) ? whichSync(executable) : undefined;
-  const venv = copy.dependencies.find(({ path }) => path === '.venv');
+  const environments = copy.dependencies.filter(({ path }) => basename(path) === '.venv');
   const programs = [
     program,
     ...programsByName(start),
     env.NVM_BIN && join(env.NVM_BIN, 'node'),
-    venv && interpreterOf(venv.live),
+    ...environments.map(({ live }) => interpreterOf(live)),
     ...morePrograms,
   ];
   const prefixes = programs

@@ -15,6 +15,13 @@ const DEPENDENCY_DIRS: Record<string, string[]> = {
   [PACKAGES]: ['.package-lock.json', '.modules.yaml', '.yarn-integrity', '.yarn-state.yml'],
   '.venv': ['pyvenv.cfg', 'conda-meta'],
 };
+/** What tells that a folder has packages of its own, and where. */
+const MANIFESTS: Record<string, string> = {
+  'package.json': PACKAGES,
+  'pyproject.toml': '.venv',
+  'requirements.txt': '.venv',
+  'setup.py': '.venv',
+};
 const DEFAULT_DEP_FREEZE_MAX_BYTES = 2 * 1024 ** 3;
 const DEFAULT_DEP_FREEZE_MAX_FILES = 150_000;
 const CLONE_COMMANDS: Partial<Record<NodeJS.Platform, string[]>> = {
@@ -33,8 +40,6 @@ export interface DependencyDir {
   path: string;
   /** Its real path: the entry in the worktree may be a link. */
   live: string;
-  /** It is the main checkout's. */
-  isBorrowed: boolean;
 }
 
 export interface Freezing {
@@ -42,7 +47,7 @@ export interface Freezing {
   dependencyDigest?: string;
 }
 
-/** Those of the root, then those of the packages of a workspace. `files` are the worktree's own. */
+/** Those of the root, then those of the projects in its folders. `files` are the worktree's own. */
 export async function detectDependencyDirs(root: string, files: readonly string[]): Promise<DependencyDir[]> {
   const paths = [...Object.keys(DEPENDENCY_DIRS), ...packagesOfMembers(files)];
   const places = paths.map((path) => ({ path, folder: join(root, path) }));
@@ -53,7 +58,7 @@ export async function detectDependencyDirs(root: string, files: readonly string[
   const found: DependencyDir[] = [];
   for (const { path, folder } of places) {
     const live = await realDependencyDir(folder);
-    if (live) found.push({ path, live, isBorrowed: folder === borrowed });
+    if (live) found.push({ path, live });
   }
   return found;
 }
@@ -78,13 +83,16 @@ function packagesAround(root: string): string | undefined {
   return checkout && isPathInsideOrEqual(root, checkout) ? join(checkout, PACKAGES) : undefined;
 }
 
-/** Where members of a workspace keep theirs. What the worktree itself holds of such a folder, as test data, is copied like all other files. */
+/** What the worktree itself holds of such a folder, as test data, is copied like all other files. */
 function packagesOfMembers(files: readonly string[]): string[] {
-  const held = new Set(files.map((file) => /^.+?\/node_modules(?=\/|$)/.exec(file)?.[0]));
-  return files
-    .filter((file) => file.endsWith('/package.json') && !file.includes('node_modules/'))
-    .map((file) => posix.join(file, '../node_modules'))
-    .filter((path) => !held.has(path));
+  const held = new Set(files.map((file) => /^.+?\/(?:node_modules|\.venv)(?=\/|$)/.exec(file)?.[0]));
+  const paths = files
+    .filter((file) => file.includes('/') && !/(?:node_modules|\.venv)\//.test(file))
+    .flatMap((file) => {
+      const packages = MANIFESTS[posix.basename(file)];
+      return packages ? [posix.join(posix.dirname(file), packages)] : [];
+    });
+  return [...new Set(paths)].filter((path) => !held.has(path));
 }
 
 /** Digests each folder where `placeOf` says. The first that has no place, or is too large, ends the freezing. */

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { copyFile, mkdir, readdir, readFile, stat, symlink, writeFile } from 'node:fs/promises';
 import { join, sep } from 'node:path';
+import type { DependencyDir } from './dependencies';
 
 const SETTINGS = 'pyvenv.cfg';
 /** Scripts are smaller; what is larger is a program and names no environment. */
@@ -11,17 +12,17 @@ const MOST_SCRIPT_BYTES = 64 * 1024;
  * it. On Windows, where programs name their environment in ways of their own, it is the live one.
  */
 export async function linkEnvironment(
-  live: string,
-  place: string,
+  { path, live }: DependencyDir,
   root: string,
   copy: string,
 ): Promise<void> {
+  const place = join(copy, path);
   if (!existsSync(join(live, 'bin/python'))) return symlink(live, place, 'junction');
-  await mkdir(place);
+  await mkdir(place, { recursive: true });
   if (existsSync(join(live, SETTINGS))) await copyFile(join(live, SETTINGS), join(place, SETTINGS));
   else await writeFile(join(place, SETTINGS), `home = ${join(live, 'bin')}\n`);
 
-  const names = [live, join(root, '.venv')];
+  const names = [live, join(root, path)];
   await mkdir(join(place, 'bin'));
   for (const name of await readdir(join(live, 'bin'))) {
     const [source, at] = [join(live, 'bin', name), join(place, 'bin', name)];
@@ -54,19 +55,19 @@ async function readScript(file: string): Promise<string | undefined> {
 function livePackages(packages: string, live: string, root: string, copy: string): string {
   return `import site, sys
 
-worktree, copy = ${JSON.stringify(root)}, ${JSON.stringify(copy)}
+worktree, copy, live = ${[root, copy, live].map((folder) => JSON.stringify(folder + sep)).join(', ')}
 
 
 def in_copy(path):
-    is_source = path.startswith(worktree + "/") and not path.startswith(${JSON.stringify(live + sep)})
-    return copy + path[len(worktree):] if is_source or path == worktree else path
+    is_source = (path + "/").startswith(worktree) and not path.startswith((copy, live))
+    return copy + path[len(worktree):] if is_source else path
 
 
 sys.dont_write_bytecode = True
 site.addsitedir(${JSON.stringify(packages)})
 sys.path[:] = map(in_copy, sys.path)
 for name, finder in list(sys.modules.items()):
-    if name.startswith("__editable__"):
+    if name.startswith("__editable__") and hasattr(finder, "MAPPING"):
         finder.MAPPING = {package: in_copy(path) for package, path in finder.MAPPING.items()}
 `;
 }

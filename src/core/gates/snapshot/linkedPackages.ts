@@ -16,7 +16,7 @@ const SCRATCH = ['.cache', '.tmp', '.vite', '.vite-temp', '.vitest'];
  * this folder: each package is a link of its own.
  */
 export async function linkDependencies(dir: DependencyDir, root: string, copy: string): Promise<void> {
-  if (basename(dir.path) === '.venv') return linkEnvironment(dir.live, join(copy, dir.path), root, copy);
+  if (basename(dir.path) === '.venv') return linkEnvironment(dir, root, copy);
   const place = join(copy, dir.path);
   const ending = sep + join(dir.path);
   const project = dir.live.endsWith(ending) ? dir.live.slice(0, -ending.length) : dirname(dir.live);
