@@ -37,6 +37,10 @@ test.each<[Tree, Partial<HostCommands>]>([
   ],
   [{ ...npm({}), ...declared({ host_artifact: 'a.mjs', build_cmd: 'b' }) }, { run: 'b && node a.mjs' }],
   [
+    { ...npm({ scripts: { serve: 'x' } }), ...declared({ host_artifact: 'a.html' }) },
+    { run: 'npm run serve' },
+  ],
+  [
     { 'src-tauri/Cargo.toml': '' },
     { run: 'cargo tauri dev', test: 'cargo test --manifest-path src-tauri/Cargo.toml' },
   ],

@@ -90,7 +90,8 @@ function nodePackage({ path, artifact, has }: Folder, { build }: HostCommands): 
       npmRun('dev') ||
       when(script('start'), 'npm start') ||
       when(trimmed(main), `node ${word(trimmed(main))}`) ||
-      when(SCRIPT.test(artifact), after(build, `node ${word(artifact)}`)),
+      when(SCRIPT.test(artifact), after(build, `node ${word(artifact)}`)) ||
+      npmRun('serve'),
     build: npmRun('build'),
     typecheck:
       npmRun('typecheck') ||

@@ -227,7 +227,7 @@ export class HostRunner {
     await this.inspector.stop(scope).catch(() => {});
   }
 
-  /** Ends what runs for targets that the project's manifest no longer names: nobody can see or stop it, but it holds its port. */
+  /** Ends what runs for targets that the project's manifest no longer names: nobody could stop it, and it holds its port. */
   private async endForgotten({ rootDir, key }: TargetExecutionScope): Promise<void> {
     const named = new Set(declaredTargets(rootDir).filter(isJsonObject).map(idOf));
     if (named.size === 0) return;
@@ -243,8 +243,9 @@ export class HostRunner {
       ...[...forgotten.values()].map(async (scope) => {
         await Promise.allSettled([this.stopOwnEntryProcess(scope), this.inspector.stop(scope)]);
         this.inspector.forgetStopped(scope);
-        // A start that has just been asked for ends at the next look.
-        if (!this.entries.get(scope.key)?.pendingStart) this.entries.delete(scope.key);
+        const entry = this.entries.get(scope.key);
+        // Somebody may have given the target its old name again.
+        if (!entry?.pendingStart && !entry?.program?.isRunning()) this.entries.delete(scope.key);
       }),
     ]);
   }
