@@ -2,6 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { pressOnAfterItIsGone } from '../support/pressing';
 import { openBoardWindow } from './boardWindow';
 import { BoardBox, compileForBoard } from './box/boardBox.mjs';
 import { askService, writeServiceProject } from './box/sampleProject.mjs';
@@ -88,6 +89,23 @@ test('of two applications with one name, each row acts on its own program', asyn
   await press('Diagnose', second);
   await expect.poll(() => dock().getByPlaceholder('App ID').inputValue()).toBe(paths[1]);
   await dock().getByRole('tab', { name: 'deploy.apps' }).click();
+});
+
+test('who goes on pressing Remove does not remove the next program', async () => {
+  const names = ['left-1', 'left-2', 'left-3', 'left-4', 'left-5', 'left-6'];
+  for (const name of names) box.write(`/usr/local/bin/${name}`, '#!/bin/sh\n', 0o755);
+  const asked = new Set<string>();
+  page.on('request', (request) => {
+    if (request.url().endsWith('/apps/control')) asked.add(JSON.parse(request.postData() ?? '').app_id);
+  });
+  await press('Refresh');
+  const rowOf = (name: string) => dock().getByRole('listitem').filter({ hasText: name });
+  await rowOf('left-1').evaluate((row) => row.scrollIntoView());
+  const remove = rowOf('left-2').getByRole('button', { name: 'Remove' });
+  await remove.evaluate(pressOnAfterItIsGone);
+  expect([...asked]).toEqual(['left-2']);
+  await rowOf('left-3').getByRole('button', { name: 'Remove' }).click();
+  await expect.poll(() => [...asked]).toEqual(['left-2', 'left-3']);
 });
 
 test('the fix button names the file of a failed build, and another project shows nothing of it', async () => {

@@ -6,6 +6,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { Application, PATIENCE } from '../shell/application';
 import { installAgentTools } from '../standins/agentTools';
 import { ModelServer } from '../standins/modelServer';
+import { pressOnAfterItIsGone } from '../support/pressing';
 
 // Two stand-in agents in the real application; each session has the name of its tool.
 
@@ -122,6 +123,20 @@ test('Approve answers the prompt that was shown, and no other', async () => {
   await queue().getByRole('button', { name: 'Approve' }).dblclick();
   await card('claude').getByText('Answer to run').first().waitFor();
   expect(typedInto('claude')).toBe('1');
+});
+
+test('who goes on pressing Approve does not answer the next agent', async () => {
+  for (const agent of AGENTS) {
+    await type(agent, 'run it\r');
+    await queue().getByRole('listitem').filter({ hasText: agent }).waitFor();
+    forgetTyped(agent);
+  }
+  const approve = () => queue().getByRole('button', { name: 'Approve' });
+  expect(await approve().count()).toBe(2);
+  await approve().first().evaluate(pressOnAfterItIsGone);
+  expect(AGENTS.map(typedInto).sort()).toEqual(['', '1']);
+  await approve().click();
+  await expect.poll(() => AGENTS.map(typedInto)).toEqual(['1', '1']);
 });
 
 test('a question is answered from the queue with one paste and one Enter', async () => {

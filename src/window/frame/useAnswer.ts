@@ -5,7 +5,8 @@ import { promptsAtom, type ShownPrompt } from '../state/alerts/prompts';
 import { useFrameActions } from './actions';
 import { useJustAsked } from './useJustAsked';
 
-const ANSWER_MS = 2000;
+/** How long a pressed answer rests at most while its question still shows. */
+export const ANSWER_MS = 2000;
 
 /**
  * Approve and Deny for a terminal, which are of use only while it shows a permission prompt. One press answers one

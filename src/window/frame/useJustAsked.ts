@@ -7,12 +7,17 @@ const UNREAD_MS = 500;
  * lay under the pointer before.
  */
 export function useJustAsked(since: number | undefined): boolean {
+  return useRecent(since, UNREAD_MS);
+}
+
+/** Whether that moment is no longer ago than this. */
+export function useRecent(since: number | undefined, ms: number): boolean {
   const [seen, setSeen] = useState<number>();
-  const isNew = since !== undefined && since !== seen && Date.now() - since < UNREAD_MS;
+  const isRecent = since !== undefined && since !== seen && Date.now() - since < ms;
   useEffect(() => {
-    if (!isNew) return;
-    const timer = setTimeout(() => setSeen(since), UNREAD_MS);
+    if (!isRecent) return;
+    const timer = setTimeout(() => setSeen(since), ms);
     return () => clearTimeout(timer);
-  }, [isNew, since]);
-  return isNew;
+  }, [isRecent, since, ms]);
+  return isRecent;
 }

@@ -13,9 +13,9 @@ import {
   TextArea,
   Working,
 } from '../../../ui';
+import { useFocusBack } from '../../frame/focus';
 import { GuideMarkdownText, MarkedLines } from '../../markdown/GuideMarkdownText';
 import { handleStartFollowUpGoal } from '../composer/actions';
-import { useFocusBack } from '../focus';
 import type { RunProps } from '../runs/runMarks';
 import { useAutopilot } from '../state/context';
 import { chatOpenAtom, reviewerAtom } from '../state/dialog';

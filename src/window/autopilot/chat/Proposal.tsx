@@ -5,7 +5,7 @@ import { type GoalRun, MAX_GOAL_CHARS } from '../../../shared/autopilot/goalRuns
 import { ANSWER_MAX_CHARS } from '../../../shared/autopilot/limits';
 import { t } from '../../../shared/language';
 import { Button, classNames, Tag, TextArea } from '../../../ui';
-import { useFocusBack } from '../focus';
+import { useFocusBack } from '../../frame/focus';
 import { AgentTag, factsOf, nameOf, type WordFacts } from '../marks';
 import { useAutopilot } from '../state/context';
 import { changeInput, chatInputsAtom, decideProposal, UNTOUCHED } from './chat';

@@ -16,7 +16,7 @@ import {
   tooltip,
   Working,
 } from '../../../ui';
-import { isFocusLost, useFocusBack } from '../focus';
+import { isFocusLost, useFocusBack } from '../../frame/focus';
 import { AUTOPILOT_LEVEL_LABEL_KEY } from '../marks';
 import { useAutopilot } from '../state/context';
 import { activeRunsAtom } from '../state/lists';

@@ -1,5 +1,6 @@
 import { useAtomValue } from 'jotai';
 import { Check, Send, Shield, SquareTerminal, X } from 'lucide-react';
+import { useRef } from 'react';
 import type { DecisionAction, UserDecision } from '../../../shared/autopilot/decisions';
 import { ANSWER_MAX_CHARS } from '../../../shared/autopilot/limits';
 import { t } from '../../../shared/language';
@@ -12,8 +13,9 @@ import {
   TextField,
   tooltip,
 } from '../../../ui';
+import { useFocusBack } from '../../frame/focus';
 import { useJustAsked } from '../../frame/useJustAsked';
-import { useFocusBack } from '../focus';
+import { useJustMoved } from '../../frame/useJustMoved';
 import { useAutopilot } from '../state/context';
 import { answerEscalation, type CardPlace, cardInputsAtom, changeCard, inputOf } from './answers';
 
@@ -30,10 +32,13 @@ export function AutopilotDecisionCard({ decision, place, onOpenTerminal }: Decis
   const card = { place, decisionId: id };
   const { text, isBusy, feedback } = inputOf(useAtomValue(cardInputsAtom), card);
   const resolve = (action: DecisionAction) => answerEscalation(window, card, action);
-  const isResting = useJustAsked(Date.parse(decision.createdAt)) || isBusy;
-  useFocusBack(isBusy);
+  const element = useRef<HTMLElement>(null);
+  const isJustAsked = useJustAsked(Date.parse(decision.createdAt));
+  const isResting = useJustMoved(element) || isJustAsked || isBusy;
+  useFocusBack(isResting);
   return (
     <article
+      ref={element}
       className="decision"
       style={goalColorKey ? goalColorVariables(goalColorKey) : undefined}
       data-testid={`autopilot-decision-${id}`}

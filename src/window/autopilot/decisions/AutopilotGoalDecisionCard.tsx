@@ -15,8 +15,9 @@ import {
   Tag,
   TextField,
 } from '../../../ui';
+import { useFocusBack } from '../../frame/focus';
 import { useJustAsked } from '../../frame/useJustAsked';
-import { useFocusBack } from '../focus';
+import { useJustMoved } from '../../frame/useJustMoved';
 import { GateResults } from '../marks';
 import { useAutopilot } from '../state/context';
 import {
@@ -40,8 +41,10 @@ export function AutopilotGoalDecisionCard({ decision, place }: { decision: GoalD
   const window = useAutopilot();
   const card = { place, decisionId: id };
   const { text, isBusy, feedback } = inputOf(useAtomValue(cardInputsAtom), card);
-  const isResting = useJustAsked(Date.parse(decision.createdAt)) || isBusy;
-  useFocusBack(isBusy);
+  const element = useRef<HTMLElement>(null);
+  const isJustAsked = useJustAsked(Date.parse(decision.createdAt));
+  const isResting = useJustMoved(element) || isJustAsked || isBusy;
+  useFocusBack(isResting);
   const field = useRef<HTMLInputElement>(null);
   const placeholder = t(
     kind === 'checkpoint'
@@ -70,6 +73,7 @@ export function AutopilotGoalDecisionCard({ decision, place }: { decision: GoalD
 
   return (
     <article
+      ref={element}
       className="decision"
       style={goalColorVariables(decision.goalColorKey)}
       data-testid={`autopilot-goal-decision-${id}`}

@@ -1,15 +1,18 @@
 import { useAtomValue } from 'jotai';
 import { Check, SquareTerminal, X } from 'lucide-react';
-import { type MouseEvent, useState } from 'react';
+import { type MouseEvent, useRef, useState } from 'react';
 import { say, t } from '../../../shared/language';
 import type { AgentDashboardRow } from '../../../shared/terminals/dashboard';
 import type { PermissionDecision } from '../../../shared/terminals/records';
 import { Button, type ButtonLook, Excerpt, Message } from '../../../ui';
 import { useFrameActions } from '../../frame/actions';
-import { useJustAsked } from '../../frame/useJustAsked';
+import { ANSWER_MS } from '../../frame/useAnswer';
+import { useJustAsked, useRecent } from '../../frame/useJustAsked';
+import { useJustMoved } from '../../frame/useJustMoved';
 import { hasLoadErrorAtom, needsUser, showsTerminalPrompt } from '../liveRows';
 import { useDashboard } from '../services';
 import {
+  answeredPromptsAtom,
   isAnsweringAtom,
   noticeMatchesRuntime,
   permissionNoticesAtom,
@@ -47,9 +50,13 @@ function ButtonsOfPrompt({ row, approveLook }: PermissionButtonsProps) {
   // Not since the agent has asked: its row comes up to a second later.
   const [shownAt] = useState(Date.now);
   const isJustAsked = useJustAsked(shownAt);
+  const approve = useRef<HTMLButtonElement>(null);
+  const isJustMoved = useJustMoved(approve);
+  const answered = useAtomValue(answeredPromptsAtom)[row.sessionId];
+  const isAnswered = useRecent(answered?.promptId === row.promptId ? answered?.at : undefined, ANSWER_MS);
   const isAnswering = useAtomValue(isAnsweringAtom);
   const hasLoadError = useAtomValue(hasLoadErrorAtom);
-  const isResting = isJustAsked || isAnswering || hasLoadError;
+  const isResting = isJustAsked || isJustMoved || isAnswered || isAnswering || hasLoadError;
   const target = permissionTargetOf(row);
   if (!target) return null;
 
@@ -60,6 +67,7 @@ function ButtonsOfPrompt({ row, approveLook }: PermissionButtonsProps) {
   return (
     <>
       <Button
+        ref={approve}
         look={approveLook}
         size="small"
         icon={<Check />}

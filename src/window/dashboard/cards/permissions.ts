@@ -12,6 +12,9 @@ export interface PermissionNotice {
 }
 
 export const isAnsweringAtom = atom(false);
+
+/** The prompt of each agent that was answered last, and when. Its row shows it for up to a second longer. */
+export const answeredPromptsAtom = atom<Readonly<Record<string, { promptId?: number; at: number }>>>({});
 export const permissionNoticesAtom = atom<Readonly<Record<string, PermissionNotice>>>({});
 
 /** Answers permission prompts, one at a time and each only for the screen that the user saw. */
@@ -35,7 +38,9 @@ export class Permissions {
     if (store.get(isAnsweringAtom)) return;
     store.set(isAnsweringAtom, true);
     this.keepNotices((id) => id !== target.sessionId);
+    const answered = { promptId: store.get(liveRowsAtom).get(target.sessionId)?.promptId, at: Date.now() };
     const notice = await this.answer(target, decision).catch(() => noticeOf(target, undefined));
+    if (!notice) store.set(answeredPromptsAtom, (all) => ({ ...all, [target.sessionId]: answered }));
     if (notice && store.get(isDashboardShownAtom)) {
       store.set(permissionNoticesAtom, (notices) => ({ ...notices, [target.sessionId]: notice }));
     }

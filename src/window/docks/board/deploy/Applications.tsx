@@ -15,7 +15,7 @@ import { type ControlAction, controlApplication } from '../state/applications';
 import type { Board } from '../state/board';
 import { inventoryDataAtom, managedAppsAtom } from '../state/cells';
 import { diagnosisNameOf, jumpToDiagnosis } from '../state/diagnosis';
-import { ProgramRow } from './ProgramRow';
+import { ProgramList, ProgramRow } from './ProgramRow';
 
 /** What is installed on the board: the applications of its registry, and the programs outside it. */
 export function Applications({ board }: { board: Board }) {
@@ -33,11 +33,11 @@ export function Applications({ board }: { board: Board }) {
           title={say('ON-BOARD APPLICATIONS ({count} Managed{more})', { count, more })}
           aside={`root@${sshTarget} (${connected ? say('ONLINE') : say('OFFLINE')})`}
         />
-        <ul>
+        <ProgramList>
           {managed.map((app) => (
             <Managed key={`${app.id} ${app.target_bin_path}`} board={board} app={app} />
           ))}
-        </ul>
+        </ProgramList>
         {managed.length === 0 && (
           <SheetNote>
             <NoApplications inventory={inventory} />
@@ -55,11 +55,11 @@ export function Applications({ board }: { board: Board }) {
             }
             aside={say('Detected outside registry')}
           />
-          <ul>
+          <ProgramList>
             {unmanaged.map((program) => (
               <Unmanaged key={program.path} board={board} program={program} />
             ))}
-          </ul>
+          </ProgramList>
         </section>
       )}
     </>

@@ -1,4 +1,18 @@
-import type { HTMLAttributes, ReactNode } from 'react';
+import { type HTMLAttributes, type ReactNode, useRef } from 'react';
+import { useFocusBack } from '../../../frame/focus';
+import { useJustMoved } from '../../../frame/useJustMoved';
+
+/** Rows of programs. Their buttons rest when others have come to lie in their places. */
+export function ProgramList({ children }: { children: ReactNode }) {
+  const list = useRef<HTMLFieldSetElement>(null);
+  const isResting = useJustMoved(list);
+  useFocusBack(isResting);
+  return (
+    <fieldset ref={list} disabled={isResting}>
+      <ul>{children}</ul>
+    </fieldset>
+  );
+}
 
 interface ProgramRowProps extends HTMLAttributes<HTMLLIElement> {
   name: string;

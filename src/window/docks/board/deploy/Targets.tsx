@@ -10,7 +10,7 @@ import type { Board } from '../state/board';
 import { isLive, selectedLogTargetIdAtom, type TargetRow, targetRowsAtom } from '../state/cells';
 import { buildTarget, runTarget, selectTarget, showTargetOutput, stopTarget } from '../state/deploying';
 import { jumpToDiagnosis } from '../state/diagnosis';
-import { ProgramRow } from './ProgramRow';
+import { ProgramList, ProgramRow } from './ProgramRow';
 
 export function Targets({ board }: { board: Board }) {
   const targets = useAtomValue(targetRowsAtom);
@@ -23,11 +23,11 @@ export function Targets({ board }: { board: Board }) {
         title={say('Project Targets ({count})', { count: targets.length })}
         note={<code>ipc-deploy.json</code>}
       />
-      <ul>
+      <ProgramList>
         {targets.map((target) => (
           <Target key={target.id} board={board} target={target} isActive={target.id === targetId} />
         ))}
-      </ul>
+      </ProgramList>
     </section>
   );
 }
