@@ -1,6 +1,15 @@
 import { execFile } from 'node:child_process';
-import { appendFileSync, cpSync, readFileSync, rmSync, statSync, symlinkSync } from 'node:fs';
-import { join } from 'node:path';
+import {
+  appendFileSync,
+  cpSync,
+  mkdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { board_actuate } from '../../src/backend/board/hardware/actuation';
 import { ensure_board_agent } from '../../src/backend/board/hardware/agent';
@@ -11,7 +20,7 @@ import { validate_board_profile } from '../../src/backend/board/hardware/profile
 import { generate_run_report, runRecordFolder } from '../../src/backend/board/hardware/runReport';
 import { board_twin } from '../../src/backend/board/hardware/twin';
 import { verify_language_build_and_deploy } from '../../src/backend/board/toolchains/languageVerification';
-import { setRepoRoot } from '../../src/backend/context';
+import { backendState, setRepoRoot } from '../../src/backend/context';
 import { projectTree } from '../../src/backend/paths/projectTree.fixture';
 import { summarizeRunRecord } from '../../src/backend/projects/runRecord';
 import { withLanguageMetadata } from '../../src/shared/language/authoredText';
@@ -151,6 +160,21 @@ test("the tool deploys the sample; inventory and run record tell it from the fac
   setLeds(box, 0, 255, 0, 255, 255);
   expect(await readRunRecord('am64x-device-service')).toMatchObject({ verdict: '`unknown`' });
   setLeds(box, 0, 0, 0, 255, 255);
+
+  // The one on the board was built by a project that has a namesake.
+  const output = 'target/aarch64-unknown-linux-musl/release/am64x-device-service';
+  const sample = join(root, 'examples/dual-ui', output);
+  const path = projectTree({});
+  cpSync(sample, join(path, output));
+  mkdirSync(dirname(backendState.STUDIO_STATE_FILE), { recursive: true });
+  writeFileSync(backendState.STUDIO_STATE_FILE, JSON.stringify({ projects: [{ id: 'own', path }] }));
+  appendFileSync(sample, 'newer');
+  const own = { sync_state: 'in_sync', host_artifact_path: join(path, output) };
+  expect(await board_inventory()).toMatchObject({ categories: { managed_apps: [own] } });
+  rmSync(backendState.STUDIO_STATE_FILE);
+  expect(await board_inventory()).toMatchObject({
+    categories: { managed_apps: [{ sync_state: 'outdated' }] },
+  });
 
   expect((await boardTool('app-ctl', '--action=stop', '--app', service.id)).status).toBe(0);
   rmSync(box.path('/tmp/brenvik/am64x-device-service'));

@@ -5,6 +5,7 @@ import { type UiText, uiText } from '../../../shared/language/authoredText';
 import { RUST_TARGET } from '../../../shared/projects/defaults';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { backendState } from '../../context';
+import { rememberPerFile } from '../../paths/fileMemory';
 import { isFile } from '../../paths/fileTests';
 import { readJsonRecord } from '../../paths/jsonRecords';
 import { listIn, parseJson, recordIn } from '../jsonMembers';
@@ -55,7 +56,6 @@ const inventoryForm = record({
   }),
 });
 
-/** Of two with one name, the later counts. */
 const BUILD_OUTPUTS = [
   ...['am64x-device-service', 'ipc-board-agent', 'am64x-app'].map((name) => `${RUST_TARGET}/release/${name}`),
   'am64x-app',
@@ -75,10 +75,13 @@ export async function board_inventory(): Promise<BoardInventory> {
   const inventory = inventoryForm(value);
   if (!inventory) return failure(uiText('Invalid inventory JSON: {reason}', { reason }));
 
-  const artifacts = new Map(Object.entries(await _discover_host_project_artifacts()));
+  const artifacts = await hostArtifacts();
   for (const app of managedApps(inventory)) {
-    const artifact = artifacts.get(posix.basename(trimmed(app.target_bin_path)));
-    if (artifact) Object.assign(app, compare(app, artifact));
+    const name = posix.basename(trimmed(app.target_bin_path));
+    const namesakes = artifacts.filter(({ host_path }) => basename(host_path) === name);
+    // Several projects build a file of this name. That one lies on the board whose digest does.
+    const own = namesakes.find(({ host_sha256 }) => host_sha256 === app.live_sha256) ?? namesakes.at(-1);
+    if (own) Object.assign(app, compare(app, own));
   }
   return { ...inventory, connected: true, ssh_target };
 }
@@ -96,19 +99,24 @@ function compare(app: JsonObject, { host_sha256, host_path }: HostArtifact) {
   };
 }
 
-/** The programs for the board that the projects have built, by the names of their files. */
+/** The programs for the board that the projects have built, by the names of their files; of two with one name, the later. */
 export async function _discover_host_project_artifacts(): Promise<Record<string, HostArtifact>> {
+  return Object.fromEntries((await hostArtifacts()).map((build) => [basename(build.host_path), build]));
+}
+
+// A build that is under way may have taken the file away.
+const digestOf = rememberPerFile((path) => sha256_file(path).catch(() => undefined));
+
+async function hostArtifacts(): Promise<HostArtifact[]> {
   const sample = { id: 'dual-ui', name: 'AM64x Dual-UI Sample', lang: 'rust', path: sampleFolder() };
   const projects = [
     ...listIn(readJsonRecord(backendState.STUDIO_STATE_FILE)?.projects).map(recordIn),
     sample,
   ];
-  const found = new Map(projects.flatMap(buildsOf).map((build) => [basename(build.host_path), build]));
-  const artifacts: Record<string, HostArtifact> = {};
-  for (const [name, build] of found) {
-    // A build that is under way may have taken the file away.
-    const host_sha256 = await sha256_file(build.host_path).catch(() => undefined);
-    if (host_sha256) artifacts[name] = { host_sha256, ...build };
+  const artifacts: HostArtifact[] = [];
+  for (const build of projects.flatMap(buildsOf)) {
+    const host_sha256 = await digestOf(build.host_path);
+    if (host_sha256) artifacts.push({ host_sha256, ...build });
   }
   return artifacts;
 }
