@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { useJustAsked } from './useJustAsked';
 
 /**
@@ -15,7 +16,8 @@ export function useJustMoved(group: RefObject<HTMLElement | null>): boolean {
     // Whatever changes in the same view can push them.
     const changes = new MutationObserver(() => {
       const now = layoutOf(element, view);
-      if (hasMoved(before, now)) setMovedAt(Date.now());
+      // At once: the next press may be on its way.
+      if (hasMoved(before, now)) flushSync(() => setMovedAt(Date.now()));
       before = now;
     });
     changes.observe(view, { subtree: true, childList: true, characterData: true, attributes: true });
