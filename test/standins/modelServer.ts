@@ -27,9 +27,8 @@ export interface ModelRequest {
 
 export type ModelReply =
   | string
-  | { text?: string; toolCalls: { id?: string; name: string; arguments?: unknown }[] }
-  /** What a model has said when its limit ends it. */
-  | { cut: string }
+  /** `isCut`: the model had more to say when its limit ended it. */
+  | { text?: string; toolCalls?: { id?: string; name: string; arguments?: unknown }[]; isCut?: true }
   | { status: number; error: string }
   /** Sent as it is, in place of the events. */
   | { garbage: string };
@@ -47,7 +46,7 @@ export const callTool = (name: string, args: unknown = {}): ModelReply => ({
 export const thinkFirst =
   (tokens: number, script: ModelScript): ModelScript =>
   (request) =>
-    (request.maxTokens ?? Infinity) > tokens ? script(request) : { cut: '' };
+    (request.maxTokens ?? Infinity) > tokens ? script(request) : { isCut: true };
 
 /** Gives these replies one after the other, and the last one from then on. */
 export function inTurn(...replies: (ModelReply | ModelScript)[]): ModelScript {
@@ -147,9 +146,7 @@ function readRequest(wire: WireRequest): Omit<ModelRequest, 'key' | 'closed'> {
 let callCount = 0;
 
 function send(response: ServerResponse, given: ModelReply): void {
-  const isCut = typeof given === 'object' && 'cut' in given;
-  const text = isCut ? given.cut : given;
-  const reply = typeof text === 'string' ? { text, toolCalls: [] } : text;
+  const reply = typeof given === 'string' ? { text: given } : given;
   if ('status' in reply) {
     refuse(response, reply.status, reply.error);
     return;
@@ -159,14 +156,15 @@ function send(response: ServerResponse, given: ModelReply): void {
     response.end(reply.garbage);
     return;
   }
-  const calls = reply.toolCalls.map(({ id = `call_${++callCount}`, name, arguments: args = {} }, index) => ({
+  const { text, toolCalls = [], isCut } = reply;
+  const calls = toolCalls.map(({ id = `call_${++callCount}`, name, arguments: args = {} }, index) => ({
     index,
     id,
     type: 'function',
     function: { name, arguments: JSON.stringify(args) },
   }));
   const choices = [
-    { delta: { role: 'assistant', content: reply.text, ...(calls.length > 0 && { tool_calls: calls }) } },
+    { delta: { role: 'assistant', content: text, ...(calls.length > 0 && { tool_calls: calls }) } },
     { delta: {}, finish_reason: isCut ? 'length' : calls.length > 0 ? 'tool_calls' : 'stop' },
   ];
   const events = choices.map((choice) =>

@@ -62,7 +62,9 @@ export async function findGoalFault(goal: string, readers: GoalReader[]): Promis
       const reason = isMissingFile(error)
         ? say('The goal names a file that does not exist: {path}', { path: error.path })
         : errorText(error);
-      return say('{reason}. In a goal, "@" adds a text file; without it, a name is plain text.', { reason });
+      return goal.includes('@')
+        ? say('{reason}. In a goal, "@" adds a text file; without it, a name is plain text.', { reason })
+        : reason;
     }
   }
   return undefined;

@@ -10,7 +10,7 @@ import {
 } from '../../../../test/standins/modelServer';
 import { testGateway } from '../gateway.fixture';
 import { assistantMessage, userMessage } from './messages';
-import type { ToolLoopRequest } from './records';
+import type { ToolCall, ToolLoopRequest } from './records';
 
 const question = { systemPrompt: 'Be brief.', userText: 'Hello?' };
 const loop: ToolLoopRequest = {
@@ -61,7 +61,7 @@ describe('a completion', () => {
     ['a small window', thinkFirst(900, () => 'Hello.'), { ok: true, text: 'Hello.' }],
     [
       'endless thoughts',
-      () => ({ cut: '<think>Well,' }),
+      () => ({ isCut: true, text: '<think>Well,' }),
       { ok: false, error: expect.stringMatching(/before it answered/) },
     ],
   ])('with %s', async (_, script, result) => {
@@ -74,7 +74,7 @@ describe('a completion', () => {
   });
 
   it('leaves alone what its limit has cut, and does not think before it', async () => {
-    const { models, server } = await testGateway(() => ({ cut: 'Once upon' }));
+    const { models, server } = await testGateway(() => ({ isCut: true, text: 'Once upon' }));
     expect(await models.completeText(question)).toMatchObject({ ok: true, text: 'Once upon' });
     expect(server.requests).toHaveLength(1);
   });
@@ -196,6 +196,16 @@ describe('a tool loop', () => {
     const [, answer, result] = (await models.runToolLoop(loop)).messages;
     const id = result?.role === 'toolResult' && result.toolCallId;
     expect([id, answer?.content]).toMatchObject([expect.stringMatching(/./), [{ type: 'toolCall', id }]]);
+  });
+
+  it('runs no call that the limit has cut, when there is room to say it whole', async () => {
+    const { models } = await testGateway(
+      inTurn({ isCut: true, toolCalls: [{ name: 'type' }] }, callTool('type', { text: 'all' }), 'Done.'),
+    );
+    const ran: object[] = [];
+    const executeTool = (call: ToolCall) => ({ content: String(ran.push(call.arguments)) });
+    expect(await models.runToolLoop({ ...loop, executeTool })).toMatchObject({ ok: true, steps: 2 });
+    expect(ran).toEqual([{ text: 'all' }]);
   });
 
   it('books what a tool finishes after a stop, and starts no other', async () => {

@@ -24,7 +24,7 @@ export function withRoomForThoughts(call: ModelCall, model: Thinker): ModelCall 
     };
     let room = model.thinks ? MOST_ROOM : 0;
     let answer = await ask(room);
-    if (room === 0 && isCutByThoughts(answer)) {
+    if (room === 0 && isCut(answer)) {
       model.thinks = true;
       room = MOST_ROOM;
       answer = await ask(room);
@@ -34,13 +34,14 @@ export function withRoomForThoughts(call: ModelCall, model: Thinker): ModelCall 
       room = room > LEAST_ROOM ? room / 2 : 0;
       answer = await ask(room);
     }
-    return isCutByThoughts(answer) && !saysAnything(answer) ? withFailure(answer) : answer;
+    return isCut(answer) && !saysAnything(answer) ? withFailure(answer) : answer;
   };
 }
 
-function isCutByThoughts(answer: AssistantMessage): boolean {
+/** A text alone is as long as its caller wants it; half a tool call is none. */
+function isCut(answer: AssistantMessage): boolean {
   if (answer.stopReason !== 'length') return false;
-  return answer.content.some(({ type }) => type === 'thinking') || !saysAnything(answer);
+  return answer.content.some(({ type }) => type !== 'text') || !saysAnything(answer);
 }
 
 function saysAnything(answer: AssistantMessage): boolean {
@@ -48,8 +49,9 @@ function saysAnything(answer: AssistantMessage): boolean {
   return toolCallsOf(answer).length > 0 || (text !== '' && !text.startsWith('<think>'));
 }
 
+/** Too many requests within a minute, status 429, would only become more. */
 function refusesLength({ stopReason, errorMessage = '' }: AssistantMessage): boolean {
-  return stopReason === 'error' && /tokens/i.test(errorMessage);
+  return stopReason === 'error' && /^(?!429).*tokens/is.test(errorMessage);
 }
 
 function withFailure(answer: AssistantMessage): AssistantMessage {
