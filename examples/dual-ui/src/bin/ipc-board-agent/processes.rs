@@ -28,22 +28,22 @@ pub fn pid_of(processes: &[Process], program: &str) -> Option<u64> {
 /// The workbench's own applications may run another program, or have left everything to their offspring. `unit` is
 /// empty unless systemd starts the application.
 pub fn pid_of_application(processes: &[Process], id: &str, program: &str, unit: &str) -> Option<u64> {
-    let mark = format!("KEST_APP={id}:{program}:");
+    let mark = format!("{id}:{program}:");
     let first = |is_it: &dyn Fn(&Process) -> bool| processes.iter().find(|one| is_it(one)).map(|one| one.pid);
     first(&|one| !unit.is_empty() && one.unit.as_deref() == Some(unit))
         .or_else(|| pid_of(processes, program))
         .or_else(|| first(&|one| one.mark.as_ref() == Some(&mark)))
-        .or_else(|| recorded_pid(id))
+        .or_else(|| recorded_pid(id, &mark))
 }
 
 /// The process that the workbench has started, while it lives: a number alone may be another's by now.
-fn recorded_pid(id: &str) -> Option<u64> {
+fn recorded_pid(id: &str, mark: &str) -> Option<u64> {
     let record = files::text(format!("/var/lib/brenvik/{id}.pid.life"));
     let pid = record.split(' ').nth(1)?;
     let stat = files::text(format!("/proc/{pid}/stat"));
     let start = stat.rsplit(") ").next()?.split(' ').nth(19)?;
     let boot = files::text("/proc/sys/kernel/random/boot_id");
-    (record == format!("{boot} {pid} {start}")).then(|| pid.parse().ok())?
+    (record == format!("{boot} {pid} {start} {mark}")).then(|| pid.parse().ok())?
 }
 
 fn read(folder: &Path) -> Option<Process> {
@@ -55,6 +55,6 @@ fn read(folder: &Path) -> Option<Process> {
     let mut names = groups.lines().filter_map(|line| line.split_once("/system.slice/")?.1.rsplit('/').next());
     let unit = names.find(|name| name.ends_with(".service")).map(String::from);
     let environment = files::text(folder.join("environ"));
-    let mark = environment.split('\0').find(|variable| variable.starts_with("KEST_APP=")).map(String::from);
+    let mark = environment.split('\0').find_map(|variable| variable.strip_prefix("KEST_APP=")).map(String::from);
     Some(Process { pid, unit, programs, mark })
 }

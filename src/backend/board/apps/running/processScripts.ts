@@ -83,7 +83,8 @@ end_marked() {
 
 /**
  * Functions for the file that `$pid_file` names. It outlives a reboot, so the boot's id is kept beside it, and so is the
- * process's life: whatever program it becomes, its start time stays. The board agent reads that too.
+ * process's life: whatever program it becomes, its start time stays. `$mark` stands behind it, since two applications of
+ * one name share the file. The board agent reads that too.
  */
 export const PID_FILE_FUNCTIONS = `
 read -r boot_id < /proc/sys/kernel/random/boot_id
@@ -94,11 +95,11 @@ recorded_pid() {
 forget_pid() { rm -f "$pid_file" "$pid_file.boot" "$pid_file.life"; }
 record_pid() {
   forget_pid && echo "$boot_id" > "$pid_file.boot" || return 1
-  life_of "$1" > "$pid_file.life"
+  echo "$(life_of "$1") $mark" > "$pid_file.life"
   echo "$1" > "$pid_file"
 }
 life_of() { stat=$(cat "/proc/$1/stat") && set -- "$1" \${stat##*) } && echo "$boot_id $1 \${21}"; } 2>/dev/null
-is_recorded() { life=$(life_of "$1") && [ "$life" = "$(cat "$pid_file.life" 2>/dev/null)" ]; }
+is_recorded() { life=$(life_of "$1") && case "$(cat "$pid_file.life" 2>/dev/null)" in "$life $mark"*) ;; *) false ;; esac; }
 `;
 
 /** Shell text that sets `$pids` to all processes that run a program. It needs `PROCESS_FUNCTIONS`. */
