@@ -80,6 +80,9 @@ int main(int count, char **words) { return strcmp(words[1], "it's needed") ? *(v
   box.run('mv /tmp/brenvik/needy /usr/local/bin');
   expect(await post('apps/diagnose')).toMatchObject({ crashed: true });
   expect(contextOf(folder).command).toBe("/usr/local/bin/needy 'another'");
+
+  const namesake = await serveTargets(program, [needy]);
+  expect((await namesake.post('apps/diagnose')).error).toContain('belongs to another project');
 });
 
 test('by command line: the same, and without a board the record says so', async () => {

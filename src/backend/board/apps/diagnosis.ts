@@ -3,11 +3,12 @@ import { uiText } from '../../../shared/language/authoredText';
 import type { UsbProbeResult } from '../../../shared/projects/board';
 import { splitShellWords } from '../../process/quoting';
 import { isSafeRemoteAbsPath, isSafeTargetIdToken } from '../../process/safeValues';
-import { answerRefusals } from '../../refusal';
+import { answerRefusals, refuse } from '../../refusal';
 import { boardTurn, findBoard } from '../link/boardOperation';
 import { runnerFor } from '../link/boardShell';
 import { probe_usb_connections } from '../link/usbProbe';
 import { diagnosisScript, readDiagnosis } from './diagnosisReport';
+import { foreignText, isOwnEntry, ownerOf } from './owner';
 import { _load_target_registry, appOf, entriesOf } from './registry';
 import { SAFE_STATE, SANDBOX } from './running/processScripts';
 import { hasControlCharacters } from './running/systemdUnit';
@@ -19,6 +20,8 @@ export interface DiagnosisRequest {
   app_id?: string | null;
   /** Where the project puts an application that the registry may not know yet. */
   planned_path?: string;
+  /** The folder of the project that the application must come from. */
+  of_project?: string;
   /** The arguments as a shell would read them, or else word by word. */
   args_str?: string | null;
   args?: readonly string[];
@@ -33,7 +36,7 @@ const UNSAFE_ARGUMENTS = 'Diagnostic arguments must not contain newline or NUL c
 
 /** Runs a program on the board to find out whether it crashes, and where. */
 export async function diagnose_app(request: DiagnosisRequest = {}): Promise<AppDiagnosis> {
-  const { target_bin_or_app_id, binary_path, app_id, planned_path, args_str, args = [] } = request;
+  const { target_bin_or_app_id, binary_path, app_id, args_str, args = [] } = request;
   const target = (target_bin_or_app_id || binary_path || app_id || `${SANDBOX}/am64x-device-service`).trim();
   const hasText = typeof args_str === 'string';
   if (hasControlCharacters(hasText ? [args_str] : args)) {
@@ -51,7 +54,7 @@ export async function diagnose_app(request: DiagnosisRequest = {}): Promise<AppD
   }
   const { ssh_target } = board;
   const words = hasText ? splitShellWords(args_str) : args;
-  const found = await answerRefusals(() => boardTurn(() => examine(ssh_target, target, words, planned_path)));
+  const found = await answerRefusals(() => boardTurn(() => examine(ssh_target, target, words, request)));
   return { ssh_target, ...found };
 }
 
@@ -59,14 +62,16 @@ async function examine(
   host: string,
   target: string,
   given: readonly string[],
-  plannedPath?: string,
+  { planned_path, of_project }: DiagnosisRequest,
 ): Promise<AppDiagnosis> {
   const entries = entriesOf(await _load_target_registry(host));
   const entry =
     entries.find(({ id }) => id === target) ??
     entries.find(({ target_bin_path }) => target_bin_path === target);
+  const owner = entry && of_project && (await ownerOf(of_project));
+  if (owner && !(await isOwnEntry(entry, owner))) refuse(foreignText(entry, owner));
   const registered = entry && appOf(entry);
-  const target_bin_path = registered?.binary || plannedPath || target;
+  const target_bin_path = registered?.binary || planned_path || target;
   const args = given.length > 0 ? given : (registered?.args ?? []);
   const failed = (error: string) => ({ ok: false, target_bin_path, error });
   if (!isSafeRemoteAbsPath(target_bin_path)) {

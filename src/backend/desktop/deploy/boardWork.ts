@@ -45,9 +45,11 @@ export async function diagnoseOnBoard(
   const [first] = targets;
   // The board knows by the name where the program lies now, and with which arguments it runs.
   const own = firstText('id', first) ?? firstText('target_bin_path', first) ?? asked;
-  const spec = asked === '' || asked === SAMPLE_SERVICE ? own : asked;
+  const isOwn = asked === '' || asked === SAMPLE_SERVICE;
+  const spec = isOwn ? own : asked;
   const plannedPath = firstText('target_bin_path', ...targets.filter(({ id }) => id === spec));
-  const answer = await diagnoseBoardProgram(spec, args, plannedPath);
+  const ofProject = isOwn && first ? project.folder : undefined;
+  const answer = await diagnoseBoardProgram(spec, args, plannedPath, ofProject);
   if (answer.ok && !answer.crashed) return answer;
   const target_bin_path = answer.target_bin_path || spec;
   await noteFailure(project, {
@@ -75,7 +77,8 @@ export function diagnoseBoardProgram(
   spec: string,
   args: string,
   planned_path?: string,
+  of_project?: string,
 ): Promise<DiagnosisAnswer> {
   const target_bin_or_app_id = spec || `/tmp/brenvik/${SAMPLE_SERVICE}`;
-  return diagnose_app({ target_bin_or_app_id, planned_path, args_str: args });
+  return diagnose_app({ target_bin_or_app_id, planned_path, of_project, args_str: args });
 }
