@@ -41,14 +41,13 @@ export function effectiveGoalTextForSession(autopilot: Autopilot, session: Termi
 }
 
 /** That with the files which the user's words name, as it is now. Rejects when one cannot be read. */
-export function readGoalContext({
-  autopilot,
-  session,
-}: {
+export function readGoalContext({ autopilot, session }: Reviewed): Promise<string> {
+  return readCombinedGoalContext({ ...effectiveGoalTextForSession(autopilot, session), cwd: session.cwd });
+}
+
+interface Reviewed {
   autopilot: Autopilot;
   session: Terminal;
-}): Promise<string> {
-  return readCombinedGoalContext({ ...effectiveGoalTextForSession(autopilot, session), cwd: session.cwd });
 }
 
 export type GoalReader = Pick<GoalParticipant, 'title' | 'cwd' | 'roleHint'>;
@@ -56,13 +55,14 @@ export type GoalReader = Pick<GoalParticipant, 'title' | 'cwd' | 'roleHint'>;
 /** Why one of these agents could not be given the goal, for the user. Each reads it in its own folder. */
 export async function findGoalFault(goal: string, readers: GoalReader[]): Promise<string | undefined> {
   for (const reader of readers) {
+    const agentGoal = focusOf(reader);
     try {
-      await readCombinedGoalContext({ agentGoal: focusOf(reader), globalGoal: goal, cwd: reader.cwd });
+      await readCombinedGoalContext({ agentGoal, globalGoal: goal, cwd: reader.cwd });
     } catch (error) {
       const reason = isMissingFile(error)
         ? say('The goal names a file that does not exist: {path}', { path: error.path })
         : errorText(error);
-      return goal.includes('@')
+      return `${agentGoal}${goal}`.includes('@')
         ? say('{reason}. In a goal, "@" adds a text file; without it, a name is plain text.', { reason })
         : reason;
     }

@@ -22,6 +22,10 @@ test('a start is refused for what cannot take part, and for a project that has a
   await expect(bench.start([elsewhere, a], { goal: 'Follow @docs/new.md' })).rejects.toThrow(
     'does not exist: /work/other/docs/new.md. In a goal, "@"',
   );
+  const draft = { projectId: 'shop', goal: 'docs/new.md', sessionId: 'a' };
+  expect(await bench.controller.draftPlan(draft, bench.adapters())).toMatchObject({
+    error: 'The goal names a file that does not exist: /work/shop/docs/new.md',
+  });
   expect(await bench.start([a, shell, a], { level: 5 })).toMatchObject({
     tag: 'G1',
     level: 2,
