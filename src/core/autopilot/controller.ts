@@ -28,6 +28,7 @@ import { onStatus } from './steering/intake';
 import { sweep } from './steering/sweep';
 import {
   clearIdleUserSubmit,
+  correctUserInstruction,
   forget,
   noteManualInstruction,
   noteUserInput,
@@ -89,6 +90,7 @@ export class AutopilotController implements Front {
   sweep = this.on(sweep);
   noteUserInput = this.on(noteUserInput);
   noteManualInstruction = this.on(noteManualInstruction);
+  correctUserInstruction = this.on(correctUserInstruction);
   clearIdleUserSubmit = this.on(clearIdleUserSubmit);
   getAgentsStatus = this.on(getAgentsStatus);
   forget = this.on(forget);

@@ -160,7 +160,7 @@ export class PtyManager {
     this.hooks = new AgentHookBridge(join(userDataDir, 'runtime-hooks'));
     if (!parts.sharesUserData) this.hooks.removeLeftovers();
     void this.hooks.ensureStarted();
-    const hookIntake = new HookIntake(sessions, this.capture, this.results);
+    const hookIntake = new HookIntake(sessions, this.capture, this.results, this.autopilot);
     this.launcher = new TerminalLauncher({
       ...parts,
       getSettings,

@@ -3,6 +3,7 @@ import { createUserDecision } from '../runs/decisions';
 import { Bench } from '../testing/bench';
 import type { FakeTerminal, TerminalOptions } from '../testing/fakeTerminal';
 import { steeringAlone } from '../testing/steeringAlone';
+import { correctUserInstruction } from './userInput';
 
 const MINUTE = 60_000;
 
@@ -138,6 +139,19 @@ describe('the books', () => {
     expect(context?.instructions.map(({ text }) => text)).toEqual(['Add a cart', 'Add a shop Keep it small']);
   });
 
+  test('a line is booked as the tool got it, and not as the next from its queue', async () => {
+    const { bench, autopilot, a, context } = await atWork();
+    a.agent.finish('The cart stands.');
+    await bench.pass();
+    a.press('the old cart', '\x01', 'do not delete ', '\r');
+    correctUserInstruction(autopilot, 'a', 'do not delete the old cart');
+    await bench.pass();
+    a.press('Add a shop', '\r');
+    correctUserInstruction(autopilot, 'a', 'An earlier one');
+    const booked = ['Add a cart', 'do not delete the old cart', 'Add a shop'];
+    expect(context?.instructions.map(({ text }) => text)).toEqual(booked);
+  });
+
   test('an Enter that picks from a dialog is no instruction, one that sends a recalled text is', async () => {
     const { bench, a, context } = await atWork();
     a.agent.showDialog(' Pick a colour', ' ❯ 1. Red', '   2. Blue');
@@ -184,11 +198,12 @@ describe('the person at the terminal', () => {
     ['a login', 'claude', [' Paste your API key here >']],
     ['sudo', 'claude', ['[sudo] password for anna:']],
   ] as const)('what is typed at %s is not recorded', async (_, agentType, screen) => {
-    const { bench, a, context } = await atWork({ agentType });
+    const { bench, autopilot, a, context } = await atWork({ agentType });
     if (screen === 'exit') a.exitAgent();
     else if (screen.length > 0) a.agent.showDialog(...screen);
     await bench.pass();
     a.press('hunter2', '\r');
+    correctUserInstruction(autopilot, 'a', 'hunter2');
     expect(context?.instructions.at(-1)?.kind).toBe('unknown_user_input');
     expect(JSON.stringify(context)).not.toContain('hunter2');
   });

@@ -32,6 +32,8 @@ export class SessionSteeringState {
   usersKey: { at: number; hold: KeyHold } | undefined;
   /** That key has given the agent something to do. */
   lastUserInputSubmitted = false;
+  /** What they have submitted is the agent's next prompt: none was in its queue. */
+  awaitsPrompt = false;
   /** They have last submitted a command such as /status, and the agent has not worked since. */
   hasUsersCommand = false;
   /** Since the Autopilot last submitted a text, or the run began, they have pressed no key that can stop a turn. */

@@ -4,7 +4,13 @@ import { isTerminalReport } from '../../terminals/input/terminalReport';
 import { type Autopilot, hasEnded, type Terminal } from '../autopilot';
 import { cancelClarificationsForTarget, wakeWaitingPeersInProject } from '../context/clarifications';
 import { MAX_INSTRUCTION_CHARS, MAX_INSTRUCTIONS_PER_AGENT, type SharedContext } from '../context/records';
-import { markDelivery, recordInstruction, setWorkMessage, syncSession } from '../context/sharedContext';
+import {
+  currentInstruction,
+  markDelivery,
+  recordInstruction,
+  setWorkMessage,
+  syncSession,
+} from '../context/sharedContext';
 import { autoResolveDecisionsForSession } from '../runs/decisions';
 import { trimRows } from '../screen/excerpts';
 import { findMenu } from '../screen/menu';
@@ -81,11 +87,13 @@ function noteSubmission(
   const sessionId = session.id;
   const s = autopilot.state(sessionId);
   s.lastUserInputSubmitted = texts.length > 0 || session.inputBox()?.text !== '';
+  const isSecret = mayBeSecret(session);
+  s.awaitsPrompt = !isSecret && session.rawStatus() !== 'running';
   s.hasUsersCommand = texts.at(-1)?.startsWith('/') === true;
   const hasTrailingDraft = session.hasActiveDraft();
   autopilot.dispatchGoalFsm({ type: 'UserInput', sessionId, inputKind: 'submitted', hasTrailingDraft });
   if (texts.length === 0 && showsChoice(session)) return undefined;
-  if (mayBeSecret(session)) return noteManualInstruction(autopilot, sessionId, '');
+  if (isSecret) return noteManualInstruction(autopilot, sessionId, '');
   const prompts = texts.length > 0 ? texts : extractLastSubmittedPrompt(session.readRows(PROMPT_ROWS));
   return noteManualInstruction(autopilot, sessionId, prompts);
 }
@@ -135,6 +143,29 @@ export function noteManualInstruction(
   autopilot.bumpProjectSteeringRev(sessionId);
   autopilot.changed.sharedContexts();
   return context.instructions.at(-1);
+}
+
+/** Keys do not tell what the tool's history, its completions or a moved cursor have made of a line. */
+export function correctUserInstruction(
+  autopilot: Autopilot,
+  sessionId: string,
+  prompt: string,
+): ContextInstruction | undefined {
+  const context = autopilot.sharedContexts.get(sessionId);
+  const latest = context && currentInstruction(context);
+  const s = autopilot.state(sessionId);
+  const isTheirs = s.awaitsPrompt && latest?.source === 'user';
+  s.awaitsPrompt = false;
+  const text = truncateText(prompt, MAX_INSTRUCTION_CHARS);
+  if (!context || !isTheirs || latest.text === text) return undefined;
+  const key = context.status === 'running' ? 'dashboard.work.running' : 'dashboard.work.manual';
+  if (context.workMessage) setWorkMessage(context, key, text);
+  // Codex tells it only when the turn has been booked.
+  else context.workSummary = context.workSummary.replace(latest.text, () => text);
+  latest.kind = 'work';
+  latest.text = text;
+  autopilot.changed.sharedContexts();
+  return latest;
 }
 
 /**

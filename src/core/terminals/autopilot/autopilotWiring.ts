@@ -104,6 +104,13 @@ export class AutopilotWiring implements InputListener {
     if (latest) rememberDashboardInstruction(session, instruction, latest);
   }
 
+  /** The tool has got this prompt, whatever the keys seemed to write. */
+  promptTold(session: PtySession, prompt: string): void {
+    const text = printableText(prompt).trim();
+    const instruction = this.getAutopilot().correctUserInstruction(session.id, text);
+    rememberDashboardInstruction(session, instruction, text);
+  }
+
   userSubmitSettled(session: PtySession, workCompleted: boolean): void {
     this.getAutopilot().clearIdleUserSubmit(session.id, workCompleted ? { workCompleted } : undefined);
     if (this.hasActiveAutopilotGoalRuns()) this.sweepAutopilot();

@@ -52,6 +52,8 @@ export interface AutopilotController {
     text: string,
     source: 'user' | 'handover',
   ): ContextInstruction | undefined;
+  /** The agent got this prompt. Answers the user's instruction that was noted wrongly, and now says so. */
+  correctUserInstruction(sessionId: string, prompt: string): ContextInstruction | undefined;
   /** What the user submitted has settled without the agent going to work, or with its work done. */
   clearIdleUserSubmit(sessionId: string, options?: { workCompleted: true }): void;
   getAgentsStatus(projectKey: string, options: { includeExited: boolean }): AgentWork[];

@@ -44,6 +44,7 @@ export function readHookEvent(
     event,
     cliSessionId: [payload.session_id, payload.conversationId, payload['thread-id']].find(isText),
     codexReply: agentType === 'codex' && event === 'Stop' ? readCodexReply(payload) : undefined,
+    prompt: event === 'UserPromptSubmit' ? readPrompt(payload) : undefined,
     reply: event === 'Stop' ? readReply(payload) : undefined,
     at: typeof body.at === 'number' && Number.isFinite(body.at) ? body.at : Date.now(),
   };
@@ -54,6 +55,11 @@ function readCodexReply(payload: Record<string, unknown>): AgentHookEvent['codex
   const prompt: unknown = Array.isArray(messages) ? messages.at(-1) : undefined;
   const text = payload['last-assistant-message'];
   return isText(prompt) && isText(text) ? { prompt, text } : undefined;
+}
+
+/** Claude Code marks what was pasted. */
+function readPrompt({ prompt }: Record<string, unknown>): string | undefined {
+  return isText(prompt) ? prompt.replace(/<\/?pasted_content\b[^>]*>\n?/g, '') : undefined;
 }
 
 function readReply(payload: Record<string, unknown>): string | undefined {

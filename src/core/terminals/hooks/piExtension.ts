@@ -12,6 +12,8 @@ export interface PiContext {
 
 export interface PiEvent {
   toolName?: unknown;
+  /** Before a run begins. */
+  prompt?: unknown;
   /** At the end of a run: all its messages. */
   messages?: PiMessage[];
 }
@@ -69,6 +71,7 @@ export function reportLifecycle(pi: PiExtensions): void {
     pi.on(name, (event, context) => {
       const posted = post(explicitEvent, {
         session_id: name === 'session_start' ? context?.sessionManager?.getSessionId?.() : undefined,
+        prompt: name === 'before_agent_start' ? event?.prompt : undefined,
         tool_name: name.startsWith('tool_') ? event?.toolName : undefined,
         last_assistant_message: name === 'agent_settled' ? answer : undefined,
       });

@@ -10,7 +10,9 @@ import { HookIntake } from './hookIntake';
 test('a conversation that is gone has no task, and one that was only shortened keeps it', async () => {
   const sessions = new LiveSessions();
   const results = new AgentResultService(sessions, new Reviewer(scriptedModels));
-  const intake = new HookIntake(sessions, new ResultCapture(sessions, results), results);
+  const intake = new HookIntake(sessions, new ResultCapture(sessions, results), results, {
+    promptTold: () => {},
+  });
   const { session } = new ScriptedAgent(sessions, 'a');
   const begin = (cliSessionId: string) =>
     intake.handleAgentHook({
@@ -30,7 +32,9 @@ test('a conversation that is gone has no task, and one that was only shortened k
 test("Codex may tell its answer before it reports the turn's end", async () => {
   const sessions = new LiveSessions();
   const results = new AgentResultService(sessions, new Reviewer(scriptedModels));
-  const intake = new HookIntake(sessions, new ResultCapture(sessions, results), results);
+  const intake = new HookIntake(sessions, new ResultCapture(sessions, results), results, {
+    promptTold: () => {},
+  });
   const agent = new ScriptedAgent(sessions, 'a', 'codex');
   const { session } = agent;
   await agent.show('working');

@@ -1,3 +1,4 @@
+import type { AutopilotWiring } from '../autopilot/autopilotWiring';
 import type { AgentHookEvent } from '../monitor/signals/hookEvent';
 import type { AgentResultService } from '../results/agentResultService';
 import type { ResultCapture } from '../results/resultCapture';
@@ -12,6 +13,7 @@ export class HookIntake {
     private readonly sessions: LiveSessions,
     private readonly capture: ResultCapture,
     private readonly results: AgentResultService,
+    private readonly autopilot: Pick<AutopilotWiring, 'promptTold'>,
   ) {}
 
   handleAgentHook(hook: AgentHookEvent): void {
@@ -35,6 +37,8 @@ export class HookIntake {
       if (isOther && event === 'SessionStart') session.beginConversation();
       session.cliSessionId = cliSessionId;
     }
+    const prompt = hook.prompt ?? codexReply?.prompt;
+    if (prompt?.trim()) this.autopilot.promptTold(session, prompt);
     if (codexReply) results.captureCodexNotification(session, codexReply.prompt, codexReply.text);
     if (event === 'SessionEnd') results.invalidateHandoff(session);
     if (event === 'Stop' || event === 'UserPromptSubmit') results.noteHandoffLifecycle(session, event);

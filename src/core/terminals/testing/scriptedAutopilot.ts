@@ -52,6 +52,7 @@ export class ScriptedAutopilot implements AutopilotController {
   hasActiveGoalRuns = () => this.pursuesGoal;
   listGoalRuns = () => [];
   clearIdleUserSubmit = () => {};
+  correctUserInstruction = () => undefined;
   forget = () => {};
   prepareShutdown = () => {};
   startGoalRun = refuse;

@@ -19,6 +19,8 @@ export interface AgentHookEvent {
   /** The tool's own session: `session_id`, `conversationId` or, for Codex notifications, `thread-id`. */
   cliSessionId?: string;
   codexReply?: { prompt: string; text: string };
+  /** With UserPromptSubmit: the prompt as the tool got it. */
+  prompt?: string;
   /** With the end of a turn: the agent's last words in it. */
   reply?: string;
   /** The poster's clock, in milliseconds. */
