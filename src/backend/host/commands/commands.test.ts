@@ -94,10 +94,13 @@ test.each<[command: string, scripts: Record<string, string>, needsBuild: boolean
   ['pnpm preview --host', { preview: 'astro preview' }, true],
   ['npm start', { start: 'next start' }, true],
   ['npm start', { start: 'serve -s build' }, true],
-  ['npx http-server dist', {}, true],
+  ['npx http-server@14 dist', {}, true],
   ['npm start', { start: 'node dist/index.js' }, true],
   ['npm start -- 2', { start: 'npm run live', live: 'NODE_ENV=x node -r dotenv/config ./dist/main' }, true],
   ['npm start', { start: 'electron .' }, true],
+  ['npm start', { start: 'dotenv -e .env -- node services/api/dist/main.js' }, true],
+  ['npm start', { start: 'npm start -w api' }, true],
+  ['yarn workspace api watch', { watch: 'node dist' }, false],
   ['./target/app 2', {}, true],
   ['java -jar target/app.jar "a;b" 2>&1', {}, true],
   ['npm start', { start: 'vite --host' }, false],
@@ -113,7 +116,11 @@ test.each<[command: string, scripts: Record<string, string>, needsBuild: boolean
 ])('%s with %j starts only what was built before: %s', async (run_cmd, scripts, run_needs_build) => {
   const app = { ...HERE, id: 'app', lang: 'ts-node-api', build_cmd: 'npm run build', run_cmd };
   const targets = [{ ...app, host_artifact: 'index.js' }];
-  const files = npm({ main: 'dist/index.js', scripts: { ...scripts, build: 'tsc' } });
+  const member = { scripts: { start: 'node dist/index.js', watch: 'tsx watch src/index.ts' } };
+  const files = {
+    ...npm({ main: 'dist/index.js', scripts: { ...scripts, build: 'tsc' } }),
+    'api/package.json': JSON.stringify(member),
+  };
   const folder = projectTree({ ...files, 'ipc-deploy.json': JSON.stringify({ targets }) });
   expect(await commandsOf(folder)).toMatchObject({ run_needs_build });
 });

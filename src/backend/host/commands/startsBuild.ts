@@ -1,18 +1,22 @@
 import { join, relative, resolve } from 'node:path';
 import { isJsonObject, trimmed } from '../../../shared/jsonValues';
-import { isFile } from '../../paths/fileTests';
+import { isDir, isFile } from '../../paths/fileTests';
 import { readJsonRecord } from '../../paths/jsonRecords';
+import { resolveRealPath } from '../../paths/realPath';
 
-/** Where builds put what they make. */
-const OUTPUT_FOLDER = /^(target|dist|build|out|\.output)(\/|$)/;
+/** Where builds put what they make, also those of a part of the project. */
+const OUTPUT_FOLDER = /^(?!\.\.\/|node_modules\/)(.*\/)?(target|dist|build|out|\.output|\.next)(\/|$)/;
 const BUILD_SERVER =
   /\b(run|yarn|pnpm|bun) preview\b|(?<![\w-])((vite|astro|nuxt|vitepress) preview|(next|nuxt) start|(gatsby|docusaurus) serve|(react-router|remix)-serve)\b/;
-const FILE_SERVER = /^(serve|http-server|sirv|live-server)$/;
+const FILE_SERVER = /^(serve|http-server|sirv|sirv-cli|live-server)(@.*)?$/;
 const INTERPRETER = /^(node|nodemon|bun|electron|python3?|java|dotnet)$/;
 const OPTION_WITH_VALUE = /^(-r|--require|--import|--loader|--env-file)$/;
 /** What may stand before a program's name. */
 const PREFIX = /^(\w+=.*|cross-env|env|exec|npx|bunx|-y|--yes)$/;
 const SCRIPT = /\.([cm]?js|py)$/i;
+const RUNS_SCRIPT = /^(npm|yarn|pnpm|bun) (?:run(?:-script)? )?(?:-\S+ )*([\w:.-]+)(.*)$/;
+/** How a package manager is told that it is another package's script. */
+const MEMBER = / (?:-w|--workspace|--prefix|-F|--filter|-C|--cwd|workspace)[ =](\S+)/;
 /** What one command of a line holds; "2>&1" does not end it. */
 const ONE_COMMAND = /(?:"[^"]*"|'[^']*'|&\d|[^"'&|;\n])+/g;
 
@@ -21,13 +25,13 @@ const ONE_COMMAND = /(?:"[^"]*"|'[^']*'|&\d|[^"'&|;\n])+/g;
  * edit the old program. A line that does more than one thing may build by itself.
  */
 export function onlyStartsBuild(command: string, folder: string, artifact: string): boolean {
-  const [only = '', ...others] = commandsBehind(command, folder);
-  if (others.length > 0) return false;
+  const [only, ...others] = commandsBehind(command, folder);
+  if (!only || others.length > 0) return false;
   const isSource = SCRIPT.test(artifact) && !isFile(join(folder, 'tsconfig.json'));
   return (
-    BUILD_SERVER.test(`${command}\n${only}`) ||
+    BUILD_SERVER.test(`${command}\n${only.text}`) ||
     filesStartedBy(only, folder).some((file) => OUTPUT_FOLDER.test(file)) ||
-    (!isSource && starts(only, artifact, folder))
+    (!isSource && starts(command, artifact, folder))
   );
 }
 
@@ -37,43 +41,58 @@ export function starts(command: string, artifact: string, folder: string): boole
   return artifact !== '' && files.map(withoutEnding).includes(withoutEnding(placeIn(folder, artifact)));
 }
 
-/** The single commands that a line comes to, behind the scripts of its package. */
-function commandsBehind(line: string, folder: string): string[] {
-  const { scripts } = readJsonRecord(join(folder, 'package.json')) ?? {};
-  const left = new Map(isJsonObject(scripts) ? Object.entries(scripts) : []);
-  const take = (name: string) => {
-    const script = trimmed(left.get(name));
-    left.delete(name);
-    return script;
+interface Command {
+  text: string;
+  /** Where it runs. */
+  place: string;
+}
+
+/** The single commands that a line comes to, behind the scripts of its package and of the members of its workspace. */
+function commandsBehind(line: string, folder: string): Command[] {
+  const taken = new Set<string>();
+  const take = (name: string, place: string) => {
+    const { scripts } = readJsonRecord(join(place, 'package.json')) ?? {};
+    const key = join(place, name);
+    if (taken.has(key) || !isJsonObject(scripts)) return '';
+    taken.add(key);
+    return trimmed(scripts[name]);
   };
-  const follow = (text: string): string[] =>
+  const follow = (text: string, from: string): Command[] =>
     (text.match(ONE_COMMAND) ?? []).flatMap((part) => {
       const command = part.trim();
-      const [, runner, name = '', args] =
-        /^(npm|yarn|pnpm|bun) (?:run(?:-script)? )?(?:-\S+ )*([\w:.-]+)(.*)$/.exec(command) ?? [];
-      const script = runner ? take(name) : '';
-      if (script) return [...follow(take(`pre${name}`)), ...follow(script + args)];
+      const member = MEMBER.exec(command)?.[1];
+      const [, runner, name = '', args] = RUNS_SCRIPT.exec(command.replace(MEMBER, '')) ?? [];
+      const place = runner && member ? folderOf(member, from) : from;
+      const script = runner ? take(name, place) : '';
+      if (script) return [...follow(take(`pre${name}`, place), place), ...follow(script + args, place)];
       // Without such a script, these run the program of that name.
       const isProgram = runner && runner !== 'npm';
-      return command ? [isProgram ? name + args : command] : [];
+      return command ? [{ text: isProgram ? name + args : command, place }] : [];
     });
-  return follow(line);
+  return follow(line, folder);
+}
+
+/** A member is named by its folder or as a package, which the package manager has linked. */
+function folderOf(member: string, root: string): string {
+  const folder = [member, join('node_modules', member)].map((name) => join(root, name)).find(isDir);
+  return folder ? resolveRealPath(folder) : root;
 }
 
 /** Their places in the folder. A server of files may be given several words; one of them is what it serves. */
-function filesStartedBy(command: string, folder: string): string[] {
-  const words = command.match(/(?:"[^"]*"|'[^']*'|[^\s"'])+/g) ?? [];
-  const start = words.findIndex((word) => !PREFIX.test(word));
-  const [program = '', ...rest] = words.slice(start).map((word) => word.replace(/["']/g, ''));
-  const values = rest.filter(
-    (word, at) => !word.startsWith('-') && !OPTION_WITH_VALUE.test(rest[at - 1] ?? ''),
-  );
+function filesStartedBy({ text, place }: Command, folder: string): string[] {
+  const words = (text.match(/(?:"[^"]*"|'[^']*'|[^\s"'])+/g) ?? []).map((word) => word.replace(/["']/g, ''));
+  const valuesBehind = (start: number) =>
+    words.filter(
+      (word, at) => at > start && !word.startsWith('-') && !OPTION_WITH_VALUE.test(words[at - 1] ?? ''),
+    );
+  const first = words.findIndex((word) => !PREFIX.test(word));
+  const program = words[first] ?? '';
+  // Others may stand before it, which only set variables.
+  const interpreter = words.findIndex((word) => INTERPRETER.test(word));
   const files = FILE_SERVER.test(program)
-    ? values
-    : INTERPRETER.test(program)
-      ? values.slice(0, 1)
-      : [program];
-  return files.map((file) => placeIn(folder, file === '.' ? mainOf(folder) : file));
+    ? valuesBehind(first)
+    : [program, ...(interpreter < 0 ? [] : valuesBehind(interpreter).slice(0, 1))];
+  return files.map((file) => placeIn(folder, resolve(place, file === '.' ? mainOf(place) : file)));
 }
 
 const mainOf = (folder: string) => trimmed(readJsonRecord(join(folder, 'package.json'))?.main) || 'index.js';
