@@ -91,10 +91,10 @@ function project(name, files) {
   return path;
 }
 
-async function runGates(path, mode, commands) {
+async function runGates(path, mode, commands, allowNetwork = false) {
   const gates = commands.map((command) => {
     const [executable, ...argv] = command.split(' ');
-    return { id: command, executable, argv, required: true };
+    return { id: command, executable, argv, required: true, allowNetwork };
   });
   const materialized = await materializeReadOnlySnapshot(path, gates, mode);
   const batch = { batchId: 'bench', gates, lockedIsolationMode: mode, materialized };
@@ -126,15 +126,14 @@ async function tools() {
     if (only && !name.includes(only)) continue;
     const root = project(name, files);
     sh(root, install);
-    // Installing needs the network.
-    for (const [road, mode, searchPath] of installs ? roads.slice(2) : roads) {
+    for (const [road, mode, searchPath] of roads) {
       process.env.PATH = searchPath;
       const before = contentsOf(root);
-      const right = await runGates(root, mode, gates);
+      const right = await runGates(root, mode, gates, installs);
       const changes = difference(before, contentsOf(root));
       const [file, text] = wrong;
       writeFileSync(join(root, file), text);
-      const bad = await runGates(root, mode, gates);
+      const bad = await runGates(root, mode, gates, installs);
       writeFileSync(join(root, file), files[file]);
       const failures = right.records.filter(({ passed }) => !passed);
       const output = bad.records.at(-1)?.outputExcerpt ?? '';
@@ -303,7 +302,7 @@ function usualProjects() {
           '[build-system]\nrequires = ["setuptools"]\nbuild-backend = "setuptools.build_meta"\n[project]\nname = "shop"\nversion = "1"\n[tool.setuptools]\npy-modules = ["shop"]\n',
         'shop.py': 'one = 1\n',
         Makefile:
-          'test:\n\tpip install --no-build-isolation -e .\n\tpip install --force-reinstall --no-index -f wheels iniconfig\n\tpip uninstall -y pluggy; . .venv/bin/activate; pytest\n',
+          'test:\n\tpip install --no-build-isolation -e .\n\tpip install --force-reinstall --no-index -f wheels iniconfig\n\tpip uninstall -y wheel; . .venv/bin/activate; pytest\n',
         'test_a.py': 'import shop\ndef test_one():\n    assert shop.one == 1\n',
       },
       install: `${venv} -U setuptools wheel pytest && .venv/bin/pip -q install --no-build-isolation -e . && .venv/bin/pip download -d wheels iniconfig`,
@@ -357,10 +356,20 @@ async function copy() {
   console.log(`cp -r: ${Math.round(performance.now() - began)} ms`);
   const stopTyping = keepTyping();
   await timeCopy('20,000 files', many);
+  await timeGates(many);
   const echoes = stopTyping().sort((a, b) => a - b);
   console.log(
     `  echo: median ${echoes[echoes.length >> 1].toFixed(1)} ms, worst ${echoes.at(-1).toFixed(0)} ms`,
   );
+}
+
+/** Two that do nothing: what is left is what it takes to keep their writing apart. */
+async function timeGates(path) {
+  for (const mode of ['linux_bwrap', 'host_env_only']) {
+    const { records } = await runGates(path, mode, ['true', 'true']);
+    const times = records.map(({ ranAt }) => Date.parse(ranAt));
+    console.log(`  from one gate to the next under ${mode}: ${times[1] - times[0]} ms`);
+  }
 }
 
 async function timeCopy(name, path) {

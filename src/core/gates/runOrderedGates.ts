@@ -104,7 +104,7 @@ async function recordGate(
   idleTargets: Set<string>,
 ): Promise<GateResultRecord> {
   const { batchId, planVersion, lockedIsolationMode: mode, materialized, signal } = options;
-  const copy = materialized.isLayered ? materialized : await copyForOneGate(materialized);
+  const copy = materialized.isLayered ? materialized : await copyForOneGate(materialized, signal);
   const cwd = resolveGateCwd(copy.snapshotDir, gate.cwdRel);
   const env = buildScrubbedGateEnv(copy.tempDir, `${batchId}-${gate.id}-${randomUUID().slice(0, 8)}`);
   env.PATH = withInstalledTools(env.PATH, copy.snapshotDir, cwd);

@@ -7,7 +7,7 @@ export interface GateStart {
   cwd: string;
   env: NodeJS.ProcessEnv;
   allowNetwork: boolean;
-  copy: Omit<GateCopy, 'files'>;
+  copy: Omit<GateCopy, 'entries'>;
 }
 
 /** What is started for it: the gate itself, or what fences it in. */

@@ -1,7 +1,15 @@
+import { constants } from 'node:fs';
 import { mkdir, rm, symlink } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { close, fchmod, futimes, open, writeAll } from './descriptors';
-import { collectEntries, type FileDigest, type FileEntry, hashFileRawBytes } from './fileDigest';
+import { mapLimited } from '../../../shared/mapLimited';
+import { close, copyWhole, fchmod, futimes, lstat, open, utimes, writeAll } from './descriptors';
+import {
+  collectEntries,
+  FILES_AT_ONCE,
+  type FileDigest,
+  type FileEntry,
+  hashFileRawBytes,
+} from './fileDigest';
 
 /** Copies files and answers their entries: each is read once, and the same bytes are written and hashed. */
 export async function copyFiles(
@@ -10,29 +18,63 @@ export async function copyFiles(
   copy: string,
   signal?: AbortSignal,
 ): Promise<FileEntry[]> {
-  const folders = new Map<string, Promise<unknown>>();
-  const makeParent = (file: string) => {
-    const folder = dirname(file);
-    if (!folders.has(folder)) folders.set(folder, mkdir(folder, { recursive: true }));
-    return folders.get(folder);
-  };
+  const makeParent = parentMaker();
   const copyOne = (path: string) => copyFile(join(root, path), join(copy, path), makeParent, signal);
   const entries = await collectEntries(paths, copyOne, signal);
+  await makeLinks(entries, copy, makeParent);
+  return entries;
+}
 
-  // Links come last, after every folder: however the worktree changes meanwhile, nothing is written through one.
+/** Copies a copy as fast as the system can. */
+export async function copyAgain(
+  source: string,
+  entries: readonly FileEntry[],
+  copy: string,
+  signal?: AbortSignal,
+): Promise<void> {
+  const makeParent = parentMaker();
+  const files = entries.filter(({ linkTarget }) => linkTarget === undefined);
+  await mapLimited(files, FILES_AT_ONCE, async ({ path }) => {
+    if (signal?.aborted) return;
+    const [from, to] = [join(source, path), join(copy, path)];
+    await makeParent(to);
+    await copyWhole(from, to, constants.COPYFILE_FICLONE);
+    const { atimeMs, mtimeMs } = await lstat(from);
+    await utimes(to, atimeMs / 1000, mtimeMs / 1000);
+  });
+  await makeLinks(entries, copy, makeParent);
+}
+
+type ParentMaker = (file: string) => Promise<unknown>;
+
+function parentMaker(): ParentMaker {
+  const folders = new Map<string, Promise<unknown>>();
+  return async (file) => {
+    const folder = dirname(file);
+    const known = folders.get(folder) ?? mkdir(folder, { recursive: true });
+    folders.set(folder, known);
+    await known;
+  };
+}
+
+/** Links come last, after every folder: however the worktree changes meanwhile, nothing is written through one. */
+async function makeLinks(
+  entries: readonly FileEntry[],
+  copy: string,
+  makeParent: ParentMaker,
+): Promise<void> {
   const links = entries.flatMap(({ path, linkTarget }) =>
     linkTarget ? [{ at: join(copy, path), linkTarget }] : [],
   );
   for (const { at } of links) await makeParent(at);
   for (const { at, linkTarget } of links) await symlink(linkTarget, at);
-  return entries;
 }
 
 /** What cannot be read is left out, as in a live fingerprint; what cannot be written is an error. */
 async function copyFile(
   source: string,
   destination: string,
-  makeParent: (file: string) => Promise<unknown> | undefined,
+  makeParent: ParentMaker,
   signal?: AbortSignal,
 ): Promise<FileDigest | undefined> {
   let target: number | undefined;

@@ -8,4 +8,6 @@ export const read = promisify(fs.read);
 export const writeAll = promisify(fs.writeFile);
 export const fchmod = promisify(fs.fchmod);
 export const futimes = promisify(fs.futimes);
+export const utimes = promisify(fs.utimes);
+export const copyWhole = promisify(fs.copyFile);
 export const close = promisify(fs.close);

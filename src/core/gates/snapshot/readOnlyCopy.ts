@@ -5,7 +5,7 @@ import { safeRealpath } from '../../git/paths';
 import { extractGateScriptRelPaths } from '../references/gateScripts';
 import { isVerificationLogicPath, type VerificationHashes } from '../references/verificationLogic';
 import { canLayer } from '../sandbox/layers';
-import { copyFiles } from './copyFiles';
+import { copyAgain, copyFiles } from './copyFiles';
 import {
   type DependencyDir,
   detectDependencyDirs,
@@ -13,6 +13,7 @@ import {
   freezeDependencies,
   tryCowCloneDir,
 } from './dependencies';
+import type { FileEntry } from './fileDigest';
 import { enumerateFixedInputPaths, type InputOptions } from './inputPaths';
 import { COPY_PREFIX, copiesFolder, noteOwner } from './leftCopies';
 import { linkDependencies } from './linkedPackages';
@@ -33,7 +34,7 @@ export interface GateCopy {
   isLayered: boolean;
   /** The gates' home and their temporary folder. What they write into it the next one sees. */
   tempDir: string;
-  files: string[];
+  entries: FileEntry[];
   /** For the sandbox, which has to let the gates see them. */
   dependencies: CopiedDependency[];
 }
@@ -86,7 +87,7 @@ export async function materializeReadOnlySnapshot(
     return {
       ...{ root, snapshotDir, isLayered, tempDir, snapshot },
       materializedVerificationHashes: hashesOf(logic),
-      files: entries.map(({ path }) => path),
+      entries,
       dependencies,
       cleanup,
     };
@@ -98,11 +99,11 @@ export async function materializeReadOnlySnapshot(
 
 /** Answers the same copy in a folder of its own, to which the last gate's is given up. */
 export async function copyForOneGate(copy: GateCopy, signal?: AbortSignal): Promise<GateCopy> {
-  const { root, snapshotDir, files, dependencies } = copy;
+  const { root, snapshotDir, entries, dependencies } = copy;
   const folder = join(dirname(snapshotDir), 'gate');
   await removeTree(folder);
   await mkdir(folder);
-  await copyFiles(snapshotDir, files, folder, signal);
+  await copyAgain(snapshotDir, entries, folder, signal);
   for (const dir of dependencies) {
     const isCloned =
       dir.isCloned && (await tryCowCloneDir(join(snapshotDir, dir.path), join(folder, dir.path)));
