@@ -165,7 +165,11 @@ test('Escape closes the settings, but not from a text that is written beside the
   expect(await page.locator('.settings').count()).toBe(1);
   await page.keyboard.press('Escape');
   await page.locator('.settings').waitFor({ state: 'detached' });
+  // A tab that had the keyboard is hidden with its dock.
+  await page.locator('.status-bar').getByRole('button', { name: 'deploy' }).click();
+  await page.getByRole('tab', { name: 'deploy' }).focus();
   await page.keyboard.press('Control+,');
+  await page.locator('.settings:focus').waitFor();
 });
 
 test('unsaved text outlasts a reset, and the reset keeps the old file', async () => {

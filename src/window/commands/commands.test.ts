@@ -9,8 +9,10 @@ import { Sessions } from '../state/sessions/sessions';
 import { project, session, testWindow } from '../state/testWindow';
 import { windowCommands } from './commands';
 
-test('the key that closes a terminal closes only one that shows, and nothing while it is held', () => {
+test('keys close and clear only a terminal that shows, and close nothing while they are held', () => {
   const { window, called } = testWindow();
+  const cleared: string[] = [];
+  window.widgets.clear = (id) => void cleared.push(id);
   const projects = new Projects(window);
   projects.applyAllProjectsSnapshot([project('busy'), project('empty')]);
   const sessions = new Sessions(window, projects);
@@ -26,7 +28,11 @@ test('the key that closes a terminal closes only one that shows, and nothing whi
   sessions.handleSelectSession('agent');
   window.store.set(workbenchViewAtom, 'projects-hub');
   press();
+  commands['workbench.action.terminal.clear']?.();
+  expect(cleared).toEqual([]);
   sessions.showTerminals();
+  commands['workbench.action.terminal.clear']?.();
+  expect(cleared).toEqual(['agent']);
   expect(press(true).consumed).toBe(true);
   expect(called('killPty')).toEqual([]);
   press();

@@ -37,6 +37,8 @@ export function windowCommands(window: WindowContext, hub: HubLink, sessions: Se
     !store.get(dockCellsOf(window.persona).maximizedDock) &&
     store.get(effectiveVisibleIdsAtom).includes(sessionId);
 
+  const withShown = (run: (sessionId: string) => void) => withFocused((id) => isOnStage(id) && run(id));
+
   const focusNeighbour = (step: 1 | -1) => {
     const own = store.get(activeProjectSessionsAtom);
     const list = own.length > 0 ? own : store.get(sessionsAtom);
@@ -50,10 +52,8 @@ export function windowCommands(window: WindowContext, hub: HubLink, sessions: Se
   const terminals: Commands = {
     'workbench.view.terminals': () => sessions.showTerminals(),
     'workbench.action.terminal.new': () => store.set(newSessionPresetAtom, {}),
-    'workbench.action.terminal.kill': withFocused((id) => {
-      if (isOnStage(id)) void sessions.handleCloseSession(id);
-    }),
-    'workbench.action.terminal.clear': withFocused((id) => widgets.clear(id)),
+    'workbench.action.terminal.kill': withShown((id) => void sessions.handleCloseSession(id)),
+    'workbench.action.terminal.clear': withShown((id) => widgets.clear(id)),
     'workbench.action.terminal.rename': withFocused((id) => {
       store.set(isSidebarCollapsedAtom, false);
       sessions.revealCard(id);

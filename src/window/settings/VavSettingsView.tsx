@@ -7,7 +7,6 @@ import { Button, Message, SearchField } from '../../ui';
 import { useFrameActions } from '../frame/actions';
 import type { WindowContext } from '../state/context';
 import { readSettings } from '../state/settings';
-import { hasTerminalFocus } from '../terminals/terminalFocus';
 import type { SettingsServices } from './controls/controlProps';
 import { SettingsEditing } from './editing';
 import { CategoryList } from './form/CategoryList';
@@ -108,11 +107,14 @@ function useEscape(close: () => void): void {
   }, [close]);
 }
 
-/** Opened by a key, the screen takes the place of what had the keyboard. The search field would keep Escape. */
+/** Opened by a key, the screen takes the keyboard from what it hides. The search field would keep Escape. */
 function useKeyboard(): RefObject<HTMLDivElement | null> {
   const region = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    if (document.activeElement === document.body || hasTerminalFocus()) region.current?.focus();
+    const focused = document.activeElement;
+    if (focused === document.body || !focused?.checkVisibility({ visibilityProperty: true })) {
+      region.current?.focus();
+    }
   }, []);
   return region;
 }

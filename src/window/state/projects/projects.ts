@@ -20,7 +20,7 @@ export const unreadableProjectStoreAtom = atom<string | null>(null);
 export const isProjectStoreUnreadableAtom = atom((get) => get(unreadableProjectStoreAtom) !== null);
 export const activeProjectIdAtom = atom('');
 export const activeTargetIdsAtom = atom<Record<string, string>>({});
-/** There are sessions and no project to check them against; saving waits until there is one. */
+/** There are sessions and no project to check them against. */
 export const restoredWithoutProjectsAtom = atom(false);
 
 export function noteWhetherSorted(store: WindowContext['store'], all: readonly EnrichedProject[]): void {

@@ -1,5 +1,11 @@
 import { expect, test, vi } from 'vitest';
-import { activeSessionIdAtom, layoutModeAtom, sessionsAtom, visiblePaneIdsAtom } from '../cells';
+import {
+  activeSessionIdAtom,
+  isWorkspaceLoadedAtom,
+  layoutModeAtom,
+  sessionsAtom,
+  visiblePaneIdsAtom,
+} from '../cells';
 import { noticeAtom } from '../notice';
 import { ProjectChanges } from '../projects/projectChanges';
 import { Projects, restoredWithoutProjectsAtom } from '../projects/projects';
@@ -157,6 +163,18 @@ test.each([
     expect(called('writePty').map(([, data]) => data)).toEqual([keys, '\r']);
   },
 );
+
+test('restored terminals are saved once a project list was read, also an empty one', () => {
+  const { window, called } = testWindow();
+  window.store.set(isWorkspaceLoadedAtom, true);
+  window.store.set(restoredWithoutProjectsAtom, true);
+  const saver = new WorkspaceSaver(window);
+  saver.persistCurrentState();
+  expect(called('saveWorkspace')).toEqual([]);
+  new Projects(window).applyAllProjectsSnapshot([]);
+  saver.persistCurrentState();
+  expect(called('saveWorkspace')).toHaveLength(1);
+});
 
 test('an empty project list ends only the terminals of a project that was deleted', () => {
   const { window, projects, store, called } = bench();

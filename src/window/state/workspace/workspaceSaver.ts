@@ -15,7 +15,7 @@ import {
 } from '../cells';
 import type { WindowContext } from '../context';
 import { globalGoalAtom } from '../goals';
-import { restoredWithoutProjectsAtom } from '../projects/projects';
+import { hasProjectListAtom, restoredWithoutProjectsAtom } from '../projects/projects';
 import { closedSessionIdsAtom } from '../sessions/sessions';
 
 const SAVE_DELAY_MS = 800;
@@ -43,7 +43,7 @@ export class WorkspaceSaver {
     const watched = [
       ...[arrangementAtom, layoutModeAtom, activeSessionIdAtom, visiblePaneIdsAtom, soundEnabledAtom],
       ...[desktopNotifyEnabledAtom, enabledPanelsAtom, globalGoalAtom, restoredWithoutProjectsAtom],
-      ...[isWorkspaceLoadedAtom, ...docks],
+      ...[isWorkspaceLoadedAtom, hasProjectListAtom, ...docks],
     ];
     const stops = [
       ...watched.map((cell) => store.sub(cell, () => this.saveSoon())),
@@ -83,12 +83,13 @@ export class WorkspaceSaver {
     this.reportsTimer = undefined;
   }
 
-  /** Saves now. Sessions that were never checked against the projects are saved only with options. */
+  /** Saves now. While no list of projects could be read at all, restored sessions are saved only with options. */
   persistCurrentState(options?: WorkspaceSaveOptions): void {
     const { store, core } = this.window;
     this.stopTimers();
     if (!store.get(isWorkspaceLoadedAtom)) return;
-    if (store.get(restoredWithoutProjectsAtom) && !options) return;
+    const isUnchecked = store.get(restoredWithoutProjectsAtom) && !store.get(hasProjectListAtom);
+    if (isUnchecked && !options) return;
     const closed = store.get(closedSessionIdsAtom);
     const discardedSessionIds = [...new Set([...(options?.discardedSessionIds ?? []), ...closed])];
     if (closed.size > 0) store.set(closedSessionIdsAtom, new Set<string>());
