@@ -195,6 +195,15 @@ test.each([
   expect(records[0]?.outputExcerpt.match(/content/g) ?? []).toHaveLength(isOpen ? 2 : 0);
 });
 
+test('a tool that the repository brings as a link opens nothing of the host', async () => {
+  install('../home/work/other/bin/run', '#!/bin/sh\necho secret');
+  mkdirSync(at('back/.venv/bin'), { recursive: true });
+  symlinkSync(at('../home/work/other/bin/run'), at('back/.venv/bin/tool'));
+  const gate = shellGate('', { executable: 'tool', argv: [], cwdRel: 'back' });
+  const { records } = await run('linux_bwrap', [gate]);
+  expect(records[0]?.outputExcerpt).toContain('Failed to launch');
+});
+
 test('cloned dependencies are frozen, and stand in for the live ones at their path too', async () => {
   // Few disks can clone; to everything else a plain copy looks the same.
   install('../bin/cp', `#!/bin/sh\n/bin/cp -a "$3" "$4" && echo later > "$3/a"`);

@@ -33,10 +33,11 @@ export function toolFolders(start: GateStart, morePrograms: string[] = []): stri
 }
 
 /** The gate's own and those of its scripts: `make test` may call a `cargo` that lies in the home folder. */
-function programsByName({ executable, argv, cwd, env, copy }: GateStart): (string | undefined)[] {
+function programsByName({ executable, argv, cwd, copy }: GateStart): (string | undefined)[] {
   const root = safeRealpath(copy.snapshotDir);
   const gate = { executable, argv: [...argv], cwdRel: relative(root, safeRealpath(cwd)) };
-  return Array.from(extractGatePrograms(root, [gate]), (name) => whichSync(name, env.PATH ?? ''));
+  // Not on the gate's own PATH: a link in the copy would open what it leads to.
+  return Array.from(extractGatePrograms(root, [gate]), (name) => whichSync(name));
 }
 
 /** The Python that a virtual environment was made from. A link to any other program opens nothing. */
