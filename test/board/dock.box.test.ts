@@ -91,23 +91,6 @@ test('of two applications with one name, each row acts on its own program', asyn
   await dock().getByRole('tab', { name: 'deploy.apps' }).click();
 });
 
-test('who goes on pressing Remove does not remove the next program', async () => {
-  const names = ['left-1', 'left-2', 'left-3', 'left-4', 'left-5', 'left-6'];
-  for (const name of names) box.write(`/usr/local/bin/${name}`, '#!/bin/sh\n', 0o755);
-  const asked = new Set<string>();
-  page.on('request', (request) => {
-    if (request.url().endsWith('/apps/control')) asked.add(JSON.parse(request.postData() ?? '').app_id);
-  });
-  await press('Refresh');
-  const rowOf = (name: string) => dock().getByRole('listitem').filter({ hasText: name });
-  await rowOf('left-1').evaluate((row) => row.scrollIntoView());
-  const remove = rowOf('left-2').getByRole('button', { name: 'Remove' });
-  await remove.evaluate(pressOnAfterItIsGone);
-  expect([...asked]).toEqual(['left-2']);
-  await rowOf('left-3').getByRole('button', { name: 'Remove' }).click();
-  await expect.poll(() => [...asked]).toEqual(['left-2', 'left-3']);
-});
-
 test('the fix button names the file of a failed build, and another project shows nothing of it', async () => {
   const folder = window.folderOf('gateway');
   writeServiceProject(folder, 1, { build_cmd: 'aarch64-linux-gnu-gcc broken.c' });
@@ -152,4 +135,23 @@ test('a crash is diagnosed, and the agent is led to the file that holds it', asy
   expect(record.command).toBe('/root/falls --crash-test');
   expect(record.stack_frames[0]).toContain('fall');
   await shows('Sent debug-context.json handoff to gateway-agent');
+});
+
+// The last one: its many presses keep the board busy for a while.
+test('who goes on pressing Remove does not remove the next program', async () => {
+  const names = ['left-1', 'left-2', 'left-3', 'left-4', 'left-5', 'left-6'];
+  for (const name of names) box.write(`/usr/local/bin/${name}`, '#!/bin/sh\n', 0o755);
+  const asked = new Set<string>();
+  page.on('request', (request) => {
+    if (request.url().endsWith('/apps/control')) asked.add(JSON.parse(request.postData() ?? '').app_id);
+  });
+  await dock().getByRole('tab', { name: 'deploy.apps' }).click();
+  await press('Refresh');
+  const rowOf = (name: string) => dock().getByRole('listitem').filter({ hasText: name });
+  await rowOf('left-1').evaluate((row) => row.scrollIntoView());
+  const remove = rowOf('left-2').getByRole('button', { name: 'Remove' });
+  await remove.evaluate(pressOnAfterItIsGone);
+  expect([...asked]).toEqual(['left-2']);
+  await rowOf('left-3').getByRole('button', { name: 'Remove' }).click();
+  await expect.poll(() => [...asked]).toEqual(['left-2', 'left-3']);
 });
