@@ -65,12 +65,12 @@ test.each<[Tree, Partial<HostCommands>]>([
 });
 
 test('the packages of a workspace count for its members, a mark before a file does not', async () => {
-  const member = { 'a/package.json': `\uFEFF${JSON.stringify({ dependencies: { vite: '*' } })}` };
+  const member = { 'a/package.json': `\uFEFF${JSON.stringify({ dependencies: { vite: '*', vue: '*' } })}` };
   const targets = `\uFEFF${JSON.stringify({ targets: [{ ...HERE, id: 'a', cwd: 'a' }] })}`;
   const hintIn = async (files: Tree) =>
     (await commandsOf(projectTree({ ...member, 'ipc-deploy.json': targets, ...files }))).install_hint;
-  expect(await hintIn({ 'node_modules/other/': '' })).toBe('npm install');
-  expect(await hintIn({ 'node_modules/vite/': '' })).toBe('');
+  expect(await hintIn({ 'node_modules/vite/': '' })).toBe('npm install');
+  expect(await hintIn({ 'node_modules/vite/': '', 'node_modules/vue/': '' })).toBe('');
 });
 
 test.each<[object, boolean]>([

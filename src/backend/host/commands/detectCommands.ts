@@ -106,10 +106,9 @@ function nodePackage({ path, artifact, has }: Folder, { build }: HostCommands): 
 function hasPackages(folder: string, lists: (JsonValue | undefined)[]): boolean {
   if (isDir(join(folder, 'node_modules'))) return true;
   const names = lists.filter(isJsonObject).flatMap(Object.keys);
-  const isAbove = (place: string): boolean =>
-    names.some((name) => isDir(join(place, 'node_modules', name))) ||
-    (dirname(place) !== place && isAbove(dirname(place)));
-  return isAbove(dirname(folder));
+  const isAbove = (name: string, place: string): boolean =>
+    isDir(join(place, 'node_modules', name)) || (dirname(place) !== place && isAbove(name, dirname(place)));
+  return names.length > 0 && names.every((name) => isAbove(name, dirname(folder)));
 }
 
 /** Before the packages are installed, npx would fetch and run "tsc", a package that is not the compiler. */

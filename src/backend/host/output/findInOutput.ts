@@ -11,18 +11,31 @@ export interface ToldAddress {
 
 const RANKS = ['debugger', 'any', 'page'];
 
-/** The address that counts after more output: the last one of the highest rank. */
+/**
+ * The address that counts after more output: the last one of the highest rank. A server whose log names the pages that
+ * are asked for has not moved.
+ */
 export function laterAddress(known: ToldAddress | undefined, output: string): ToldAddress | undefined {
-  if (!output.includes('://')) return known;
-  let latest = known;
+  const latest = lastAddress(output);
+  if (!known || !latest) return latest ?? known;
+  const isRequest = latest.rank === 'any' && known.rank === 'any' && portOf(latest.url) === portOf(known.url);
+  return isRequest || isLower(latest, known) ? known : latest;
+}
+
+function lastAddress(output: string): ToldAddress | undefined {
+  if (!output.includes('://')) return undefined;
+  let latest: ToldAddress | undefined;
   for (const [, label, url = ''] of withoutEscapes(output).matchAll(LOCAL_URL)) {
     // Bundlers and frameworks write it before the address of their page.
     const isPage = label?.startsWith('Local');
-    const rank = isPage ? 'page' : url.includes('/json/') ? 'debugger' : 'any';
-    if (!latest || RANKS.indexOf(rank) >= RANKS.indexOf(latest.rank)) latest = { url, rank };
+    const found: ToldAddress = { url, rank: isPage ? 'page' : url.includes('/json/') ? 'debugger' : 'any' };
+    if (!latest || !isLower(found, latest)) latest = found;
   }
   return latest;
 }
+
+const isLower = (a: ToldAddress, b: ToldAddress) => RANKS.indexOf(a.rank) < RANKS.indexOf(b.rank);
+const portOf = (url: string) => /:(\d+)(\/|$)/.exec(url)?.[1];
 
 /** The address of a program that has told `known` before, as far as that is known. */
 export function extractLocalUrlFromLog(log: string, known?: ToldAddress): string | null {

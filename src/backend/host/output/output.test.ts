@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { _strip_ansi_and_redact } from '../../debug/cleanOutput';
 import { _read_bounded_file_tail } from '../../debug/runtime/logTail';
 import { projectTree } from '../../paths/projectTree.fixture';
-import { extractHostStackFrames, extractLocalUrlFromLog } from './findInOutput';
+import { extractHostStackFrames, extractLocalUrlFromLog, type ToldAddress } from './findInOutput';
 import { appendBoundedLog, MAX_TARGET_LOG_BYTES } from './logFiles';
 import { WholeLines } from './wholeLines';
 
@@ -21,6 +21,15 @@ test.each([
   ['the local http://localhost:3000, then http://localhost:3001', 'http://localhost:3001'],
 ])('the address in %s', (log, url) => {
   expect(extractLocalUrlFromLog(log)).toBe(url);
+});
+
+test.each([
+  ['GET /a.css (from http://127.0.0.1:3000/about)', 'http://localhost:3000'],
+  ['Port 3000 is in use. Listening on http://localhost:3001', 'http://localhost:3001'],
+  ['Local: http://localhost:3000/app/', 'http://localhost:3000/app/'],
+])('a server at port 3000 that goes on with %s is at %s', (output, url) => {
+  const known: ToldAddress = { url: 'http://localhost:3000', rank: 'any' };
+  expect(extractLocalUrlFromLog(output, known)).toBe(url);
 });
 
 test('lines that tell a place in the sources are frames', () => {
