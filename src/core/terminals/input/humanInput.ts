@@ -146,11 +146,11 @@ function beginsLine({ agentType, monitor }: PtySession, keys: string): boolean {
 
 /** A command such as /model may, or a key such as Ctrl+R. */
 function mayOpenMenu({ monitor }: PtySession, keys: string, submissions: string[]): boolean {
+  const isEnter = submissions.length > 0;
+  if (!isEnter && (!/^[\x00-\x1f]/.test(keys) || isWholePaste(keys))) return false;
   const box = monitor.inputBox();
-  if (!box) return false;
-  if (submissions.length === 0) return /^[\x00-\x1f]/.test(keys) && !isWholePaste(keys);
   // The keys do not tell what the tool's history or a completion has put there.
-  return [...submissions, box.text].some((text) => text.startsWith('/'));
+  return box !== undefined && (!isEnter || [...submissions, box.text].some((text) => text.startsWith('/')));
 }
 
 function submittedText(draft: string): string {
