@@ -54,8 +54,8 @@ function readOnlyAll(paths: string[]): string[] {
 }
 
 /**
- * The copy at the worktree's own path, which the scripts in `.venv/bin` and packages installed in place name, and
- * so for the packages. What a gate writes there goes into layers, and with them.
+ * The copy lies at the worktree's own path, which the scripts in `.venv/bin` and packages installed in place name.
+ * What a gate writes there, or among the packages, goes into layers that end with it.
  */
 function layeredCopy({ snapshotDir, dependencies }: GateStart['copy'], place: string): string[] {
   const packages = dependencies

@@ -52,7 +52,10 @@ export function buildScrubbedGateEnv(tempDir: string, scopeId: string): NodeJS.P
   };
 }
 
-/** What the project has installed, around the gate's folder too. Its Python comes first; its packages' programs last: they may hide no `make` or `node`. */
+/**
+ * Adds what the project has installed, in the gate's folder and those around it: Python's programs first, those of
+ * Node's packages last, since they may hide no `make` or `node`.
+ */
 export function withInstalledTools(searchPath: string | undefined, copy: string, cwd: string): string {
   const folders = [cwd];
   for (let folder = cwd; folder.length > copy.length; folder = dirname(folder)) folders.push(dirname(folder));

@@ -16,12 +16,12 @@ const DEPENDENCY_DIRS: Record<string, string[]> = {
   '.venv': ['pyvenv.cfg', 'conda-meta'],
 };
 /** What tells that a folder has packages of its own, and where. */
-const MANIFESTS: Record<string, string> = {
-  'package.json': PACKAGES,
-  'pyproject.toml': '.venv',
-  'requirements.txt': '.venv',
-  'setup.py': '.venv',
-};
+const MANIFESTS = new Map([
+  ['package.json', PACKAGES],
+  ['pyproject.toml', '.venv'],
+  ['requirements.txt', '.venv'],
+  ['setup.py', '.venv'],
+]);
 const DEFAULT_DEP_FREEZE_MAX_BYTES = 2 * 1024 ** 3;
 const DEFAULT_DEP_FREEZE_MAX_FILES = 150_000;
 const CLONE_COMMANDS: Partial<Record<NodeJS.Platform, string[]>> = {
@@ -89,7 +89,7 @@ function packagesOfMembers(files: readonly string[]): string[] {
   const paths = files
     .filter((file) => file.includes('/') && !/(?:node_modules|\.venv)\//.test(file))
     .flatMap((file) => {
-      const packages = MANIFESTS[posix.basename(file)];
+      const packages = MANIFESTS.get(posix.basename(file));
       return packages ? [posix.join(posix.dirname(file), packages)] : [];
     });
   return [...new Set(paths)].filter((path) => !held.has(path));
