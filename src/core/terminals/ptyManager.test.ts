@@ -71,6 +71,7 @@ describe('a shell in a pane', () => {
     '(echo as""king; cat; true)',
     'ask() { echo as""king >&2; cat; true; }; ask | cat',
     'x=$(echo as""king >&2; cat)',
+    ...(existsSync('/usr/bin/tmux') ? [`tmux -L test-${process.pid} new 'echo as""king; cat'`] : []),
   ])('knows that a program has its keys: %s', async (line) => {
     const { manager } = terminals;
     terminals.create('a');

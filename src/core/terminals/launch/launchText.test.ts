@@ -29,7 +29,10 @@ beforeAll(() => {
     join(home, '.profile'),
     'LOGIN=login-$LOGIN\n[ "$BASH" ] && . ~/.bashrc\nPATH=/usr/bin:/bin\n',
   );
-  writeFileSync(join(home, '.bashrc'), 'INTERACTIVE=interactive$INTERACTIVE\n');
+  writeFileSync(
+    join(home, '.bashrc'),
+    'INTERACTIVE=interactive$INTERACTIVE\n[ "$GO_ON" ] && exec "$GO_ON"\n',
+  );
   writeFileSync(join(home, '.zshrc'), 'PS1="ready> "\n');
   path = { first: [own], all: [own, '/usr/bin', '/bin'] };
 });
@@ -44,7 +47,7 @@ function writeScript(text: string): string {
   return script;
 }
 
-function start(shell: string, command?: string, write = writeScript): WatchedTerminal {
+function start(shell: string, command?: string, write = writeScript, more = {}): WatchedTerminal {
   const found = findLoginShell({ SHELL: `/bin/${shell}` });
   const args = command ? agentStart(found, path, command, marker, write) : plainStart(found, path, write);
   const env = {
@@ -53,6 +56,7 @@ function start(shell: string, command?: string, write = writeScript): WatchedTer
     TERM: 'xterm-256color',
     PS1: 'ready> ',
     LANG: 'C.UTF-8',
+    ...more,
   };
   const terminal = new WatchedTerminal({ file: found.path, args, env });
   terminals.push(terminal);
@@ -90,6 +94,12 @@ test.concurrent.each(installed.filter(isPosix))(
     await running.until(shell === 'bash' ? /login-interactive\./ : /(?:login-)?\./);
   },
 );
+
+test.concurrent('a shell that the start-up files go on as finds them too', async () => {
+  const running = start('bash', undefined, writeScript, { GO_ON: 'sh' });
+  running.type('command -v agent; echo $0.\r');
+  await running.until(/own bin\/agent\r\nsh\./);
+});
 
 test.concurrent('a full disk keeps no shell from starting', async () => {
   const running = start('bash', undefined, () => {

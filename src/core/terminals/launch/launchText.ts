@@ -28,14 +28,18 @@ export function plainStart(shell: LoginShell, path: TerminalPath, writeScript: W
 
 /**
  * The files of a login and of an interactive shell, each once. Most login files of bash read .bashrc, which an
- * interactive shell after a login shell would read again: with version managers in it that costs a second.
+ * interactive shell after a login shell would read again: with version managers in it that costs a second. Some end
+ * in "exec fish", so the folders that /etc/profile forgets are back before.
  */
 const BASH_START_UP = `rm -f "$BASH_SOURCE"
+__kest_path=$PATH
 [ -r /etc/profile ] && . /etc/profile
+PATH=$PATH:$__kest_path
 for __kest_rc in ~/.bash_profile ~/.bash_login ~/.profile /dev/null; do [ -r "$__kest_rc" ] && break; done
 . "$__kest_rc"
 grep -qs bashrc "$__kest_rc" || { [ -r ~/.bashrc ] && . ~/.bashrc; }
-unset __kest_rc`;
+PATH=\${PATH%":$__kest_path"}
+unset __kest_rc __kest_path`;
 
 /** Arguments that start an agent in the shell; when the agent ends, the shell takes the terminal over. */
 export function agentStart(

@@ -58,12 +58,26 @@ async function findReader(terminal: number): Promise<ReadingShell | undefined> {
   // A busy computer tells nothing yet; one without such a `ps` never will.
   if (rc !== 0) return timedOut ? undefined : { pid: terminal };
   const rows = parseTerminalProcesses(stdout);
-  const pid = shellAtKeysFromTable(terminal, rows);
+  const pane = await findPane(terminal, rows);
+  const pid = pane === undefined ? shellAtKeysFromTable(terminal, rows) : leadingShell(pane, rows);
   const shell = rows.find((row) => row.pid === pid && row.pid === row.tpgid);
   // Nobody sees what a shell on another machine is doing.
   if (!shell) return pid === undefined ? undefined : { pid };
   if (runsSomething(shell, rows, await readWait(shell.pid))) return undefined;
   return { pid: shell.pid, name: nameOf(shell) };
+}
+
+/** The process in the pane that gets the keys where tmux shows; 0 while tmux itself takes them to scroll there. */
+async function findPane(terminal: number, rows: readonly TerminalProcess[]): Promise<number | undefined> {
+  const client = rows.find(({ pid }) => pid === groupAtKeys(terminal, rows));
+  if (!client || !/^tmux:?$/.test(nameOf(client))) return undefined;
+  const server = / (-[LS]) ?(\S+)/.exec(client.args)?.slice(1) ?? [];
+  const panes = '#{client_pid} #{?pane_in_mode,0,#{pane_pid}}';
+  const { stdout } = await runCommand(['tmux', ...server, 'list-clients', '-F', panes], {
+    timeout: PS_TIMEOUT_S,
+  });
+  const [, pane] = new RegExp(`^${client.pid} (\\d+)$`, 'm').exec(stdout) ?? [];
+  return pane === undefined ? undefined : Number(pane);
 }
 
 /** What holds a process in the kernel; empty where the system does not tell. */
@@ -93,11 +107,17 @@ export function runsSomething(
   return isCopy && rows.some(({ pid, pgid }) => pgid === shell.pid && pid !== shell.pid);
 }
 
-/** Only the leader of the group counts: git and make run shells and `ssh` in theirs. */
 export function shellAtKeysFromTable(terminal: number, rows: readonly TerminalProcess[]): number | undefined {
-  const group = rows.find(({ pid }) => pid === terminal)?.tpgid ?? 0;
-  if (group <= 0 || group === terminal) return terminal;
-  const leader = rows.find(({ pid }) => pid === group);
+  const group = groupAtKeys(terminal, rows);
+  return group <= 0 || group === terminal ? terminal : leadingShell(terminal, rows);
+}
+
+const groupAtKeys = (terminal: number, rows: readonly TerminalProcess[]) =>
+  rows.find(({ pid }) => pid === terminal)?.tpgid ?? 0;
+
+/** Only the leader of the group counts: git and make run shells and `ssh` in theirs. */
+function leadingShell(terminal: number, rows: readonly TerminalProcess[]): number | undefined {
+  const leader = rows.find(({ pid }) => pid === groupAtKeys(terminal, rows));
   if (!leader) return undefined;
   if (isShell(leader)) return leader.pid;
   if (hidesItsShell(leader)) return terminal;
