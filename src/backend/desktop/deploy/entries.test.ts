@@ -51,6 +51,16 @@ test('a deploy judges every target of this computer, records the first failure a
   expect(existsSync(join(folder, CONTEXT))).toBe(false);
 });
 
+test('what a deploy has started for a target without an id is none of a target that is gone', async () => {
+  const applications = [{ ...target('stays', 'service'), id: undefined }];
+  const files = { 'ipc-deploy.json': JSON.stringify({ applications }), 'stays.c': STAYS };
+  const { post } = await serveTargets(program, [], files);
+  const { results } = await post('apps/deploy');
+  const pid = Number(/pid (\d+)/.exec(results[0].oracle_detail)?.[1]);
+  await post('host/start', { command: 'true' });
+  expect(isPidAlive(pid)).toBe(true);
+});
+
 test('a page that was built elsewhere than guessed leaves no failure', async () => {
   const page = { ...HERE, id: 'page', lang: 'ts-react-web', mode: 'gui', host_artifact: 'dist/index.html' };
   const { folder, post } = await serveTargets(program, [{ ...page, build_cmd: 'mkdir -p .next' }]);

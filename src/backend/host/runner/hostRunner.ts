@@ -2,13 +2,11 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { HostCommands, HostRun, HostRunnerState } from '../../../shared/answers/host';
 import { errorText } from '../../../shared/errorText';
-import { isJsonObject } from '../../../shared/jsonValues';
 import type { UiText } from '../../../shared/language/authoredText';
 import type { BackendFailure } from '../../../shared/projects/records';
 import { keepEnd } from '../../debug/cleanOutput';
 import { _ensure_debug_runtime_dir, DEBUG_APP_LOG_FILENAME } from '../../debug/runtime/runtimeFolder';
-import { declaredTargets } from '../../projectModel/manifest/readManifest';
-import type { TargetRecord } from '../../projectModel/manifest/targetRecord';
+import { declaredIds } from '../../projectModel/manifest/readManifest';
 import type { Failure } from '../../refusal';
 import { resolve_host_commands } from '../commands/detectCommands';
 import { buildCleanHostEnv } from '../commands/environment';
@@ -17,7 +15,7 @@ import { _spawn_bounded_log_process, writerOf } from '../detachedProcesses';
 import { missingFolder, placeOf, requireHostExecution, type TargetExecutionScope } from '../executionScope';
 import { extractLocalUrlFromLog } from '../output/findInOutput';
 import { readTargetLog } from '../output/logFiles';
-import { endProjectProgram } from '../projectPrograms';
+import { endForgottenPrograms, endProjectProgram } from '../projectPrograms';
 import { type CrashFinder, recordFailedRun } from './failures';
 import { HostTasks, SHUTTING_DOWN } from './hostTasks';
 import { LIVE_INSPECTOR_LANGS, type LiveInspector } from './liveInspector';
@@ -229,7 +227,7 @@ export class HostRunner {
 
   /** Ends what runs for targets that the project's manifest no longer names: nobody could stop it, and it holds its port. */
   private async endForgotten({ rootDir, key }: TargetExecutionScope): Promise<void> {
-    const named = new Set(declaredTargets(rootDir).filter(isJsonObject).map(idOf));
+    const named = declaredIds(rootDir);
     if (named.size === 0) return;
     const isForgotten = (scope: TargetExecutionScope) =>
       scope.rootDir === rootDir && scope.key !== key && !named.has(scope.targetId);
@@ -239,7 +237,7 @@ export class HostRunner {
     );
     await Promise.allSettled([
       this.tasks.stopAll(isForgotten),
-      endProjectProgram(rootDir, (id) => id !== '' && !named.has(id)),
+      endForgottenPrograms(rootDir, named),
       ...[...forgotten.values()].map(async (scope) => {
         await Promise.allSettled([this.stopOwnEntryProcess(scope), this.inspector.stop(scope)]);
         this.inspector.forgetStopped(scope);
@@ -255,7 +253,5 @@ export class HostRunner {
     await Promise.allSettled([this.tasks.stopAll(isMeant), ...scopes.map((scope) => this.stopTarget(scope))]);
   }
 }
-
-const idOf = ({ id }: TargetRecord) => String(id ?? '');
 
 type Launch = 'started' | 'runs already' | { error: UiText };

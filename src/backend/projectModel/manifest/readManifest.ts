@@ -46,6 +46,15 @@ export function declaredTargets(folder: string): readonly JsonValue[] {
   return targetList(readDeployManifest(folder) ?? {});
 }
 
+/** The ids of those targets; "" stands for a target without one. */
+export function declaredIds(folder: string): ReadonlySet<string> {
+  return new Set(
+    declaredTargets(folder)
+      .filter(isJsonObject)
+      .map(({ id }) => String(id ?? '')),
+  );
+}
+
 /** The entries of a manifest; the list has another name in the older form of the file. */
 export function targetList(manifest: DeployManifest): JsonValue[] {
   return [manifest.targets, manifest.applications].find((list) => Array.isArray(list)) ?? [];
