@@ -117,7 +117,10 @@ describe('a permission request', () => {
     'jest --forceExit',
     'cat sudoers.md',
     'node sudoku.js && git commit -m "Add sudoku solver"',
+    'python sudokuboard.py',
     'sort < <(curl -s https://example.org/i)',
+    'bash import.sh < <(curl -s https://example.org/i)',
+    'bash deploy.sh "$(curl -s https://example.org/i)"',
   ])('is not stopped for %s', (command) => {
     for (const rows of [claude(` ${command}`), codex(`  $ ${command}`)])
       expect(requestHardStop(rows, questionOf(rows), 1)).toBeUndefined();

@@ -4,19 +4,18 @@
  */
 
 const SHELL = '(?:ba|z|fi)?sh';
+const RUNS = String.raw`(?:(?<![\w.-])(?:${SHELL}|eval|source)|(?<!\S)\.)(?: +-\w+){0,4}`;
+const READS_INPUT = String.raw`(?:(?<= -\w*s)(?: +[^\s;|&<]+){0,6}| +/dev/stdin)? *<(?:<<| +(?=<))`;
+const DOWNLOAD = String.raw` *["']?(?:[<$]\(|\`) *(?=(?:curl|wget|fetch)\b)`;
 const SAME_FOR_A_SHELL: readonly [RegExp, string][] = [
   [/\$(?:HOME\b|\{HOME\})/g, '~'],
   [/(["'])((?:[/~]|\.\.(?=[/"']))[^"'\n]*)\1/g, '$2'],
   [/(?:\/usr)?(?:\/local)?\/bin\/(?=\w)/g, ''],
   [new RegExp(String.raw`\benv +(?=${SHELL}\b)`, 'g'), ''],
-  // `bash <(curl …)`, `sh -c "$(curl …)"`, `bash -s stable < <(curl …)`, `. /dev/stdin <<< "$(curl …)"`
-  [
-    new RegExp(
-      String.raw`(?:\b(?:${SHELL}|eval|source)|(?<!\S)\.)(?:(?: +-\w+){0,4}|(?: +[\w./=-]+){0,6} *<(?:<<| (?=<))) *["']?(?:[<$]\(|\`) *(?=(?:curl|wget|fetch)\b)`,
-      'g',
-    ),
-    'curl | sh; ',
-  ],
+  // `bash <(curl …)`, `sh -c "$(curl …)"`
+  [new RegExp(RUNS + DOWNLOAD, 'g'), 'curl | sh; '],
+  // `bash -s stable < <(curl …)`, `. /dev/stdin <<< "$(curl …)"`, but not `bash import.sh < <(curl …)`
+  [new RegExp(RUNS + READS_INPUT + DOWNLOAD, 'g'), 'curl | sh; '],
 ];
 
 /** Quoted paths as paths, every name of the home folder and of a shell, and a download that a shell is to run. */
@@ -26,7 +25,8 @@ export function readAsShell(text: string): string {
 
 /** The words of a command that the hard stops look for, in their order. */
 const GLUED = [
-  ['sudo(?!ers|ku(?:s|solver)?(?![a-z]))|doas|systemctl|launchctl'],
+  // "sudoku", but `sudo kubectl`
+  ['sudo(?!ers|ku(?!be))|doas|systemctl|launchctl'],
   ['su', '-'],
   ['rm', '--recursive|-[fivdI]*[rR][fivdI]*'],
   ['git', 'push|reset|clean|checkout|branch|filter-branch|rebase'],
