@@ -5,23 +5,27 @@
 
 const LOG_IN = String.raw`(?:(?:re-?)?(?:log|sign)[ -]?(?:back )?in(?:to)?|authenticate)\b`;
 const LOGGED_IN = String.raw`(?:logged|signed) in\b`;
-const SECRET = String.raw`(?:(?:api|access|secret|private)[ _-]?key|[ _]token|password|passphrase|credentials)\b`;
-const GIVE_SECRET = String.raw`(?:set|add|export|enter|provide|paste|put|create) (?:\S+ ){0,4}?\S*${SECRET}`;
-/** "run `npm login`", not "run the login tests" */
-const RUN_LOGIN = String.raw`run (?:\S+ ){1,3}login\b(?! \w*(?:tests?|page|form|flow|script)\b)`;
+const SECRET = String.raw`(?:(?:api|access|secret|private)[ _-]?key|[ _]token|password|passphrase|credentials|(?:2fa|one-time|verification) code)\b`;
+const GIVE_SECRET = String.raw`(?:set|add|export|enter|provide|paste|put|create|copy) (?:\S+ ){0,4}?\S*${SECRET}`;
+/** "run `npm login`" or "type /mcp to log in", not "run the login tests" */
+const RUN_LOGIN = String.raw`(?:run|type|complete|finish) (?:\S+ ){0,4}?(?:[\W_]*(?:login|sign-in)\b(?! \w*(?:tests?|page|form|flow|script)\b)|to ${LOG_IN})`;
 const STEP = `(?:${LOG_IN}|(?:be )?${LOGGED_IN}|${RUN_LOGIN}|${GIVE_SECRET}|an? (?:\\S+ ){0,2}\\S*${SECRET})`;
 const ORDER = [
-  String.raw`${LOG_IN}(?: (?:to|at|on|here|first|again|before|(?:with|using) your)\b|(?<=into)|[.!](?= |$)|,? (?:and )?(?:then|tell|let)\b)(?!(?: \S+){0,4} (?:works?|is|are|was|fails?)\b)`,
+  String.raw`${LOG_IN}(?: (?:to|at|on|here|there|first|again|before|(?:with|using) your)\b|(?<=into)|[.!](?= |$)|,? (?:and )?(?:then|tell|let)\b)(?!(?: \S+){0,4} (?:works?|is|are|was|fails?)\b)`,
   RUN_LOGIN,
-  String.raw`(?=.*\byour?\b)${GIVE_SECRET}`,
+  String.raw`(?=.*\b(?:your?|then)\b)${GIVE_SECRET}`,
 ].join('|');
 const REQUESTS = [
   String.raw`\byou(?:['’]ll| will)?(?: first| still| also| now)* (?:need|have|must|should)(?: to)?(?: first| also)* ${STEP}`,
-  String.raw`\b(?:needs?|requires?) you to ${STEP}`,
-  String.raw`\buntil you(?:['’](?:ve|re)| have| are)? ${STEP}`,
+  String.raw`\b(?:can|could|would) you (?:please )?${STEP}`,
+  String.raw`\b(?:needs?|requires?|wait(?:ing)? for) you to ${STEP}`,
+  String.raw`\b(?:until|make sure(?: that)?) you(?:['’](?:ve|re)| have| are)? ${STEP}`,
+  String.raw`\b(?:needs?|without|waiting for) your (?:\S+ ){0,3}\S*${SECRET}`,
+  String.raw`\bI (?:cannot|can['’]t|could(?: not|n['’]t)) .*\b(?:without|because|until)\b.*${SECRET}`,
+  String.raw`\b(?:tell me|let me know)\b.*\b${LOGGED_IN}|\b${LOGGED_IN}.*\b(?:tell me|let me know)\b`,
   // "To deploy, please log in to …"
-  String.raw`^[\s\p{P}\p{S}\d]*(?:(?:to|before|for|if|when|once|after|next)\b[^,:]{0,80}[,:] )?(?:(?:please|then|first|next|now|just),? )*(?:${ORDER})`,
-  '請先?(?:登入|設定.*(?:密碼|金鑰))|直到[你您]登入',
+  String.raw`^[\s\p{P}\p{S}\d]*(?:(?:to|before|for|if|when|once|after|next)\b[^,:]{0,80}[,:] )?(?:(?:please|then|first|next|now|just|(?:don['’]t forget|make sure) to),? )*(?:${ORDER})`,
+  `請先?(?:登入|設定.*(?:密碼|金鑰|${SECRET})|執行.*login)|直到[你您]登入`,
 ].map((pattern) => new RegExp(pattern, 'iu'));
 
 export function tellsUserToLogIn(sentence: string): boolean {

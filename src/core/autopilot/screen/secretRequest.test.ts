@@ -14,6 +14,13 @@ test.each([
   'The form asks for a password',
   'Done:\n- Sign in with Google\n- Add password reset\n- Log in and out\n- Log in to the shop works\nRun the login tests with npm test.',
   'You no longer need to log in to see the cart, and you should now see the log in page.',
+  'The login page is done. Which colour should the button have? Please check the password form in the browser.',
+  'I hash the passwords now. Here is the code:\n\nhash(password)\n\nHow it works:\n- The form takes the password',
+  'The API key is read from the environment; if it is missing, the server stops.\n\nTry it: npm start',
+  'The shop says "Please sign in" and "You need to log in first" when there is no session.',
+  'Users can now enter their password and press Enter. Shall I go on with the password reset?',
+  '登入頁面完成了。要我繼續做註冊頁面嗎？',
+  '使用者現在需要登入才能查看訂單，請在瀏覽器中檢查。',
 ])('%j asks for nothing', (text) => expect(detectHumanRequiredQuestion(text, 3)).toBeUndefined());
 
 test.each([
@@ -36,4 +43,13 @@ test.each([
   'The payment page works. **Password:**',
   'Sign in at https://example.test/device',
   '請先登入 npm。\n檔案: package.json',
+  "The GitHub CLI isn't authenticated. Run `! gh auth login` here, then I'll continue.",
+  'Could you run `aws sso login`?',
+  '! First copy your one-time code: ABCD-1234\nPress Enter to open https://github.com/login/device',
+  'A browser window has opened. Log in there and come back.',
+  "Let me know once you've signed in.",
+  'STRIPE_SECRET_KEY is missing from .env. Please add it.',
+  'I need your 2FA code for the release.',
+  '請提供 OpenAI 的 API 金鑰。',
+  '請執行 gh auth login，然後告訴我。',
 ])('%j is for the user', (text) => expect(detectHumanRequiredQuestion(text, 3)).toMatch(/credentials/));
