@@ -5,15 +5,16 @@ import { truncateText } from '../screen/text';
 import { rowsAboveInputBox } from '../screen/turn';
 import { matchesOutsideBrackets, type ResultKind, resolveBoundCheckScopes } from './binding';
 import {
-  BARE_NUMBER_RE,
   CHINESE_COUNT_RE,
   CLAUSE_FAILED_RE,
   CLAUSE_SKIPPED_RE,
+  COUNT_ALONE_RE,
   COUNT_RE,
   EXIT_RE,
   extractScopesFromText,
   findRatios,
   GENERAL,
+  SOME_FAILED_RE,
 } from './vocabulary';
 
 export const MAX_EVIDENCE_CHARS = 240;
@@ -74,7 +75,7 @@ export function parseChecks(text: string, allowPass: boolean): VerificationCheck
   return parseParagraph([{ text, allowPass }]);
 }
 
-/** "1 failed" belongs to the tests that are named beside it. */
+/** "1 failed" belongs to the tests that are named before it, or after it in a summary. */
 function parseParagraph(rows: readonly { text: string; allowPass: boolean }[]): VerificationCheck[] {
   const clauses = rows.flatMap(({ text, allowPass }) =>
     splitVerificationClauses(text).map((clause) => ({
@@ -85,10 +86,11 @@ function parseParagraph(rows: readonly { text: string; allowPass: boolean }[]): 
   );
   const namesTests = ({ scopes }: { scopes: string[] }) => scopes.length > 0;
   return clauses.flatMap((one, at) => {
-    const isBare = !namesTests(one) && BARE_NUMBER_RE.test(one.clause) && CLAUSE_FAILED_RE.test(one.clause);
-    if (!isBare) return parseVerificationClause(one.clause, one.allowPass);
-    const named = clauses.slice(0, at).findLast(namesTests) ?? clauses.slice(at).find(namesTests);
-    return wholeClause(one.clause, 'failed', [...(named?.scopes ?? []), GENERAL]);
+    const { clause, allowPass } = one;
+    if (namesTests(one) || !SOME_FAILED_RE.test(clause)) return parseVerificationClause(clause, allowPass);
+    const after = COUNT_ALONE_RE.test(clause) ? clauses.slice(at) : [];
+    const named = clauses.slice(0, at).findLast(namesTests) ?? after.find(namesTests);
+    return wholeClause(clause, 'failed', [...(named?.scopes ?? []), GENERAL]);
   });
 }
 

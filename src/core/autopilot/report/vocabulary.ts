@@ -57,24 +57,31 @@ export const CHINESE_FEW_WORDS = String.raw`\s*[個項條筆]?\s*[\u4e00-\u9fff]
 const KIND_OF_TEST = String.raw`\s+(?:(?!(?:\d+|no|and|pass(?:ed)?)\s)[\w-]+\s+){0,3}`;
 /** Node's test runner ends each good run with "pass 12" and "fail 0". */
 const FAIL = String.raw`fails?(?!-|\s+\d)`;
+const NO_PASS = "(?:did|do|does)(?: not|n['’]?t) pass";
+const COUNTED_AFTER = String.raw`(?:fail|failed:|failures:)\s+[1-9]\d*`;
 const SOME = String.raw`(?:[1-9]\d*|(?<!\b(?:not|no)\s+)(?:one|two|three|four|five|six|seven|eight|nine|ten))`;
 
 export const CLAUSE_FAILED_RE = terms(
   [
-    String.raw`[1-9]\d* (?:errors?|failures?)|${SOME} ${FAIL}|${SOME}${KIND_OF_TEST}${TEST_WORD} ${FAIL}|fail [1-9]\d*`,
-    String.raw`failed|failing|did(?: not|n'?t) pass|non-zero|exit\x20code [1-9]\d*|not exit\x20code\x200`,
+    String.raw`[1-9]\d* (?:errors?|failures?)|${SOME} ${FAIL}|${SOME}${KIND_OF_TEST}${TEST_WORD} ${FAIL}|${COUNTED_AFTER}`,
+    String.raw`failed|failing|${NO_PASS}|non-zero|exit\x20code [1-9]\d*|not exit\x20code\x200`,
   ].join('|'),
   '失敗|錯誤|未通過|不通過|沒有?通過',
 );
 
-/** The beginning of "1 failed" or "and one test fails": such a clause does not say of which tests. */
-export const BARE_NUMBER_RE = new RegExp(
+const NONE = String.raw`\b(?:no|none|not one)\s+(?:[\w-]+\s+){0,3}`;
+const STILL = String.raw`(?:of\s+them|more|other|${ANY_TEST}|is|are|has|have|still|now|also)\s+`;
+/** "1 failed", "the other one still fails" or "the cart test fails": such a clause does not say of which tests. */
+export const SOME_FAILED_RE = new RegExp(
   [
-    String.raw`^[^\p{L}\p{N}]*(?:(?:and|with|only|just)\s+)*${SOME}\s+(?:(?:of\s+them|more|other|${ANY_TEST}|is|are|has|have|still)\s+)*(?:fail|errors?\b)`,
-    String.raw`^[^\p{L}\p{N}]*[1-9]\d*\s*[個項條筆]?\s*(?:測試|檢查)?(?:失敗|錯誤|未通過|不通過|沒有?通過)`,
+    String.raw`(?<!${NONE})(?:\b(?:${SOME}|(?:test|spec|suite)s?)|\.(?:test|spec)\.\w+\W?)\s+(?:${STILL})*(?:failures?|failed|failing(?!\s+(?!${ANY_TEST})\w)|${FAIL}|${NO_PASS}|timed\s+out)\b(?!\s+(?:without|before)\b)`,
+    String.raw`^\W*[1-9]\d*\s+errors?\b|\b${COUNTED_AFTER}`,
+    String.raw`[1-9]\d*\s*[個項條筆]?\s*(?:測試|檢查)?(?:失敗|錯誤|未通過|不通過|沒有?通過)`,
   ].join('|'),
-  'iu',
+  'i',
 );
+/** "1 failed", as the item of a summary. */
+export const COUNT_ALONE_RE = /^\W*\d+\s+\w+\W*$/;
 
 /** "passed (3/3)" or "pass 3/3". */
 const RATIO_RE = /\bpassed\s*\(\s*(\d+)\s*\/\s*(\d+)\s*\)|\bpass\s+(\d+)\s*\/\s*(\d+)\b/gi;
