@@ -33,7 +33,10 @@ export const CURATED_FALLBACK_MODELS: Readonly<Record<string, readonly string[]>
   fireworks: ['accounts/fireworks/models/deepseek-v3'],
 };
 
+/** Models for embeddings, which local servers list among the others; not every name says so. */
+const EMBEDS = /embed|minilm|rerank|\b(?:bge|gte|e5)\b/i;
+
 /** Lists are sorted, and begin with whatever the service has: the first suggestion among them is sure to chat. */
 export function firstModelOf(listed: readonly string[], suggested: readonly string[]): string | undefined {
-  return suggested.find((id) => listed.includes(id)) ?? listed.find((id) => !/embed/i.test(id)) ?? listed[0];
+  return suggested.find((id) => listed.includes(id)) ?? listed.find((id) => !EMBEDS.test(id)) ?? listed[0];
 }

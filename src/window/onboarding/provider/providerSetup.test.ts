@@ -94,7 +94,10 @@ test('a stored key goes only to the address of a tier', async () => {
 });
 
 test('a live list replaces a suggested model, but none that the user has chosen or uses', async () => {
-  const { setup, close, form } = opened(undefined, ['embed-1', 'live-2', 'gemini-2.5-pro']);
+  const { setup, close, form } = opened(undefined, [
+    ...['all-minilm:latest', 'bge-m3:latest', 'nomic-embed-text:latest'],
+    ...['live-2', 'gemini-2.5-pro'],
+  ]);
   setup.selectProvider('openrouter');
   await setup.refreshModels();
   expect(form().model).toBe('live-2');
