@@ -28,8 +28,6 @@ export function FileProblems() {
 
 const idOf = ({ kind, path }: FileProblem) => `${kind} ${path}`;
 
-const keptAs = ({ path }: FileProblem) => say('The previous file is kept as {path}', { path });
-
 const TEXTS: Record<FileProblem['kind'], (problem: FileProblem) => string> = {
   workspaceUnsaved: ({ path, reason }) =>
     say('The workspace cannot be saved to {path}, so changes will be gone at the next start: {reason}', {
@@ -42,8 +40,15 @@ const TEXTS: Record<FileProblem['kind'], (problem: FileProblem) => string> = {
       'Parts of the saved workspace were damaged and have been left out. The file as it was is kept as {path}.',
       { path },
     ),
-  settingsReplaced: keptAs,
-  quickActionsReplaced: keptAs,
+  settingsReplaced: ({ path }) =>
+    say('The settings file had a mistake and has been written anew. The previous file is kept as {path}', {
+      path,
+    }),
+  quickActionsReplaced: ({ path }) =>
+    say(
+      'The file of quick actions had a mistake and has been written anew. The previous file is kept as {path}',
+      { path },
+    ),
   settings: ({ path, reason }) =>
     say('The settings in {path} are not used until the file is corrected: {reason}', { path, reason }),
   quickActions: ({ path, reason }) =>
