@@ -99,6 +99,11 @@ test('a promoted application is what its unit runs, under whatever name', async 
   bench.box.write('/etc/systemd/system/other.service', 'ExecStart=/root/server 8772 x\n');
   const namesake = { id: 'other', target_bin_path: '/tmp/brenvik/other', mode: 'service' };
   expect(await bench.deployScript('sleep 900', namesake)).toMatchObject({ ok: false });
+  bench.box.run('systemctl start other.service');
+  const before = bench.processes();
+  const refusal = { stage: 'validate', error: expect.stringContaining('other.service') };
+  expect(await bench.deployScript('sleep 900', namesake)).toMatchObject(refusal);
+  expect(bench.processes()).toEqual(before);
 });
 
 test('cleaning ends what the link has started and nothing else', async () => {

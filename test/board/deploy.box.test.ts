@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { chmodSync, existsSync, renameSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, renameSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { app_control } from '../../src/backend/board/apps/control';
@@ -140,6 +140,15 @@ test('a project replaces what it has put there itself, also from elsewhere, and 
 
   renameSync(at('clone'), at('moved'));
   expect(await deploy('moved/first')).toMatchObject({ ok: true });
+
+  // Nothing but the user's word tells that a copy without a repository is the same project.
+  await app_control({ action: 'promote-systemd', app_id: 'app' });
+  writeServiceProject(at('other'), 2);
+  const { error = '' } = await deploy('other');
+  const [, app_id, target_path] = /--action adopt --app '(.+)' --path '(.+)'$/.exec(String(error)) ?? [];
+  await app_control({ action: 'adopt', app_id, target_path });
+  expect(await deploy('other')).toMatchObject({ ok: true, oracle_detail: 'v2 argument 2 config2' });
+  expect(bench.registered()).toMatchObject([{ project_path: at('other'), systemd_unit: 'app.service' }]);
 });
 
 test("the board's own configuration and what else its registry holds are kept", async () => {
@@ -190,8 +199,12 @@ test('applications that fail on this computer do not hold up the next one', asyn
     { id: 'build', build_cmd: 'echo broken >&2; false' },
     { id: 'none' },
     { id: 'missing', host_artifact: 'nothing' },
-    { id: 'good', host_artifact: 'program' },
+    // Such a program runs here, unless its project is known to be for the board.
+    { id: 'good', lang: 'ts-node-cli', host_artifact: 'program' },
   ];
+  const projects = [{ path: bench.project, project_type: 'arm-embedded-app' }];
+  mkdirSync(join(bench.project, 'artifacts'));
+  writeFileSync(join(bench.project, 'artifacts/studio-state.json'), JSON.stringify({ projects }));
   writeFileSync(join(bench.project, 'ipc-deploy.json'), JSON.stringify({ applications: targets }));
   expect(await app_deploy({ project_dir: bench.project })).toMatchObject({
     ok: false,

@@ -1,8 +1,9 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { readDiagnosis } from './diagnosisReport';
+import { isOwnEntry, ownerOf } from './owner';
 import { _resolve_project_applications } from './projectApplications';
 import { parseBoardAppObservation } from './running/observation';
 import { unitText } from './running/systemdUnit';
@@ -28,6 +29,16 @@ test.each<[Record<string, string>, object[]]>([
     writeFileSync(join(parent, 'app', name), text);
   }
   expect(await _resolve_project_applications(join(parent, 'app'))).toMatchObject(expected);
+});
+
+test('what a project has put on the board is free once its folder is gone, not when it cannot be seen', async () => {
+  const parent = mkdtempSync(join(tmpdir(), 'applications-'));
+  onTestFinished(() => rmSync(parent, { recursive: true }));
+  const owner = await ownerOf(parent);
+  // Like the folder of another user, it answers with an error.
+  symlinkSync('locked', join(parent, 'locked'));
+  const isFree = (name: string) => isOwnEntry({ project_path: join(parent, name) }, owner);
+  expect([await isFree('gone'), await isFree('locked')]).toEqual([true, false]);
 });
 
 test.each([

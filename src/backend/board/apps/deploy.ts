@@ -1,10 +1,10 @@
 import { basename, resolve } from 'node:path';
 import { sha256Large } from '../../../node/digest';
 import { trimmed } from '../../../shared/jsonValues';
-import { runsHere } from '../../debug/runtime/projectFacts';
+import { lookupProjectMetaSafe, runsHere } from '../../debug/runtime/projectFacts';
 import { expandHome } from '../../paths/expandHome';
 import { isDir } from '../../paths/fileTests';
-import { readDeployManifest } from '../../projectModel/manifest/readManifest';
+import { resolveRealPath } from '../../paths/realPath';
 import { isOnlyVerified } from '../../projectModel/rules/stacks';
 import { answerRefusals, type Failure, refuse } from '../../refusal';
 import { ensure_board_agent, sampleFolder } from '../hardware/agent';
@@ -58,8 +58,8 @@ async function planOf({ project_dir, app_id, target_bin_path, mode }: DeployRequ
   const project = resolve(expandHome(project_dir || sampleFolder()));
   if (!isDir(project)) refuse(`Project directory not found: ${project}`);
   const all = await _resolve_project_applications(project, app_id, target_bin_path, mode);
-  const manifest = readDeployManifest(project);
-  const applications = all.filter((entry) => app_id || !runsHere(entry, { manifest }));
+  const meta = await lookupProjectMetaSafe(resolveRealPath(project));
+  const applications = all.filter((entry) => app_id || !runsHere(entry, meta));
   if (applications.length === 0) refuse(`No deployable applications found in ${project}`);
   return { project, applications };
 }

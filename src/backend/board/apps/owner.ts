@@ -1,10 +1,11 @@
+import { statSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { basename } from 'node:path';
 import { runCommand } from '../../../node/process/runCommand';
 import { trimmed } from '../../../shared/jsonValues';
 import type { JsonObject } from '../../../shared/settings/records';
-import { isDir } from '../../paths/fileTests';
 import { resolveRealPath } from '../../paths/realPath';
+import { shellSingleQuote } from '../../process/quoting';
 import { appOf, type BoardRegistry, entriesOf } from './registry';
 
 /** What a project leaves in its entries on the board, to be known again there. */
@@ -35,9 +36,18 @@ export async function isOwnEntry(entry: JsonObject, owner: Owner): Promise<boole
   if (!path || resolveRealPath(path) === resolveRealPath(owner.project_path)) return true;
   const isFromHere = [owner.project_host, ''].includes(trimmed(entry.project_host));
   // It was moved, or nobody could deploy it again.
-  if (isFromHere && !isDir(path)) return true;
+  if (isFromHere && isGone(path)) return true;
   const origin = trimmed(entry.project_origin) || (isFromHere ? await originOf(path) : '');
   return origin !== '' && origin === owner.project_origin;
+}
+
+/** What another user of this computer has locked is there. */
+function isGone(folder: string): boolean {
+  try {
+    return !statSync(folder, { throwIfNoEntry: false })?.isDirectory();
+  } catch {
+    return false;
+  }
 }
 
 /**
@@ -53,7 +63,8 @@ export async function reasonAgainst(
     const { id, binary } = appOf(entry);
     const isMeant = id === wanted.id || binary === wanted.binary;
     if (!isMeant || (await isOwnEntry(entry, owner))) continue;
-    return `${foreignText(entry, owner)} Nothing was replaced. Give this target an id and a target_bin_path of its own.`;
+    const handOver = `app-ctl --action adopt --app ${shellSingleQuote(id)} --path ${shellSingleQuote(binary)}`;
+    return `${foreignText(entry, owner)} Nothing was replaced. Give this target an id and a target_bin_path of its own. Only if both are the same project, have the board tool hand the program over: ${handOver}`;
   }
   return undefined;
 }

@@ -46,7 +46,7 @@ ${VERDICT}`;
   return { ok: true, detail: `Cleaned ${SANDBOX} sandbox and restored hardware safe state` };
 }
 
-/** Registers a program that came onto the board by other means. */
+/** Registers a program that came onto the board by other means, or that its project gives away. */
 export async function adopt(
   path: string,
   wantedId: string | undefined,
@@ -55,18 +55,21 @@ export async function adopt(
   const name = (wantedId || posix.basename(path)).trim();
   const id = name.replace(/[^A-Za-z0-9._-]+/g, '-').replace(/^[^A-Za-z0-9]+/, '') || 'adopted-app';
   const digest = outputOf(await run(`sha256sum 2>/dev/null < ${shellSingleQuote(path)} || true`, 6));
+  const known = entriesOf(registry).find(({ target_bin_path }) => target_bin_path === path);
+  const { mode = 'oneshot', args = [], systemd_unit } = known ?? {};
   dropEntries(registry, ({ target_bin_path }) => target_bin_path === path);
   registry.applications.push({
     id,
     name: id,
     project_id: 'adopted-on-board',
     lang: 'native',
-    mode: 'oneshot',
+    mode,
     target_bin_path: path,
-    args: [],
+    args,
     configs: [],
     host_sha256: digestIn(digest),
     deployed_at: new Date().toISOString(),
+    ...(systemd_unit ? { systemd_unit } : {}),
   });
   await save();
   return { ok: true, id, target_bin_path: path };

@@ -7,7 +7,7 @@ import { hasDigest, uploadStaged } from '../../link/upload';
 import { copyOnBoard, previousPath, stagingPath } from '../boardFiles';
 import { type Owner, ownerOf, reasonAgainst } from '../owner';
 import { _save_target_registry, appOf, type BoardRegistry, dropEntries, entriesOf } from '../registry';
-import { stopBoardApp } from '../running/lifecycle';
+import { rivalUnitOf, stopBoardApp } from '../running/lifecycle';
 import { transportOf } from '../running/observation';
 import { STATE_FOLDER } from '../running/processScripts';
 import { hasControlCharacters, rewriteUnit, UNSAFE_ARGUMENTS } from '../running/systemdUnit';
@@ -40,6 +40,11 @@ export async function installApplication(
   const owner = await ownerOf(deployment.project);
   const error = await reasonAgainst(app, owner, deployment.registry);
   if (error) failAt('validate', { error });
+  const rival = old ? '' : await rivalUnitOf(app, run);
+  if (rival) {
+    const advice = 'Nothing was replaced. Give this target an id of its own.';
+    failAt('validate', { error: `${rival} on the board runs another program. ${advice}` });
+  }
 
   const started = Date.now();
   const sha256 = await upload(app, deployment.host);

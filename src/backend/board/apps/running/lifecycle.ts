@@ -67,6 +67,14 @@ echo KEST_APP_STOPPED`;
   return parseBoardAppObservation(await run(script, 8), 'stopped');
 }
 
+/** The unit that runs another program under the application's name; empty when there is none. */
+export async function rivalUnitOf(app: BoardApp, run: BoardRunner): Promise<string> {
+  const script = `${environment(app)}
+has_unit && pid=$(systemctl show -p MainPID --value "$unit") && alive "$pid" || exit 0
+starts_ours || is_ours "$pid" || echo "$unit_file"`;
+  return (await run(script, 6)).stdout;
+}
+
 /** What a service has printed last, until it is started again. */
 export async function lastWordsOf(app: BoardApp, run: BoardRunner): Promise<string> {
   const script = `${environment(app)}
