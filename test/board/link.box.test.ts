@@ -53,6 +53,7 @@ test('a board that answers and lets nobody in is told from one that is not there
   box.write('/etc/keys', '');
   expect(await discover_ethernet_and_ssh()).toMatchObject({
     connected: false,
+    refused: true,
     error: expect.stringContaining('Permission denied'),
   });
   box.write('/etc/keys', keys);

@@ -12,12 +12,20 @@ let asked: [string, unknown][];
 const tools = { ready: true, compiler: 'stand-in' };
 const TOOLCHAINS = { ready: true, languages: { rust: tools, go: tools, c_cpp: tools } };
 
-function status({ connected, jtag }: { connected: boolean; jtag: boolean }) {
+function status({
+  connected,
+  jtag,
+  ...reason
+}: {
+  connected: boolean;
+  jtag: boolean;
+  [more: string]: unknown;
+}) {
   return {
     step1_connection: {
       ready: connected,
       usb: { x21_xds110_jtag_connected: jtag, x20_cp2105_uart_connected: false },
-      ethernet_ssh: { connected, ssh_target: connected ? 'root@board' : null },
+      ethernet_ssh: { connected, ssh_target: connected ? 'root@board' : null, ...reason },
     },
     step2_toolchain: TOOLCHAINS,
     step3_skill_harness: { ready: true, items: {}, skill_path: '', helper_script: '', target_profile: '' },
@@ -61,6 +69,13 @@ test('a board that shows only on USB is half there', async () => {
   await text('badgeStep1').toBe('USB Only · No Network');
   await text('pinEth').toBe('④ RJ45 Network (disconnected)');
   await text('topBoardText').toBe('ETH2 disconnected · Only X21 detected');
+  await text('ethStatusText').toContain('Check 12V power');
+});
+
+test('a board that lets nobody in is told with its reason, not with its cables', async () => {
+  await openDoctor({ connected: false, jtag: false, refused: true, error: 'Permission denied (publickey).' });
+  await text('ethStatusText').toBe('Permission denied (publickey).');
+  await text('pinEth').toBe('④ RJ45 Network (ETH2)');
 });
 
 test('a first check that fails says why', async () => {

@@ -127,8 +127,9 @@ function Check({ id, title, status, children }: CheckProps) {
 
 function networkText(connection: Connection): string {
   if (!connection) return say('Waiting for detection…');
-  const { connected, ssh_target: target } = connection.ethernet_ssh;
+  const { connected, ssh_target: target, error } = connection.ethernet_ssh;
   if (connected) return say('ETH2 network connected ({p0})', { p0: target ?? '' });
+  if (error) return error;
   return target
     ? say('ETH2 disconnected or target powered off ({p0})', { p0: target })
     : say('Target SSH unavailable. Check 12V power, SD card, and ETH2 cable.');

@@ -60,7 +60,9 @@ export function wiringMarkers(connection: Connection | undefined): Marker[] {
       ...stateOf(connection, network, {
         first: ['ok', say('④ RJ45 Network (ETH2)')],
         found: ['ok', say('④ RJ45 Network (ETH2) ✓')],
-        missing: ['err', say('④ RJ45 Network (disconnected)')],
+        missing: connection?.ethernet_ssh.refused
+          ? ['warn', say('④ RJ45 Network (ETH2)')]
+          : ['err', say('④ RJ45 Network (disconnected)')],
       }),
       tooltip: say('ETH2 (ICSSG0) RJ45 Ethernet'),
     },

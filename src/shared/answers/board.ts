@@ -26,6 +26,8 @@ export interface BoardConnection {
   connected: boolean;
   ssh_target?: string | null;
   model?: string;
+  /** It is there, and has let nobody in. */
+  refused?: boolean;
   error?: string;
 }
 

@@ -30,6 +30,8 @@ export interface MissingBoard {
   host_usb_ethernet?: [name: string, address: string][];
   ipv6_neighbor?: string | null;
   ssh_target: null;
+  /** Its ssh has answered, and has let nobody in. */
+  refused?: true;
   error?: UiText;
 }
 

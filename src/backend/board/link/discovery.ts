@@ -49,7 +49,9 @@ export async function discover_ethernet_and_ssh(auto_heal = true, fast = false):
   }
 
   const login = await (fast ? logIn(candidates, FAST_LOGIN) : logIn(missedLast(candidates), FULL_LOGIN));
-  if (!('output' in login)) return missing(network, reasonOf(login));
+  if (!('output' in login)) {
+    return { ...missing(network, reasonOf(login)), ...(login.refusal ? { refused: true } : {}) };
+  }
   const { epoch, ...identity } = readIdentity(login.output);
   const setTo = heals ? await setClockIfFarOff(login.host, epoch) : undefined;
   _LAST_SSH_CACHE = {
