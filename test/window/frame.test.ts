@@ -99,8 +99,15 @@ test('a press that was meant for something else answers no question that comes u
     expect(await asked()).toEqual([]);
   }
   await page.clock.resume();
+  await expect.poll(() => approve.isEnabled()).toBe(true);
+  await stopClock();
+  // A card above it grows.
+  await page.evaluate("pushStatus('boot-layout-offsets', 'waiting_permission', 1)");
+  expect(await approve.isDisabled()).toBe(true);
+  await page.clock.resume();
   await approve.click();
   expect(await asked()).toEqual(['answer touch-latency approve']);
+  await page.evaluate("pushStatus('boot-layout-offsets', 'completed')");
   await page.evaluate("pushStatus('touch-latency', 'waiting_permission')");
   await card.getByRole('button', { name: 'Open terminal' }).waitFor();
   expect(await approve.count()).toBe(0);

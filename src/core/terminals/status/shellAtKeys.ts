@@ -6,7 +6,8 @@ import { BARE_SHELL_BASENAMES, isBareShellCommand, type ProcessRow, parsePsProce
 /** Shells run the commands of their prompt like any other, and zsh those of its start-up files too. */
 const PROMPT_MS = 1000;
 const ASK_AGAIN_MS = 100;
-const PS_TIMEOUT_S = 1.5;
+/** On a busy computer a text that arrives late is better than one that is refused. */
+const PS_TIMEOUT_S = 5;
 
 const SHELLS = [...BARE_SHELL_BASENAMES, 'mksh', 'oksh', 'yash', 'pwsh', 'elvish', 'xonsh'];
 

@@ -1,14 +1,20 @@
+import { useAtomValue } from 'jotai';
 import { Check, SquareTerminal, X } from 'lucide-react';
 import { say, t } from '../../../shared/language';
 import type { WorkspaceSession } from '../../../shared/workspace';
 import { Button, tooltip } from '../../../ui';
+import { promptsAtom } from '../../state/alerts/prompts';
 import { useFrameActions } from '../actions';
 import { useAnswer } from '../useAnswer';
+import { useJustAsked } from '../useJustAsked';
 
 /** The question that a terminal asks, with the two answers or the way to the terminal. */
 export function PermissionBar({ session }: { session: WorkspaceSession }) {
   const { openSession } = useFrameActions();
-  const { hasPrompt, isResting, answer } = useAnswer(session.id);
+  const { hasPrompt, isResting: isUnready, answer } = useAnswer(session.id);
+  // Cards above that begin to ask push the buttons of others under the pointer.
+  const lastAsked = [...useAtomValue(promptsAtom).values()].at(-1)?.since;
+  const isResting = useJustAsked(lastAsked) || isUnready;
   const question = session.lastPromptSnippet || say('Permission requested');
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: it only keeps presses from the card beneath

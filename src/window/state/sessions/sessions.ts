@@ -250,6 +250,7 @@ export class Sessions {
     if (terminal?.runs !== 'shell') return;
     const launched = await this.window.core.launchAgent(sessionId, agentType).catch(() => false);
     if (launched) this.update(sessionId, { agentType });
+    else showNotice(this.window.store, t('terminal.notTyped'));
   }
 
   /** Changes one record; the others stay the same objects, so only its marks are drawn again. */
