@@ -80,6 +80,9 @@ test('tests, their settings and manifests are verification logic', () => {
     'a_test.go',
     'main_test.ts',
     'cart_spec.rb',
+    'src/test_cart.c',
+    'cart_test.cc',
+    'Shop.Tests/CartTests.cs',
     'scripts/check_a',
     'tsconfig.b.json',
     'x/Cargo.toml',
@@ -91,6 +94,7 @@ test('tests, their settings and manifests are verification logic', () => {
     'vitest.workspace.ts',
     'deno.jsonc',
     '.config/nextest.toml',
+    '.mvn/maven.config',
     'run',
   ];
   const paths = [
@@ -98,6 +102,8 @@ test('tests, their settings and manifests are verification logic', () => {
     'src/app.ts',
     'latest/a.js',
     'latest.js',
+    'Latest.java',
+    'src/testimonials.ts',
     'src/spec.ts',
     'a.test.d/b',
     'config.toml',

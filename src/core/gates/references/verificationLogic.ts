@@ -24,18 +24,25 @@ const SETTINGS_FILES = new Set([
   'bunfig.toml',
   'deno.json',
   'deno.jsonc',
+  'pom.xml',
+  'build.gradle',
+  'build.gradle.kts',
   'phpunit.xml',
   'phpunit.xml.dist',
   '.rspec',
 ]);
 const SETTINGS_RE =
   /^(?:(?:vitest|vite|jest|playwright|cypress|mocha|ava)\.config\..+|vitest\.workspace\..+|karma\.conf\..+|\.mocharc\..+|tsconfig(?:\..+)?\.json|setupTests\..+)$/i;
-const IN_FOLDER_SETTINGS_RE = /(?:^|\/)(?:\.cargo\/config(?:\.toml)?|\.config\/nextest\.toml)$/;
+const IN_FOLDER_SETTINGS_RE =
+  /(?:^|\/)(?:\.cargo\/config(?:\.toml)?|\.config\/nextest\.toml|\.mvn\/maven\.config)$/;
+const CODE = String.raw`\.(?:go|rs|py|rb|php|exs|dart|c|cc|cpp|cxx|[cm]?[jt]sx?)$`;
 const VERIFICATION_TEST_PATHS = [
   /(?:^|\/)(?:tests?|__tests__|testutil|fixtures)\//i,
   /(?:^|\/)scripts\/(?:check_[^/]|lib\/)/i,
   /\.(?:test|spec)\.[^/]+$/i,
-  /(?:(?:^|[/_-])test|_spec)\.(?:go|rs|py|rb|[cm]?[jt]sx?)$/i,
+  new RegExp(String.raw`(?:(?:^|[/_-])test|_spec|(?:^|\/)test[_-][^/]+)${CODE}`, 'i'),
+  // `CartTest.java`, `CartTests.cs`, but not `Latest.java`
+  /[a-z\d]Tests?\.(?:java|kt|cs|php|swift)$/,
   /test_[^/]+\.py$/i,
 ];
 
@@ -72,8 +79,8 @@ export function findNewSettings(locked: VerificationHashes, materialized: Verifi
   const lockedPaths = Object.keys(locked);
   return Object.keys(materialized).filter((path) => {
     if (Object.hasOwn(locked, path) || !isSettingsPath(path)) return false;
-    // What lies in `.cargo` or `.config` holds for the folder around it.
-    const reach = path.replace(/(?:(?<![^/])\.(?:cargo|config)\/)?[^/]*$/, '');
+    // What lies in `.cargo`, `.config` or `.mvn` holds for the folder around it.
+    const reach = path.replace(/(?:(?<![^/])\.(?:cargo|config|mvn)\/)?[^/]*$/, '');
     return lockedPaths.some((lockedPath) => lockedPath.startsWith(reach));
   });
 }
