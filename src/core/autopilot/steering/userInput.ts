@@ -61,8 +61,9 @@ export function noteUserInput(
 
 function holdOf(session: Terminal, { hasUsersCommand }: SessionSteeringState, data = ''): KeyHold {
   const status = session.rawStatus();
-  // Escape then closes what they have opened, and stops no turn.
-  const closes = session.isInUsersMenu() || (hasUsersCommand && status !== 'running');
+  // Escape then closes what they have opened, or the list of completions for what they write, and stops no turn.
+  const isTheirs = hasUsersCommand || session.hasActiveDraft();
+  const closes = session.isInUsersMenu() || (isTheirs && status !== 'running');
   if (status === 'waiting_permission' || (stopsTurn(data) && !closes)) return 'rest';
   return status === 'needs_attention' ? 'dialog' : 'moment';
 }

@@ -108,7 +108,8 @@ export class FakeAgent {
   show(mode = this.mode, ...rows: string[]): void {
     if (this.mode === 'exited' || mode === 'exited') return;
     const isNews = mode !== this.mode || this.log.length === 0;
-    const report = isNews ? `\x1b]7501;state=${REPORTS[mode]}:app=claude-code\x07` : '';
+    const question = mode === 'dialog' ? `:msg=${btoa(`answer: ${this.dialog[0]?.trim()}`)}` : '';
+    const report = isNews ? `\x1b]7501;state=${REPORTS[mode]}:app=claude-code${question}\x07` : '';
     this.mode = mode;
     if (rows.length > 0) this.said = [...this.said, ...rows, ''].slice(-KEPT_ROWS);
     this.output(`${report}\x1b[?2004h\x1b[H\x1b[2J${[...this.said, ...this.controls()].join('\r\n')}`);

@@ -130,6 +130,31 @@ test('after a command that gives the agent no work, Escape does not end the stee
   expect([a.agent.mode, a.agent.submitted.length]).toEqual(['working', 2]);
 });
 
+test('a question of the agent is none of the user’s menus, though it comes with a key or behind a menu', async () => {
+  const { bench, a } = await atWork();
+  a.press('\x1b[D');
+  await bench.pass(500);
+  a.agent.showDialog(' Pick a colour', ' ❯ 1. Red', '   2. Blue');
+  await bench.pass(20_000);
+  expect(a.agent.mode).toBe('working');
+  Object.assign(a.agent.menus, MENUS);
+  a.press('/theme', '\r');
+  await bench.pass(5000);
+  a.press('\x1b');
+  a.agent.showDialog(' Pick a size', ' ❯ 1. Small', '   2. Large');
+  await bench.pass(20_000);
+  expect(a.agent.mode).toBe('working');
+});
+
+test('Escape that closes a list of completions does not end the steering', async () => {
+  const { bench, a } = await atWork();
+  a.agent.finish('Part one stands.');
+  await bench.pass(500);
+  a.press('@', '\x1b', '\x7f');
+  await bench.pass(20_000);
+  expect([a.agent.mode, a.agent.submitted.length]).toEqual(['working', 2]);
+});
+
 test('whoever has moved the cursor in a permission answers it', async () => {
   const { bench, a } = await atWork();
   bench.answers.permission = () => ({ decision: 'escalate' });

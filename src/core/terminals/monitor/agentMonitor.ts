@@ -258,6 +258,11 @@ export class AgentOutputMonitor {
     return this.machine.isActive ? this.machine.findCover() : undefined;
   }
 
+  /** Whether the agent itself has asked what stands in place of its input box. */
+  showsOwnQuestion(): boolean {
+    return this.promptQuestion() !== null || this.machine.showsToldQuestion();
+  }
+
   /** Whether a bracketed paste can be typed now. */
   acceptsPaste(): boolean {
     return this.machine.isActive && this.terminal.modes.bracketedPasteMode && !this.visiblePrompt();

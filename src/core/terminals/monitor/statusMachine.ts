@@ -14,6 +14,7 @@ import {
   type InputBox,
   isInputReady,
   readInputBox,
+  withoutSpace,
 } from './screen/composer';
 import { ContentHistory } from './screen/contentHistory';
 import type { HeadlessTerminal } from './screen/headlessTerminal';
@@ -36,6 +37,9 @@ const SESSION_END_MS = 250;
 const SESSION_END_BEFORE_MARKER_MS = 1500;
 /** How long a tool may take from its start, or from a question at its start, until it is ready. */
 const START_UP_MS = 15_000;
+
+/** Shorter rows may stand in a question by chance. */
+const MIN_QUESTION_LETTERS = 5;
 
 const NORMAL_EXIT_CODES: readonly (number | undefined)[] = [undefined, 0, 130, 143];
 
@@ -126,6 +130,14 @@ export class StatusMachine implements ProgramStatus {
   findCover(): 'dialog' | 'other' | undefined {
     if (this.showsDialog(this.readScreen())) return 'dialog';
     return hasFaintSuggestions(this.agentType) && !this.readInputBox() ? 'other' : undefined;
+  }
+
+  /** The agent itself asks, as the tool tells; something that the user has opened may still hide the question. */
+  showsToldQuestion(): boolean {
+    const { protocolReport } = this.lifecycle;
+    const told = protocolReport?.rawState === 'blocked' ? withoutSpace(protocolReport.message ?? '') : '';
+    const rows = this.readScreen().map(withoutSpace);
+    return rows.some((row) => row.length >= MIN_QUESTION_LETTERS && told.includes(row));
   }
 
   private showsDialog(rows: readonly string[]): boolean {

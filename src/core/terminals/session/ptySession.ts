@@ -176,7 +176,7 @@ export class PtySession {
   /** What the user has opened has the agent's keys, and is theirs to close. */
   isInUsersMenu(): boolean {
     const { monitor } = this;
-    return this.usersMenu.look(() => monitor.inputCover() !== undefined && monitor.promptQuestion() === null);
+    return this.usersMenu.look(() => monitor.inputCover() !== undefined && !monitor.showsOwnQuestion());
   }
 
   /** What a text typed now would meet in place of the agent's empty input box. */

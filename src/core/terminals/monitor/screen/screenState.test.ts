@@ -24,6 +24,12 @@ const SCREENS: [string, AgentType, string[], ReturnType<typeof agentScreenState>
     'running',
   ],
   ['at work, by its spinner', 'claude', claude('✢ Leavening… (2s)', '❯ ', '  ⏸ manual mode on'), 'running'],
+  [
+    'agents to mention',
+    'claude',
+    claude('    * Explore (agent)   Fast read-only search. …', '❯ ', IDLE),
+    'waiting_input',
+  ],
   ['a turn that ended', 'claude', claude('✻ Churned for 3s · done 5:41 AM', '❯ ', IDLE), 'waiting_input'],
   ['helpers at work', 'claude', claude('✻ Waiting for 1 background agent to finish', '❯ ', IDLE), 'running'],
   [

@@ -72,7 +72,8 @@ function isOptionMenu(tail: readonly string[]): boolean {
     : tail.some((line) => POINTER_LINE_RE.test(line)) && tail.some((line) => CURSOR_MENU_HINT_RE.test(line));
 }
 
-export const CLAUDE_SPINNER = /^[·✢✳✶∗✻✽*⠋⠙⠹⠸⠼⠴⠦⠧⠇⠏]\s+\p{Lu}[^…]{0,80}…/u;
+/** A list of agents to mention, which has columns, has the same mark. */
+export const CLAUDE_SPINNER = /^[·✢✳✶∗✻✽*⠋⠙⠹⠸⠼⠴⠦⠧⠇⠏]\s+\p{Lu}(?:(?!\s{3})[^…]){0,80}…/u;
 const CLAUDE_BACKGROUND_AGENTS = /^[·✢✳✶∗✻✽*]\s+Waiting for \d+ background agents?\b/u;
 export const CLAUDE_TURN_SUMMARY = /^[·✢✳✶∗✻✽*]\s+\p{Lu}\S*\s+for\s+\d+[smh]/u;
 /** What stands at the end of a turn that the user or an error has stopped. */
