@@ -34,6 +34,8 @@ test.each([
   ['1. **Which one?**\n   The first is faster.', '1. Which one?'],
   ['(要我繼續嗎？)', '(要我繼續嗎？)'],
   ['What was it? **The cache.**', undefined],
+  ['Done: the dialog now asks "Delete this file?"', undefined],
+  ['The second field is optional now: `name?`', undefined],
 ])('%j asks %j', (reply, question) => expect(closingQuestion(reply)).toBe(question));
 
 test('a prompt at the top of a tall terminal is shown, and told from another', () => {

@@ -83,8 +83,8 @@ function findQuestion(session: PtySession, reply: ResultSnapshot | undefined): s
   return reply && closingQuestion(reply.text);
 }
 
-/** A reply is Markdown: the question may stand in bold or in quotes. */
-const QUESTION_END_RE = /[?？][\s*_~`"'”’」』)）]*$/u;
+/** A reply is Markdown: the question may stand in bold. One in quotes or code is only told of. */
+const QUESTION_END_RE = /[?？][\s*_)）]*$/u;
 const EMPHASIS_RE = /(?<![\w*])(\*{1,3}|_{1,3})(?=\S)(.+?)(?<=\S)\1(?![\w*])/g;
 
 export function closingQuestion(reply: string): string | undefined {
