@@ -18,7 +18,10 @@ test.each([
   ['ssh', '51 50 50 1 bash bash\n51 51 51 50 ssh ssh board', 50],
   ['tmux', '51 50 50 1 bash bash\n51 51 51 50 tmux: client tmux', 50],
   ['a container', '51 50 50 1 bash bash\n51 51 51 50 docker docker compose exec web sh', 50],
+  ['a new container', '51 50 50 1 bash bash\n51 51 51 50 docker docker run --rm -it debian', 50],
   ['what containers print', '51 50 50 1 bash bash\n51 51 51 50 docker docker compose up', undefined],
+  ['a server in one', '51 50 50 1 bash bash\n51 51 51 50 docker docker run -p 80:80 nginx', undefined],
+  ['a database in one', '51 50 50 1 bash bash\n51 51 51 50 docker docker exec -it db psql', undefined],
   [
     'a pager that the shell of git runs',
     '51 50 50 1 zsh zsh\n51 51 51 50 git git log\n51 51 52 51 less less',

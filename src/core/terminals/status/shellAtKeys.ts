@@ -20,7 +20,8 @@ const FAR_SHELLS = new Set(
   ].flatMap((names) => names.split(' ')),
 );
 const CONTAINERS = new Set(['docker', 'podman', 'nerdctl', 'kubectl', 'oc', 'lxc', 'incus']);
-const ENTERS_CONTAINER = / (exec|run|start|attach|debug|shell|console)( |$)/;
+const ENTERS_CONTAINER = / (start|attach|debug|shell|console)( |$)/;
+const TTY_OPTION = /^(-\w*t\w*|--tty)$/;
 /** They can show a shell in a part of their screen, and have the keys all the same. */
 const EDITORS = new Set(['vi', 'vim', 'nvim', 'emacs']);
 
@@ -127,8 +128,17 @@ function leadingShell(terminal: number, rows: readonly TerminalProcess[]): numbe
 
 function hidesItsShell(program: ProcessRow): boolean {
   const name = nameOf(program);
-  if (CONTAINERS.has(name)) return ENTERS_CONTAINER.test(program.args);
+  if (CONTAINERS.has(name)) return entersContainer(program.args);
   return FAR_SHELLS.has(name) || program.args.includes('miniterm');
+}
+
+/** A server or a database's console in a container takes no commands either. */
+function entersContainer(args: string): boolean {
+  const [, ...words] = args.split(/\s+/);
+  const names = (list: string[]) => words.some((word) => list.includes(baseName(word)));
+  if (names(['exec'])) return names([...SHELLS, 'su']);
+  if (names(['run'])) return names(['compose']) || words.some((word) => TTY_OPTION.test(word));
+  return ENTERS_CONTAINER.test(args);
 }
 
 /** `sudo` and `script` pass the keys on to a shell that waits on a terminal of its own. */
@@ -142,4 +152,5 @@ function shellBehind(program: ProcessRow, rows: readonly TerminalProcess[]): num
 
 const isShell = ({ comm, args }: ProcessRow) => isBareShellCommand(comm, args, SHELLS);
 
-const nameOf = ({ comm }: ProcessRow) => comm.slice(comm.lastIndexOf('/') + 1).replace(/^-/, '');
+const nameOf = ({ comm }: ProcessRow) => baseName(comm).replace(/^-/, '');
+const baseName = (path: string) => path.slice(path.lastIndexOf('/') + 1);
