@@ -23,6 +23,9 @@ test.each([
   ["Follow @plan.md, then @'my notes' and @./plan.md", ['PLAN', 'NOTES']],
   ['Move the store to @/lib/store, from @/lib, and use @/ in imports', []],
   ['/review', []],
+  ['An e-mail address must contain an @.', []],
+  ['https://example.com/plan.md', []],
+  ['请按照 @plan.md，实现购物车。', ['PLAN']],
   [`Follow @${cwd}/my_notes`, ['MINE']],
   ['Upgrade @angular/core; ask @anna, @bo, @cy, @di or @ed about @plan.md。', ['PLAN']],
 ])('%j is given with %j', async (globalGoal, texts) => {
@@ -33,6 +36,7 @@ test.each([
 test.each([
   ['See @gone.md, then', /ENOENT/],
   ['@"gone"', /ENOENT/],
+  ['按照 @gone.md实现', /ENOENT/],
   ['Follow @/lib/plan.md', /ENOENT/],
   ['Follow @"/lib"', /not a regular file/],
   ['@docs', /not a regular file: docs/],

@@ -13,9 +13,10 @@ const AGENT_GOAL = 'Agent-specific goal (HIGH PRIORITY — overrides the global 
 const GLOBAL_GOAL =
   'Global workspace goal (lower priority — follow only where compatible with the agent-specific goal):';
 
-const TEXT_FILE_RE = /^.*\.(?:md|txt|markdown)$/i;
+const TEXT_FILE_RE = /^(?!\w+:\/\/).*\.(?:md|txt|markdown)$/i;
 const PATH_RE = /^(?:[a-z]:|\.{1,2})?[\\/]/i;
-const TRAILING_PUNCTUATION_RE = /[.,;:!?)\]}'"，。；：！？、）」]+$/u;
+/** A Chinese sentence goes on without a blank, right behind a file's ending. */
+const AFTER_NAME_RE = /(?:(?<=\.\w+)\P{ASCII}.*|[.,;:!?)\]}'"，。；：！？、）」]+)$/u;
 
 export interface Goals {
   agentGoal?: string;
@@ -133,8 +134,10 @@ function findReferences(goal: string): Reference[] {
 async function meantFile({ name, isQuoted }: Reference, cwd: string): Promise<string | undefined> {
   if (isQuoted) return name;
   const isThere = async (path: string) => !(await isMissing(pathOf(path, cwd)));
-  const bare = (await isThere(name)) ? name : name.replace(TRAILING_PUNCTUATION_RE, '');
-  if (bare === '') return undefined;
+  const withoutRest = name.replace(AFTER_NAME_RE, '');
+  // In "must contain an @." the dot is no folder.
+  if (withoutRest === '') return undefined;
+  const bare = (await isThere(name)) ? name : withoutRest;
   if (TEXT_FILE_RE.test(bare)) return bare;
   // "/review" is a command of the agent, and "@/lib/store" an import, also where the system has a folder "/lib".
   if (bare.startsWith('/')) return (await isFile(bare)) ? bare : undefined;
