@@ -166,6 +166,7 @@ test('a sparse checkout, a bisect that was left, and what a build has fetched ar
   await git('commit', '--allow-empty', '-m', 'taken back');
   await git('reset', '--hard', 'v1');
   await repo.git('init', 'ignored/fetched');
+  await repo.git('-C', 'ignored/fetched', 'fetch', '--no-tags', repo.root, 'v1:refs/west/v1');
   await repo.git('-C', 'ignored/fetched', 'fetch', repo.root, 'main');
   await repo.git('-C', 'ignored/fetched', 'checkout', 'FETCH_HEAD');
   await repo.git('init', 'ignored/empty');

@@ -5,8 +5,8 @@ import { NO_WATCHER } from '../status';
 /** For folders of any size: what cannot be read to its end would count as work for ever. */
 export const THOROUGH = { timeoutMs: 30_000, maxBytes: 256 * 1024 * 1024 };
 
-/** A build may fetch a single commit, which no remote branch names then. */
-const FETCHED = ['--remotes', 'FETCH_HEAD'];
+/** A build may fetch a single commit, which no remote branch names then; `west` keeps its branches elsewhere. */
+const FETCHED = ['--remotes', '--glob=refs/west', 'FETCH_HEAD'];
 const MADE_BY = /^(commit|rebase|cherry-pick|am|revert|(merge|pull)\b(?!.*: Fast-forward$))\b/;
 
 /** Whether a clone has commits that no remote has. One that cannot be read counts as having some. */
