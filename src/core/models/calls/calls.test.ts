@@ -79,6 +79,14 @@ describe('a completion', () => {
     expect(server.requests).toHaveLength(1);
   });
 
+  it.each(['Okay, so', '{"a":'])('asks again when %j is all that came of an object', async (text) => {
+    const { models } = await testGateway(({ maxTokens = 0 }) =>
+      maxTokens > 900 ? 'Okay, so be it.</think>{"a":1}' : { isCut: true, text },
+    );
+    const asked = { ...question, systemPrompt: 'Reply with one JSON object.' };
+    expect(await models.completeText(asked)).toMatchObject({ ok: true, text: '{"a":1}' });
+  });
+
   it('says "aborted" for its caller\'s stop and never for a time-out', async () => {
     const stop = new AbortController();
     const { models, server } = await testGateway(() => {
@@ -181,6 +189,7 @@ describe('a tool loop', () => {
     ['"auto" tool choice requires --enable-auto-tool-choice and --tool-call-parser to be set', 0, true],
     ['tools param requires --jinja flag', 0, true],
     ['Unsupported param: tools', 0, true],
+    ['Unrecognized request argument supplied: tools', 0, true],
     ['Function calling is not enabled for models/gemma-3-27b-it', 0, true],
     ['Invalid tool call', 0, false],
     ['tool_choice is invalid', 1, false],

@@ -9,7 +9,7 @@ const TOOL_GRACE_MS = 5_000;
 const REFUSES_TOOLS = [
   /(?:tool|function).*(?:not\s+(?:support|enabled)|unsupport|invalid|requires\s+--)/i,
   /(?:\bnot?\b|n't\b).*\bsupport.*(?:tool|function)/i,
-  /unsupport.*(?:tool|function)/i,
+  /(?:unsupport|unrecogni[sz]ed).*(?:tool|function)/i,
 ];
 
 export class ToolsUnsupported extends Error {}
