@@ -154,12 +154,13 @@ describe('the end of a turn', () => {
   test.each([
     ['is gone', new Error('connection refused')],
     ['gives no verdict', 'I am not sure'],
-  ])('costs few calls while the model %s', async (_, answer) => {
+  ])('costs few calls while the model %s, and is told of once', async (_, answer) => {
     const { bench, agent } = await atWork();
     bench.answers.turn = () => answer;
     agent.finish('The list is there.');
     await bench.pass(600_000);
     expect(bench.timesAsked('turn')).toBeLessThanOrEqual(15);
+    expect(bench.entries.filter(({ reason }) => reason.startsWith('Reviewer failed'))).toHaveLength(1);
     bench.answers.turn = () => STEP;
     await bench.pass(77_000);
     expect(agent.submitted).toEqual([STEP.answer]);

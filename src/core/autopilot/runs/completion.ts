@@ -1,4 +1,5 @@
 import type { GoalParticipant, GoalRun } from '../../../shared/autopilot/goalRuns';
+import type { ReviewerReply } from '../../terminals/autopilot/autopilotServices';
 import { readJsonAnswer } from '../../terminals/jsonAnswer';
 import type { Autopilot } from '../autopilot';
 import { activeClarificationForTarget } from '../context/clarifications';
@@ -19,6 +20,7 @@ const COMPLETION_PROMPT = [
   '{"status":"completed"|"blocked"|"continue","reason":"<at most 25 words>"}',
 ].join('\n');
 
+const NO_VERDICT = 'the model has answered, but not whether the goal is reached';
 const USUAL_REASONS = {
   completed: 'All participating coding agents settled and completed assigned work.',
   blocked: 'Goal blocked on unresolved dependency.',
@@ -88,14 +90,15 @@ function hasProducedWork(autopilot: Autopilot, run: GoalRun): boolean {
 async function checkCompletion(autopilot: Autopilot, run: GoalRun): Promise<void> {
   if (!goalParticipantsSettled(autopilot, run)) return;
   const before = situationOf(autopilot, run);
-  const { ok, text, latencyMs } = await autopilot.services.complete({
+  const reply = await autopilot.services.complete({
     tier: autopilot.services.getConfig().tier,
     systemPrompt: COMPLETION_PROMPT,
     userText: describe(run),
     maxTokens: 160,
     timeoutMs: 20_000,
   });
-  recordGoalReviewerMetric(run, latencyMs);
+  const { ok, text } = reply;
+  recordGoalReviewerMetric(run, reply.latencyMs);
   if (!goalParticipantsSettled(autopilot, run) || situationOf(autopilot, run) !== before) {
     const why = 'participant or project state changed during review';
     console.log(`[Autopilot] discarded stale goal completion verdict for ${run.tag}: ${why}`);
@@ -105,6 +108,7 @@ async function checkCompletion(autopilot: Autopilot, run: GoalRun): Promise<void
   if (status !== 'completed' && status !== 'blocked' && status !== 'continue') {
     autopilot.runs.completionRetry(run).noteFailure();
     report(autopilot, run, 'malformed');
+    logFailure(autopilot, run, reply);
     const facts = `ok=${ok} status=${str(status, MAX_REASON_CHARS)}`;
     console.log(
       `[Autopilot] goal completion check did not return a terminal verdict for ${run.tag}: ${facts}`,
@@ -116,6 +120,27 @@ async function checkCompletion(autopilot: Autopilot, run: GoalRun): Promise<void
   if (status === 'continue') return goOn(autopilot, run, reason);
   report(autopilot, run, status);
   await finalizeGoalRun(autopilot, run, status, reason);
+}
+
+/** Once, however often the check is repeated: until it works, nothing else tells why the run does not end. */
+function logFailure(
+  autopilot: Autopilot,
+  run: GoalRun,
+  { error = NO_VERDICT, reviewer }: ReviewerReply,
+): void {
+  const [session] = run.participants.flatMap(({ sessionId }) => autopilot.liveSessions.get(sessionId) ?? []);
+  const s = session && autopilot.state(session.id);
+  if (!s || s.failedGoalSig === error) return;
+  s.failedGoalSig = error;
+  autopilot.entry(session, {
+    kind: 'goal',
+    outcome: 'reviewed',
+    request: 'Goal reviewer unavailable',
+    detail: '',
+    globalGoal: run.goal,
+    reason: `Reviewer failed: ${error}`,
+    reviewer,
+  });
 }
 
 /** All that must not move while the model thinks. */

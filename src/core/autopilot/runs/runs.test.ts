@@ -61,6 +61,8 @@ describe('the completion check', () => {
     const run = await bench.start([await bench.open('a')]);
     await bench.pass(10 * MINUTE);
     expect(bench.timesAsked('completion')).toBeLessThanOrEqual(15);
+    const reasons = bench.entries.map(({ reason }) => reason);
+    expect(reasons.filter((one) => one.includes('refused'))).toEqual(['Reviewer failed: connection refused']);
     bench.answers.completion = () => ({ status: 'completed' });
     await bench.pass(77_000);
     expect(run.status).toBe('completed');

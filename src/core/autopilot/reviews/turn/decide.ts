@@ -36,7 +36,7 @@ export async function decideNextStep(review: TurnReview): Promise<ReviewEnd> {
   const { verdict, error } = await askForVerdict(review);
   if (!isCurrent(review)) return discard(review);
   if (error) return reportFailure(review, error);
-  s.failedGoalSig = '';
+  if (verdict) s.failedGoalSig = '';
   const goalContext = await readGoalContext(review).catch(() => undefined);
   const news = peerEvents(review).filter((event) => !known.has(event));
   const isOutdated = verdict
@@ -47,7 +47,7 @@ export async function decideNextStep(review: TurnReview): Promise<ReviewEnd> {
   if (isOutdated || hasMoved || !isCurrent(review)) return discard(review);
   // Nobody has moved, so the screen has changed by itself, and may go on doing so.
   if (!isSameSignature(screenSignature(session), review.screenSig)) return discard(review, 'failed');
-  if (!verdict) return discard(review, 'failed');
+  if (!verdict) return reportFailure(review, 'the model has answered, but decided nothing');
   const end = actOnVerdict(review, verdict);
   if (end === 'decided') s.peerAnswers = s.peerAnswers.filter((one) => !review.peerAnswers.includes(one));
   return end;
