@@ -139,16 +139,19 @@ test('a project replaces what it has put there itself, also from elsewhere, and 
   expect([bench.processes(), bench.registered()]).toEqual(before);
 
   renameSync(at('clone'), at('moved'));
-  expect(await deploy('moved/first')).toMatchObject({ ok: true });
+  const renamed = { id: 'renamed' };
+  writeServiceProject(at('moved/first'), 2, renamed);
+  expect(await deploy('moved/first')).toMatchObject({ ok: true, oracle_detail: 'v2 argument 2 config2' });
+  expect(bench.registered()).toMatchObject([renamed]);
 
   // Nothing but the user's word tells that a copy without a repository is the same project.
-  await app_control({ action: 'promote-systemd', app_id: 'app' });
-  writeServiceProject(at('other'), 2);
+  await app_control({ action: 'promote-systemd', app_id: 'renamed' });
+  writeServiceProject(at('other'), 1, renamed);
   const { error = '' } = await deploy('other');
   const [, app_id, target_path] = /--action adopt --app '(.+)' --path '(.+)'$/.exec(String(error)) ?? [];
   await app_control({ action: 'adopt', app_id, target_path });
-  expect(await deploy('other')).toMatchObject({ ok: true, oracle_detail: 'v2 argument 2 config2' });
-  expect(bench.registered()).toMatchObject([{ project_path: at('other'), systemd_unit: 'app.service' }]);
+  expect(await deploy('other')).toMatchObject({ ok: true, oracle_detail: 'v1 argument 1 config1' });
+  expect(bench.registered()).toMatchObject([{ project_path: at('other'), systemd_unit: 'renamed.service' }]);
 });
 
 test("the board's own configuration and what else its registry holds are kept", async () => {

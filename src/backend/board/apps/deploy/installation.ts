@@ -1,7 +1,9 @@
 import { isDeepStrictEqual } from 'node:util';
 import { trimmed } from '../../../../shared/jsonValues';
+import type { JsonObject } from '../../../../shared/settings/records';
 import { shellSingleQuote } from '../../../process/quoting';
-import { isSafeRemoteAbsPath } from '../../../process/safeValues';
+import { isSafeRemoteAbsPath, isSafeTargetIdToken } from '../../../process/safeValues';
+import { declaredIds } from '../../../projectModel/manifest/readManifest';
 import { type BoardRunner, failureText, runnerFor } from '../../link/boardShell';
 import { hasDigest, uploadStaged } from '../../link/upload';
 import { copyOnBoard, previousPath, stagingPath } from '../boardFiles';
@@ -35,12 +37,12 @@ export async function installApplication(
   deployment: Deployment,
 ): Promise<DeployItem> {
   const run = runnerFor(deployment.host);
-  const old = findPredecessor(built.id, deployment.registry);
+  const old = findPredecessor(built, deployment);
   const app = old?.unit ? asPromoted(built, old) : built;
   const owner = await ownerOf(deployment.project);
   const error = await reasonAgainst(app, owner, deployment.registry);
   if (error) failAt('validate', { error });
-  const rival = old ? '' : await rivalUnitOf(app, run);
+  const rival = old?.id === app.id ? '' : await rivalUnitOf(app, run);
   if (rival) {
     const advice = 'Nothing was replaced. Give this target an id of its own.';
     failAt('validate', { error: `${rival} on the board runs another program. ${advice}` });
@@ -86,10 +88,19 @@ export async function installApplication(
   return { ...item, ...state, rolled_back: false, transport_state: 'connected' };
 }
 
-function findPredecessor(id: string, registry: BoardRegistry): Predecessor | undefined {
-  const entry = entriesOf(registry).find((candidate) => candidate.id === id);
+function findPredecessor(app: BuiltApplication, { registry, project }: Deployment): Predecessor | undefined {
+  const entries = entriesOf(registry);
+  const entry =
+    entries.find(({ id }) => id === app.id) ?? entries.find((other) => isFormerName(other, app, project));
   if (!entry || !isSafeRemoteAbsPath(entry.target_bin_path)) return undefined;
   return { ...appOf(entry), isService: entry.mode === 'service', unit: trimmed(entry.systemd_unit) };
+}
+
+/** Two targets may share a program, but one that the manifest names no more has become this one. */
+function isFormerName(entry: JsonObject, app: BuiltApplication, project: string): boolean {
+  const { id, binary } = appOf(entry);
+  if (binary !== app.binary || !isSafeTargetIdToken(id) || entry.systemd_unit) return false;
+  return !declaredIds(project).has(id);
 }
 
 /** systemd starts the program that the unit names, whatever the manifest says. */
@@ -174,7 +185,7 @@ function register(
   owner: Owner,
   { host, registry }: Deployment,
 ): Promise<boolean> {
-  dropEntries(registry, ({ id }) => id === app.id);
+  dropEntries(registry, ({ id }) => id === app.id || id === old?.id);
   registry.applications.push({
     id: app.id,
     name: app.name,
