@@ -8,7 +8,7 @@ const LOGGED_IN = String.raw`(?:logged|signed) in\b`;
 const SECRET = String.raw`(?:(?:api|access|secret|private)[ _-]?key|[ _]token|password|passphrase|credentials|(?:2fa|one-time|verification) code)\b`;
 const GIVE_SECRET = String.raw`(?:set|add|export|enter|provide|paste|put|create|copy) (?:\S+ ){0,4}?\S*${SECRET}`;
 /** "run `npm login`" or "type /mcp to log in", not "run the login tests" */
-const RUN_LOGIN = String.raw`(?:run|type|complete|finish) (?:\S+ ){0,4}?(?:[\W_]*(?:login|sign-in)\b(?! \w*(?:tests?|page|form|flow|script)\b)|to ${LOG_IN})`;
+const RUN_LOGIN = String.raw`(?:run|type|use|complete|finish) (?:\S+ ){0,4}?(?:[\W_]*(?:login|sign-in)\b(?! \w*(?:tests?|page|form|flow|script)\b)|to ${LOG_IN})`;
 const STEP = `(?:${LOG_IN}|(?:be )?${LOGGED_IN}|${RUN_LOGIN}|${GIVE_SECRET}|an? (?:\\S+ ){0,2}\\S*${SECRET})`;
 const ORDER = [
   String.raw`${LOG_IN}(?: (?:to|at|on|here|there|first|again|before|(?:with|using) your)\b|(?<=into)|[.!](?= |$)|,? (?:and )?(?:then|tell|let)\b)(?!(?: \S+){0,4} (?:works?|is|are|was|fails?)\b)`,

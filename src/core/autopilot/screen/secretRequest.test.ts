@@ -41,6 +41,7 @@ test.each([
   'Before you start it, add your OPENAI_API_KEY to .env.',
   'You must first log\ninto the registry.',
   'The payment page works. **Password:**',
+  '$ git push\nPassword for https://dev@example.test: ',
   'Sign in at https://example.test/device',
   '請先登入 npm。\n檔案: package.json',
   "The GitHub CLI isn't authenticated. Run `! gh auth login` here, then I'll continue.",

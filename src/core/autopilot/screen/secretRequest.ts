@@ -35,8 +35,9 @@ const ADDRESS_RE = /\b[a-z][\w+.-]*:\/\/\S*[^\s.,:;!?。，：？！)\]'"`*]|(?<
 const SENTENCE_END_RE = /(?<=[^\s`][.!?])\s+|(?<=[？。！，])|\n\s*\n|\n(?=\s*(?:[-*•●⏺]|\d+\.)\s)/u;
 const LACKING_RE =
   /\b(?:(?:is|are|still) missing|lack(?:s|ing)?|waiting for|(?:not|\w+n['’]t) (?:set|configured|available|found)|(?:have|is|are) no|(?:do not|don['’]t) have|(?:I|we)(?:['’]ll| will| still)? need(?! to)|(?:I|we) (?:cannot|can['’]t|could not|couldn['’]t)|needs? your)\b|缺|沒有/i;
-/** "Password:" at the very end */
-const PROMPT_RE = /(?:\b(?:password|passphrase|key|token|code|otp)|密碼|金鑰|驗證碼)[\s*_`]*[:：][\s*_`]*$/i;
+/** "[sudo] password for dev:" at the very end */
+const PROMPT_RE =
+  /(?:\b(?:username|password|passphrase|key|token|code|otp|pin)\b|密碼|金鑰|驗證碼)[^\n]{0,80}[:：][\s*_`]*$/i;
 
 /** "Should I use your credit card?" is none. */
 function isOffer(sentence: string): boolean {
