@@ -56,6 +56,7 @@ test.each([
   ['11 個單元測試通過，1 個失敗', false],
   ['11 unit tests passed, but the cart test still fails', false],
   ['11 unit tests passed, the other one timed out', false],
+  ['11 unit tests passed.\n  Failing: the cart', false],
   ['11 個單元測試通過，還有 1 個失敗', false],
   ['12 unit tests passed. The new test fails without the fix.', true],
   ['The cart test failed at first; now 12 unit tests passed', true],

@@ -78,11 +78,10 @@ export function parseChecks(text: string, allowPass: boolean): VerificationCheck
 /** "1 failed" belongs to the tests that are named before it, or after it in a summary. */
 function parseParagraph(rows: readonly { text: string; allowPass: boolean }[]): VerificationCheck[] {
   const clauses = rows.flatMap(({ text, allowPass }) =>
-    splitVerificationClauses(text).map((clause) => ({
-      clause,
-      allowPass,
-      scopes: extractScopesFromText(clause),
-    })),
+    splitVerificationClauses(text).map((whole) => {
+      const clause = truncateText(whole, MAX_EVIDENCE_CHARS);
+      return { clause, allowPass, scopes: extractScopesFromText(clause) };
+    }),
   );
   const namesTests = ({ scopes }: { scopes: string[] }) => scopes.length > 0;
   return clauses.flatMap((one, at) => {
@@ -107,8 +106,7 @@ export function splitVerificationClauses(text: string): string[] {
 }
 
 /** A skip outranks a failure, and both outrank every pass. */
-function parseVerificationClause(text: string, allowPass: boolean): VerificationCheck[] {
-  const clause = truncateText(text, MAX_EVIDENCE_CHARS);
+function parseVerificationClause(clause: string, allowPass: boolean): VerificationCheck[] {
   if (CLAUSE_SKIPPED_RE.test(clause)) return wholeClause(clause, 'skipped');
   if (CLAUSE_FAILED_RE.test(clause)) return wholeClause(clause, 'failed');
 
@@ -141,6 +139,5 @@ function wholeClause(
   status: VerificationCheck['status'],
   scopes = extractScopesFromText(clause),
 ): VerificationCheck[] {
-  const evidence = truncateText(clause, MAX_EVIDENCE_CHARS);
-  return (scopes.length > 0 ? scopes : [GENERAL]).map((scope) => ({ scope, status, evidence }));
+  return (scopes.length > 0 ? scopes : [GENERAL]).map((scope) => ({ scope, status, evidence: clause }));
 }

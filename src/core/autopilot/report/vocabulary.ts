@@ -75,7 +75,7 @@ const STILL = String.raw`(?:of\s+them|more|other|${ANY_TEST}|is|are|has|have|sti
 export const SOME_FAILED_RE = new RegExp(
   [
     String.raw`(?<!${NONE})(?:\b(?:${SOME}|(?:test|spec|suite)s?)|\.(?:test|spec)\.\w+\W?)\s+(?:${STILL})*(?:failures?|failed|failing(?!\s+(?!${ANY_TEST})\w)|${FAIL}|${NO_PASS}|timed\s+out)\b(?!\s+(?:without|before)\b)`,
-    String.raw`^\W*[1-9]\d*\s+errors?\b|\b${COUNTED_AFTER}`,
+    String.raw`^\W*(?:[1-9]\d*\s+errors?\b|fail(?:ed|ing)(?:\s+tests?)?:(?!\s*(?:0|none)\b))|\b${COUNTED_AFTER}`,
     String.raw`[1-9]\d*\s*[個項條筆]?\s*(?:測試|檢查)?(?:失敗|錯誤|未通過|不通過|沒有?通過)`,
   ].join('|'),
   'i',
