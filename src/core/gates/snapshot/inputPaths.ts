@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { lstat, readdir } from 'node:fs/promises';
 import { join, posix } from 'node:path';
 import { lookWithGit } from '../../git/look';
@@ -13,6 +14,7 @@ export const DEFAULT_EXCLUDED_DIRS = [
   '__pycache__',
 ];
 export const DEFAULT_WATCHED_IGNORED_FILES = ['.env', '.env.local', '.env.test'];
+const SUBMODULE_MODE = '160000';
 const GIT_LIMITS = { timeoutMs: 20_000, maxBytes: 32 * 1024 * 1024 };
 
 export interface InputOptions {
@@ -38,20 +40,12 @@ export async function enumerateFixedInputPaths(
   { watchedIgnoredPaths = [], excludedDirs = DEFAULT_EXCLUDED_DIRS }: InputOptions = {},
 ): Promise<InputListing> {
   const excluded = excludedDirs.map((name) => normalizeRelPath(name).replace(/\/+$/, ''));
-  const git = (...args: string[]) => lookWithGit(root, args, GIT_LIMITS);
-  const [tracked, untracked, head, status] = await Promise.all([
-    git('ls-files', '-z'),
-    git('ls-files', '--others', '--exclude-standard', '-z'),
-    git('rev-parse', 'HEAD'),
-    git('status', '--porcelain', '-z'),
+  const [files, head, status] = await Promise.all([
+    listFiles(root, excluded),
+    lookWithGit(root, ['rev-parse', 'HEAD'], GIT_LIMITS),
+    lookWithGit(root, ['status', '--porcelain', '-z'], GIT_LIMITS),
   ]);
-  // Going on would verify a delivery without its new files.
-  if (tracked.ok && !untracked.ok)
-    throw new Error(`Could not list untracked files: ${untracked.stderr.trim()}`);
-
-  const listed = new Set<string>();
-  if (tracked.ok) for (const path of (tracked.stdout + untracked.stdout).split('\0')) listed.add(path);
-  else for await (const path of walkFiles(root, excluded)) listed.add(path);
+  const listed = new Set(files);
   // In a copy without it, which is read-only, Cargo fails. Many libraries let git ignore it.
   const cargoLocks = Array.from(listed, (path) => /^(.*\/)?Cargo\.toml$/.exec(path))
     .filter((manifest) => manifest !== null)
@@ -67,6 +61,32 @@ export async function enumerateFixedInputPaths(
     dirty: !status.ok || status.stdout !== '',
     excludedDirs: excluded,
   };
+}
+
+/** Those that git does not ignore, in submodules too. Without git, all but the excluded folders. */
+async function listFiles(root: string, excluded: readonly string[]): Promise<string[]> {
+  const [tracked, untracked] = await Promise.all([
+    lookWithGit(root, ['ls-files', '--stage', '-z'], GIT_LIMITS),
+    lookWithGit(root, ['ls-files', '--others', '--exclude-standard', '-z'], GIT_LIMITS),
+  ]);
+  if (!tracked.ok) {
+    const files: string[] = [];
+    for await (const path of walkFiles(root, excluded)) files.push(path);
+    return files;
+  }
+  // Going on would verify a delivery without its new files.
+  if (!untracked.ok) throw new Error(`Could not list untracked files: ${untracked.stderr.trim()}`);
+
+  const files = untracked.stdout.split('\0');
+  for (const entry of tracked.stdout.split('\0')) {
+    const path = entry.slice(entry.indexOf('\t') + 1);
+    if (!entry.startsWith(SUBMODULE_MODE)) files.push(path);
+    // Git would answer for the repository around an empty folder.
+    else if (existsSync(join(root, path, '.git')))
+      for (const inner of await listFiles(join(root, path), ['.git']))
+        files.push(inner && `${path}/${inner}`);
+  }
+  return files;
 }
 
 /** The files and links beneath a folder. No link is followed; a folder that cannot be read is empty. */

@@ -12,7 +12,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { sha256Text } from '../../../node/digest';
 import { TestRepository } from '../../git/testRepository';
 import { shellGate } from '../testGate';
@@ -89,6 +89,23 @@ test('the lock file that Cargo needs is in the copy, and locked only where git t
   const locked = ['Cargo.toml', 'tool/Cargo.lock', 'tool/Cargo.toml'];
   expect(Object.keys(copy.materializedVerificationHashes)).toEqual(locked);
   expect(Object.keys(await computeVerificationLogicHashes(project.root, gates))).toEqual(locked);
+  await copy.cleanup();
+});
+
+test('submodules are copied as they lie there, new files included', async () => {
+  const library = await TestRepository.create();
+  onTestFinished(() => library.remove());
+  library.write('.gitignore', '*.o');
+  await library.commit('ignored');
+  await project.git('-c', 'protocol.file.allow=always', 'submodule', 'add', library.root, 'lib/library');
+  const before = await computeWorktreeSnapshot(project.root);
+  for (const name of ['readme', 'new.c', 'new.o']) project.write(`lib/library/${name}`, name);
+
+  const copy = await materializeReadOnlySnapshot(project.root, [], 'host_env_only');
+  const files = readdirSync(join(copy.snapshotDir, 'lib/library')).sort();
+  expect(files).toEqual(['.gitignore', 'new.c', 'readme']);
+  expect(readFileSync(join(copy.snapshotDir, 'lib/library/readme'), 'utf8')).toBe('readme');
+  expect(copy.snapshot.fingerprint).not.toBe(before.fingerprint);
   await copy.cleanup();
 });
 
