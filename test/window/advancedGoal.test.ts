@@ -34,6 +34,7 @@ beforeAll(async () => {
   );
   project.write('.gitignore', 'node_modules\n.agents\n');
   await project.commit('A test');
+  project.write('node_modules/dependency/index.js', '');
 
   application = new Application();
   installAgentTools(join(application.userData, 'tools', 'bin'));
@@ -187,7 +188,6 @@ test('a test that passes only by settings which the agent has added is for the u
 });
 
 test('with dependencies that could change, the user accepts; the card shows what was committed', async () => {
-  project.write('node_modules/dependency/index.js', '');
   // Beyond what is frozen on any file system, and it takes no room.
   truncateSync(join(project.root, 'node_modules/dependency/index.js'), 3 * 2 ** 30);
   await startGoal(NPM_TEST, 'write notes.md Sums are done.', () => project.commit('Sums').catch(() => {}));

@@ -258,6 +258,7 @@ describe.each([
       rm -r node_modules/* node_modules/.pnpm/c@1`);
     const { records } = await run(mode, [gate, gate]);
     expect(records.map(({ outputExcerpt, passed }) => outputExcerpt || passed)).toEqual([true, true]);
+    expect(records[0]?.completionTier).toBe(mode === 'linux_bwrap' ? 'sandbox_verified' : 'host_checked');
     expect(Object.keys(installed).map((path) => readFileSync(at(path), 'utf8'))).toEqual(
       Object.values(installed),
     );

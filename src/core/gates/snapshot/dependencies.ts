@@ -95,16 +95,15 @@ function packagesOfMembers(files: readonly string[]): string[] {
   return [...new Set(paths)].filter((path) => !held.has(path));
 }
 
-/** Digests each folder where `placeOf` says. The first that has no place, or is too large, ends the freezing. */
+/** Digests each folder where `placeOf` says. The first that is too large ends the freezing. */
 export async function freezeDependencies<Dir extends DependencyDir>(
   dirs: readonly Dir[],
-  placeOf: (dir: Dir) => Promise<string | undefined>,
+  placeOf: (dir: Dir) => Promise<string>,
   options: FreezeOptions,
 ): Promise<Freezing> {
   let lines = '';
   for (const dir of dirs) {
-    const place = await placeOf(dir);
-    const digest = place && (await hashDependencyDirBytes(place, options));
+    const digest = await hashDependencyDirBytes(await placeOf(dir), options);
     if (!digest) return { dependenciesFrozen: false };
     lines += `${dir.path}\0${digest}\n`;
   }
@@ -121,11 +120,12 @@ async function hashDependencyDirBytes(folder: string, options: FreezeOptions): P
   let bytes = 0;
   for await (const path of walkFiles(folder)) {
     options.signal?.throwIfAborted();
-    const facts = await lstat(join(folder, path));
-    if (facts.isFile()) bytes += facts.size;
+    const facts = await lstat(join(folder, path)).catch(() => undefined);
+    if (facts?.isFile()) bytes += facts.size;
     if (paths.push(path) > depFreezeMaxFiles || bytes > depFreezeMaxBytes) return undefined;
   }
-  const digest = (path: string) => hashFileRawBytes(join(folder, path));
+  // A tool at work there may have taken a file away.
+  const digest = (path: string) => hashFileRawBytes(join(folder, path)).catch(() => undefined);
   return digestOfEntries(await collectEntries(paths.sort(), digest, options.signal));
 }
 

@@ -121,7 +121,8 @@ async function provideDependencies(
   const dependencies = dirs.map((dir) => ({ ...dir, isCloned: false }));
   const clone = async (dir: CopiedDependency) => {
     dir.isCloned = await tryCowCloneDir(dir.live, join(snapshotDir, dir.path));
-    return dir.isCloned ? join(snapshotDir, dir.path) : undefined;
+    // No gate can change the live one: that it is the same afterwards, the next live fingerprint tells.
+    return dir.isCloned ? join(snapshotDir, dir.path) : dir.live;
   };
   const freezing =
     mode === 'host_env_only'
