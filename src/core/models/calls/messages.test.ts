@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { assistantMessage, failureOf, textOfAnswer } from './messages';
+import { assistantMessage, failureOf, TIMED_OUT, textOfAnswer } from './messages';
 
 const ROUTED = '429: {"message":"Provider returned error","metadata":{"raw":"Out of credit"}}';
 
@@ -10,6 +10,7 @@ test.each([
   ['Unexpected { in the stream', 'Unexpected { in the stream'],
   ['500: {"code":7}', '500: {"code":7}'],
   [ROUTED, ROUTED],
+  ['Request aborted', TIMED_OUT],
 ])('the refusal %s reads "%s"', (errorMessage, words) => {
   expect(failureOf({ stopReason: 'error', errorMessage })).toBe(words);
 });

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { AssistantMessage, ToolCall as CallPart } from '@earendil-works/pi-ai';
 import { isJsonObject, parseJsonObject } from '../../../shared/jsonValues';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
-import { ABORTED, type ConversationMessage, type ToolCall, type ToolCallResult } from './records';
+import type { ConversationMessage, ToolCall, ToolCallResult } from './records';
 
 export const TIMED_OUT = 'Model request timed out or was aborted.';
 
@@ -82,8 +82,8 @@ export function failureOf(
   unexplained = 'Model request failed.',
 ): string | undefined {
   if (stopReason !== 'error' && stopReason !== 'aborted') return undefined;
-  // A connection that breaks says this very word, which callers would take for their user's stop.
-  if (errorMessage === ABORTED) return TIMED_OUT;
+  // Time-outs and broken connections say no more than this, and callers take "aborted" for their user's stop.
+  if (/^(?:request (?:was )?)?aborted\.?$/i.test(errorMessage ?? '')) return TIMED_OUT;
   if (errorMessage) return inPlainWords(errorMessage);
   return stopReason === 'aborted' ? TIMED_OUT : unexplained;
 }
