@@ -20,11 +20,12 @@ const REQUESTS = [
   String.raw`\b(?:can|could|would) you (?:please )?${STEP}`,
   String.raw`\b(?:needs?|requires?|wait(?:ing)? for) you to ${STEP}`,
   String.raw`\b(?:until|make sure(?: that)?) you(?:['’](?:ve|re)| have| are)? ${STEP}`,
-  String.raw`\b(?:needs?|without|waiting for) your (?:\S+ ){0,3}\S*${SECRET}`,
+  String.raw`\b(?:(?:needs?|without|waiting for) your|I need (?:an?|the)) (?:\S+ ){0,3}\S*${SECRET}`,
   String.raw`\bI (?:cannot|can['’]t|could(?: not|n['’]t)) .*\b(?:without|because|until)\b.*${SECRET}`,
   String.raw`\b(?:tell me|let me know)\b.*\b${LOGGED_IN}|\b${LOGGED_IN}.*\b(?:tell me|let me know)\b`,
-  // "To deploy, please log in to …"
-  String.raw`^[\s\p{P}\p{S}\d]*(?:(?:to|before|for|if|when|once|after|next)\b[^,:]{0,80}[,:] )?(?:(?:please|then|first|next|now|just|(?:don['’]t forget|make sure) to),? )*(?:${ORDER})`,
+  String.raw`\bplease (?:${ORDER})`,
+  // "To deploy, log in to …"
+  String.raw`^[\s\p{P}\p{S}\d]*(?:(?:to|before|for|if|when|once|after|next)\b[^,:]{0,80}[,:] )?(?:(?:then|first|next|now|just|(?:don['’]t forget|make sure) to),? )*(?:${ORDER})`,
   `請先?(?:登入|設定.*(?:密碼|金鑰|${SECRET})|執行.*login)|直到[你您]登入`,
 ].map((pattern) => new RegExp(pattern, 'iu'));
 

@@ -51,6 +51,8 @@ test.each([
   "Let me know once you've signed in.",
   'STRIPE_SECRET_KEY is missing from .env. Please add it.',
   'I need your 2FA code for the release.',
+  "I'm not able to push: please run `gh auth login`.",
+  'The live API answers 401. I need a valid API key to continue.',
   '請提供 OpenAI 的 API 金鑰。',
   '請執行 gh auth login，然後告訴我。',
 ])('%j is for the user', (text) => expect(detectHumanRequiredQuestion(text, 3)).toMatch(/credentials/));
