@@ -3,6 +3,8 @@ import type { ClarificationUpdate } from '../context/records';
 import { RetryDelay } from './retryDelay';
 
 const KEY_HOLD_MS = 3000;
+/** A busy tool may take its time to stop a turn. */
+const STOP_MS = 1500;
 
 /**
  * How long a key of the user keeps the Autopilot out, besides the draft that it may leave: for a moment, as long as the
@@ -28,8 +30,8 @@ export class SessionSteeringState {
   deniedSinceSubmit = false;
 
   // What the user has done
-  /** Their last key since the agent last worked. */
-  usersKey: { at: number; hold: KeyHold } | undefined;
+  /** Their last key since the agent last worked, and since when a key of theirs has left it at rest. */
+  usersKey: { at: number; hold: KeyHold; restsSince?: number } | undefined;
   /** That key has given the agent something to do. */
   lastUserInputSubmitted = false;
   /** What they have submitted is the agent's next prompt: none was in its queue. */
@@ -118,6 +120,13 @@ export class SessionSteeringState {
     this.lastWorkStartedAt = new Date(at).toISOString();
   }
 
+  /** A turn that went on for so long, and was done, was not stopped: Escape has closed a list of completions. */
+  noteTurnDone(): void {
+    const { usersKey } = this;
+    if (usersKey?.restsSince !== undefined && Date.now() - usersKey.restsSince > STOP_MS)
+      this.usersKey = { at: usersKey.at, hold: 'moment' };
+  }
+
   /** Another agent runs in the terminal now, to which the user has said nothing yet. */
   forgetAgent(): void {
     this.allowTurnReview();
@@ -133,7 +142,9 @@ export class SessionSteeringState {
   /** The user has pressed a key: all that was under way is called off, and the budgets begin anew. */
   yieldToUser(workSeq: number, hold: KeyHold): void {
     this.inputSeq += 1;
-    this.usersKey = { at: Date.now(), hold: this.usersKey?.hold === 'rest' ? 'rest' : hold };
+    const at = Date.now();
+    const restsSince = hold === 'rest' ? at : this.usersKey?.restsSince;
+    this.usersKey = { at, hold: restsSince === undefined ? hold : 'rest', restsSince };
     if (hold !== 'moment') this.unstoppedSinceText = false;
     this.lastUserInputSubmitted = false;
     this.lastUserInputWorkSeq = workSeq;

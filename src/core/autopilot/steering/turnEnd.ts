@@ -44,6 +44,7 @@ export function takeInTurnEnd(
     takeInCancellation(autopilot, context);
     return false;
   }
+  if (wasRunning && status === 'completed') s.noteTurnDone();
   noteUsersTurnDone(autopilot, session, context, wasRunning);
   const isAnswer = takeInAnswer(autopilot, session, context, rows);
   const hasWorked = s.sawWork;

@@ -146,14 +146,21 @@ test('a question of the agent is none of the user’s menus, though it comes wit
   expect(a.agent.mode).toBe('working');
 });
 
-test('Escape that closes a list of completions does not end the steering', async () => {
-  const { bench, a } = await atWork();
-  a.agent.finish('Part one stands.');
-  await bench.pass(500);
-  a.press('@', '\x1b', '\x7f');
-  await bench.pass(20_000);
-  expect([a.agent.mode, a.agent.submitted.length]).toEqual(['working', 2]);
-});
+test.each(['done', 'at work'])(
+  'Escape that closes a list of completions does not end the steering of an agent that is %s',
+  async (when) => {
+    const { bench, a } = await atWork();
+    const finish = () => a.agent.finish('Part one stands.');
+    if (when === 'done') finish();
+    else a.agent.swallow('\x1b');
+    await bench.pass(500);
+    a.press('@', '\x1b', '\x7f');
+    await bench.pass(5000);
+    if (when === 'at work') finish();
+    await bench.pass(20_000);
+    expect([a.agent.mode, a.agent.submitted.length]).toEqual(['working', 2]);
+  },
+);
 
 test('whoever has moved the cursor in a permission answers it', async () => {
   const { bench, a } = await atWork();
