@@ -39,6 +39,7 @@ export async function diagnoseGateFailure(
   const { ok, text } = await models.complete({
     tier: models.getConfig().tier,
     systemPrompt: SYSTEM_PROMPT,
+    wantsJson: true,
     userText: [
       `Goal: ${truncateText(goal, 400)}`,
       `Failed gate: ${gateLabel} (exit=${exitCode}, timedOut=${timedOut})`,

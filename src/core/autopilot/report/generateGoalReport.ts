@@ -31,6 +31,7 @@ async function writeReport({ services, sharedContexts }: Reporter, run: GoalRun)
   const { ok, text, reviewer } = await services.complete({
     tier: services.getConfig().tier,
     systemPrompt: REPORT_PROMPT,
+    wantsJson: true,
     userText: describeRun(run, recorded, await readGitSnapshot(run.participants)),
     maxTokens: 900,
     timeoutMs: 30_000,

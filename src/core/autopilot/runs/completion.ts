@@ -93,6 +93,7 @@ async function checkCompletion(autopilot: Autopilot, run: GoalRun): Promise<void
   const reply = await autopilot.services.complete({
     tier: autopilot.services.getConfig().tier,
     systemPrompt: COMPLETION_PROMPT,
+    wantsJson: true,
     userText: describe(run),
     maxTokens: 160,
     timeoutMs: 20_000,

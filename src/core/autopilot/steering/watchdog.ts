@@ -75,6 +75,7 @@ async function inspect(inspection: Inspection, isUnmoved: () => boolean): Promis
   const reply = await autopilot.services.complete({
     tier: autopilot.services.getConfig().tier,
     systemPrompt: WATCHDOG_PROMPT,
+    wantsJson: true,
     userText: watchdogUserText(run, session, {
       rows,
       state: mode === 'running' ? 'running' : session.rawStatus(),

@@ -83,7 +83,7 @@ describe('a completion', () => {
     const { models } = await testGateway(({ maxTokens = 0 }) =>
       maxTokens > 900 ? 'Okay, so be it.</think>{"a":1}' : { isCut: true, text },
     );
-    const asked = { ...question, systemPrompt: 'Reply with one JSON object.' };
+    const asked = { ...question, wantsJson: true };
     expect(await models.completeText(asked)).toMatchObject({ ok: true, text: '{"a":1}' });
   });
 

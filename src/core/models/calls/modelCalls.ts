@@ -28,9 +28,12 @@ export class ModelCalls {
   ) {}
 
   completeText(request: CompleteTextRequest): Promise<CompleteTextResult> {
-    const { systemPrompt, userText, maxTokens = 256, timeoutMs = 20_000 } = request;
+    const { systemPrompt, userText, wantsJson, maxTokens = 256, timeoutMs = 20_000 } = request;
     return this.#withModel({ ...request, timeoutMs }, async (call, signal) => {
-      const asked = call({ systemPrompt, messages: [userMessage(userText)] }, { signal, maxTokens });
+      const asked = call(
+        { systemPrompt, messages: [userMessage(userText)] },
+        { signal, maxTokens, wantsJson },
+      );
       const answer = await unlessAborted(asked, request.signal);
       const failure = failureOf(answer);
       if (failure) throw new Error(failure);

@@ -5,8 +5,6 @@ import type { ModelCall } from './records';
 
 const MOST_ROOM = 8000;
 const LEAST_ROOM = 1000;
-/** How a caller asks for an object. Half of one, and thoughts that nothing marks as such, are no answer then. */
-const WANTS_OBJECT = /\b(?:one|valid|only) JSON\b|\bJSON only\b/i;
 
 export interface Thinker {
   /** Whether it is known to think. */
@@ -20,15 +18,14 @@ export interface Thinker {
  * their own: at once when the model is known to think, else once its thoughts have left none for the answer.
  */
 export function withRoomForThoughts(call: ModelCall, model: Thinker): ModelCall {
-  return async (context, options) => {
-    const wantsObject = WANTS_OBJECT.test(context.systemPrompt ?? '');
+  return async (context, { wantsJson = false, ...options }) => {
     const ask = (room: number) => {
       const most = Math.max(options.maxTokens, model.maxTokens);
       return call(context, { ...options, maxTokens: Math.min(options.maxTokens + room, most) });
     };
     let room = model.thinks ? MOST_ROOM : 0;
     let answer = await ask(room);
-    if (room === 0 && isCut(answer, wantsObject)) {
+    if (room === 0 && isCut(answer, wantsJson)) {
       model.thinks = true;
       room = MOST_ROOM;
       answer = await ask(room);
@@ -38,21 +35,21 @@ export function withRoomForThoughts(call: ModelCall, model: Thinker): ModelCall 
       room = room > LEAST_ROOM ? room / 2 : 0;
       answer = await ask(room);
     }
-    const isLacking = answer.stopReason === 'length' && !saysAnything(answer, wantsObject);
+    const isLacking = answer.stopReason === 'length' && !saysAnything(answer, wantsJson);
     return isLacking ? withFailure(answer) : answer;
   };
 }
 
 /** A text alone is as long as its caller wants it; half a tool call is none. */
-function isCut(answer: AssistantMessage, wantsObject: boolean): boolean {
+function isCut(answer: AssistantMessage, wantsJson: boolean): boolean {
   if (answer.stopReason !== 'length') return false;
-  return answer.content.some(({ type }) => type !== 'text') || !saysAnything(answer, wantsObject);
+  return answer.content.some(({ type }) => type !== 'text') || !saysAnything(answer, wantsJson);
 }
 
-function saysAnything(answer: AssistantMessage, wantsObject: boolean): boolean {
+function saysAnything(answer: AssistantMessage, wantsJson: boolean): boolean {
   if (toolCallsOf(answer).length > 0) return true;
   const text = textOfAnswer(answer);
-  return wantsObject ? readJsonAnswer(text) !== undefined : text !== '' && !text.startsWith('<think>');
+  return wantsJson ? readJsonAnswer(text) !== undefined : text !== '' && !text.startsWith('<think>');
 }
 
 /** Too many requests within a minute, status 429, would only become more. */

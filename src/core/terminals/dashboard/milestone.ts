@@ -15,7 +15,14 @@ export async function suggestProjectMilestone(
   context: unknown,
 ): Promise<MilestoneSuggestion | undefined> {
   if (typeof context !== 'string' || !context.trim() || context.length > CONTEXT_MAX_CHARS) return undefined;
-  const request = { tier, systemPrompt: PROMPT, userText: context, maxTokens: 600, timeoutMs: 25_000 };
+  const request = {
+    tier,
+    systemPrompt: PROMPT,
+    wantsJson: true,
+    userText: context,
+    maxTokens: 600,
+    timeoutMs: 25_000,
+  };
   const { ok, text } = await reviewer.complete(request);
   return ok && text ? parseMilestone(readJsonAnswer(text)) : undefined;
 }

@@ -53,6 +53,7 @@ export class ReplySelection {
     const { text } = await this.reviewer.ask('AgentReplySelect', `${rows.length} rows`, {
       tier,
       systemPrompt: SELECT_PROMPT,
+      wantsJson: true,
       userText: [`Agent: ${agentType}`, 'Terminal rows:', '<<<', ...numbered, '>>>'].join('\n'),
       maxTokens: 1000,
     });

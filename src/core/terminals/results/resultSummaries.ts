@@ -58,6 +58,7 @@ export class ResultSummaries {
       systemPrompt: language
         ? `${DASHBOARD_TASK_PROMPT}\nWrite the recap in ${language}.`
         : DASHBOARD_TASK_PROMPT,
+      wantsJson: true,
       userText: instruction,
       maxTokens: 512,
       expectedModelKey: reviewerKey,
@@ -84,6 +85,7 @@ export class ResultSummaries {
       systemPrompt: language
         ? `${prompt} Write the summary in ${language}. Keep evidence excerpts verbatim.`
         : prompt,
+      wantsJson: true,
       userText: describe(snapshot),
       maxTokens: 1000,
       expectedModelKey: isReply ? reviewerKey : undefined,

@@ -41,6 +41,7 @@ export async function operate(review: AttentionReview): Promise<boolean> {
   const reply = await services.complete({
     ...request,
     systemPrompt: joinLines(systemPrompt, ...WITHOUT_TOOLS),
+    wantsJson: true,
     maxTokens: 350,
     timeoutMs: 35_000,
   });

@@ -157,6 +157,7 @@ async function askModel(review: PermissionReview): Promise<ReviewerReply> {
   const reply = await autopilot.services.complete({
     tier: autopilot.services.getConfig().tier,
     systemPrompt: permissionPromptForLevel(review.level),
+    wantsJson: true,
     userText: joinLines(
       ...promptHead(review),
       buildTriggerContextText(autopilot, session, s, 'permission'),

@@ -58,7 +58,8 @@ interface Asked {
 export async function askForVerdict(review: TurnReview): Promise<Asked> {
   const { services } = review.autopilot;
   const isIdleReview = review.trigger === 'periodic_check';
-  const request = { tier: services.getConfig().tier, userText: userTextOf(review), timeoutMs: TIMEOUT_MS };
+  const { tier } = services.getConfig();
+  const request = { tier, userText: userTextOf(review), wantsJson: true, timeoutMs: TIMEOUT_MS };
   const asked: Asked = {};
   const loop = await services.runToolLoop({
     ...request,

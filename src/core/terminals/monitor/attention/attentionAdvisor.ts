@@ -43,6 +43,7 @@ export function createAttentionAdvisor(
     const answer = await models.completeText({
       tier,
       systemPrompt: SYSTEM_PROMPT,
+      wantsJson: true,
       userText: `Terminal screen:\n<<<\n${excerpt}\n>>>`,
       maxTokens: MAX_TOKENS,
       timeoutMs: TIMEOUT_MS,
