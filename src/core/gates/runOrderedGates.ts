@@ -45,7 +45,7 @@ export interface GateBatchResult {
 
 /** Runs a plan's gates once, the required ones first, until one of those fails. Throws for an unsafe `cwdRel`. */
 export async function runOrderedGates(options: GateBatchOptions): Promise<GateBatchResult> {
-  const { batchId, gates, signal } = options;
+  const { batchId, gates, materialized, signal } = options;
   const records: GateResultRecord[] = [];
   const idleTargets = new Set<string>();
   const blocked = (reason: string): GateBatchResult => ({
@@ -61,11 +61,14 @@ export async function runOrderedGates(options: GateBatchOptions): Promise<GateBa
   if (refusal) return blocked(refusal);
 
   const required = gates.filter((gate) => gate.required);
-  for (const gate of [...required, ...gates.filter((gate) => !gate.required)]) {
+  const ordered = [...required, ...gates.filter((gate) => !gate.required)];
+  for (const [at, gate] of ordered.entries()) {
     if (signal?.aborted) break;
     const reason = await whyBlocked(options);
     if (reason) return blocked(reason);
-    const record = await recordGate(gate, options, idleTargets);
+    const isLast = at === ordered.length - 1;
+    const copy = materialized.isLayered || isLast ? materialized : await copyForOneGate(materialized, signal);
+    const record = await recordGate(gate, options, copy, idleTargets);
     if (record.sandboxError && !signal?.aborted) return blocked(record.sandboxError);
     records.push(record);
     if (gate.required && !record.passed) break;
@@ -101,10 +104,10 @@ async function whyBlocked(options: GateBatchOptions): Promise<string | undefined
 async function recordGate(
   gate: GateSpec,
   options: GateBatchOptions,
+  copy: GateCopy,
   idleTargets: Set<string>,
 ): Promise<GateResultRecord> {
   const { batchId, planVersion, lockedIsolationMode: mode, materialized, signal } = options;
-  const copy = materialized.isLayered ? materialized : await copyForOneGate(materialized, signal);
   const cwd = resolveGateCwd(copy.snapshotDir, gate.cwdRel);
   const env = buildScrubbedGateEnv(copy.tempDir, `${batchId}-${gate.id}-${randomUUID().slice(0, 8)}`);
   env.PATH = withInstalledTools(env.PATH, copy.snapshotDir, cwd);

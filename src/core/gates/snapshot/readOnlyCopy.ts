@@ -30,7 +30,7 @@ export interface GateCopy {
   /** The worktree's real path. */
   root: string;
   snapshotDir: string;
-  /** The sandbox keeps apart what a gate writes. Otherwise each gate needs a copy of its own. */
+  /** The sandbox keeps apart what a gate writes. Otherwise each gate but the last needs a copy of its own. */
   isLayered: boolean;
   /** The gates' home and their temporary folder. What they write into it the next one sees. */
   tempDir: string;
