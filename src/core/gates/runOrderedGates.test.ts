@@ -272,35 +272,38 @@ describe.each([
     ]);
   });
 
-  test('a gate finds what is installed in its folder, with the project itself from the copy', async () => {
-    prepare();
-    project.write('.gitignore', '.venv\nnode_modules');
-    project.write('back/pyproject.toml', '');
-    project.write('back/src/shop.py', '');
-    const environment = at('back/.venv');
-    await runCommand(['python3', '-m', 'venv', '--without-pip', environment]);
-    const [version = ''] = readdirSync(join(environment, 'lib'));
-    const packages = `back/.venv/lib/${version}/site-packages`;
-    project.write(`${packages}/shop.pth`, at('back/src'));
-    project.write(`${packages}/other.py`, 'name = "other"');
-    install(
-      'back/.venv/bin/tool',
-      `#!${environment}/bin/python
+  test.each(['.venv', 'venv'])(
+    'a gate finds what is installed in the %s of its folder, with the project itself from the copy',
+    async (name) => {
+      prepare();
+      project.write('.gitignore', `${name}\nnode_modules`);
+      project.write('back/pyproject.toml', '');
+      project.write('back/src/shop.py', '');
+      const environment = at(`back/${name}`);
+      await runCommand(['python3', '-m', 'venv', '--without-pip', environment]);
+      const [version = ''] = readdirSync(join(environment, 'lib'));
+      const packages = `back/${name}/lib/${version}/site-packages`;
+      project.write(`${packages}/shop.pth`, at('back/src'));
+      project.write(`${packages}/other.py`, 'name = "other"');
+      install(
+        `back/${name}/bin/tool`,
+        `#!${environment}/bin/python
 import os, other, shop, sysconfig
 open(shop.__file__, "a").write("x")
 open(os.path.join(sysconfig.get_path("purelib"), "new.py"), "w")
 print(other.name, os.path.samefile(os.path.dirname(shop.__file__), "src"), flush=True)
 os.execvp("linter", ["linter"])`,
-    );
-    install('node_modules/.bin/linter', '#!/bin/sh\necho linted');
-    install('node_modules/.bin/sh', '#!/bin/sh\necho hidden');
+      );
+      install('node_modules/.bin/linter', '#!/bin/sh\necho linted');
+      install('node_modules/.bin/sh', '#!/bin/sh\necho hidden');
 
-    const gates = [shellGate('', { executable: 'tool', argv: [], cwdRel: 'back' }), shellGate('linter')];
-    const { records } = await run(mode, gates);
-    expect(records.map(({ outputExcerpt }) => outputExcerpt)).toEqual(['other True\nlinted', 'linted']);
-    expect(readFileSync(at('back/src/shop.py'), 'utf8')).toBe('');
-    expect(readdirSync(at(packages)).sort()).toEqual(['other.py', 'shop.pth']);
-  });
+      const gates = [shellGate('', { executable: 'tool', argv: [], cwdRel: 'back' }), shellGate('linter')];
+      const { records } = await run(mode, gates);
+      expect(records.map(({ outputExcerpt }) => outputExcerpt)).toEqual(['other True\nlinted', 'linted']);
+      expect(readFileSync(at('back/src/shop.py'), 'utf8')).toBe('');
+      expect(readdirSync(at(packages)).sort()).toEqual(['other.py', 'shop.pth']);
+    },
+  );
 });
 
 test('what a gate prints is never taken for a failure of the sandbox', async () => {

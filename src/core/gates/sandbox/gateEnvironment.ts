@@ -3,6 +3,8 @@ import { homedir } from 'node:os';
 import { delimiter, dirname, join } from 'node:path';
 import { sanitizeExecutablePathEnv } from '../../../node/process/childEnvironment';
 
+/** The names that their folders usually have. */
+export const PYTHON_ENVIRONMENTS = ['.venv', 'venv'];
 export const SCOPE_VARIABLE = 'KEST_GATE_SCOPE_ID';
 export const TOOL_FOLDER_VARIABLES = [
   'RUSTUP_HOME',
@@ -61,7 +63,7 @@ export function withInstalledTools(searchPath: string | undefined, copy: string,
   for (let folder = cwd; folder.length > copy.length; folder = dirname(folder)) folders.push(dirname(folder));
   const python = process.platform === 'win32' ? 'Scripts' : 'bin';
   return [
-    ...folders.map((folder) => join(folder, '.venv', python)),
+    ...folders.flatMap((folder) => PYTHON_ENVIRONMENTS.map((name) => join(folder, name, python))),
     ...(searchPath ? [searchPath] : []),
     ...folders.map((folder) => join(folder, 'node_modules', '.bin')),
   ].join(delimiter);

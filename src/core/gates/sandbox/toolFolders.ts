@@ -5,7 +5,7 @@ import { searchFolders } from '../../../node/process/childEnvironment';
 import { whichSync } from '../../../node/process/which';
 import { isPathInsideOrEqual, safeRealpath } from '../../git/paths';
 import { extractGatePrograms } from '../references/gateScripts';
-import { TOOL_FOLDER_VARIABLES } from './gateEnvironment';
+import { PYTHON_ENVIRONMENTS, TOOL_FOLDER_VARIABLES } from './gateEnvironment';
 import type { GateStart } from './launch';
 
 const MOST_LINKS = 8;
@@ -15,7 +15,7 @@ export function toolFolders(start: GateStart, morePrograms: string[] = []): stri
   const { executable, env, copy } = start;
   // A relative path names a file of the copy, which has no say in what is opened.
   const program = isAbsolute(executable) ? whichSync(executable) : undefined;
-  const environments = copy.dependencies.filter(({ path }) => basename(path) === '.venv');
+  const environments = copy.dependencies.filter(({ path }) => PYTHON_ENVIRONMENTS.includes(basename(path)));
   const programs = [
     program,
     ...programsByName(start),

@@ -5,6 +5,7 @@ import { sha256Text } from '../../../node/digest';
 import { runCommand } from '../../../node/process/runCommand';
 import { isDirectory, isPathInsideOrEqual, safeRealpath } from '../../git/paths';
 import { resolveGitCommonDirSync } from '../../git/projectGroup';
+import { PYTHON_ENVIRONMENTS } from '../sandbox/gateEnvironment';
 import { collectEntries, digestOfEntries, hashFileRawBytes } from './fileDigest';
 import { walkFiles } from './inputPaths';
 import { removeTree } from './removeTree';
@@ -13,15 +14,16 @@ const PACKAGES = 'node_modules';
 /** With what the tools that fill such a folder leave in it. */
 const DEPENDENCY_DIRS: Record<string, string[]> = {
   [PACKAGES]: ['.package-lock.json', '.modules.yaml', '.yarn-integrity', '.yarn-state.yml'],
-  '.venv': ['pyvenv.cfg', 'conda-meta'],
+  ...Object.fromEntries(PYTHON_ENVIRONMENTS.map((name) => [name, ['pyvenv.cfg', 'conda-meta']])),
 };
 /** What tells that a folder has packages of its own, and where. */
 const MANIFESTS = new Map([
-  ['package.json', PACKAGES],
-  ['pyproject.toml', '.venv'],
-  ['requirements.txt', '.venv'],
-  ['setup.py', '.venv'],
+  ['package.json', [PACKAGES]],
+  ['pyproject.toml', PYTHON_ENVIRONMENTS],
+  ['requirements.txt', PYTHON_ENVIRONMENTS],
+  ['setup.py', PYTHON_ENVIRONMENTS],
 ]);
+const HELD = /^(?:.+?\/)??(?:node_modules|\.?venv)(?=\/|$)/;
 const DEFAULT_DEP_FREEZE_MAX_BYTES = 2 * 1024 ** 3;
 const DEFAULT_DEP_FREEZE_MAX_FILES = 150_000;
 const CLONE_COMMANDS: Partial<Record<NodeJS.Platform, string[]>> = {
@@ -49,7 +51,11 @@ export interface Freezing {
 
 /** Those of the root, then those of the projects in its folders. `files` are the worktree's own. */
 export async function detectDependencyDirs(root: string, files: readonly string[]): Promise<DependencyDir[]> {
-  const paths = [...Object.keys(DEPENDENCY_DIRS), ...packagesOfMembers(files)];
+  // What the worktree itself holds of such a folder, as test data, is copied like all other files.
+  const held = new Set(files.map((file) => HELD.exec(file)?.[0]));
+  const paths = [...Object.keys(DEPENDENCY_DIRS), ...packagesOfMembers(files)].filter(
+    (path) => !held.has(path),
+  );
   const places = paths.map((path) => ({ path, folder: join(root, path) }));
   const hasNone = files.includes('package.json') && !existsSync(join(root, PACKAGES));
   const borrowed = hasNone ? packagesAround(root) : undefined;
@@ -83,16 +89,14 @@ function packagesAround(root: string): string | undefined {
   return checkout && isPathInsideOrEqual(root, checkout) ? join(checkout, PACKAGES) : undefined;
 }
 
-/** What the worktree itself holds of such a folder, as test data, is copied like all other files. */
 function packagesOfMembers(files: readonly string[]): string[] {
-  const held = new Set(files.map((file) => /^.+?\/(?:node_modules|\.venv)(?=\/|$)/.exec(file)?.[0]));
   const paths = files
-    .filter((file) => file.includes('/') && !/(?:node_modules|\.venv)\//.test(file))
+    .filter((file) => file.includes('/') && !/(?:^|\/)(?:node_modules|\.?venv)\//.test(file))
     .flatMap((file) => {
-      const packages = MANIFESTS.get(posix.basename(file));
-      return packages ? [posix.join(posix.dirname(file), packages)] : [];
+      const packages = MANIFESTS.get(posix.basename(file)) ?? [];
+      return packages.map((name) => posix.join(posix.dirname(file), name));
     });
-  return [...new Set(paths)].filter((path) => !held.has(path));
+  return [...new Set(paths)];
 }
 
 /** Digests each folder where `placeOf` says. The first that is too large ends the freezing. */

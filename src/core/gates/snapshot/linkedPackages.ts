@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { copyFile, mkdir, readdir, readlink, symlink } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 import { mapLimited } from '../../../shared/mapLimited';
+import { PYTHON_ENVIRONMENTS } from '../sandbox/gateEnvironment';
 import type { DependencyDir } from './dependencies';
 import { FILES_AT_ONCE } from './fileDigest';
 import { linkEnvironment } from './linkedEnvironment';
@@ -16,7 +17,7 @@ const SCRATCH = ['.cache', '.tmp', '.vite', '.vite-temp', '.vitest'];
  * this folder: each package is a link of its own.
  */
 export async function linkDependencies(dir: DependencyDir, root: string, copy: string): Promise<void> {
-  if (basename(dir.path) === '.venv') return linkEnvironment(dir, root, copy);
+  if (PYTHON_ENVIRONMENTS.includes(basename(dir.path))) return linkEnvironment(dir, root, copy);
   const place = join(copy, dir.path);
   const ending = sep + join(dir.path);
   const project = dir.live.endsWith(ending) ? dir.live.slice(0, -ending.length) : dirname(dir.live);
