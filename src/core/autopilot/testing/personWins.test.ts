@@ -130,7 +130,7 @@ test('after a command that gives the agent no work, Escape does not end the stee
   expect([a.agent.mode, a.agent.submitted.length]).toEqual(['working', 2]);
 });
 
-test('a question of the agent is none of the user’s menus, though it comes with a key or behind a menu', async () => {
+test('a question of the agent is none of the user’s menus, though it comes with a key or before a menu', async () => {
   const { bench, a } = await atWork();
   a.press('\x1b[D');
   await bench.pass(500);
@@ -140,8 +140,13 @@ test('a question of the agent is none of the user’s menus, though it comes wit
   Object.assign(a.agent.menus, MENUS);
   a.press('/theme', '\r');
   await bench.pass(5000);
-  a.press('\x1b');
   a.agent.showDialog(' Pick a size', ' ❯ 1. Small', '   2. Large');
+  await bench.pass(20_000);
+  expect(a.agent.mode).toBe('working');
+  a.agent.finish('Part one stands.');
+  await bench.pass(20_000);
+  expect(a.agent.mode).toBe('done');
+  a.press('\x1b');
   await bench.pass(20_000);
   expect(a.agent.mode).toBe('working');
 });

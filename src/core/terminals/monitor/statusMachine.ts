@@ -132,10 +132,13 @@ export class StatusMachine implements ProgramStatus {
     return hasFaintSuggestions(this.agentType) && !this.readInputBox() ? 'other' : undefined;
   }
 
-  /** The agent itself asks, as the tool tells; something that the user has opened may still hide the question. */
+  /** The agent itself asks, as the tool tells. In Claude Code something that the user has opened may hide the question. */
   showsToldQuestion(): boolean {
     const { protocolReport } = this.lifecycle;
-    const told = protocolReport?.rawState === 'blocked' ? withoutSpace(protocolReport.message ?? '') : '';
+    if (protocolReport?.rawState !== 'blocked') return false;
+    // Codex does not say what it asks, and shows it in front of all else.
+    if (!protocolReport.message) return true;
+    const told = withoutSpace(protocolReport.message);
     const rows = this.readScreen().map(withoutSpace);
     return rows.some((row) => row.length >= MIN_QUESTION_LETTERS && told.includes(row));
   }

@@ -173,10 +173,13 @@ export class PtySession {
     return false;
   }
 
-  /** What the user has opened has the agent's keys, and is theirs to close. */
+  /**
+   * What the user has opened has the agent's keys, and is theirs to close. A question of the agent is none of that, but
+   * may stand in front of it.
+   */
   isInUsersMenu(): boolean {
     const { monitor } = this;
-    return this.usersMenu.look(() => monitor.inputCover() !== undefined && !monitor.showsOwnQuestion());
+    return this.usersMenu.look(() => monitor.inputCover() !== undefined) && !monitor.showsOwnQuestion();
   }
 
   /** What a text typed now would meet in place of the agent's empty input box. */
