@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises';
+import type { GuiPreviewMetadata } from '../../../shared/answers/desktop';
 import { SCENARIOS } from '../../../shared/inspectorMessages';
 import { isContainedRealFile } from '../../paths/containment';
 import { escapeHtml } from './markup';
@@ -6,12 +7,21 @@ import { resolve_gui_preview_metadata } from './metadata';
 import { projectPage } from './projectPage';
 import { simulatedPage } from './simulated/page';
 
-/** What a target's preview begins with. Browsers get a built page from its folder's own host instead. */
-export async function render_gui_preview_html(
-  folder: string,
+/** What a target's preview begins with. */
+export async function render_gui_preview_html(folder: string, scenario?: string): Promise<PreviewPage> {
+  return renderPreview(await resolve_gui_preview_metadata(folder), scenario);
+}
+
+export interface PreviewPage {
+  status: number;
+  page: string;
+}
+
+/** The same for one that is known. Browsers get a built page from its folder's own host instead. */
+export async function renderPreview(
+  metadata: GuiPreviewMetadata | { ok: false; error: string },
   scenario = 'normal',
-): Promise<{ status: number; page: string }> {
-  const metadata = await resolve_gui_preview_metadata(folder);
+): Promise<PreviewPage> {
   if (!metadata.ok) return errorPage(404, metadata.error);
   const entry = metadata.entry_rel_path;
   if (entry === null) {
@@ -24,6 +34,6 @@ export async function render_gui_preview_html(
   return { status: 200, page: projectPage(await readFile(file, 'utf8'), entry, base) };
 }
 
-function errorPage(status: number, error: string) {
+function errorPage(status: number, error: string): PreviewPage {
   return { status, page: `<!doctype html><html><body><pre>${escapeHtml(error)}</pre></body></html>` };
 }

@@ -38,7 +38,7 @@ export function previewRoutes(model: ProjectModel): RouteTable {
     'GET /api/apps/gui-preview': async (request) => {
       const { resolve_gui_preview_metadata } = await import('../../desktop/preview/metadata');
       const { previewAddress } = await import('../../desktop/preview/assets');
-      const { render_gui_preview_html } = await import('../../desktop/preview/page');
+      const { renderPreview } = await import('../../desktop/preview/page');
       const { workDir } = await scopeOf(request, model);
       const metadata = await resolve_gui_preview_metadata(workDir);
       const token = metadata.ok && metadata.asset_token;
@@ -46,7 +46,7 @@ export function previewRoutes(model: ProjectModel): RouteTable {
         const port = parseStrictLoopbackHostHeader(request.headers.host)?.port ?? 80;
         return redirect(previewAddress(token, port));
       }
-      const { status, page } = await render_gui_preview_html(workDir, request.query('scenario'));
+      const { status, page } = await renderPreview(metadata, request.query('scenario'));
       return html(page, status, SANDBOXED);
     },
     'GET /api/apps/gui-preview-asset/*': async (request) => {
