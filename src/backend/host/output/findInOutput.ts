@@ -1,7 +1,9 @@
 import { withoutEscapes } from '../../../shared/terminals/escapes';
 
 const LOCAL_URL =
-  /(\bLocal\b(?: URL)?[^\w\n]{0,40})?(https?:\/\/(?:localhost|127\.0\.0\.1|\[::1\]):\d{2,5}(?:\/[^\s"'<>)]*)?)/gi;
+  /(\bLocal\b(?: URL)?[^\w\n]{0,40})?(https?:\/\/(?:localhost|127\.0\.0\.1|0\.0\.0\.0|\[::1?\]):\d{2,5}(?:\/[^\s"'<>)]*)?)/gi;
+/** A server that listens at all addresses of this computer. */
+const ALL_ADDRESSES = /\/\/(0\.0\.0\.0|\[::\])/;
 
 /** An address on this computer that a program has told. */
 export interface ToldAddress {
@@ -25,7 +27,8 @@ export function laterAddress(known: ToldAddress | undefined, output: string): To
 function lastAddress(output: string): ToldAddress | undefined {
   if (!output.includes('://')) return undefined;
   let latest: ToldAddress | undefined;
-  for (const [, label, url = ''] of withoutEscapes(output).matchAll(LOCAL_URL)) {
+  for (const [, label, told = ''] of withoutEscapes(output).matchAll(LOCAL_URL)) {
+    const url = told.replace(ALL_ADDRESSES, '//localhost');
     // Bundlers and frameworks write it before the address of their page.
     const isPage = label?.startsWith('Local');
     const found: ToldAddress = { url, rank: isPage ? 'page' : url.includes('/json/') ? 'debugger' : 'any' };

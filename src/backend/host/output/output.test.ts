@@ -18,6 +18,9 @@ test.each([
     'http://localhost:5173/a/',
   ],
   ['Local: http://localhost:3000\nLocal URL: http://localhost:3001', 'http://localhost:3001'],
+  ['Listening on http://[::]:3000 as http://192.168.0.7:3000', 'http://localhost:3000'],
+  ['Local: http://localhost:5173/ Network: http://0.0.0.0:5173/', 'http://localhost:5173/'],
+  ['Serving HTTP on 0.0.0.0 port 8000 (http://0.0.0.0:8000/) ...', 'http://localhost:8000/'],
   ['the local http://localhost:3000, then http://localhost:3001', 'http://localhost:3001'],
 ])('the address in %s', (log, url) => {
   expect(extractLocalUrlFromLog(log)).toBe(url);
