@@ -107,7 +107,7 @@ test('a disk that fills up at the upload or at the swap leaves the old service r
   }
 });
 
-test('a project replaces what it has put there itself, also from elsewhere, and nothing of another', async () => {
+test('a project replaces what it has put there itself, from any worktree and after a move, and nothing of another', async () => {
   const at = (name: string) => join(bench.project, name);
   const git = (...words: string[]) =>
     execFileSync('git', ['-c', 'user.name=a', '-c', 'user.email=a@b', ...words], {
@@ -119,32 +119,31 @@ test('a project replaces what it has put there itself, also from elsewhere, and 
   git('add', '.');
   git('commit', '-m', 'first');
   git('worktree', 'add', at('worktree'));
-  git('clone', '.', at('clone'));
+  git('clone', '.', at('copy'));
   const deploy = (name: string) => bench.deploy({ project_dir: at(name) });
 
   await deploy('repo/first');
-  for (const name of ['worktree/first', 'clone/first'])
-    expect(await deploy(name)).toMatchObject({ ok: true });
+  expect(await deploy('worktree/first')).toMatchObject({ ok: true });
   const before = [bench.processes(), bench.registered()];
   const stop = { action: 'stop', app_id: 'app', of_project: at('other') };
   expect(await app_control(stop)).toMatchObject({ ok: false });
   const direct = { content: Buffer.from(''), path: '/tmp/brenvik/app', restoresLeds: false };
   const run = runDirectlyOnBoard(bench.box.address, { ...direct, chosenBy: at('other') });
   await expect(run).rejects.toThrow('belongs to another project');
-  const refusal = { ok: false, stage: 'validate', error: expect.stringContaining(at('clone/first')) };
-  expect(await deploy('repo/second')).toMatchObject(refusal);
-  expect(await deploy('other')).toMatchObject(refusal);
+  const refusal = { ok: false, stage: 'validate', error: expect.stringContaining(at('worktree/first')) };
+  for (const name of ['repo/second', 'copy/first', 'other'])
+    expect(await deploy(name)).toMatchObject(refusal);
   writeServiceProject(at('other'), 2, { id: 'other' });
   expect(await deploy('other')).toMatchObject(refusal);
   expect([bench.processes(), bench.registered()]).toEqual(before);
 
-  renameSync(at('clone'), at('moved'));
+  renameSync(at('repo'), at('moved'));
   const renamed = { id: 'renamed' };
   writeServiceProject(at('moved/first'), 2, renamed);
   expect(await deploy('moved/first')).toMatchObject({ ok: true, oracle_detail: 'v2 argument 2 config2' });
   expect(bench.registered()).toMatchObject([renamed]);
 
-  // Nothing but the user's word tells that a copy without a repository is the same project.
+  // Nothing but the user's word tells that a copy is the same project.
   await app_control({ action: 'promote-systemd', app_id: 'renamed' });
   writeServiceProject(at('other'), 1, renamed);
   const { error = '' } = await deploy('other');

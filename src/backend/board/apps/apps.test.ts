@@ -1,10 +1,12 @@
-import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, mkdtempSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { readDiagnosis } from './diagnosisReport';
-import { isOwnEntry, ownerOf } from './owner';
+import { isOwnEntry } from './owner';
 import { _resolve_project_applications } from './projectApplications';
+import { type Owner, ownerOf, repositoryAddress } from './projectIdentity';
 import { parseBoardAppObservation } from './running/observation';
 import { unitText } from './running/systemdUnit';
 
@@ -31,14 +33,96 @@ test.each<[Record<string, string>, object[]]>([
   expect(await _resolve_project_applications(join(parent, 'app'))).toMatchObject(expected);
 });
 
-test('what a project has put on the board is free once its folder is gone, not when it cannot be seen', async () => {
-  const parent = mkdtempSync(join(tmpdir(), 'applications-'));
+test('a program on the board is known as the own one by what has put it there', async () => {
+  const parent = mkdtempSync(join(tmpdir(), 'owners-'));
   onTestFinished(() => rmSync(parent, { recursive: true }));
-  const owner = await ownerOf(parent);
+  const at = (name: string) => join(parent, name);
+  const git = (folder: string, ...words: string[]) =>
+    execFileSync('git', ['-c', 'user.name=a', '-c', 'user.email=a@b', ...words], {
+      cwd: at(folder),
+      stdio: 'pipe',
+    });
+  const clone = (name: string, origin?: string) => {
+    git('.', 'clone', 'template', name);
+    if (origin) git(name, 'remote', 'set-url', 'origin', origin);
+  };
+  mkdirSync(at('template/app'), { recursive: true });
+  writeFileSync(at('template/app/main.c'), '');
+  git('template', 'init');
+  git('template', 'add', '.');
+  git('template', 'commit', '-m', 'first');
+  clone('pump', 'git@example.com:team/pump.git');
+  clone('copy', 'https://ann:secret@Example.com:8443/team/pump/');
+  clone('valve');
+  clone('local');
+  clone('renamed');
+  git('pump', 'worktree', 'add', '-b', 'task', at('task'));
+  git('pump', 'worktree', 'add', '-b', 'done', at('done'));
+  git('.', 'clone', '--bare', 'template', 'a.git');
+  git('.', 'clone', '--bare', 'template', 'b.git');
+  git('a.git', 'worktree', 'add', at('of-a'));
+  git('b.git', 'worktree', 'add', at('of-b'));
+  mkdirSync(at('plain'));
   // Like the folder of another user, it answers with an error.
-  symlinkSync('locked', join(parent, 'locked'));
-  const isFree = (name: string) => isOwnEntry({ project_path: join(parent, name) }, owner);
-  expect([await isFree('gone'), await isFree('locked')]).toEqual([true, false]);
+  symlinkSync('locked', at('locked'));
+
+  const entries = new Map<string, Owner>();
+  for (const name of ['pump/app', 'done/app', 'copy/app', 'valve/app', 'local', 'renamed', 'of-a', 'plain']) {
+    entries.set(name, await ownerOf(at(name)));
+  }
+  expect(JSON.stringify([...entries])).not.toContain('secret');
+  git('pump', 'worktree', 'remove', at('done'));
+  renameSync(at('renamed'), at('new-name'));
+  renameSync(at('plain'), at('new-plain'));
+  rmSync(at('local'), { recursive: true });
+
+  const elsewhere = { project_computer: 'another' };
+  const older = { project_computer: undefined, project_home: undefined };
+  const gone = { ...older, project_path: at('gone') };
+  const cases: [deployer: string, of: string, changes: object, isOwn: boolean][] = [
+    ['pump/app', 'pump/app', {}, true],
+    ['task/app', 'pump/app', {}, true],
+    ['task/app', 'done/app', {}, true],
+    ['new-name', 'renamed', {}, true],
+    ['new-plain', 'plain', {}, true],
+    ['valve/app', 'done/app', {}, false],
+    ['valve/app', 'pump/app', {}, false],
+    ['pump', 'pump/app', {}, false],
+    ['copy/app', 'pump/app', {}, false],
+    ['of-b', 'of-a', {}, false],
+    ['new-plain', 'local', {}, false],
+    ['copy/app', 'pump/app', elsewhere, true],
+    ['copy', 'pump/app', elsewhere, false],
+    ['pump/app', 'valve/app', elsewhere, false],
+    ['valve/app', 'valve/app', elsewhere, false],
+    ['new-plain', 'plain', { ...elsewhere, project_path: at('new-plain') }, false],
+    ['task/app', 'pump/app', older, true],
+    ['copy/app', 'pump/app', older, false],
+    ['task/app', 'pump/app', { ...older, project_host: 'another' }, false],
+    ['pump/app', 'pump/app', gone, false],
+    ['pump/app', 'pump/app', { ...gone, project_path: at('locked') }, false],
+  ];
+  for (const [deployer, of, changes, isOwn] of cases) {
+    const entry = JSON.parse(JSON.stringify({ ...entries.get(of), ...changes }));
+    expect([deployer, of, changes, await isOwnEntry(entry, await ownerOf(at(deployer)))]).toEqual([
+      deployer,
+      of,
+      changes,
+      isOwn,
+    ]);
+  }
+});
+
+test.each([
+  ['git@example.com:team/app.git', 'example.com/team/app'],
+  ['ssh://git@example.com:2222/team/app.git/', 'example.com/team/app'],
+  ['https://name:pass@word@example.com/Team/app', 'example.com/team/app'],
+  ['/srv/git/app.git', ''],
+  ['file:///srv/git/app.git', ''],
+  ['C:\\git\\app', ''],
+  ['../app', ''],
+])('the address %s is told as "%s"', (url, expected) => {
+  expect(repositoryAddress(url)).toBe(expected);
 });
 
 test.each([

@@ -7,7 +7,8 @@ import { runnerFor } from '../link/boardShell';
 import { APPLICATION_ACTIONS } from './control/applicationActions';
 import { type ControlAnswer, type ControlledBoard, outputOf } from './control/controlled';
 import { adopt, cleanSandbox, removeUnmanaged } from './control/housekeeping';
-import { foreignText, isOwnEntry, ownerOf } from './owner';
+import { foreignText, isOwnEntry } from './owner';
+import { ownerOf } from './projectIdentity';
 import { _load_target_registry, appOf, type BoardRegistry, entriesOf, writeRegistry } from './registry';
 import { hasControlCharacters, UNSAFE_ARGUMENTS } from './running/systemdUnit';
 

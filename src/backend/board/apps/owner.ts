@@ -1,44 +1,29 @@
 import { statSync } from 'node:fs';
-import { hostname } from 'node:os';
-import { basename } from 'node:path';
-import { runCommand } from '../../../node/process/runCommand';
+import { join } from 'node:path';
 import { trimmed } from '../../../shared/jsonValues';
 import type { JsonObject } from '../../../shared/settings/records';
-import { resolveRealPath } from '../../paths/realPath';
+import { backendState } from '../../context';
 import { shellSingleQuote } from '../../process/quoting';
+import { homeOf, type Owner, shortName } from './projectIdentity';
 import { appOf, type BoardRegistry, entriesOf } from './registry';
-
-/** What a project leaves in its entries on the board, to be known again there. */
-export type Owner = Awaited<ReturnType<typeof ownerOf>>;
-
-export async function ownerOf(project: string) {
-  return {
-    project_id: basename(project),
-    project_path: project,
-    project_host: hostname(),
-    project_origin: await originOf(project),
-  };
-}
-
-/** The same in every worktree and clone of a project, and after a move; empty without a repository. */
-async function originOf(project: string): Promise<string> {
-  const ask = (...words: string[]) => runCommand(['git', ...words], { cwd: project, timeout: 10 });
-  const [first, place] = await Promise.all([
-    ask('rev-list', '--first-parent', '--max-parents=0', 'HEAD'),
-    ask('rev-parse', '--show-prefix'),
-  ]);
-  return first.rc === 0 && place.rc === 0 ? `${first.stdout}:${place.stdout}` : '';
-}
 
 /** Whether a project may replace what an entry stands for. What was adopted is no project's. */
 export async function isOwnEntry(entry: JsonObject, owner: Owner): Promise<boolean> {
   const path = trimmed(entry.project_path);
-  if (!path || resolveRealPath(path) === resolveRealPath(owner.project_path)) return true;
-  const isFromHere = [owner.project_host, ''].includes(trimmed(entry.project_host));
-  // It was moved, or nobody could deploy it again.
-  if (isFromHere && isGone(path)) return true;
-  const origin = trimmed(entry.project_origin) || (isFromHere ? await originOf(path) : '');
-  return origin !== '' && origin === owner.project_origin;
+  if (!path) return true;
+  if (!entry.project_computer) return isOwnOldEntry(path, trimmed(entry.project_host), owner);
+
+  const isSame = (name: keyof Owner) => owner[name] !== '' && entry[name] === owner[name];
+  if (!isSame('project_computer')) return isSame('project_remote');
+  if (isSame('project_home') || isSame('project_folder')) return true;
+  // Moved to another disk, or the next checkout on a build server.
+  return isSame('project_remote') && isGone(path) && isGone(trimmed(entry.project_home));
+}
+
+/** Older builds tell the path and at most the computer's name. A folder that is gone may be another computer's. */
+async function isOwnOldEntry(path: string, host: string, owner: Owner): Promise<boolean> {
+  const mayBeFromHere = !host || shortName(host) === shortName(owner.project_host);
+  return mayBeFromHere && !isGone(path) && (await homeOf(path)) === owner.project_home;
 }
 
 /** What another user of this computer has locked is there. */
@@ -63,8 +48,11 @@ export async function reasonAgainst(
     const { id, binary } = appOf(entry);
     const isMeant = id === wanted.id || binary === wanted.binary;
     if (!isMeant || (await isOwnEntry(entry, owner))) continue;
-    const handOver = `app-ctl --action adopt --app ${shellSingleQuote(id)} --path ${shellSingleQuote(binary)}`;
-    return `${foreignText(entry, owner)} Nothing was replaced. Give this target an id and a target_bin_path of its own. Only if both are the same project, have the board tool hand the program over: ${handOver}`;
+    const [tool, app, path] = [join(backendState.SKILL_SCRIPT_DIR, 'board_tool.mjs'), id, binary].map(
+      shellSingleQuote,
+    );
+    const handOver = `node ${tool} app-ctl --action adopt --app ${app} --path ${path}`;
+    return `${foreignText(entry, owner)} Nothing was replaced. Give this target an id and a target_bin_path of its own. Only if both are the same project, hand the program over and deploy again: ${handOver}`;
   }
   return undefined;
 }
@@ -72,7 +60,11 @@ export async function reasonAgainst(
 /** Says whose it is. */
 export function foreignText(entry: JsonObject, owner: Owner): string {
   const { id, binary } = appOf(entry);
-  const host = trimmed(entry.project_host);
-  const place = host && host !== owner.project_host ? ` on ${host}` : '';
-  return `'${id}' (${binary}) on the board belongs to another project: ${entry.project_path}${place}.`;
+  const [path, home, host] = [entry.project_path, entry.project_home, entry.project_host].map(trimmed);
+  const worktree = home && home !== path ? `, a worktree of ${home}` : '';
+  const isFromHere = entry.project_computer
+    ? entry.project_computer === owner.project_computer
+    : host === owner.project_host;
+  const place = host && !isFromHere ? ` on another computer, ${host}` : '';
+  return `'${id}' (${binary}) on the board belongs to another project: ${path}${worktree}${place}.`;
 }

@@ -1,5 +1,6 @@
 import { uiText } from '../../../shared/language/authoredText';
-import { ownerOf, reasonAgainst } from '../../board/apps/owner';
+import { reasonAgainst } from '../../board/apps/owner';
+import { ownerOf } from '../../board/apps/projectIdentity';
 import { _load_target_registry } from '../../board/apps/registry';
 import {
   MARK_FUNCTIONS,
