@@ -224,6 +224,8 @@ const firstPersona = await resolveInitialStartupPersona();
 if (!quitting.begun) await windows.createWindow(firstPersona).catch(endWithoutWindow);
 if (!quitting.begun) instance?.onLaunch(openLaunch);
 if (store.notice) desktop.notify(store.notice);
+// From now on an error costs no more than what it happened in. Before, it ends the start with a message.
+process.on('uncaughtException', (error) => console.error('[Core]', error));
 
 /** Without any window nobody could see that it runs, and it would keep later launches from starting. */
 function endWithoutWindow(error: unknown): void {

@@ -22,6 +22,9 @@ export async function serve(
 
   const server = await startStudioBackendServer([...routes, shutdownRoutes(programs, requestEnd)], { port });
 
+  // The programs that it runs would go on unseen without it.
+  const errors = ['uncaughtException', 'unhandledRejection'] as const;
+  for (const event of errors) process.on(event, tellOfError);
   const signals = ['SIGINT', 'SIGTERM'] as const;
   for (const signal of signals) process.on(signal, requestEnd);
   const stopWatching = parentWatchdog ? watchStandardInput(requestEnd) : undefined;
@@ -32,6 +35,11 @@ export async function serve(
   stopWatching?.();
   await shutDown(server, programs);
   for (const signal of signals) process.off(signal, requestEnd);
+  for (const event of errors) process.off(event, tellOfError);
+}
+
+function tellOfError(error: unknown): void {
+  console.error('[Backend]', error);
 }
 
 async function shutDown(server: BackendServer, programs: RunningPrograms): Promise<void> {

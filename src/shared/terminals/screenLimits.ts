@@ -27,7 +27,11 @@ export function atMostLargestScreen({ cols, rows }: ScreenSize): ScreenSize {
   return { cols: Math.min(cols, LARGEST.cols), rows: Math.min(rows, LARGEST.rows) };
 }
 
-export function limitOutputToScreen(terminal: ScreenSize): void {
+interface LimitedTerminal extends ScreenSize {
+  readonly buffer: { readonly active: { readonly cursorX: number; readonly cursorY: number } };
+}
+
+export function limitOutputToScreen(terminal: LimitedTerminal): void {
   // The public hook of the parser gets only a copy of the counts.
   const inside: Inside = Reflect.get(terminal, '_core');
   for (const [final, most] of Object.entries(MOST_BY_SEQUENCE)) {
@@ -36,14 +40,36 @@ export function limitOutputToScreen(terminal: ScreenSize): void {
       return false;
     });
   }
+  for (const prefix of ['', '?']) {
+    inside.registerCsiHandler({ prefix, final: 'J' }, ({ params }) => {
+      if (params[0] === ERASE_ABOVE && isLastCell(terminal)) params[0] = ERASE_ALL;
+      return false;
+    });
+  }
   limitMarks(inside);
+  outliveErrors(inside);
+}
+
+const ERASE_ABOVE = 1;
+const ERASE_ALL = 2;
+
+/** From there, erasing what stands above is erasing all; the library fails, as it looks for a row below. */
+function isLastCell({ cols, rows, buffer: { active } }: LimitedTerminal): boolean {
+  return active.cursorY === rows - 1 && active.cursorX >= cols - 1;
 }
 
 /** What the library's terminals have besides what it declares. */
 interface Inside {
-  registerCsiHandler(id: { final: string }, handle: (counts: { params: Int32Array }) => boolean): unknown;
+  registerCsiHandler(
+    id: { prefix?: string; final: string },
+    handle: (counts: { params: Int32Array }) => boolean,
+  ): unknown;
   unicodeService: { wcwidth(codePoint: number): number };
-  _inputHandler: { print(codePoints: Uint32Array, start: number, end: number): void };
+  _inputHandler: {
+    print(codePoints: Uint32Array, start: number, end: number): void;
+    parse(piece: unknown, hasGoneOn?: boolean): unknown;
+    _parser: { reset(): void };
+  };
 }
 
 /** Drops the marks beyond those that a character may have: drawing them takes the page minutes. */
@@ -58,5 +84,18 @@ function limitMarks({ _inputHandler: input, unicodeService: unicode }: Inside): 
       if (marks <= MOST_MARKS) codePoints[kept++] = codePoint;
     }
     print(codePoints, start, kept);
+  };
+}
+
+/** The library would give nothing more to a terminal in which an error was thrown: the piece's rest is lost instead. */
+function outliveErrors({ _inputHandler: input }: Inside): void {
+  const parse = input.parse.bind(input);
+  input.parse = (piece, hasGoneOn) => {
+    try {
+      return parse(piece, hasGoneOn);
+    } catch (error) {
+      console.error('[Terminal]', error);
+      input._parser.reset();
+    }
   };
 }

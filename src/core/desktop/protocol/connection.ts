@@ -121,7 +121,14 @@ class MessageReader {
       const text = Buffer.concat(this.#parts).toString();
       this.#parts = [];
       start = end + 1;
-      this.#receive(text);
+      try {
+        this.#receive(text);
+      } catch (error) {
+        // Thrown on its own, it does not take along the messages that came with this one.
+        queueMicrotask(() => {
+          throw error;
+        });
+      }
     }
     if (start < chunk.length) this.#parts.push(chunk.subarray(start));
   }

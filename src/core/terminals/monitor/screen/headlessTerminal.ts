@@ -65,7 +65,12 @@ export class HeadlessTerminal {
     for (let at = 0; at < last; at += PIECE) this.terminal.write(data.slice(at, at + PIECE));
     this.terminal.write(data.slice(last), () => {
       this.waiting -= data.length;
-      if (!this.disposed) rendered();
+      try {
+        if (!this.disposed) rendered();
+      } catch (error) {
+        // The emulator would give nothing more to this terminal.
+        console.error('[Terminal]', error);
+      }
     });
   }
 
