@@ -45,14 +45,27 @@ test('a service that does not stay says why', async () => {
   });
 });
 
-test('a service that ignores the request to end is said to run on', async () => {
-  const { pid } = await bench.deployScript("trap '' TERM; while :; do sleep 0.1; done", { mode: 'service' });
-  expect(await act('restart')).toMatchObject({
+test('a service that is slow to end gets one signal, and time where something follows', async () => {
+  const slow = `trap 'echo asked >> /root/asked; sleep 4; exit' TERM; while :; do sleep 0.1; done`;
+  const asked = () => bench.box.read('/root/asked').trim().split('\n').length;
+  const deploy = (changes = {}) => bench.deployScript(slow, { mode: 'service', ...changes });
+  await deploy();
+  expect(await act('restart')).toMatchObject({ ok: true, run_state: 'running' });
+  const dead = { health_check: { type: 'http', url: 'http://127.0.0.1:9/' } };
+  expect(await deploy(dead)).toMatchObject({ ok: false, run_state: 'running' });
+  expect(asked()).toBe(3);
+  expect(await act('promote-systemd')).toMatchObject({ ok: true });
+  expect(await deploy()).toMatchObject({ ok: true });
+  expect(asked()).toBe(5);
+  const before = bench.registered();
+  expect(await act('stop')).toMatchObject({
     ok: false,
     run_state: 'running',
-    pid,
     error: 'The target application is still running.',
   });
+  expect(await act('restart')).toMatchObject({ ok: true, run_state: 'running' });
+  expect(asked()).toBe(6);
+  expect(bench.registered()).toEqual(before);
 });
 
 test('a promoted application is deployed to, rolled back and stopped where systemd runs it', async () => {

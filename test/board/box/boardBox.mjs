@@ -142,7 +142,7 @@ export class BoardBox {
     await ended;
     while (spawnSync('ip', ['link', 'show', 'cable']).status === 0) await sleep(20);
     for (const name of readdirSync(this.path('/run'))) {
-      if (name.endsWith('.mainpid')) rmSync(this.path(`/run/${name}`));
+      if (/\.(mainpid|asked)$/.test(name)) rmSync(this.path(`/run/${name}`));
     }
   }
 

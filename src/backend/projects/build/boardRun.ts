@@ -79,10 +79,11 @@ export function runDirectlyOnBoard(
 async function stopOnBoard(sshTarget: string, path: string): Promise<string> {
   const script = `${PROCESS_FUNCTIONS}${MARK_FUNCTIONS}
 mark=${shellSingleQuote(markOf('', path))}
+patience=300
 end_marked || { signal=KILL patience=30; end_marked; }
 status=$?
 ${SAFE_STATE}
 exit "$status"`;
-  const { rc } = await runOnBoard(sshTarget, script, { timeout: 15 });
+  const { rc } = await runOnBoard(sshTarget, script, { timeout: 55 });
   return rc === 0 ? 'was stopped on the board' : 'could not be stopped: it may still run on the board';
 }

@@ -6,6 +6,7 @@ import { type BoardRunner, failureText } from '../../link/boardShell';
 import { copyOnBoard, previousPath } from '../boardFiles';
 import { appOf, entriesOf } from '../registry';
 import {
+  ANSWERS_SOON,
   type BoardApp,
   lastWordsOf,
   NOT_ALIVE,
@@ -26,7 +27,7 @@ interface Subject extends ControlledBoard {
 
 /** What can be done with an application that the registry knows. */
 export const APPLICATION_ACTIONS = new Map<string, (subject: Subject) => Promise<ControlAnswer>>([
-  ['stop', ({ app, run }) => stopIntoSafeState(app, run)],
+  ['stop', ({ app, run }) => stopIntoSafeState(app, run, ANSWERS_SOON)],
   ['start', start],
   ['restart', (subject) => stopFirst(subject).then(() => start(subject))],
   ['rollback', rollBackToPrevious],

@@ -50,12 +50,35 @@ echo '${NOT_ALIVE}' >&2; exit 3`;
   return parseBoardAppObservation(await run(script, 10), 'running');
 }
 
-export async function stopBoardApp(app: BoardApp, run: BoardRunner): Promise<BoardAppObservation> {
+/**
+ * How many seconds a program may take to end that was asked to, and how many all of it. The program is asked only once:
+ * many take a second signal for "at once".
+ */
+interface Patience {
+  seconds: number;
+  limit: number;
+}
+
+/** For a stop after which something follows that needs it. */
+const UNTIL_IT_HAS_ENDED: Patience = { seconds: 30, limit: 50 };
+/** For a stop that somebody waits for. */
+export const ANSWERS_SOON: Patience = { seconds: 3, limit: 8 };
+
+export async function stopBoardApp(
+  app: BoardApp,
+  run: BoardRunner,
+  { seconds, limit } = UNTIL_IT_HAS_ENDED,
+): Promise<BoardAppObservation> {
   const script = `${environment(app)}
+patience=${seconds * 10}
 if has_unit; then
   pid=$(systemctl show -p MainPID --value "$unit") || exit 2
-  systemctl stop "$unit" || exit 2
-  if systemctl is-active --quiet "$unit"; then alive "$pid" && echo "KEST_APP_RUNNING $pid"; exit 3; fi
+  systemctl stop --no-block "$unit" || exit 2
+  wait_gone "$pid"
+  while case "$(systemctl is-active "$unit")" in active | *ing) ;; *) false ;; esac; do
+    [ $((patience -= 1)) -ge 0 ] || { alive "$pid" && echo "KEST_APP_RUNNING $pid"; exit 3; }
+    sleep 0.1
+  done
 else
   pid=$(recorded_pid)
   ! alive "$pid" || is_ours "$pid" || { echo '${FOREIGN_PID}; stop refused.' >&2; exit 2; }
@@ -64,7 +87,7 @@ fi
 wait_gone "$pid" $pids || { echo "KEST_APP_RUNNING $one"; exit 3; }
 forget_pid
 echo KEST_APP_STOPPED`;
-  return parseBoardAppObservation(await run(script, 8), 'stopped');
+  return parseBoardAppObservation(await run(script, limit), 'stopped');
 }
 
 /** The unit that runs another program under the application's name; empty when there is none. */
@@ -87,8 +110,12 @@ fi 2>/dev/null | tail -c 2000`;
 }
 
 /** Stops an application for good: its outputs do not stay as it left them. */
-export async function stopIntoSafeState(app: BoardApp, run: BoardRunner): Promise<BoardAppObservation> {
-  const stop = await stopBoardApp(app, run);
+export async function stopIntoSafeState(
+  app: BoardApp,
+  run: BoardRunner,
+  patience?: Patience,
+): Promise<BoardAppObservation> {
+  const stop = await stopBoardApp(app, run, patience);
   if (stop.ok) await run(SAFE_STATE, 6);
   return stop;
 }
