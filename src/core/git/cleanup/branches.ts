@@ -86,9 +86,10 @@ export async function deleteBranch(
   return { ok: true, message: t('gitClean.deletedBranch', { head: head.slice(0, 7) }) };
 }
 
-/** The base's own branch is always "merged", whatever the repository calls it. */
-function isProtected(name: string, { baseRef, currentBranch }: Repository): boolean {
-  return [...PROTECTED_BRANCH_NAMES, currentBranch, baseRef.replace(/^(remotes\/)?origin\//, '')].includes(
-    name,
-  );
+const isProtected = (name: string, { baseRef, currentBranch }: Repository) =>
+  name === currentBranch || isLasting(name, baseRef);
+
+/** Whether a branch outlives all work on it. The base's own is always "merged", whatever the repository calls it. */
+export function isLasting(name: string, baseRef: string): boolean {
+  return [...PROTECTED_BRANCH_NAMES, baseRef.replace(/^(remotes\/)?origin\//, '')].includes(name);
 }

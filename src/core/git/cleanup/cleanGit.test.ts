@@ -58,7 +58,18 @@ function allRecommended({ worktrees, mergedBranches }: CleanGitInspection): Clea
 }
 
 test('cleaning all that is recommended loses no commit and no file', async () => {
-  for (const name of ['merged', 'dirty', 'locked', 'terminal', 'outer', 'gone', 'patching', 'grown'])
+  for (const name of [
+    'merged',
+    'dirty',
+    'locked',
+    'terminal',
+    'outer',
+    'gone',
+    'patching',
+    'staged',
+    'grown',
+    'develop',
+  ])
     await mergedWorktree(name);
   await mergedWorktree('moved', '--detach');
   await worktree('squashed');
@@ -84,7 +95,9 @@ test('cleaning all that is recommended loses no commit and no file', async () =>
   const unsaved = ['dirty/note', 'outer/inner/note'];
   for (const file of unsaved) repo.write(`../${file}`, '');
   repo.write('.git/worktrees/patching/rebase-apply/0001', 'the only copy');
-  for (const name of ['gone', 'patching', 'lost']) rmSync(at(name), { recursive: true });
+  repo.write('../staged/note', 'the only copy');
+  await gitIn('staged', 'add', 'note');
+  for (const name of ['gone', 'patching', 'staged', 'lost']) rmSync(at(name), { recursive: true });
 
   const options = { activeTerminalCwds: async () => [at('terminal')] };
   const scan = await inspectCleanGit(repo.root, options);
@@ -102,6 +115,8 @@ test('cleaning all that is recommended loses no commit and no file', async () =>
     gone: 'prunable ✓',
     lost: 'prunable',
     patching: 'prunable',
+    staged: 'prunable',
+    develop: 'merged',
     terminal: 'merged',
     fresh: 'merged',
     resolved: 'unpushed',
@@ -180,7 +195,7 @@ test('a worktree with submodules goes only when they hold nothing of their own',
   const { worktrees } = await inspectCleanGit(repo.root);
   expect(worktrees.find(({ path }) => path === at('gone'))).toMatchObject({
     recommended: false,
-    detail: expect.stringContaining('commits that are nowhere else'),
+    detail: expect.stringContaining('work that is nowhere else'),
   });
   const chosen = names.filter((name) => name !== 'gone').map(at);
   const { prunedWorktrees } = await executeCleanGit(

@@ -1,14 +1,16 @@
+import { existsSync } from 'node:fs';
 import { readdir, readFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import { gitOutput } from '../runGit';
+import { gitOutput, runGit } from '../runGit';
 import type { WorktreePorcelainEntry } from '../worktreeList';
 import { hasPausedOperation } from './hiddenChanges';
+import { THOROUGH } from './ownCommits';
 import { getNamedRefsContaining } from './refs';
 import { clonesHoldCommits } from './submodules';
 
 /**
  * Whether work would be lost with git's record of a worktree whose folder is gone: its own commits, its submodules',
- * or what a paused rebase or the like has put aside.
+ * what is staged, or what a paused rebase or the like has put aside.
  */
 export async function isLastHolder(
   repoRoot: string,
@@ -16,7 +18,15 @@ export async function isLastHolder(
 ): Promise<boolean> {
   if (detached && (await getNamedRefsContaining(repoRoot, head)).length === 0) return true;
   const record = await findRecord(repoRoot, path);
-  return record !== undefined && (hasPausedOperation(record) || clonesHoldCommits(record));
+  if (record === undefined) return false;
+  return hasPausedOperation(record) || (await holdsStagedChanges(record)) || clonesHoldCommits(record);
+}
+
+/** The index lies in the record. A worktree that never had its files checked out has none. */
+async function holdsStagedChanges(record: string): Promise<boolean> {
+  if (!existsSync(join(record, 'index'))) return false;
+  const compare = ['diff', '--cached', '--quiet', '--no-ext-diff', '--ignore-submodules=none'];
+  return !(await runGit(record, ['--git-dir=.', ...compare], THOROUGH)).ok;
 }
 
 /** Git keeps a folder for each worktree, with a file that names where the worktree's `.git` lies. */

@@ -3,6 +3,7 @@ import type { CleanGitWorktree, WorktreeSyncState } from '../../../shared/git/cl
 import { t } from '../../../shared/language';
 import { isPathInsideOrEqual, safeRealpath } from '../paths';
 import type { WorktreePorcelainEntry } from '../worktreeList';
+import { isLasting } from './branches';
 import { detectDeadLockPid } from './lockHolder';
 import { checkMergedIntoBase } from './merged';
 import { isNewCheckoutWithoutWork } from './newCheckout';
@@ -95,11 +96,12 @@ async function judgePresent(facts: Facts, scan: Scan): Promise<Verdict> {
     };
   }
   const { detail, recommended = true, ...kept } = await judgeCommits(facts, scan);
+  const isLastingCheckout = facts.branch !== null && isLasting(facts.branch, scan.baseRef);
   const inUse = facts.hasActiveTerminal ? t('gitClean.activeTerminal', { detail }) : detail;
   return {
     ...kept,
     removable: true,
-    recommended: recommended && !facts.hasActiveTerminal,
+    recommended: recommended && !facts.hasActiveTerminal && !isLastingCheckout,
     detail: ignored.length > 0 ? `${inUse} · ${describeIgnored(ignored)}` : inUse,
   };
 }
