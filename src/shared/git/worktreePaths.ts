@@ -10,6 +10,9 @@ interface Worktree extends Place {
   hasProjectSubfolder: boolean;
 }
 
+/** Where a checkout keeps the worktrees that are made from it. */
+const WORKTREES_FOLDER = '.worktrees';
+
 /** The form in which paths are compared: only paths of a Windows drive ignore letter case. */
 export function normalizeFsPath(path: string): string {
   const slashed = withoutTrailingSlashes(path);
@@ -35,6 +38,20 @@ export function findWorktreeForPath<W extends Place>(folder: string, worktrees: 
     }
   }
   return best;
+}
+
+/**
+ * The checkout in which somebody works who is in a folder. None when the folder's own worktree was removed, since what
+ * lies around its place is another checkout.
+ */
+export function findCheckout<W extends Pick<Worktree, 'path' | 'existsOnDisk'>>(
+  folder: string,
+  worktrees: readonly W[],
+): W | undefined {
+  const worktree = findWorktreeForPath(folder, worktrees);
+  if (!worktree?.existsOnDisk) return undefined;
+  const isRemoved = relativeSubfolderInWorktree(folder, worktree.path).startsWith(`${WORKTREES_FOLDER}/`);
+  return isRemoved ? undefined : worktree;
 }
 
 /** A project's folder relative to the worktree that holds it; empty at the worktree's root. */
@@ -73,7 +90,7 @@ export function sanitizeWorktreeFolderName(branch: string): string {
 /** Where a new worktree for a branch goes unless the user says otherwise. */
 export function defaultWorktreePathForBranch(repoRoot: string, branch: string): string {
   const root = repoRoot.replace(/[/\\]+$/, '');
-  return `${root && `${root}/`}.worktrees/${sanitizeWorktreeFolderName(branch)}`;
+  return `${root && `${root}/`}${WORKTREES_FOLDER}/${sanitizeWorktreeFolderName(branch)}`;
 }
 
 const withoutTrailingSlashes = (path: string) => path.replaceAll('\\', '/').replace(/\/+$/, '');

@@ -1,3 +1,4 @@
+import { t } from '../../shared/language';
 import type { EnrichedProject, ProjectTargetSpec } from '../../shared/projects/records';
 import { quotePosix } from '../../shared/shellQuoting';
 import type { WorkspaceSession } from '../../shared/workspace';
@@ -9,9 +10,9 @@ import { activeProjectAtom, activeTargetAtom } from '../state/projects/projects'
 import type { TypingTarget } from '../state/sessions/typing';
 import { defaultCwdAtom } from '../state/workspace/boot';
 import { resolveDefaultBuildCommand } from './buildCommand';
-import { projectFolderAt, targetFolder } from './folders';
+import { isRemoved, projectFolderAt, targetFolder } from './folders';
 import { quoteAfter, type ShellKind } from './shellTemplate';
-import type { TemplateValues } from './template';
+import { onOneLine, type TemplateValues } from './template';
 
 /** What a quick action knows of the project that is active when it begins, and of the terminal that it types into. */
 export class BuildFacts {
@@ -44,12 +45,24 @@ export class BuildFacts {
 
   /** Moves to the worktree in which the terminal works; false when that is none of this project's. */
   async followTerminal(): Promise<boolean> {
-    const overview = await this.window.core.getWorktreeOverview(this.projectFolder).catch(() => undefined);
-    const folderAt = (place: string) => projectFolderAt(place, this.projectFolder, overview);
-    // A shell that has left the project still belongs to where it was opened.
-    const folder = folderAt(this.terminalFolder) ?? folderAt(this.session.cwd);
-    if (folder !== undefined) this.folder = targetFolder(folder, this.target);
-    return folder !== undefined;
+    const { terminalFolder: folder, projectFolder } = this;
+    // An agent without a folder has nothing to work on, and would turn to another checkout.
+    if (!this.shell && isRemoved(folder)) return false;
+    // Worktrees come and go by the minute: one that is not known yet would be taken for what lies around it.
+    const overview = await this.window.core.getWorktreeOverview(projectFolder, true).catch(() => undefined);
+    const place = projectFolderAt({ folder, openedIn: this.session.cwd }, projectFolder, overview);
+    if (place !== undefined) this.folder = targetFolder(place, this.target);
+    return place !== undefined;
+  }
+
+  /** Whether that is another worktree than the project's own folder. */
+  get isElsewhere(): boolean {
+    return this.folder !== targetFolder(this.projectFolder, this.target);
+  }
+
+  /** Tells an agent in which folder to work. */
+  get folderNote(): string {
+    return onOneLine(t('worktree.action.agentBuildDirectory', { path: JSON.stringify(this.folder) }));
   }
 
   /** How the terminal finds a file of the project. */

@@ -1,5 +1,4 @@
 import { say } from '../../shared/language';
-import type { QuickAction } from '../../shared/settings/records';
 import { quotePosix } from '../../shared/shellQuoting';
 import { collectDebugContext, type DebugContextFindings } from '../debugContext/debugContext';
 import type { InterfaceFacts } from '../docks/handoff/interfaceFacts';
@@ -16,7 +15,7 @@ const TAIL_LINES = 80;
 /** Stores what the shells and the project's interface show for the agent, and answers what to type so that the failure gets mended. */
 export async function debugFixText(
   window: WindowContext,
-  action: QuickAction,
+  template: string,
   facts: BuildFacts,
   seen: InterfaceFacts,
 ): Promise<string> {
@@ -27,7 +26,6 @@ export async function debugFixText(
     ...seen,
   });
   const { shell } = facts;
-  const template = shell ? action.shellCommand : action.agentPrompt;
   if (template) return interpolateQuickActionTemplate(template, facts.values(), shell);
   return shell ? buildAndShow(facts, findings.path) : agentPrompt(facts, findings, seen);
 }
@@ -61,7 +59,9 @@ function agentPrompt(facts: BuildFacts, findings: DebugContextFindings, seen: In
   const work = hasCapturedError
     ? `inspect ${path} first for captured build/runtime/stderr/GUI output${guiClause(seen, picture)}${isStale ? stale : ''}, check or reproduce if needed, fix the root cause, and verify.`
     : `run build, test, or diagnostic checks in ${folder} to reproduce any failure, identify the root cause, fix it, and verify.`;
-  return onOneLine(`Debug and fix ${name} (${lang}): ${work}`);
+  // What was captured tells of the project's own folder.
+  const place = hasCapturedError && facts.isElsewhere ? `${facts.folderNote} ` : '';
+  return onOneLine(`${place}Debug and fix ${name} (${lang}): ${work}`);
 }
 
 function guiClause({ ui_selection, screenshot_b64 }: InterfaceFacts, screenshotPath: string) {

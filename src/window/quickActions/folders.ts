@@ -1,4 +1,5 @@
 import {
+  findCheckout,
   findWorktreeForPath,
   isInsideOrEqual,
   normalizeFsPath,
@@ -16,20 +17,34 @@ export function targetFolder(
   return `${projectFolder.replace(/\/+$/, '')}/${target.cwd}`;
 }
 
+/** Where a terminal's shell or agent is now, and where it was opened. */
+interface Workplace {
+  folder: string;
+  openedIn: string;
+}
+
 /** The project's folder in the worktree in which a terminal works; undefined when it works anywhere else. */
 export function projectFolderAt(
-  terminalFolder: string,
+  { folder, openedIn }: Workplace,
   projectPath: string,
   overview: WorktreeOverview | undefined,
 ): string | undefined {
   if (overview?.ok && overview.isGitRepo) {
-    const worktree = findWorktreeForPath(terminalFolder, overview.worktrees);
-    if (!worktree?.existsOnDisk) return undefined;
-    return resolveWorktreeSessionCwd(projectPath, overview.worktrees, worktree);
+    const { worktrees } = overview;
+    const hasLeft = !findWorktreeForPath(folder, worktrees);
+    if (hasLeft && isRemoved(folder)) return undefined;
+    // A shell that has left the project still belongs to where it was opened.
+    const worktree = findCheckout(hasLeft ? openedIn : folder, worktrees);
+    return worktree && resolveWorktreeSessionCwd(projectPath, worktrees, worktree);
   }
-  const [folder, project] = [normalizeFsPath(terminalFolder), normalizeFsPath(projectPath)];
-  const isThere = overview?.ok
-    ? isInsideOrEqual(folder, project)
-    : overview?.projectFolderExists && folder === project;
+  const project = normalizeFsPath(projectPath);
+  const isThere = [folder, openedIn]
+    .map(normalizeFsPath)
+    .some((place) =>
+      overview?.ok ? isInsideOrEqual(place, project) : overview?.projectFolderExists && place === project,
+    );
   return isThere ? projectPath : undefined;
 }
+
+/** Linux marks the folder of a process so once it is gone. */
+export const isRemoved = (folder: string) => folder.endsWith(' (deleted)');

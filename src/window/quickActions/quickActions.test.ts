@@ -98,6 +98,29 @@ test.each([
   expect(typed[0]?.[1]).toMatch(`(cd '${built}' && `);
 });
 
+test.each([
+  ['check-build', 'shell', "(cd '/trees/fix/gateway' && "],
+  ['debug-or-fix', 'shell', "(cd '/trees/fix/gateway' && "],
+  ['debug-or-fix', 'pi', 'diagnostic checks in /trees/fix/gateway to'],
+  ['create-pr', 'pi', 'diff in /trees/fix/gateway,'],
+] as const)(
+  '%s for a %s in a worktree is about that worktree, and about none once it is gone',
+  async (id, agentType, said) => {
+    const { typed } = await press(id, { agentType, cwd: '/trees/fix/gateway' });
+    expect(typed[0]?.[1]).toContain(said);
+    const gone = [
+      { cwd: '/work/.worktrees/gone' },
+      { cwd: '/work/.worktrees/gone', folder: '/work/.worktrees/gone (deleted)' },
+      { cwd: '/work/gateway', folder: '/work/.worktrees/gone/gateway (deleted)' },
+      { cwd: '/work/gateway', folder: '/trees/gone (deleted)' },
+    ];
+    for (const { cwd, folder } of gone) {
+      const { typed, notice } = await press(id, { agentType, cwd }, { folder });
+      expect([typed, notice?.text]).toEqual([[], expect.stringContaining('could not be verified')]);
+    }
+  },
+);
+
 test('a build is that of the project whose button was pressed, whatever is chosen meanwhile', async () => {
   const meanwhile = (projects: Projects) => projects.keepActive('panel');
   const { typed } = await press('check-build', { cwd: '/work/gateway' }, { meanwhile });

@@ -12,7 +12,7 @@ import { typingTarget } from '../state/sessions/typing';
 import { isCleanGitModalOpenAtom, newFeatureProjectAtom } from '../worktrees/dialogs';
 import { BuildFacts } from './buildFacts';
 import { debugFixText } from './debugFix';
-import { interpolateQuickActionTemplate, onOneLine, usesVariable } from './template';
+import { interpolateQuickActionTemplate, usesVariable } from './template';
 
 /** Runs the user's own buttons: most type a command or a prompt into the terminal that the user works in. */
 export class QuickActions {
@@ -44,10 +44,15 @@ export class QuickActions {
     const terminal = await typingTarget(this.window, session.id, facts.projectFolder);
     if (!terminal) return;
     facts.typeFor(terminal);
-    const text = await (action.actionType === 'workbench_debug_fix'
-      ? debugFixText(this.window, action, facts, await interfaceFacts())
-      : this.textFor(action, facts));
-    if (text?.trim()) await terminal.type(text);
+    const template = templateOf(action, facts);
+    if (namesFolder(action, template) && !(await facts.followTerminal())) {
+      showNotice(store, t('worktree.action.directoryUnavailable'));
+      return;
+    }
+    const text = isDebugFix(action)
+      ? await debugFixText(this.window, template, facts, await interfaceFacts())
+      : textFor(action, template, facts);
+    if (text.trim()) await terminal.type(text);
   };
 
   private openNewFeature(): void {
@@ -55,22 +60,27 @@ export class QuickActions {
     if (project?.path) this.window.store.set(newFeatureProjectAtom, project);
     else this.hub.handleOpenProjectHub('add-project');
   }
+}
 
-  private async textFor(action: QuickAction, facts: BuildFacts): Promise<string | undefined> {
-    const { shellCommand, agentPrompt } = action;
-    const template = (facts.shell ? shellCommand || agentPrompt : agentPrompt || shellCommand) ?? '';
-    const isBuild = action.id === 'check-build' && action.actionType === 'terminal_exec';
-    if (isBuild || usesVariable(template, 'build_cmd') || usesVariable(template, 'project_path')) {
-      if (!(await facts.followTerminal())) {
-        showNotice(this.window.store, t('worktree.action.directoryUnavailable'));
-        return undefined;
-      }
-    }
-    const text = interpolateQuickActionTemplate(template, facts.values(), facts.shell);
-    if (!isBuild || facts.shell || !template.trim()) return text;
-    const path = JSON.stringify(facts.folder);
-    return `${onOneLine(t('worktree.action.agentBuildDirectory', { path }))} ${text}`;
-  }
+const isDebugFix = ({ actionType }: QuickAction) => actionType === 'workbench_debug_fix';
+const isBuild = ({ id, actionType }: QuickAction) => id === 'check-build' && actionType === 'terminal_exec';
+
+/** Without a template of its own for what runs in the terminal, "Debug / Fix" has a text that depends on the failure. */
+function templateOf(action: QuickAction, { shell }: BuildFacts): string {
+  const { shellCommand, agentPrompt } = action;
+  const [own, other] = shell ? [shellCommand, agentPrompt] : [agentPrompt, shellCommand];
+  return own || (!isDebugFix(action) && other) || '';
+}
+
+function namesFolder(action: QuickAction, template: string): boolean {
+  if (isBuild(action) || (isDebugFix(action) && !template)) return true;
+  return usesVariable(template, 'build_cmd') || usesVariable(template, 'project_path');
+}
+
+function textFor(action: QuickAction, template: string, facts: BuildFacts): string {
+  const text = interpolateQuickActionTemplate(template, facts.values(), facts.shell);
+  if (!isBuild(action) || facts.shell || !template.trim()) return text;
+  return `${facts.folderNote} ${text}`;
 }
 
 function needsKnownStack({ actionType, shellCommand = '', agentPrompt = '' }: QuickAction): boolean {

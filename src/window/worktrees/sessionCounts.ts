@@ -1,4 +1,5 @@
-import { findWorktreeForPath, normalizeFsPath } from '../../shared/git/worktreePaths';
+import { findCheckout, normalizeFsPath } from '../../shared/git/worktreePaths';
+import type { WorktreeOverviewEntry } from '../../shared/git/worktrees';
 import type { PtyStatus } from '../../shared/terminals/records';
 
 export interface WorktreeSession {
@@ -16,12 +17,12 @@ export interface WorktreeSessionSummary {
 
 export function summarizeWorktreeSessions(
   worktreePath: string,
-  worktrees: readonly { path: string }[],
+  worktrees: readonly Pick<WorktreeOverviewEntry, 'path' | 'existsOnDisk'>[],
   sessions: readonly WorktreeSession[],
 ): WorktreeSessionSummary {
   const key = normalizeFsPath(worktreePath);
   const own = sessions.filter(({ cwd }) => {
-    const owner = findWorktreeForPath(cwd, worktrees);
+    const owner = findCheckout(cwd, worktrees);
     return owner && normalizeFsPath(owner.path) === key;
   });
   const count = (...statuses: PtyStatus[]) =>

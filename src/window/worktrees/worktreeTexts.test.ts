@@ -67,12 +67,13 @@ test("an age speaks the reader's language", () => {
   ]);
 });
 
-test('sessions count in the innermost worktree, and once in both windows', () => {
-  const worktrees = [{ path: '/app' }, { path: '/app/.worktrees/a' }];
+test('sessions count in the innermost worktree that is still there, and once in both windows', () => {
+  const worktrees = ['/app', '/app/.worktrees/a'].map((path) => ({ path, existsOnDisk: true }));
   const session = { id: '1', cwd: '/app/.worktrees/a/src' };
   const companions = [
     { ...session, lastStatus: 'running' as const },
     { id: '2', cwd: '/app/.worktrees/a', lastStatus: 'needs_attention' as const },
+    { id: '3', cwd: '/app/.worktrees/removed' },
   ];
   const sessions = mergeWorktreeSessions([session], companions);
   const count = (path: string) => summarizeWorktreeSessions(path, worktrees, sessions);

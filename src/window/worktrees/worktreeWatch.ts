@@ -1,5 +1,5 @@
 import { atom } from 'jotai';
-import { findWorktreeForPath, normalizeFsPath } from '../../shared/git/worktreePaths';
+import { findCheckout, normalizeFsPath } from '../../shared/git/worktreePaths';
 import type {
   CompanionWorktreeSession,
   WorktreeOverview,
@@ -25,14 +25,14 @@ const watchedPathsAtom = atom((get) => {
   return [...new Set(paths.filter(Boolean))].sort().join('\n');
 });
 
-/** The worktree that holds a folder of a project, and whether its name says anything. */
+/** The worktree in which a terminal of a project works, and whether its name says anything. */
 export function worktreeOfFolder(
   overviews: ReadonlyMap<string, WorktreeOverview>,
   projectPath: string,
   folder: string,
 ): { facts: WorktreeOverviewEntry; showName: boolean } | undefined {
   const overview = overviews.get(normalizeFsPath(projectPath));
-  const facts = overview?.isGitRepo ? findWorktreeForPath(folder, overview.worktrees) : undefined;
+  const facts = overview?.isGitRepo ? findCheckout(folder, overview.worktrees) : undefined;
   return overview && facts && { facts, showName: overview.worktrees.length > 1 };
 }
 

@@ -66,7 +66,9 @@ test('an opening sets project, colour, level and ticks anew, and leaves what was
 test('an advanced goal has its agents in one worktree', () => {
   const { window, store, reopen, chosen } = composer();
   const { path } = project('shop');
-  const worktrees = [{ path }, { path: `${path}/.worktrees/other` }] as WorktreeOverviewEntry[];
+  const worktrees = [path, `${path}/.worktrees/other`].map(
+    (place) => ({ path: place, existsOnDisk: true }) as WorktreeOverviewEntry,
+  );
   store.set(
     worktreeOverviewsAtom,
     new Map([[path, { ok: true, isGitRepo: true, projectPath: path, worktrees, scannedAtMs: 0 }]]),
