@@ -1,8 +1,10 @@
+import { homedir } from 'node:os';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { PtyCreateRequest } from '../../../shared/terminals/records';
 import { type AgentCommandContext, buildAgentCommand, explicitModel } from './agentCommand';
 import { launchEnvironment } from './environment';
-import { basePath } from './launchPath';
+import { basePath, terminalPath } from './launchPath';
 import { featurePromptArgs } from './quoting';
 
 const piArgs = () => ['--provider', 'local', '--model', 'x; reboot'];
@@ -123,4 +125,12 @@ test("the application's development tools are on no terminal's PATH; the user's 
     '/data/tools/node_modules/.bin',
     '/home/a/node_modules/.bin',
   ]);
+});
+
+test("a terminal's PATH is the user's own, with the application's folders before and what is missing behind", () => {
+  const folders = { userDataDir: '/data', appRoot: '/pelm' };
+  const { own, users } = terminalPath(folders, '/companion', '/conda/bin:/usr/local/bin:/usr/bin');
+  expect(own).toEqual(['/companion', '/data/tools/bin', '/data/tools/node_modules/.bin']);
+  expect(users.slice(0, 3)).toEqual(['/conda/bin', '/usr/local/bin', '/usr/bin']);
+  expect(users).toContain(join(homedir(), '.local/bin/'));
 });

@@ -10,7 +10,7 @@ export interface ToolFolders {
 
 const USUAL_PATH = '/usr/bin:/bin:/usr/sbin:/sbin';
 
-/** The PATH of a new terminal, before the companion tool's folder is put first. */
+/** Where agents and their versions are looked for. */
 export function basePath(folders: ToolFolders, inherited = process.env.PATH): string {
   return joined([
     ...ownFolders(folders),
@@ -42,10 +42,20 @@ export function usersFolders({ appRoot }: Pick<ToolFolders, 'appRoot'>, inherite
   return folders.filter((folder, index) => !isNpms(folder, index) && folder !== programsOf(appRoot));
 }
 
-export function terminalPath(folders: ToolFolders, companionDir: string, base: string): TerminalPath {
+/**
+ * The PATH of a new terminal finds what the one finds in which the application was started. The usual folders that are
+ * missing there come last, written so that start-up files still miss them and put them where they belong.
+ */
+export function terminalPath(
+  folders: ToolFolders,
+  companionDir: string,
+  inherited = process.env.PATH,
+): TerminalPath {
+  const users = usersFolders(folders, inherited || USUAL_PATH);
+  const missing = usualFolders().filter((folder) => !users.includes(folder));
   return {
-    first: [companionDir, ...ownFolders(folders)],
-    all: joined([companionDir, ...base.split(delimiter)]).split(delimiter),
+    own: [companionDir, ...ownFolders(folders)],
+    users: [...new Set([...users, ...missing.map((folder) => join(folder, '/'))])],
   };
 }
 

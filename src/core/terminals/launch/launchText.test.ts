@@ -16,7 +16,7 @@ const marker = 'kest-exit-1';
 const AGENT = '#!/bin/sh\necho "agent $1 $GREETING $TOKEN"\nread key\nexit 3\n';
 
 let home: string;
-let path: { first: string[]; all: string[] };
+let path: { own: string[]; users: string[] };
 const terminals: WatchedTerminal[] = [];
 
 beforeAll(() => {
@@ -34,7 +34,7 @@ beforeAll(() => {
     'INTERACTIVE=interactive$INTERACTIVE\n[ "$GO_ON" ] && exec "$GO_ON"\n',
   );
   writeFileSync(join(home, '.zshrc'), 'PS1="ready> "\n');
-  path = { first: [own], all: [own, '/usr/bin', '/bin'] };
+  path = { own: [own], users: ['/usr/bin', '/bin'] };
 });
 afterAll(() => {
   for (const terminal of terminals) terminal.close();
@@ -47,12 +47,35 @@ function writeScript(text: string): string {
   return script;
 }
 
-function start(shell: string, command?: string, write = writeScript, more = {}): WatchedTerminal {
+/** A home folder with start-up files of its own. */
+function startUpFiles(name: string, { login, interactive }: Record<'login' | 'interactive', string>) {
+  const HOME = join(home, name);
+  const files = {
+    '.profile': `${login}\n`,
+    '.zprofile': `${login}\n`,
+    '.bashrc': `${interactive}\n`,
+    '.zshrc': `${interactive}\n`,
+    '.config/fish/config.fish': `status is-interactive; or exit\n${interactive}\n`,
+  };
+  mkdirSync(join(HOME, '.config/fish'), { recursive: true });
+  for (const [file, text] of Object.entries(files)) writeFileSync(join(HOME, file), text);
+  return { HOME };
+}
+
+function start(
+  shell: string,
+  command?: string,
+  write = writeScript,
+  more = {},
+  folders = path,
+): WatchedTerminal {
   const found = findLoginShell({ SHELL: `/bin/${shell}` });
-  const args = command ? agentStart(found, path, command, marker, write) : plainStart(found, path, write);
+  const args = command
+    ? agentStart(found, folders, command, marker, write)
+    : plainStart(found, folders, write);
   const env = {
     HOME: home,
-    PATH: path.all.join(':'),
+    PATH: [...path.own, ...path.users].join(':'),
     TERM: 'xterm-256color',
     PS1: 'ready> ',
     LANG: 'C.UTF-8',
@@ -99,6 +122,43 @@ test.concurrent('a shell that the start-up files go on as finds them too', async
   const running = start('bash', undefined, writeScript, { GO_ON: 'sh' });
   running.type('command -v agent; echo $0.\r');
   await running.until(/own bin\/agent\r\nsh\./);
+});
+
+describe.concurrent.each(installed.filter((name) => /^(bash|zsh|fish)$/.test(name)))('%s', (shell) => {
+  const isFish = shell === 'fish';
+
+  test("finds the user's tools in the order of the terminal that the application was started from", async () => {
+    const more = startUpFiles(`order-${shell}`, {
+      // A login file that no other terminal reads, and a tool's line that adds its folder where it is missing.
+      login: isFish ? '' : 'PATH=$HOME/late:$PATH',
+      interactive: isFish
+        ? 'contains ~/new $PATH; or set -gx PATH ~/new $PATH'
+        : 'case ":$PATH:" in *":$HOME/new:"*) ;; *) PATH=$HOME/new:$PATH ;; esac',
+    });
+    for (const folder of ['new', 'early', 'late']) {
+      mkdirSync(join(more.HOME, folder));
+      const tools = folder === 'new' ? ['cargo'] : ['cargo', 'node'];
+      for (const tool of tools) writeFileSync(join(more.HOME, folder, tool), '', { mode: 0o755 });
+    }
+    const users = ['early', 'late'].map((folder) => join(more.HOME, folder));
+    const order = { own: path.own, users: [...users, ...path.users, join(more.HOME, 'new/')] };
+    const PATH = [...order.own, ...order.users].join(':');
+    const running = start(shell, undefined, writeScript, { ...more, PATH }, order);
+    await running.answer('command -v agent cargo node\r');
+    await running.until(/own bin\/agent\s+\S+\/new\/cargo\s+\S+\/early\/node/);
+  });
+
+  test('an agent has the variables that its folder sets before a prompt', async () => {
+    const [hook, other] = isFish ? ['__direnv_export_eval', 'greet'] : ['_direnv_hook', 'PROMPT_COMMAND'];
+    const more = startUpFiles(`hooks-${shell}`, {
+      login: '',
+      interactive: isFish
+        ? `function ${hook}; set -gx GREETING hello; end; function ${other} --on-event fish_prompt; set -gx TOKEN no; end`
+        : `${hook}() { echo loading; export GREETING=hello; }; ${other}='export TOKEN=no'`,
+    });
+    const running = start(shell, 'agent says', writeScript, more);
+    await running.until(/\x1b\[2J[^a-z]*agent says hello \r/);
+  });
 });
 
 test.concurrent('a full disk keeps no shell from starting', async () => {

@@ -2,10 +2,12 @@ import { basename } from 'node:path';
 import { quotePosix, quotePowerShell } from '../../../shared/shellQuoting';
 import type { LoginShell } from './loginShell';
 
-/** Folders that must be found in every terminal: those that come before the user's own, and the whole list. */
+/** The folders that every terminal finds programs in. */
 export interface TerminalPath {
-  first: string[];
-  all: string[];
+  /** The application's, which stay first whatever start-up files do. */
+  own: string[];
+  /** The user's, in the order that they have where the application was started. */
+  users: string[];
 }
 
 /** Puts a text where a shell can run it and answers the path. */
@@ -16,29 +18,36 @@ export function plainStart(shell: LoginShell, path: TerminalPath, writeScript: W
   if (shell.kind === 'powershell') return ['-NoLogo'];
   // Start-up files of a login shell may replace PATH; on macOS they keep what they find.
   if (shell.kind === 'other' || process.platform !== 'linux') return ['-l'];
-  if (basename(shell.path) === 'bash') {
-    try {
-      return ['--rcfile', writeScript([BASH_START_UP, pathAssignment(path), ''].join('\n')), '-i'];
-    } catch {
-      // A full disk must not take the shell away too: like others it then reads some files twice.
-    }
-  }
-  return ['-l', '-c', `${pathAssignment(path)}; exec ${quotePosix(shell.path)} -i`];
+  const interactive = bashStart(shell, path, writeScript);
+  // Others, and bash on a full disk, read some files twice.
+  return interactive ?? ['-l', '-c', `${pathAssignment(path)}\nexec ${quotePosix(shell.path)} -i`];
 }
 
 /**
- * The files of a login and of an interactive shell, each once. Most login files of bash read .bashrc, which an
- * interactive shell after a login shell would read again: with version managers in it that costs a second. Some end
- * in "exec fish", so the folders that /etc/profile forgets are back before.
+ * Arguments with which bash reads the files of a login and of an interactive shell, each once. Most of its login files
+ * read .bashrc, which an interactive shell after a login shell would read again: with version managers in it that
+ * costs a second.
+ */
+function bashStart(shell: LoginShell, path: TerminalPath, writeScript: WriteScript): string[] | undefined {
+  if (process.platform !== 'linux' || basename(shell.path) !== 'bash') return undefined;
+  try {
+    return ['--rcfile', writeScript(`${BASH_START_UP}\n${pathAssignment(path)}\n`), '-i'];
+  } catch {
+    return undefined;
+  }
+}
+
+/**
+ * /etc/profile may forget the folders that it finds. They are back before the user's own files, which often add a
+ * folder only where it is missing, and may end in "exec fish".
  */
 const BASH_START_UP = `rm -f "$BASH_SOURCE"
 __kest_path=$PATH
 [ -r /etc/profile ] && . /etc/profile
-PATH=$PATH:$__kest_path
+case $PATH in *"$__kest_path"*) ;; *) PATH=$__kest_path:$PATH ;; esac
 for __kest_rc in ~/.bash_profile ~/.bash_login ~/.profile /dev/null; do [ -r "$__kest_rc" ] && break; done
 . "$__kest_rc"
 grep -qs bashrc "$__kest_rc" || { [ -r ~/.bashrc ] && . ~/.bashrc; }
-PATH=\${PATH%":$__kest_path"}
 unset __kest_rc __kest_path`;
 
 /** Arguments that start an agent in the shell; when the agent ends, the shell takes the terminal over. */
@@ -58,17 +67,26 @@ export function agentStart(
       // A stopped agent counts as ended in ksh: without job control Ctrl+Z does not stop it.
       const jobs = basename(shell.path) === 'ksh' ? ['set +m'] : [];
       const launch = withExitMarker(command, exitMarker, true);
-      const steps = [...jobs, pathAssignment(path), 'clear', launch, `exec ${own} -i`];
-      return ['-l', '-i', '-c', steps.join('; ')];
+      const steps = [...jobs, FOLDERS_VARIABLES, pathAssignment(path), 'clear', launch, `exec ${own} -i`];
+      return [...(bashStart(shell, path, writeScript) ?? ['-l', '-i']), '-c', steps.join('\n')];
     }
     case 'other': {
       const steps = [pathAssignment(path), 'clear', withExitMarker(command, exitMarker), `exec ${own} -l`];
+      const script = `exec /bin/sh "${writeScript(scriptOf(steps))}"`;
+      const name = basename(shell.path);
+      if (name === 'fish') return ['-l', '-i', '-c', `${FOLDERS_VARIABLES_IN_FISH}; ${script}`];
       // The C shells refuse `-l` beside `-c`.
-      const login = basename(shell.path).endsWith('csh') ? [] : ['-l'];
-      return [...login, '-c', `exec /bin/sh "${writeScript(scriptOf(steps))}"`];
+      return [...(name.endsWith('csh') ? [] : ['-l']), '-c', script];
     }
   }
 }
+
+/** Tools that set a folder's own variables do so before a prompt, which an agent does not wait for. */
+const FOLDERS_VARIABLES =
+  'for __kest_hook in _direnv_hook _mise_hook; do type $__kest_hook >/dev/null 2>&1 && $__kest_hook; done';
+
+const FOLDERS_VARIABLES_IN_FISH =
+  'for hook in __direnv_export_eval __mise_env_eval; functions -q $hook; and $hook; end';
 
 /** What PowerShell is typed when it starts. */
 export function powerShellStart(command: string | undefined, exitMarker: string): string {
@@ -140,7 +158,27 @@ function withPowerShellExitMarker(command: string, marker: string): string {
   return `${command}; $kestEc = ${status}; ${report}`;
 }
 
-function pathAssignment(path: TerminalPath): string {
-  const first = quotePosix(path.first.join(':'));
-  return `PATH=${first}"\${PATH:+:$PATH}":${quotePosix(path.all.join(':'))}; export PATH`;
+/**
+ * Puts the application's folders first, then what start-up files have added, then the user's PATH as it was. Login
+ * files also put folders first that stood further behind, which no other terminal sees: it reads none.
+ */
+function pathAssignment({ own, users }: TerminalPath): string {
+  return `__kest_own=${quotePosix(own.join(':'))}
+__kest_users=${quotePosix(users.join(':'))}
+__kest_all=$__kest_own:$__kest_users
+__kest_new=
+case $PATH in
+*"$__kest_all"*)
+  __kest_added=\${PATH%%"$__kest_all"*}
+  PATH=$__kest_users\${PATH#*"$__kest_all"}
+  while [ -n "$__kest_added" ]; do
+    __kest_dir=\${__kest_added%%:*}
+    __kest_added=\${__kest_added#*:}
+    case :$__kest_all: in *":$__kest_dir:"*) ;; *) __kest_new=$__kest_new$__kest_dir: ;; esac
+  done ;;
+*) PATH=$PATH:$__kest_users ;;
+esac
+PATH=$__kest_own:$__kest_new$PATH
+export PATH
+unset __kest_own __kest_users __kest_all __kest_new __kest_added __kest_dir`;
 }

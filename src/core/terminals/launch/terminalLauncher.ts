@@ -62,8 +62,8 @@ export class TerminalLauncher {
 
     const tools = { userDataDir, appRoot: repoRoot };
     const companion = this.prepareCompanion(request, cwd);
-    const path = terminalPath(tools, companion.binDir, basePath(tools));
-    const mergedPath = path.all.join(delimiter);
+    const path = terminalPath(tools, companion.binDir);
+    const mergedPath = [...path.own, ...path.users].join(delimiter);
 
     const startsAgent = Boolean(request.autoStartAgent) && agentProgram(request.agentType) !== undefined;
     const launch = startsAgent
