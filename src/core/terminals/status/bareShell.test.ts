@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { isShellAtBarePromptFromTable, parsePsProcessTable } from './bareShell';
+import { isShellAtBarePromptFromTable } from './bareShell';
+import { parsePsProcessTable } from './processTable';
 
 test.each([
   ['a login shell', '  50  1 -zsh -zsh', true],

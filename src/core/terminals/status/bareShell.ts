@@ -1,5 +1,7 @@
 import { runCommand } from '../../../node/process/runCommand';
 import type { LiveSessions, PtySession } from '../session/ptySession';
+import { type ProcessRow, parseTerminalProcesses, TERMINAL_COLUMNS } from './processTable';
+import { findTmuxPanes } from './tmuxPanes';
 
 export const BARE_SHELL_BASENAMES: readonly string[] = [
   'sh',
@@ -20,14 +22,6 @@ const FAREWELL_CHECKS_MS = [1500, 8000];
 const PS_TIMEOUT_S = 1.5;
 const PS_OUTPUT_LIMIT = 2 * 1024 * 1024;
 const FIRST_ORDINARY_PID = 11;
-
-export interface ProcessRow {
-  pid: number;
-  ppid: number;
-  /** The program's name, as one word. */
-  comm: string;
-  args: string;
-}
 
 /** Finds agents that ended without a word: their terminal's shell has nothing left to run. */
 export class BareShellCheck {
@@ -69,18 +63,15 @@ function mayHaveLostItsAgent(session: PtySession): boolean {
   return session.agentType !== 'shell' && !hasEnded && !isStarting;
 }
 
+/** Behind tmux every pane counts: an agent may work in one that does not show. */
 export async function isShellAtBarePrompt(pid: number): Promise<boolean> {
   if (process.platform === 'win32' || !Number.isInteger(pid) || pid < FIRST_ORDINARY_PID) return false;
   const options = { timeout: PS_TIMEOUT_S, most: PS_OUTPUT_LIMIT };
-  const { rc, stdout } = await runCommand(['ps', '-eo', 'pid=,ppid=,comm=,args='], options);
-  return rc === 0 && isShellAtBarePromptFromTable(pid, parsePsProcessTable(stdout));
-}
-
-export function parsePsProcessTable(table: string): ProcessRow[] {
-  return table.split('\n').flatMap((line) => {
-    const [, pid, ppid, comm = '', args = ''] = /^\s*(\d+)\s+(\d+)\s+(\S+)\s*(.*)$/.exec(line) ?? [];
-    return pid ? [{ pid: Number(pid), ppid: Number(ppid), comm, args }] : [];
-  });
+  const { rc, stdout } = await runCommand(['ps', '-eo', TERMINAL_COLUMNS], options);
+  if (rc !== 0) return false;
+  const rows = parseTerminalProcesses(stdout);
+  const panes = (await findTmuxPanes(pid, rows))?.all ?? [pid];
+  return panes.length > 0 && panes.every((pane) => isShellAtBarePromptFromTable(pane, rows));
 }
 
 /** A shell with a child runs something: an agent, a command or a background job. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { parseTerminalProcesses, runsSomething, shellAtKeysFromTable } from './shellAtKeys';
+import { parseTerminalProcesses } from './processTable';
+import { runsSomething, shellAtKeysFromTable } from './shellAtKeys';
 
 // The terminal's own process is 50; each row names the group that has the keys of its terminal first.
 test.each([
@@ -50,6 +51,8 @@ test.each([
   ['a loop in zsh', '51 51 51 50 zsh zsh', 'sigsuspend.isra.0', true],
   ['what $(…) runs', '51 51 51 50 bash bash', 'anon_pipe_read', true],
   ['fish, which waits for its job', '51 51 51 50 fish fish', 'futex_do_wait', true],
+  ['elvish at its prompt', '51 51 51 50 elvish elvish', 'futex_do_wait', false],
+  ['elvish with a program', '51 51 51 50 elvish elvish\n51 51 52 51 tail tail', 'futex_do_wait', true],
   [
     'a helper of its start-up file',
     '51 51 51 50 bash bash\n51 51 52 51 cat cat',

@@ -1,7 +1,17 @@
 import { readFile } from 'node:fs/promises';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { runCommand } from '../../../node/process/runCommand';
-import { BARE_SHELL_BASENAMES, isBareShellCommand, type ProcessRow, parsePsProcessTable } from './bareShell';
+import { BARE_SHELL_BASENAMES, isBareShellCommand } from './bareShell';
+import {
+  baseName,
+  groupAtKeys,
+  nameOf,
+  type ProcessRow,
+  parseTerminalProcesses,
+  TERMINAL_COLUMNS,
+  type TerminalProcess,
+} from './processTable';
+import { findTmuxPanes } from './tmuxPanes';
 
 /** Shells run the commands of their prompt like any other, and zsh those of its start-up files too. */
 const PROMPT_MS = 1000;
@@ -26,15 +36,10 @@ const TTY_OPTION = /^(-\w*t\w*|--tty)$/;
 const EDITORS = new Set(['vi', 'vim', 'nvim', 'emacs']);
 
 /** Where the kernel holds a process until another one ends or writes; fish waits for its own thread meanwhile. */
-const WAITS_FOR_PROGRAM = /pipe|do_wait|sigsuspend/;
+const WAITS_FOR_PROGRAM = /pipe|^do_wait|sigsuspend/;
 const FISH_WAITS = /pipe|futex/;
-
-export interface TerminalProcess extends ProcessRow {
-  /** The process group that has the keys of its terminal. */
-  tpgid: number;
-  /** Its own process group. */
-  pgid: number;
-}
+/** Shells with several threads are held like this at their prompt, too. */
+const WAITS_FOR_THREAD = /futex/;
 
 export interface ReadingShell {
   pid: number;
@@ -55,12 +60,13 @@ export async function shellAtKeys(terminal: number): Promise<ReadingShell | unde
 }
 
 async function findReader(terminal: number): Promise<ReadingShell | undefined> {
-  const columns = 'tpgid=,pgid=,pid=,ppid=,comm=,args=';
-  const { rc, stdout, timedOut } = await runCommand(['ps', '-eo', columns], { timeout: PS_TIMEOUT_S });
+  const { rc, stdout, timedOut } = await runCommand(['ps', '-eo', TERMINAL_COLUMNS], {
+    timeout: PS_TIMEOUT_S,
+  });
   // A busy computer tells nothing yet; one without such a `ps` never will.
   if (rc !== 0) return timedOut ? undefined : { pid: terminal };
   const rows = parseTerminalProcesses(stdout);
-  const pane = await findPane(terminal, rows);
+  const pane = (await findTmuxPanes(terminal, rows))?.atKeys;
   const pid = pane === undefined ? shellAtKeysFromTable(terminal, rows) : leadingShell(pane, rows);
   const shell = rows.find((row) => row.pid === pid && row.pid === row.tpgid);
   // Nobody sees what a shell on another machine is doing.
@@ -69,30 +75,10 @@ async function findReader(terminal: number): Promise<ReadingShell | undefined> {
   return { pid: shell.pid, name: nameOf(shell) };
 }
 
-/** The process in the pane that gets the keys where tmux shows; 0 while tmux itself takes them to scroll there. */
-async function findPane(terminal: number, rows: readonly TerminalProcess[]): Promise<number | undefined> {
-  const client = rows.find(({ pid }) => pid === groupAtKeys(terminal, rows));
-  if (!client || !/^tmux:?$/.test(nameOf(client))) return undefined;
-  const server = / (-[LS]) ?(\S+)/.exec(client.args)?.slice(1) ?? [];
-  const panes = '#{client_pid} #{?pane_in_mode,0,#{pane_pid}}';
-  const { stdout } = await runCommand(['tmux', ...server, 'list-clients', '-F', panes], {
-    timeout: PS_TIMEOUT_S,
-  });
-  const [, pane] = new RegExp(`^${client.pid} (\\d+)$`, 'm').exec(stdout) ?? [];
-  return pane === undefined ? undefined : Number(pane);
-}
-
 /** What holds a process in the kernel; empty where the system does not tell. */
 async function readWait(pid: number): Promise<string> {
   const wait = await readFile(`/proc/${pid}/wchan`, 'utf8').catch(() => '');
   return wait === '0' ? '' : wait;
-}
-
-export function parseTerminalProcesses(table: string): TerminalProcess[] {
-  return table.split('\n').flatMap((line) => {
-    const [, tpgid, pgid, rest = ''] = /^\s*(-?\d+)\s+(\d+)(.*)$/.exec(line) ?? [];
-    return parsePsProcessTable(rest).map((row) => ({ ...row, tpgid: Number(tpgid), pgid: Number(pgid) }));
-  });
 }
 
 /**
@@ -104,18 +90,17 @@ export function runsSomething(
   rows: readonly TerminalProcess[],
   waitsFor: string,
 ): boolean {
-  if (waitsFor) return (nameOf(shell) === 'fish' ? FISH_WAITS : WAITS_FOR_PROGRAM).test(waitsFor);
-  const isCopy = rows.some(({ pid, args }) => pid === shell.ppid && args === shell.args);
-  return isCopy && rows.some(({ pid, pgid }) => pgid === shell.pid && pid !== shell.pid);
+  if (nameOf(shell) === 'fish' && waitsFor) return FISH_WAITS.test(waitsFor);
+  const hasCompany = rows.some(({ pid, pgid }) => pgid === shell.pid && pid !== shell.pid);
+  if (WAITS_FOR_THREAD.test(waitsFor)) return hasCompany;
+  if (waitsFor) return WAITS_FOR_PROGRAM.test(waitsFor);
+  return hasCompany && rows.some(({ pid, args }) => pid === shell.ppid && args === shell.args);
 }
 
 export function shellAtKeysFromTable(terminal: number, rows: readonly TerminalProcess[]): number | undefined {
   const group = groupAtKeys(terminal, rows);
   return group <= 0 || group === terminal ? terminal : leadingShell(terminal, rows);
 }
-
-const groupAtKeys = (terminal: number, rows: readonly TerminalProcess[]) =>
-  rows.find(({ pid }) => pid === terminal)?.tpgid ?? 0;
 
 /** Only the leader of the group counts: git and make run shells and `ssh` in theirs. */
 function leadingShell(terminal: number, rows: readonly TerminalProcess[]): number | undefined {
@@ -151,6 +136,3 @@ function shellBehind(program: ProcessRow, rows: readonly TerminalProcess[]): num
 }
 
 const isShell = ({ comm, args }: ProcessRow) => isBareShellCommand(comm, args, SHELLS);
-
-const nameOf = ({ comm }: ProcessRow) => baseName(comm).replace(/^-/, '');
-const baseName = (path: string) => path.slice(path.lastIndexOf('/') + 1);

@@ -1,0 +1,37 @@
+export interface ProcessRow {
+  pid: number;
+  ppid: number;
+  /** The program's name, as one word. */
+  comm: string;
+  args: string;
+}
+
+export interface TerminalProcess extends ProcessRow {
+  /** The process group that has the keys of its terminal. */
+  tpgid: number;
+  /** Its own process group. */
+  pgid: number;
+}
+
+/** The columns of `ps` that a `TerminalProcess` is read from. */
+export const TERMINAL_COLUMNS = 'tpgid=,pgid=,pid=,ppid=,comm=,args=';
+
+export function parsePsProcessTable(table: string): ProcessRow[] {
+  return table.split('\n').flatMap((line) => {
+    const [, pid, ppid, comm = '', args = ''] = /^\s*(\d+)\s+(\d+)\s+(\S+)\s*(.*)$/.exec(line) ?? [];
+    return pid ? [{ pid: Number(pid), ppid: Number(ppid), comm, args }] : [];
+  });
+}
+
+export function parseTerminalProcesses(table: string): TerminalProcess[] {
+  return table.split('\n').flatMap((line) => {
+    const [, tpgid, pgid, rest = ''] = /^\s*(-?\d+)\s+(\d+)(.*)$/.exec(line) ?? [];
+    return parsePsProcessTable(rest).map((row) => ({ ...row, tpgid: Number(tpgid), pgid: Number(pgid) }));
+  });
+}
+
+export const groupAtKeys = (terminal: number, rows: readonly TerminalProcess[]) =>
+  rows.find(({ pid }) => pid === terminal)?.tpgid ?? 0;
+
+export const nameOf = ({ comm }: ProcessRow) => baseName(comm).replace(/^-/, '');
+export const baseName = (path: string) => path.slice(path.lastIndexOf('/') + 1);

@@ -1,0 +1,30 @@
+import { runCommand } from '../../../node/process/runCommand';
+import { groupAtKeys, nameOf, type TerminalProcess } from './processTable';
+
+/** On a busy computer a text that arrives late is better than one that is refused. */
+const TMUX_TIMEOUT_S = 5;
+
+export interface TmuxPanes {
+  /** The process in the pane that gets the keys; 0 while tmux itself takes them to scroll there. */
+  atKeys: number;
+  /** Those in all panes of the session, also behind the one that shows. */
+  all: number[];
+}
+
+/** What tmux runs where it has the keys of a terminal. */
+export async function findTmuxPanes(
+  terminal: number,
+  rows: readonly TerminalProcess[],
+): Promise<TmuxPanes | undefined> {
+  const client = rows.find(({ pid }) => pid === groupAtKeys(terminal, rows));
+  if (!client || !/^tmux:?$/.test(nameOf(client))) return undefined;
+  const server = / (-[LS]) ?(\S+)/.exec(client.args)?.slice(1) ?? [];
+  const format = '#{client_pid} #{?pane_in_mode,0,#{pane_pid}} #{W:#{P:#{pane_pid} }}';
+  const { stdout } = await runCommand(['tmux', ...server, 'list-clients', '-F', format], {
+    timeout: TMUX_TIMEOUT_S,
+  });
+  const [, atKeys, all = ''] = new RegExp(`^${client.pid} (\\d+)(.*)$`, 'm').exec(stdout) ?? [];
+  return atKeys === undefined
+    ? undefined
+    : { atKeys: Number(atKeys), all: all.match(/\d+/g)?.map(Number) ?? [] };
+}
