@@ -6,10 +6,11 @@ import { _strip_ansi_and_redact } from '../../debug/cleanOutput';
 import type { DebugFacts } from '../../debug/context/record';
 import { _describe_exit_signal } from '../../debug/exitCodes';
 import { firstText } from '../../debug/runtime/projectFacts';
-import { withPythonThere } from '../../host/commands/windowsPython';
+import { withProjectPython } from '../../host/commands/windowsPython';
 import { isGuessedArtifact } from '../../host/targets/artifact';
 import { resolveContainedPath } from '../../paths/containment';
 import { isFile } from '../../paths/fileTests';
+import { withPythonEnvironment } from '../../process/pythonEnvironment';
 import { isSafeTargetIdToken } from '../../process/safeValues';
 import type { TargetRecord } from '../../projectModel/manifest/targetRecord';
 import { _normalize_exec_mode } from '../../projectModel/rules/execModes';
@@ -87,9 +88,10 @@ async function deployTarget(
   const lang = firstText('lang', target) ?? (await _detect_project_lang(project.folder));
   const mode =
     wantedMode ?? firstText('mode', target) ?? _normalize_exec_mode('', true, lang, desktopTypeOf(project));
-  const command = withPythonThere(firstText('build_cmd', target) ?? '');
   const cwd = workFolderOf(project, target);
-  const env = await projectEnvironment();
+  const place = { folder: cwd, project: project.folder };
+  const command = withProjectPython(firstText('build_cmd', target) ?? '', place);
+  const env = withPythonEnvironment(await projectEnvironment(), { ...place, command });
 
   if (command) await makeRoomForBuild(project.folder, id, lang);
   const start = Date.now();

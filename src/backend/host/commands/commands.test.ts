@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process';
+import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import type { HostCommands } from '../../../shared/answers/host';
 import { projectTree, type Tree } from '../../paths/projectTree.fixture';
@@ -6,7 +7,7 @@ import { resolveTargetExecution } from '../executionScope';
 import { HERE } from '../hostBackend.fixture';
 import { shown } from '../projectPrograms';
 import { resolve_host_commands } from './detectCommands';
-import { buildCleanHostEnv } from './environment';
+import { buildCleanHostEnv, environmentOf } from './environment';
 import { _inspector_shell_argv } from './shell';
 import { withPythonThere } from './windowsPython';
 
@@ -125,6 +126,87 @@ test.each<[command: string, scripts: Record<string, string>, needsBuild: boolean
   expect(await commandsOf(folder)).toMatchObject({ run_needs_build });
 });
 
+const FASTAPI = 'from fastapi import FastAPI\napp = FastAPI()\n';
+const FLASK = 'from flask import Flask\napp = Flask(__name__)\n';
+const MAIN = 'if __name__ == "__main__":\n    print()\n';
+
+test.each<[command: string, own: string, files: Tree]>([
+  ['python3 -m uvicorn main:app', 'main.py', { 'main.py': FASTAPI }],
+  ['python3 main.py', 'main.py', { 'main.py': `${FASTAPI}${MAIN}`, 'app.py': MAIN }],
+  [
+    'python3 -m uvicorn app.main:app',
+    'app/dependencies.py',
+    { 'app/__init__.py': '', 'app/dependencies.py': '', 'app/main.py': `from .routers import a\n${FASTAPI}` },
+  ],
+  [
+    'python3 -m uvicorn --app-dir src --factory main:create_app',
+    'src/a.py',
+    { 'src/a.py': '', 'src/main.py': 'def create_app():\n    return FastAPI()' },
+  ],
+  ['python3 -m flask --app hello run', 'hello.py', { 'hello.py': FLASK }],
+  [
+    'python3 -m flask --app flaskr run',
+    'flaskr/auth.py',
+    { 'flaskr/auth.py': '', 'flaskr/__init__.py': 'def create_app(test_config=None):\n    app = Flask("a")' },
+  ],
+  [
+    'python3 -m flask --app wsgi run',
+    'config.py',
+    {
+      'config.py': '',
+      'wsgi.py': 'from shop import create_app\napp = create_app()',
+      'requirements.txt': 'Flask',
+    },
+  ],
+  [
+    'python3 manage.py runserver',
+    'manage.py',
+    { 'manage.py': `execute_from_command_line(sys.argv)\n${MAIN}` },
+  ],
+  ['python3 src/main.py', 'src/game.py', { 'src/game.py': MAIN, 'src/main.py': 'import game\ngame.run()' }],
+  ['python3 -m src.main', 'src/game.py', { 'src/game.py': '', 'src/main.py': 'import src.game\nstart()' }],
+  [
+    'python3 flappy.py',
+    'bird.py',
+    { 'bird.py': 'class Bird: pass', 'flappy.py': MAIN, 'test_bird.py': MAIN },
+  ],
+  ['python3 seed.py', 'seed.py', { 'seed.py': 'print("seeded")', 'other.py': MAIN }],
+  ['python3 lost.py', 'lost.py', { 'lost.py': 'a = 1' }],
+])('a Python program starts with %s where %s was found', async (expected, own, files) => {
+  const build_cmd = `mkdir -p target && python3 -m py_compile ${own} && cp ${own} target/a.py`;
+  const target = { ...HERE, id: 'a', lang: 'python-api', build_cmd, host_artifact: 'target/a.py' };
+  const startOf = async (run_cmd: string) => {
+    const manifest = JSON.stringify({ targets: [{ ...target, run_cmd }] });
+    return (await commandsOf(projectTree({ ...files, 'ipc-deploy.json': manifest }))).run;
+  };
+  expect(await startOf(`python3 ${own}`)).toBe(expected);
+  // The copy does not find the modules beside the original.
+  expect(await startOf('python3 target/a.py')).toBe(expected);
+  expect(await startOf('python3 written.py')).toBe('python3 written.py');
+});
+
+test.each<[command: string, file: string, scripts: Record<string, string>, files?: Tree]>([
+  ['npm run start', 'app.js', { start: 'node ./bin/www' }, { 'app.js': '' }],
+  ['npm run start', 'index.js', { start: 'node dist/server.js', build: 'tsc' }],
+  ['npm run start', 'dist/index.js', { start: 'nest start', build: 'nest build' }],
+  ['npm run start', 'old.js', { start: 'tsx src/index.ts' }, { 'old.js': '' }],
+  ['npm run dev', 'index.js', { dev: 'tsx watch src/index.ts' }],
+  ['node server.js', 'server.js', { start: 'pm2 start server.js' }, { 'server.js': '' }],
+  ['node server.js', 'server.js', { start: 'cross-env A=1 node server' }, { 'server.js': '' }],
+  ['node dist/main.js', 'dist/main.js', { dev: 'tsx src/main.ts', build: 'tsc' }],
+])(
+  'a service starts with %s where %s was found and its scripts are %j',
+  async (run, file, scripts, files) => {
+    const target = { ...HERE, id: 'a', lang: 'ts-node-api', run_cmd: `node ${file}`, host_artifact: file };
+    const manifest = JSON.stringify({ targets: [target] });
+    expect(
+      await commandsOf(projectTree({ ...npm({ scripts }), 'ipc-deploy.json': manifest, ...files })),
+    ).toMatchObject({
+      run,
+    });
+  },
+);
+
 test('names and arguments reach the program as they are', async () => {
   const args = ["it's $HOME", '`id`'];
   const files = {
@@ -139,6 +221,26 @@ test("a program that is not on PATH is left to the user's shell", () => {
   const env = { PATH: '.:/bin', SHELL: '/bin/mine' };
   expect(_inspector_shell_argv(' sh a', env)).toEqual(['/bin/sh', '-c', ' sh a']);
   expect(_inspector_shell_argv('nvm-only a', env)).toEqual(['/bin/mine', '-ilc', 'nvm-only a']);
+});
+
+test("a project's own Python comes before every other, also behind a change of the folder", async () => {
+  const tree = { 'api/src/': '', 'venv/pyvenv.cfg': '', 'venv/bin/python3': '', '.venv/': '' };
+  const rootDir = projectTree(tree);
+  const scope = { rootDir, workDir: join(rootDir, 'api'), targetId: '', spec: null, key: '', runtimeRel: '' };
+  const VIRTUAL_ENV = join(rootDir, 'venv');
+  const env = await environmentOf(scope, 'python3 a.py', {
+    PATH: '/bin',
+    PYTHONHOME: '/',
+    SHELL: '/bin/mine',
+  });
+  expect(env).toMatchObject({ VIRTUAL_ENV, PATH: expect.stringContaining(`${VIRTUAL_ENV}/bin:`) });
+  expect(env).not.toHaveProperty('PYTHONHOME');
+  const shellOf = (command: string) => _inspector_shell_argv(command, env)[0];
+  expect(['cd src && A=1 python3 -m a', 'cd src && nvm-only a'].map(shellOf)).toEqual([
+    '/bin/sh',
+    '/bin/mine',
+  ]);
+  expect(await environmentOf(scope, 'poetry run a')).not.toMatchObject({ VIRTUAL_ENV });
 });
 
 test.each([

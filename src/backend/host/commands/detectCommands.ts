@@ -8,13 +8,15 @@ import { isDir, isFile } from '../../paths/fileTests';
 import { readJsonRecord } from '../../paths/jsonRecords';
 import { listFolder } from '../../paths/listFolder';
 import { textIfReadable } from '../../projectModel/buildFiles/readText';
-import { PLAIN_WORD } from '../../projectModel/hostSystem';
+import { PLAIN_WORD, writableCommand } from '../../projectModel/hostSystem';
 import { readDeployManifest } from '../../projectModel/manifest/readManifest';
 import type { TargetRecord } from '../../projectModel/manifest/targetRecord';
 import { _detect_project_lang } from '../../projectModel/stacks/stackGuess';
 import type { TargetExecutionScope } from '../executionScope';
+import { proposedStart } from './proposedStart';
+import { pythonStart } from './pythonStart';
 import { onlyStartsBuild } from './startsBuild';
-import { withPythonThere } from './windowsPython';
+import { withProjectPython } from './windowsPython';
 
 const IS_WINDOWS = process.platform === 'win32';
 const SCRIPT = /\.[cm]?js$/i;
@@ -35,7 +37,11 @@ type Source = (folder: Folder, found: HostCommands) => Partial<HostCommands>;
 const SOURCES: Source[] = [nodePackage, cargo, go, python, make, bareArtifact];
 
 /** How a target is run, checked, tested and built: as its manifest says, else as the files in its folder suggest. */
-export async function resolve_host_commands({ workDir, spec }: TargetExecutionScope): Promise<HostCommands> {
+export async function resolve_host_commands({
+  workDir,
+  rootDir,
+  spec,
+}: TargetExecutionScope): Promise<HostCommands> {
   const target = spec ?? firstApplication(workDir);
   const folder: Folder = {
     path: workDir,
@@ -57,16 +63,20 @@ export async function resolve_host_commands({ workDir, spec }: TargetExecutionSc
       found[name] ||= proposed[name] ?? '';
     }
   }
+  const pythonThere = (command: string) => withProjectPython(command, { folder: workDir, project: rootDir });
   const ownBuild = trimmed(target.build_cmd);
+  found.run = proposedStart(found.run, target, workDir) || found.run;
   const args = Array.isArray(target.args) ? target.args.map((value) => quoted(String(value))) : [];
   return {
     ...found,
-    typecheck: withPythonThere(found.typecheck),
-    test: withPythonThere(found.test),
-    build: withPythonThere(found.build),
-    run: found.run && [forThisShell(withPythonThere(found.run), workDir), ...args].join(' '),
+    typecheck: pythonThere(found.typecheck),
+    test: pythonThere(found.test),
+    build: pythonThere(found.build),
+    run: found.run && [forThisShell(pythonThere(found.run), workDir), ...args].join(' '),
     run_needs_build:
-      ownBuild !== '' && !ONLY_CHECKS.test(ownBuild) && onlyStartsBuild(found.run, workDir, folder.artifact),
+      ownBuild !== '' &&
+      !ONLY_CHECKS.test(ownBuild) &&
+      (await onlyStartsBuild(found.run, workDir, folder.artifact)),
   };
 }
 
@@ -144,7 +154,7 @@ function python({ path, has }: Folder, { lang }: HostCommands): Partial<HostComm
   const hasTests =
     isDir(join(path, 'tests')) || listFolder(path).some(({ name }) => /^test_.*\.py$|_test\.py$/.test(name));
   return {
-    run: when(entry, `${interpreter} ${entry}`),
+    run: entry && (writableCommand(pythonStart(path, entry)) || `${interpreter} ${entry}`),
     typecheck: `${interpreter} -m compileall -q .`,
     test: hasTests ? `${interpreter} -m ${whichSync('pytest') ? 'pytest' : 'unittest discover'}` : '',
   };

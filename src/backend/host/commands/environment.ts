@@ -1,6 +1,8 @@
-import { delimiter, dirname } from 'node:path';
 import { childEnvironment } from '../../../node/process/childEnvironment';
 import { resolve_zig_binary } from '../../board/toolchains/zig';
+import { withPythonEnvironment } from '../../process/pythonEnvironment';
+import { withTool } from '../../process/searchPath';
+import type { TargetExecutionScope } from '../executionScope';
 
 /** Left over from whatever started Pelm, they would change how a project's own tools start. */
 const TOOL_VARIABLES = [
@@ -34,6 +36,16 @@ export function buildCleanHostEnv(extra: NodeJS.ProcessEnv = {}): Promise<NodeJS
   return withZig({ PYTHONUNBUFFERED: '1', ...env, RUST_BACKTRACE: env.RUST_BACKTRACE || '1' });
 }
 
+/** The same for a command of one target, which finds what is installed for the project alone. */
+export async function environmentOf(
+  { workDir, rootDir }: TargetExecutionScope,
+  command: string,
+  extra?: NodeJS.ProcessEnv,
+): Promise<NodeJS.ProcessEnv> {
+  const place = { folder: workDir, project: rootDir, command };
+  return withPythonEnvironment(await buildCleanHostEnv(extra), place);
+}
+
 /** The environment of a build for the board. */
 export function makeCleanChildEnv(): Promise<NodeJS.ProcessEnv> {
   return withZig({ ...without(TOOL_VARIABLES, process.env), RUST_BACKTRACE: '1' });
@@ -45,10 +57,4 @@ function without(names: readonly string[], given: NodeJS.ProcessEnv): NodeJS.Pro
   return env;
 }
 
-async function withZig(env: NodeJS.ProcessEnv): Promise<NodeJS.ProcessEnv> {
-  const zig = await resolve_zig_binary();
-  const name = env.PATH === undefined && env.Path !== undefined ? 'Path' : 'PATH';
-  const folders = env[name]?.split(delimiter) ?? [];
-  if (!zig || folders.includes(dirname(zig))) return env;
-  return { ...env, [name]: [dirname(zig), ...folders].join(delimiter) };
-}
+const withZig = async (env: NodeJS.ProcessEnv) => withTool(await resolve_zig_binary(), env);

@@ -1,10 +1,14 @@
 import { existsSync } from 'node:fs';
 import { isAbsolute, join } from 'node:path';
 import { searchFolders } from '../../../node/process/childEnvironment';
+import { programFolder } from '../../process/pythonEnvironment';
+
+/** What may stand before the program: another folder, or variables. */
+const BEFORE_PROGRAM = /^\s*(?:cd (?:'[^']*'|\S+) && |\w+=\S* )+/;
 
 /**
  * The program and arguments that run a command line. A program that is not on PATH may be one that only the user's own
- * shell knows, through its start files.
+ * shell knows, through its start files. Those would also put other programs before a project's own Python.
  */
 export function _inspector_shell_argv(
   command: string,
@@ -12,9 +16,14 @@ export function _inspector_shell_argv(
   platform = process.platform,
 ): string[] {
   const [program = ''] = command.trim().split(/\s+/);
-  return platform === 'win32' || isOnPath(program, env)
+  return platform === 'win32' || isOnPath(program, env) || isOwnPython(command, env)
     ? plainShellArgv(command, platform)
     : [env.SHELL || '/bin/sh', '-ilc', command];
+}
+
+function isOwnPython(command: string, { VIRTUAL_ENV }: NodeJS.ProcessEnv): boolean {
+  const [program = ''] = command.replace(BEFORE_PROGRAM, '').split(/\s+/);
+  return VIRTUAL_ENV !== undefined && isOnPath(program, { PATH: programFolder(VIRTUAL_ENV) });
 }
 
 /** The same through the system's shell, which reads no start files. */

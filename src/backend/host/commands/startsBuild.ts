@@ -1,14 +1,17 @@
-import { join, relative, resolve } from 'node:path';
+import { basename, dirname, join, relative, resolve } from 'node:path';
+import { runCommand } from '../../../node/process/runCommand';
 import { isJsonObject, trimmed } from '../../../shared/jsonValues';
+import { rememberPerFile } from '../../paths/fileMemory';
 import { isDir, isFile } from '../../paths/fileTests';
 import { readJsonRecord } from '../../paths/jsonRecords';
 import { resolveRealPath } from '../../paths/realPath';
 
 /** Where builds put what they make, also those of a part of the project. */
-const OUTPUT_FOLDER = /^(?!\.\.\/|node_modules\/)(.*\/)?(target|dist|build|out|\.output|\.next)(\/|$)/;
+export const OUTPUT_FOLDER = /^(?!\.\.\/|node_modules\/)(.*\/)?(target|dist|build|out|\.output|\.next)(\/|$)/;
 const BUILD_SERVER =
-  /\b(run|yarn|pnpm|bun) preview\b|(?<![\w-])((vite|astro|nuxt|vitepress) preview|(next|nuxt) start|(gatsby|docusaurus) serve|(react-router|remix)-serve)\b/;
+  /\b(run|yarn|pnpm|bun) preview\b|(?<![\w-])((vite|astro|nuxt|vitepress) preview|(next|nuxt|vinxi|waku) start|(gatsby|docusaurus) serve|(react-router|remix)-serve)\b/;
 const FILE_SERVER = /^(serve|http-server|sirv|sirv-cli|live-server)(@.*)?$/;
+const NODE = /^(node|nodemon|tsx|ts-node)$/;
 const INTERPRETER = /^(node|nodemon|bun|electron|python3?|java|dotnet)$/;
 const OPTION_WITH_VALUE = /^(-r|--require|--import|--loader|--env-file)$/;
 /** What may stand before a program's name. */
@@ -24,14 +27,14 @@ const ONE_COMMAND = /(?:"[^"]*"|'[^']*'|&\d|[^"'&|;\n])+/g;
  * Whether a command only starts or serves what a build has made. Without the build there would be nothing, and after an
  * edit the old program. A line that does more than one thing may build by itself.
  */
-export function onlyStartsBuild(command: string, folder: string, artifact: string): boolean {
+export async function onlyStartsBuild(command: string, folder: string, artifact: string): Promise<boolean> {
   const [only, ...others] = commandsBehind(command, folder);
   if (!only || others.length > 0) return false;
   const isSource = SCRIPT.test(artifact) && !isFile(join(folder, 'tsconfig.json'));
   return (
     BUILD_SERVER.test(`${command}\n${only.text}`) ||
-    filesStartedBy(only, folder).some((file) => OUTPUT_FOLDER.test(file)) ||
-    (!isSource && starts(command, artifact, folder))
+    (!isSource && starts(command, artifact, folder)) ||
+    (await isAnyOutput(filesStartedBy(only, folder), folder))
   );
 }
 
@@ -40,6 +43,25 @@ export function starts(command: string, artifact: string, folder: string): boole
   const files = commandsBehind(command, folder).flatMap((part) => filesStartedBy(part, folder));
   return artifact !== '' && files.map(withoutEnding).includes(withoutEnding(placeIn(folder, artifact)));
 }
+
+/** The files that a command has Node run, as `filesStartedBy` names them. */
+export function filesGivenToNode(command: string, folder: string): string[] {
+  return commandsBehind(command, folder).flatMap(({ text, place }) =>
+    fileFor(NODE, wordsOf(text)).map((file) => placeOfStarted(file, place, folder)),
+  );
+}
+
+async function isAnyOutput(files: string[], folder: string): Promise<boolean> {
+  const made = files.filter((file) => OUTPUT_FOLDER.test(file));
+  const tracked = await Promise.all(made.map((file) => isTracked(join(folder, file))));
+  return tracked.some((answer) => !answer);
+}
+
+/** What Git keeps was written by somebody, wherever it lies. */
+const isTracked = rememberPerFile(async (file) => {
+  const words = ['git', '-c', 'core.fsmonitor=false', '--literal-pathspecs', 'ls-files', '--error-unmatch'];
+  return (await runCommand([...words, '--', basename(file)], { cwd: dirname(file) })).rc === 0;
+});
 
 interface Command {
   text: string;
@@ -80,24 +102,34 @@ function folderOf(member: string, root: string): string {
 
 /** Their places in the folder. A server of files may be given several words; one of them is what it serves. */
 function filesStartedBy({ text, place }: Command, folder: string): string[] {
-  const words = (text.match(/(?:"[^"]*"|'[^']*'|[^\s"'])+/g) ?? []).map((word) => word.replace(/["']/g, ''));
-  const valuesBehind = (start: number) =>
-    words.filter(
-      (word, at) => at > start && !word.startsWith('-') && !OPTION_WITH_VALUE.test(words[at - 1] ?? ''),
-    );
+  const words = wordsOf(text);
   const first = words.findIndex((word) => !PREFIX.test(word));
   const program = words[first] ?? '';
-  // Others may stand before it, which only set variables.
-  const interpreter = words.findIndex((word) => INTERPRETER.test(word));
   const files = FILE_SERVER.test(program)
-    ? valuesBehind(first)
-    : [program, ...(interpreter < 0 ? [] : valuesBehind(interpreter).slice(0, 1))];
-  return files.map((file) => placeIn(folder, resolve(place, file === '.' ? mainOf(place) : file)));
+    ? valuesBehind(first, words)
+    : [program, ...fileFor(INTERPRETER, words)];
+  return files.map((file) => placeOfStarted(file, place, folder));
 }
 
+const wordsOf = (text: string) =>
+  (text.match(/(?:"[^"]*"|'[^']*'|[^\s"'])+/g) ?? []).map((word) => word.replace(/["']/g, ''));
+
+const valuesBehind = (start: number, words: string[]) =>
+  words.filter(
+    (word, at) => at > start && !word.startsWith('-') && !OPTION_WITH_VALUE.test(words[at - 1] ?? ''),
+  );
+
+/** What an interpreter is given. Others may stand before it, which only set variables. */
+function fileFor(interpreter: RegExp, words: string[]): string[] {
+  const at = words.findIndex((word) => interpreter.test(word));
+  return at < 0 ? [] : valuesBehind(at, words).slice(0, 1);
+}
+
+const placeOfStarted = (file: string, place: string, folder: string) =>
+  placeIn(folder, resolve(place, file === '.' ? mainOf(place) : file));
 const mainOf = (folder: string) => trimmed(readJsonRecord(join(folder, 'package.json'))?.main) || 'index.js';
 const placeIn = (folder: string, file: string) =>
   relative(folder, resolve(folder, file)).replaceAll('\\', '/');
 
 /** Node finds a file without it, Windows a program, and a browser the page of a folder. */
-const withoutEnding = (file: string) => file.replace(/(\/index)?\.([cm]?js|html|exe)$/i, '');
+export const withoutEnding = (file: string) => file.replace(/(\/index)?\.([cm]?js|html|exe)$/i, '');

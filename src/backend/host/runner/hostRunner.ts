@@ -9,7 +9,7 @@ import { _ensure_debug_runtime_dir, DEBUG_APP_LOG_FILENAME } from '../../debug/r
 import { declaredIds } from '../../projectModel/manifest/readManifest';
 import type { Failure } from '../../refusal';
 import { resolve_host_commands } from '../commands/detectCommands';
-import { buildCleanHostEnv } from '../commands/environment';
+import { environmentOf } from '../commands/environment';
 import { _inspector_shell_argv } from '../commands/shell';
 import { _spawn_bounded_log_process, writerOf } from '../detachedProcesses';
 import { missingFolder, placeOf, requireHostExecution, type TargetExecutionScope } from '../executionScope';
@@ -202,7 +202,7 @@ export class HostRunner {
     if (!command) return { error: NO_COMMAND };
     // Either would still hold the port.
     await Promise.all([entry.program?.end(), endProjectProgram(scope.rootDir, scope.targetId)]);
-    const env = await buildCleanHostEnv(base_env);
+    const env = await environmentOf(scope, command, base_env);
     const folder = await _ensure_debug_runtime_dir(scope.rootDir, scope.targetId);
     try {
       const process = await _spawn_bounded_log_process({

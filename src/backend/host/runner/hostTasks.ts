@@ -7,7 +7,7 @@ import {
 } from '../../../shared/answers/host';
 import type { BackendFailure } from '../../../shared/projects/records';
 import { resolve_host_commands } from '../commands/detectCommands';
-import { buildCleanHostEnv } from '../commands/environment';
+import { environmentOf } from '../commands/environment';
 import { missingFolder, requireHostExecution, type TargetExecutionScope } from '../executionScope';
 import { nothingToBuild, Task, type TaskPlan, writeBuildLog } from './task';
 
@@ -104,12 +104,13 @@ async function planTask(scope: TargetExecutionScope, options: TaskOptions): Prom
   const kind = options.kind === 'test' || options.kind === 'build' ? options.kind : 'typecheck';
   const commands = await resolve_host_commands(scope);
   const usual = commands[kind] || (kind === 'typecheck' ? commands.build : '');
+  const command = options.command?.trim() || usual;
   return {
     scope,
     kind,
-    command: options.command?.trim() || usual,
+    command,
     lang: commands.lang,
-    env: await buildCleanHostEnv(options.base_env),
+    env: await environmentOf(scope, command, options.base_env),
     timeoutMs: Math.min(Math.max(options.timeout_ms || 120_000, 2000), LONGEST_TASK_MS),
   };
 }

@@ -5,6 +5,7 @@ import { app_control } from '../../board/apps/control';
 import { app_deploy } from '../../board/apps/deploy';
 import { _ensure_debug_runtime_dir } from '../../debug/runtime/runtimeFolder';
 import { resolveContainedPath } from '../../paths/containment';
+import { withPythonEnvironment } from '../../process/pythonEnvironment';
 import type { Failure } from '../../refusal';
 import { makeCleanChildEnv } from '../commands/environment';
 import { recordFailure } from '../debugRuntime';
@@ -33,7 +34,9 @@ export class BoardRoad implements Road {
 
   async build(target: Target, background: boolean) {
     const log = join(await targetLogDir(target.scope), BUILD_LOG);
-    const env = await makeCleanChildEnv();
+    const { workDir: folder, rootDir: project } = target.scope;
+    const place = { folder, project, command: target.spec.build_cmd };
+    const env = withPythonEnvironment(await makeCleanChildEnv(), place);
     const cell = this.cellOf(target);
     if (cell.build) return { ok: true, already_building: true as const };
     cell.build = new BoardBuild(target, log, env);

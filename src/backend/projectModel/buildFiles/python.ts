@@ -22,14 +22,24 @@ export function pythonEntry(folder: string, sources: readonly string[]): string 
   return usual ?? likely.find(named(['__main__.py'])) ?? likely[0] ?? files[0] ?? 'app.py';
 }
 
-/** How a Python program is started. What belongs to a package finds the rest of it only as a module. */
-export function pythonRun(folder: string, entry: string, system: HostSystem): string {
-  let holder = posix.dirname(entry);
-  while (holder !== '.' && isFile(join(folder, holder, PACKAGE_MARK))) holder = posix.dirname(holder);
+/** How a Python program is started. What belongs to a package finds the rest of it only as a module of its `holder`. */
+export function pythonRun(
+  folder: string,
+  entry: string,
+  system: HostSystem,
+  holder = packageHolder(folder, entry),
+): string {
   if (holder === posix.dirname(entry)) return `python3 ${system.word(entry)}`;
   const path = posix.relative(holder, entry).replace(/(\/__main__)?\.py$/, '');
   const start = `python3 -m ${system.word(path.replaceAll('/', '.'))}`;
   return holder === '.' ? start : `cd ${system.word(holder)} && ${start}`;
+}
+
+/** The folder in which the package of a file lies, or the file itself. */
+export function packageHolder(folder: string, file: string): string {
+  let holder = posix.dirname(file);
+  while (holder !== '.' && isFile(join(folder, holder, PACKAGE_MARK))) holder = posix.dirname(holder);
+  return holder;
 }
 
 /** What a Python project says about itself, and its given sources. */

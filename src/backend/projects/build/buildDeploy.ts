@@ -5,6 +5,7 @@ import { uiText } from '../../../shared/language/authoredText';
 import type { JsonObject } from '../../../shared/settings/records';
 import { buildTurn } from '../../board/apps/buildCommand';
 import type { BoardDeploy, BoardProbes } from '../../board/boardLink';
+import { withProjectPython } from '../../host/commands/windowsPython';
 import type { DebugRuntime } from '../../host/debugRuntime';
 import { isFile } from '../../paths/fileTests';
 import { _normalize_exec_mode } from '../../projectModel/rules/execModes';
@@ -76,13 +77,10 @@ function runBuild(job: BuildJob, target: ManifestTarget | undefined): Promise<Bu
   const hasStackConfig = Object.keys(project.stack_config ?? {}).length > 0;
   const followsManifest =
     hasStackConfig || imported || desktop || BSP_STACK_LANGS.has(lang) || BACKEND_STACK_LANGS.has(lang);
-  return target && followsManifest
-    ? buildByManifest(
-        join(folder, target.cwd),
-        target.buildCommand,
-        target.hostArtifact || `target/${project.id}`,
-      )
-    : buildForBoard(folder, lang);
+  if (!target || !followsManifest) return buildForBoard(folder, lang);
+  const place = { folder: join(folder, target.cwd), project: folder };
+  const command = withProjectPython(target.buildCommand, place);
+  return buildByManifest({ ...place, command }, target.hostArtifact || `target/${project.id}`);
 }
 
 async function answerFailure(

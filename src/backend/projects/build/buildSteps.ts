@@ -8,6 +8,7 @@ import { runBuildCommand } from '../../board/apps/buildCommand';
 import { resolve_zig_binary } from '../../board/toolchains/zig';
 import { resolveArtifactFilePath } from '../../host/targets/artifact';
 import { isFile } from '../../paths/fileTests';
+import type { CommandPlace } from '../../process/pythonEnvironment';
 import { refuse } from '../../refusal';
 
 export interface BuildResult extends Pick<CommandResult, 'rc' | 'stdout' | 'stderr'> {
@@ -21,11 +22,11 @@ const ZIG_TARGET = 'aarch64-linux-musl';
 
 /** Builds with the command that the project's manifest gives. */
 export async function buildByManifest(
-  folder: string,
-  command: string,
+  place: Required<CommandPlace>,
   hostArtifact: string,
 ): Promise<BuildResult> {
-  const result = await runBuildCommand(folder, command, { installZig: true });
+  const { folder, command } = place;
+  const result = await runBuildCommand(place, { installZig: true });
   const artifact = resolveArtifactFilePath(folder, hostArtifact);
   if (artifact === undefined) {
     refuse(

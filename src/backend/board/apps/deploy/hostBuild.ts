@@ -48,7 +48,7 @@ export async function buildApplication(
 
   const started = Date.now();
   const command = trimmed(entry.build_cmd);
-  const build = command ? await runBuildCommand(folder, command) : undefined;
+  const build = command ? await runBuildCommand({ folder, project, command }) : undefined;
   if (build && build.rc !== 0) failAt('build', { error: build.stderr || build.stdout || 'Build failed' });
   const buildMs = Date.now() - started;
 
