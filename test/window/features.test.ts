@@ -60,17 +60,25 @@ const promptOfAgent = (word: string) =>
     PATIENCE,
   );
 
-test('a start that fails after its issue was made makes no second one', async () => {
+test('no issue is made for a start that cannot be, and no second one after a start that failed', async () => {
   await newFeature();
   await page.getByLabel('Feature / issue title').fill("Log in, don't $(wait)");
   await page.getByLabel('Create a GitHub issue').selectOption('create');
   await page.getByLabel('New branch name').fill('feat/login');
   await page.getByLabel('Base ref').fill('no-such-ref');
   await press('Create issue & start feature');
-  await dialog().getByRole('alert').waitFor();
+  await dialog().getByText('does not know the base ref “no-such-ref”').waitFor();
+  expect(existsSync(join(application.home, 'gh-calls'))).toBe(false);
+
+  repo.write('.git/info/attributes', '* filter=signed-out');
+  await repo.git('config', 'filter.signed-out.smudge', 'false');
+  await repo.git('config', 'filter.signed-out.required', 'true');
+  await page.getByLabel('Base ref').fill('');
+  await press('Create issue & start feature');
+  await dialog().getByText('signed-out').waitFor();
   expect(await dialog().innerText()).toContain('Issue created. Retries will reuse it. #7');
 
-  await page.getByLabel('Base ref').fill('');
+  repo.write('.git/info/attributes', '');
   await press('Start feature');
   await promptOfAgent('issues/7').toContain(
     "Log in, don't $(wait) Use the linked issue as the requirements.",

@@ -8,8 +8,8 @@ import {
   normalizeFsPath,
   relativeSubfolderInWorktree,
 } from '../../shared/git/worktreePaths';
-import type { WorktreeCreateRequest, WorktreeCreateResult } from '../../shared/git/worktrees';
-import { t } from '../../shared/language';
+import type { WorktreeCheck, WorktreeCreateRequest, WorktreeCreateResult } from '../../shared/git/worktrees';
+import { say, t } from '../../shared/language';
 import { Turns } from '../../shared/turns';
 import { resolveMainRepoRoot } from './createOptions';
 import { excludeDefaultWorktree } from './excludeDefaultWorktree';
@@ -17,7 +17,9 @@ import { asProjectNamesIt, isDirectory, safeRealpath } from './paths';
 import { gitOutput, runGit } from './runGit';
 import { listWorktrees, type WorktreePorcelainEntry, worktreesOfProject } from './worktreeList';
 
-const ADD_WORKTREE_TIMEOUT_MS = 60_000;
+/** Large files may have to be fetched, and the repository's own hook may install packages. */
+const ADD_WORKTREE_LIMITS = { timeoutMs: 30 * 60_000, maxBytes: 256 * 1024 * 1024 };
+const REMOVE_TIMEOUT_MS = 300_000;
 /** The exit status with which git, asked quietly, says no more than this. */
 const UNKNOWN_NAME = 1;
 
@@ -36,15 +38,20 @@ export async function createWorktree(request: WorktreeCreateRequest): Promise<Wo
   }
 }
 
+/** Says what stands against a new worktree, without making anything. */
+export async function checkNewWorktree(request: WorktreeCreateRequest): Promise<WorktreeCheck> {
+  try {
+    await planWorktree(request.projectPath.trim(), request);
+    return { ok: true };
+  } catch (error) {
+    return { ok: false, error: errorText(error) };
+  }
+}
+
 async function create(projectPath: string, request: WorktreeCreateRequest): Promise<WorktreeCreateResult> {
-  const worktrees = await worktreesOf(projectPath);
-  const repoRoot = await resolveMainRepoRoot(projectPath, worktrees);
-  const branch = await checkedBranchName(repoRoot, request.branchName);
-  const defaultTarget = resolve(defaultWorktreePathForBranch(repoRoot, branch));
-  const target = freeTarget(request.worktreePath?.trim(), defaultTarget, repoRoot, worktrees);
-  await checkBranchUse(repoRoot, branch, request.useExistingBranch === true, worktrees);
-  const start = request.useExistingBranch ? undefined : await startCommit(projectPath, request.baseRef);
-  if (isSamePath(target, defaultTarget) && !(await excludeDefaultWorktree(repoRoot, target))) {
+  const plan = await planWorktree(projectPath, request);
+  const { worktrees, repoRoot, branch, target, isDefaultTarget, start } = plan;
+  if (isDefaultTarget && !(await excludeDefaultWorktree(repoRoot, target))) {
     refuse('excludeFailed', { path: target });
   }
   await addWorktree(repoRoot, target, branch, start);
@@ -53,6 +60,18 @@ async function create(projectPath: string, request: WorktreeCreateRequest): Prom
   const sessionCwd = await folderOfProject(projectPath, worktrees, worktreePath);
   const shown = asProjectNamesIt(projectPath);
   return { ok: true, worktreePath: shown(worktreePath), sessionCwd: shown(sessionCwd), branch };
+}
+
+async function planWorktree(projectPath: string, request: WorktreeCreateRequest) {
+  const worktrees = await worktreesOf(projectPath);
+  const repoRoot = await resolveMainRepoRoot(projectPath, worktrees);
+  const branch = await checkedBranchName(repoRoot, request.branchName);
+  const defaultTarget = resolve(defaultWorktreePathForBranch(repoRoot, branch));
+  const target = freeTarget(request.worktreePath?.trim(), defaultTarget, repoRoot, worktrees);
+  await checkBranchUse(repoRoot, branch, request.useExistingBranch === true, worktrees);
+  const start = request.useExistingBranch ? undefined : await startCommit(projectPath, request.baseRef);
+  if (start) await checkRemoteBranches(repoRoot, branch, start);
+  return { worktrees, repoRoot, branch, target, isDefaultTarget: isSamePath(target, defaultTarget), start };
 }
 
 async function worktreesOf(projectPath: string): Promise<WorktreePorcelainEntry[]> {
@@ -93,12 +112,19 @@ async function checkBranchUse(
 ): Promise<void> {
   const { ok: exists } = await runGit(repoRoot, ['show-ref', '--verify', '--quiet', `refs/heads/${branch}`]);
   if (!useExisting) {
-    if (exists) refuse('branchExists', { branch });
+    const inTheWay = exists ? branch : await findBranchInTheWay(repoRoot, branch);
+    if (inTheWay) refuse('branchExists', { branch: inTheWay });
     return;
   }
   if (!exists) refuse('branchNotFound', { branch });
   const user = worktrees.find((worktree) => worktree.branch === branch);
   if (user) refuse('branchCheckedOut', { branch, path: user.path });
+}
+
+/** To git, branches are files and folders: beside `feat` there is no `feat/login`. */
+async function findBranchInTheWay(repoRoot: string, branch: string): Promise<string | undefined> {
+  const list = await gitOutput(repoRoot, ['for-each-ref', '--format=%(refname:lstrip=2)', 'refs/heads']);
+  return list?.split('\n').find((name) => branch.startsWith(`${name}/`) || name.startsWith(`${branch}/`));
 }
 
 /** The commit behind a name: what git is given cannot be taken for an option or change meanwhile. */
@@ -111,7 +137,25 @@ async function startCommit(projectPath: string, baseRef: string | undefined): Pr
   const branch = await commitOf(`refs/heads/${base}`);
   const found = branch.ok ? branch : await commitOf(base);
   if (!found.ok && found.code !== UNKNOWN_NAME) throw new Error(found.stderr.trim());
-  return found.stdout.trim() || refuse('failed');
+  if (found.ok) return found.stdout.trim();
+  throw new Error(
+    say('Git does not know the base ref “{ref}”. A branch of the server is written “origin/…”.', {
+      ref: base,
+    }),
+  );
+}
+
+/** Other work under the same name on a server would get in the way of the first push. */
+async function checkRemoteBranches(repoRoot: string, branch: string, start: string): Promise<void> {
+  const list = ['for-each-ref', '--format=%(refname:lstrip=2)', '--no-merged', start];
+  const [ref] = (await gitOutput(repoRoot, [...list, `refs/remotes/*/${branch}`]))?.split('\n') ?? [];
+  if (!ref) return;
+  throw new Error(
+    say(
+      'The server has a branch “{branch}” with other commits. To go on with it, use New feature with the base ref “{ref}”; for new work, choose another name.',
+      { branch, ref },
+    ),
+  );
 }
 
 /** The branch is new when it has a `start`. What fails leaves nothing behind, so that it can be tried again. */
@@ -120,26 +164,22 @@ async function addWorktree(repoRoot: string, target: string, branch: string, sta
   const isNewParent = !existsSync(parent);
   if (isNewParent) await mkdir(parent, { recursive: true });
   const source = start ? ['-b', branch, target, start] : [target, branch];
-  const added = await runGit(repoRoot, ['worktree', 'add', ...source], {
-    timeoutMs: ADD_WORKTREE_TIMEOUT_MS,
-  });
-  if (added.ok || (await isComplete(repoRoot, target))) return;
+  const added = await runGit(repoRoot, ['worktree', 'add', ...source], ADD_WORKTREE_LIMITS);
+  if (added.ok) return;
+  const left = await findListed(repoRoot, target);
+  // Git takes a failed worktree away itself, and runs the repository's own hook when all is there: one that is still
+  // listed is whole, unless git or the hook was cut off.
+  const isCutOff = added.wasCutOff || left?.lockReason === 'initializing';
+  if (left && !isCutOff) return;
+  if (left) {
+    const remove = ['worktree', 'remove', '--force', '--force', '--', target];
+    await runGit(repoRoot, remove, { timeoutMs: REMOVE_TIMEOUT_MS });
+  }
   if (start && !(await findListed(repoRoot, target))) {
     await runGit(repoRoot, ['update-ref', '-d', `refs/heads/${branch}`, start]);
   }
   if (isNewParent) await rmdir(parent).catch(() => {});
   throw new Error(added.stderr.trim());
-}
-
-/**
- * Git takes a failed worktree away itself, and runs the repository's own hook when all is there: one that is still
- * listed is whole, unless git was killed at it.
- */
-async function isComplete(repoRoot: string, target: string): Promise<boolean> {
-  const listed = await findListed(repoRoot, target);
-  if (listed?.lockReason !== 'initializing') return listed !== undefined;
-  await runGit(repoRoot, ['worktree', 'remove', '--force', '--force', '--', target]);
-  return false;
 }
 
 async function findListed(repoRoot: string, target: string): Promise<WorktreePorcelainEntry | undefined> {

@@ -9,6 +9,8 @@ export interface GitRunResult<Output = string> {
   stderr: string;
   /** Git's own exit status; 1 when it did not come to one. */
   code: number;
+  /** Git did not end by itself: it took too long, said too much or was killed. */
+  wasCutOff?: true;
 }
 
 export interface GitRunOptions {
@@ -44,17 +46,21 @@ export async function runGitBytes(
   }
   const longPaths = process.platform === 'win32' ? ['-c', 'core.longpaths=true'] : [];
   const limits = { timeout: timeoutMs / 1000, most: maxBytes, graceMs: TIDY_UP_MS };
-  const { rc, stdout, timedOut, ...run } = await runForBytes([git, ...longPaths, ...args], {
-    cwd,
-    env,
-    input,
-    ...limits,
-  });
+  const { rc, stdout, timedOut, saidTooMuch, signal, ...run } = await runForBytes(
+    [git, ...longPaths, ...args],
+    {
+      cwd,
+      env,
+      input,
+      ...limits,
+    },
+  );
   const stderr = run.stderr.toString('utf8');
   if (rc === 0) return { ok: true, stdout, stderr, code: 0 };
   const failure = `Command failed: git ${args.join(' ')}`;
-  if (timedOut) return { ok: false, stdout, stderr: `${failure}: ${stderr}`, code: 1 };
-  return { ok: false, stdout, stderr: stderr.trim() ? stderr : failure, code: rc };
+  if (timedOut) return { ok: false, stdout, stderr: `${failure}: ${stderr}`, code: 1, wasCutOff: true };
+  const failed = { ok: false, stdout, stderr: stderr.trim() ? stderr : failure, code: rc };
+  return saidTooMuch || signal ? { ...failed, wasCutOff: true } : failed;
 }
 
 /** Whether a run failed only because its folder lies in no repository. */

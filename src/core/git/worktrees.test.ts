@@ -1,8 +1,8 @@
 import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, symlinkSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { getWorktreeCreateOptions } from './createOptions';
-import { createWorktree } from './createWorktree';
+import { checkNewWorktree, createWorktree } from './createWorktree';
 import { TestRepository } from './testRepository';
 import { labelWorktrees } from './worktreeLabels';
 import { parseWorktreePorcelain } from './worktreeList';
@@ -180,15 +180,54 @@ describe('creation', () => {
     expect(await createWorktree({ projectPath: root, branchName: 'x' })).toMatchObject({ ok: true });
   });
 
-  test('a checkout that failed can simply be tried again', async () => {
+  test('a hook may take minutes; what is cut off in the middle of it is taken away again', async () => {
+    const at = (name: string) => join(repo.folder, name);
+    const wait = `until [ -e ${at('go-on')} ]; do sleep 0.1; done`;
+    repo.write('.git/hooks/post-checkout', `#!/bin/sh\ntouch ${at('started')}\n${wait}\ntouch packages`);
+    chmodSync(join(root, '.git/hooks/post-checkout'), 0o755);
+    const createFor = async (branchName: string, minutes: number) => {
+      vi.useFakeTimers({ toFake: ['setTimeout'] });
+      const creating = createWorktree({ projectPath: root, branchName });
+      await vi.waitUntil(() => existsSync(at('started')), 20_000);
+      vi.advanceTimersByTime(minutes * 60_000);
+      vi.useRealTimers();
+      return { creating };
+    };
+    const long = await createFor('long', 10);
+    repo.write('../go-on', '');
+    expect(await long.creating).toMatchObject({ ok: true });
+    expect(existsSync(join(root, '.worktrees/long/packages'))).toBe(true);
+
+    for (const name of ['started', 'go-on']) rmSync(at(name));
+    const endless = await createFor('endless', 60);
+    expect(await endless.creating).toEqual({ ok: false, error: expect.stringContaining('Timeout') });
+    expect(await repo.git('worktree', 'list')).not.toContain('endless');
+    expect(await repo.git('branch', '--list', 'endless')).toBe('');
+  });
+
+  test('a branch on the server keeps its name, unless the new one begins with all of its work', async () => {
+    const commit = async (parent: string) =>
+      repo.git('commit-tree', `${parent}^{tree}`, '-p', parent, '-m', 'hers');
+    await repo.git('update-ref', 'refs/remotes/origin/feat/search', await commit('HEAD'));
+    await repo.git('update-ref', 'refs/remotes/origin/merged', 'HEAD');
+    const create = (branchName: string, baseRef?: string) =>
+      createWorktree({ projectPath: root, branchName, baseRef });
+    const error = expect.stringMatching(/“feat\/search” with other commits.*“origin\/feat\/search”/);
+    expect(await create('feat/search')).toEqual({ ok: false, error });
+    expect(await create('feat/search', 'origin/feat/search')).toMatchObject({ ok: true });
+    expect(await create('merged')).toMatchObject({ ok: true });
+  });
+
+  test('a checkout that failed leaves nothing behind, and can simply be tried again', async () => {
     repo.write('.git/info/attributes', '* filter=signed-out');
     await repo.git('config', 'filter.signed-out.smudge', 'false');
     await repo.git('config', 'filter.signed-out.required', 'true');
-    const request = { projectPath: root, branchName: 'x' };
+    const request = { projectPath: root, branchName: 'x', worktreePath: '../new/place' };
     expect(await createWorktree(request)).toMatchObject({
       ok: false,
       error: expect.stringContaining('signed-out'),
     });
+    expect(existsSync(join(repo.folder, 'new'))).toBe(false);
     await repo.git('config', 'filter.signed-out.smudge', 'cat');
     expect(await createWorktree(request)).toMatchObject({ ok: true });
   });
@@ -200,13 +239,6 @@ describe('creation', () => {
     const results = await Promise.all([create(), create()]);
     expect(results.map(({ ok }) => ok).sort()).toEqual([false, true]);
     expect(readFileSync(join(root, '.worktrees/x/readme'), 'utf8')).toBe('first');
-  });
-
-  test('git that fails leaves no empty folder behind', async () => {
-    await repo.git('branch', 'a');
-    const request = { projectPath: root, branchName: 'a/b', worktreePath: '../new/place' };
-    expect(await createWorktree(request)).toMatchObject({ ok: false });
-    expect(() => rmSync(join(repo.folder, 'new'))).toThrow('ENOENT');
   });
 });
 
@@ -223,16 +255,18 @@ describe('refusal', () => {
     [{ branchName: 'HEAD' }, 'Invalid git branch name.'],
     [{ branchName: '--force' }, 'Invalid git branch name.'],
     [{ branchName: 'free' }, 'Branch "free" already exists.'],
+    [{ branchName: 'free/x' }, 'Branch "free" already exists.'],
     [{ branchName: 'none', useExistingBranch: true }, 'Branch "none" was not found.'],
     [{ branchName: 'main', useExistingBranch: true }, 'Branch "main" is already checked out at '],
     [{ branchName: 'x', worktreePath: '.' }, 'Target folder already exists: '],
     [{ branchName: 'x', worktreePath: '../link' }, 'Target folder already exists: '],
     [{ branchName: 'x', baseRef: '--all' }, 'Failed to create worktree'],
-    [{ branchName: 'x', baseRef: 'nowhere' }, /^Failed to create worktree$/],
+    [{ branchName: 'x', baseRef: 'nowhere' }, 'does not know the base ref “nowhere”'],
     [{ branchName: 'x', baseRef: 'main@{u}' }, 'no upstream'],
   ])('refuses %o before anything is written', async (request, error) => {
-    const result = await createWorktree({ projectPath: root, ...request });
-    expect(result).toEqual({ ok: false, error: expect.stringMatching(error) });
+    const refusal = { ok: false, error: expect.stringMatching(error) };
+    expect(await checkNewWorktree({ projectPath: root, ...request })).toEqual(refusal);
+    expect(await createWorktree({ projectPath: root, ...request })).toEqual(refusal);
     expect(await repo.git('worktree', 'list')).not.toContain('\n');
     expect(await repo.git('branch', '--list', 'x')).toBe('');
   });

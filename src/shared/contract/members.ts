@@ -55,6 +55,7 @@ const requests: Record<RequestName, true> = {
   getWorktreeOverview: true,
   getWorktreeCreateOptions: true,
   createWorktree: true,
+  checkNewWorktree: true,
   inspectCleanGit: true,
   executeCleanGit: true,
   getFeatureIssue: true,

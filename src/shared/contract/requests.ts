@@ -53,6 +53,7 @@ import type { FeatureIssueResult } from '../git/featureIssues';
 import type { ProjectCheckReport } from '../git/projectChecks';
 import type {
   SharedWorktreeOverview,
+  WorktreeCheck,
   WorktreeCreateOptions,
   WorktreeCreateRequest,
   WorktreeCreateResult,
@@ -175,6 +176,8 @@ export interface CodingAreaRequests {
   getWorktreeOverview(projectPath: string, force?: boolean): SharedWorktreeOverview;
   getWorktreeCreateOptions(projectPath: string): WorktreeCreateOptions;
   createWorktree(request: WorktreeCreateRequest): WorktreeCreateResult;
+  /** Whether the same request would get as far as making something. */
+  checkNewWorktree(request: WorktreeCreateRequest): WorktreeCheck;
   inspectCleanGit(
     projectPath: string,
     fetchRemote?: boolean,

@@ -63,3 +63,5 @@ export interface WorktreeCreateRequest {
 
 export type WorktreeCreateResult =
   { ok: true; worktreePath: string; sessionCwd: string; branch: string } | { ok: false; error: string };
+
+export type WorktreeCheck = { ok: true } | { ok: false; error: string };

@@ -1,10 +1,11 @@
 import { CLEAN_GIT_PROGRESS } from '../../../shared/contract/members';
+import type { WorktreeCreateRequest } from '../../../shared/git/worktrees';
 import { textList, textOf } from '../../../shared/jsonValues';
 import type { Caller, RequestHandlers } from '../../app/requests';
 import type { CompanionSessions } from '../../app/windows/companionSessions';
 import type { CleanGitOptions } from '../../git/cleanup/cleanGit';
 import { getWorktreeCreateOptions } from '../../git/createOptions';
-import { createWorktree } from '../../git/createWorktree';
+import { checkNewWorktree, createWorktree } from '../../git/createWorktree';
 import type { WorktreeOverviews } from '../../git/worktreeOverviews';
 import type { PtyManager } from '../../terminals/ptyManager';
 
@@ -29,16 +30,11 @@ export function worktreeRequests({ overviews, companions, terminals, defaultCwd 
     }),
     getWorktreeCreateOptions: (_caller, { projectPath }) => getWorktreeCreateOptions(textOf(projectPath)),
     createWorktree: async (_caller, request) => {
-      const result = await createWorktree({
-        projectPath: textOf(request?.projectPath),
-        branchName: textOf(request?.branchName),
-        useExistingBranch: request?.useExistingBranch === true,
-        baseRef: textOf(request?.baseRef),
-        worktreePath: textOf(request?.worktreePath),
-      });
+      const result = await createWorktree(creationOf(request));
       if (result.ok) overviews.invalidateWorktreeCache();
       return result;
     },
+    checkNewWorktree: (_caller, request) => checkNewWorktree(creationOf(request)),
     inspectCleanGit: async (caller, { projectPath, fetchRemote, requestId }) => {
       const { inspectCleanGit } = await import('../../git/cleanup/cleanGit');
       const options = { ...cleanupFor(caller, requestId), fetchRemote: fetchRemote !== false };
@@ -72,3 +68,11 @@ export function worktreeRequests({ overviews, companions, terminals, defaultCwd 
     },
   } satisfies RequestHandlers;
 }
+
+const creationOf = (request?: Partial<WorktreeCreateRequest>): WorktreeCreateRequest => ({
+  projectPath: textOf(request?.projectPath),
+  branchName: textOf(request?.branchName),
+  useExistingBranch: request?.useExistingBranch === true,
+  baseRef: textOf(request?.baseRef),
+  worktreePath: textOf(request?.worktreePath),
+});

@@ -11,7 +11,11 @@ import { featureBranchName, featurePrompt } from './featureTexts';
 
 export type FeatureCore = Pick<
   CodingArea,
-  'getWorktreeCreateOptions' | 'getFeatureIssue' | 'createFeatureIssue' | 'createWorktree'
+  | 'getWorktreeCreateOptions'
+  | 'getFeatureIssue'
+  | 'createFeatureIssue'
+  | 'checkNewWorktree'
+  | 'createWorktree'
 >;
 
 export interface FeatureForm {
@@ -78,20 +82,19 @@ export function useNewFeature(
   });
   const start = attempt(async () => {
     const { title, description } = form;
-    const branchName = form.branch.trim();
     const objection = objectionTo(form, options);
     if (objection) throw new Error(objection);
 
+    const asked = { projectPath, branchName: form.branch.trim(), baseRef: form.baseRef.trim() || 'HEAD' };
+    // An issue on GitHub cannot be taken back.
+    const check = createsIssue ? await core.checkNewWorktree(asked) : undefined;
+    if (check?.ok === false) throw new Error(check.error);
     const issue = createsIssue
       ? issueOf(await core.createFeatureIssue({ projectPath, title, body: description }))
       : form.issue;
     // It is on GitHub now, whatever fails next: another try must find it here.
     change({ issue });
-    const worktree = await core.createWorktree({
-      projectPath,
-      branchName,
-      baseRef: form.baseRef.trim() || 'HEAD',
-    });
+    const worktree = await core.createWorktree(asked);
     if (!worktree.ok) throw new Error(worktree.error || t('worktree.create.failed'));
     onStarted({
       title: issue ? `#${issue.number} ${issue.title}` : title.trim(),
