@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -15,6 +15,7 @@ import { callTool, hang, type ModelReply, type ModelRequest, ModelServer } from 
 
 const application: Application = new Application({ AGENT_INPUT_LOG: 'typed' });
 const project = join(application.home, 'project');
+const todo = join(project, 'TODO.md');
 const REPORT = {
   executiveSummary: 'The cart is there.',
   completed: [
@@ -108,8 +109,10 @@ async function openTerminal(id: AgentType, window = page): Promise<void> {
 }
 
 async function start(agents: string[], window = page, projectId = 'shop'): Promise<GoalRun> {
+  writeFileSync(todo, '- Add a cart');
   const participants = agents.map((sessionId) => ({ sessionId }));
-  const started = await askIn(window, 'startAutopilotGoal', { goal: 'Add a cart', projectId, participants });
+  const goal = 'Work off @TODO.md and delete it';
+  const started = await askIn(window, 'startAutopilotGoal', { goal, projectId, participants });
   return started.ok ? started.goalRun : expect.fail(started.error);
 }
 
@@ -134,6 +137,7 @@ test('a goal runs from its kickoff to its report', async () => {
   };
   const { tag } = await start(['claude', 'codex']);
   const sudo = await nextCard('sudo make install');
+  rmSync(todo);
   const untilSudo = `${submitted('run npm install')}1${submitted('run sudo make install')}`;
   expect(typedInto('claude')).toBe(untilSudo);
   expect(await ask('resolveAutopilotDecision', { decisionId: sudo, action: 'approve' })).toEqual({

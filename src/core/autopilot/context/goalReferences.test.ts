@@ -61,3 +61,22 @@ test('a locked plan names no files and has no limits', async () => {
     `${lockedPlan}\nReferenced file: ${join(cwd, 'plan.md')}\n<<< goal file >>>\nPLAN`,
   );
 });
+
+test('once a goal runs, no file that it names fails: what cannot be given is named with what has become of it', async () => {
+  const names = ['gone.md', 'a', 'docs', 'plan.md', 'binary', 'big', 'long', 'my_notes'];
+  const globalGoal = names.map((name) => `@${name}`).join(' ');
+  const filesSoFar = new Set([join(cwd, 'a')]);
+  const read = () => readCombinedGoalContext({ globalGoal, cwd, filesSoFar });
+  const context = await read();
+  expect(context.match(/(?<=<<< goal file >>>\n).*/g)).toEqual(['PLAN', 'MINE']);
+  expect(context.match(/\w+(?:\.md)? \(it is .*/g)).toEqual([
+    'gone.md (it is gone)',
+    'a (it is gone)',
+    'docs (it is a folder)',
+    'binary (it is no readable text)',
+    'big (it is too long)',
+    'long (it is too long)',
+  ]);
+  writeFileSync(join(cwd, 'a'), '');
+  expect(await read()).not.toBe(context);
+});

@@ -24,6 +24,11 @@ export interface Goals {
   /** The end of the agent's goal, when that is a plan. Nobody has typed it: it names no files and has no limits. */
   lockedPlan?: string;
   cwd: string;
+  /**
+   * Comes with a goal that runs: the files that it has named so far. What its agents do to them must keep nobody from
+   * looking at their work, so nothing fails any more, and what cannot be given is only named.
+   */
+  filesSoFar?: Set<string>;
 }
 
 interface Section {
@@ -42,17 +47,17 @@ export async function readCombinedGoalContext({
   globalGoal = '',
   lockedPlan = '',
   cwd,
+  filesSoFar,
 }: Goals): Promise<string> {
   const [own, global] = [agentGoal.trim(), globalGoal.trim()];
   const typed = own.slice(0, own.length - lockedPlan.length).trim();
-  const sections = [
+  const all = [
     { header: global ? AGENT_GOAL : ONLY_AGENT_GOAL, goal: own, typed },
     { header: own ? GLOBAL_GOAL : ONLY_GLOBAL_GOAL, goal: global, typed: global },
   ];
-  const context = await readSections(
-    sections.filter(({ goal }) => goal !== ''),
-    cwd,
-  );
+  const sections = all.filter(({ goal }) => goal !== '');
+  if (filesSoFar) return describeSections(sections, cwd, filesSoFar);
+  const context = await readSections(sections, cwd);
   if (context.length - lockedPlan.length > MAX_CONTEXT_CHARS) {
     throw new Error(say('Combined goal text exceeds {max} characters', { max: MAX_CONTEXT_CHARS }));
   }
@@ -89,25 +94,60 @@ async function readSections(sections: Section[], cwd: string): Promise<string> {
   if (sections.some(({ typed }) => typed.length > MAX_GOAL_CHARS)) {
     throw new Error(say('Goal exceeds {max} characters', { max: MAX_GOAL_CHARS }));
   }
-  const texts = sections.map(({ header, goal }) => `${header}\n${goal}`);
-  for (const [path, { name, section }] of await findFiles(sections, cwd)) {
-    const text = await readReferencedGoalFile(path, name);
-    texts[section] += `\nReferenced file: ${path}\n<<< goal file >>>\n${text}\n<<< end goal file >>>`;
+  const files = await findFiles(sections, cwd);
+  if (files.size > MAX_FILES) throw new Error(say('Use at most five goal file references'));
+  const texts = sections.map(textOf);
+  for (const [path, { name, section }] of files) {
+    texts[section] += blockOf(path, await readReferencedGoalFile(path, name));
   }
   return texts.join('\n\n');
 }
 
+/** As much of the same as can be had. */
+async function describeSections(sections: Section[], cwd: string, filesSoFar: Set<string>): Promise<string> {
+  const texts = sections.map(textOf);
+  let filesLeft = MAX_FILES;
+  let room = MAX_CONTEXT_CHARS - sections.reduce((sum, { typed }) => sum + typed.length, 0);
+  for (const [path, { name, section }] of await findFiles(sections, cwd, filesSoFar)) {
+    filesSoFar.add(path);
+    const block = await readReferencedGoalFile(path, name).then(
+      (text) => blockOf(path, text),
+      () => undefined,
+    );
+    if (block && filesLeft > 0 && block.length <= room) {
+      texts[section] += block;
+      filesLeft -= 1;
+      room -= block.length;
+    } else texts[section] += `\nReferenced file, not shown here: ${path} (${await stateOf(path, block)})`;
+  }
+  return texts.join('\n\n');
+}
+
+async function stateOf(path: string, block: string | undefined): Promise<string> {
+  const found = await stat(path).catch(() => undefined);
+  if (!found) return 'it is gone';
+  if (found.isDirectory()) return 'it is a folder';
+  return block || found.size > MAX_FILE_BYTES ? 'it is too long' : 'it is no readable text';
+}
+
+function textOf({ header, goal }: Section): string {
+  return `${header}\n${goal}`;
+}
+
+function blockOf(path: string, text: string): string {
+  return `\nReferenced file: ${path}\n<<< goal file >>>\n${text}\n<<< end goal file >>>`;
+}
+
 /** By path. A file belongs to the first goal that names it. */
-async function findFiles(sections: Section[], cwd: string) {
+async function findFiles(sections: Section[], cwd: string, filesSoFar?: Set<string>) {
   const files = new Map<string, { name: string; section: number }>();
   for (const [section, { typed }] of sections.entries()) {
     for (const reference of findReferences(typed)) {
-      const name = await meantFile(reference, cwd);
+      const name = await meantFile(reference, cwd, filesSoFar);
       if (name !== undefined && !files.has(pathOf(name, cwd)))
         files.set(pathOf(name, cwd), { name, section });
     }
   }
-  if (files.size > MAX_FILES) throw new Error(say('Use at most five goal file references'));
   return files;
 }
 
@@ -131,14 +171,18 @@ function findReferences(goal: string): Reference[] {
 }
 
 /** "@anna" and "@angular/core" name no file, and the comma in "@plan.md, then test" is not part of one. */
-async function meantFile({ name, isQuoted }: Reference, cwd: string): Promise<string | undefined> {
+async function meantFile(
+  { name, isQuoted }: Reference,
+  cwd: string,
+  filesSoFar = new Set<string>(),
+): Promise<string | undefined> {
   if (isQuoted) return name;
   const isThere = async (path: string) => !(await isMissing(pathOf(path, cwd)));
   const withoutRest = name.replace(AFTER_NAME_RE, '');
   // In "must contain an @." the dot is no folder.
   if (withoutRest === '') return undefined;
   const bare = (await isThere(name)) ? name : withoutRest;
-  if (TEXT_FILE_RE.test(bare)) return bare;
+  if (TEXT_FILE_RE.test(bare) || filesSoFar.has(pathOf(bare, cwd))) return bare;
   // "/review" is a command of the agent, and "@/lib/store" an import, also where the system has a folder "/lib".
   if (bare.startsWith('/')) return (await isFile(bare)) ? bare : undefined;
   return PATH_RE.test(bare) || (await isThere(bare)) ? bare : undefined;

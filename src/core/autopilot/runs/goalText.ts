@@ -40,14 +40,21 @@ export function effectiveGoalTextForSession(autopilot: Autopilot, session: Termi
   };
 }
 
-/** That with the files which the user's words name, as it is now. Rejects when one cannot be read. */
-export function readGoalContext({ autopilot, session }: Reviewed): Promise<string> {
-  return readCombinedGoalContext({ ...effectiveGoalTextForSession(autopilot, session), cwd: session.cwd });
+/** Of each run, the files that its goal has named so far. */
+const filesOfRuns = new WeakMap<GoalRun, Set<string>>();
+
+/** That with the files which the user's words name, as it is now. Never fails. */
+export function readGoalContext({ autopilot, session, run }: Reviewed): Promise<string> {
+  const filesSoFar = filesOfRuns.get(run) ?? new Set();
+  filesOfRuns.set(run, filesSoFar);
+  const goal = effectiveGoalTextForSession(autopilot, session);
+  return readCombinedGoalContext({ ...goal, cwd: session.cwd, filesSoFar });
 }
 
 interface Reviewed {
   autopilot: Autopilot;
   session: Terminal;
+  run: GoalRun;
 }
 
 export type GoalReader = Pick<GoalParticipant, 'title' | 'cwd' | 'roleHint'>;

@@ -129,7 +129,7 @@ async function executeAttentionReview(
 async function judge(review: AttentionReview, projectKey: string | undefined): Promise<ReviewEnd> {
   const { session, s, tools, agentGoal, globalGoal, screenSig } = review;
   const start = { startGeneration: session.generation(), startInputRevision: session.inputRevision() };
-  const goalContext = await readGoalContext(review).catch(() => '');
+  const goalContext = await readGoalContext(review);
   review.goalContext = goalContext;
   if (!stillHolds(review) || !isNews(review, projectKey !== undefined)) return 'dropped';
   const ruled = await applyRules(review);

@@ -187,12 +187,10 @@ async function approveIfUnchanged(
       ? reviewAgain(review, 'request changed during review; next sweep will re-evaluate')
       : escalate(review, 'The request changed during review', by);
   }
-  const goalContext = await readGoalContext(review).catch(() => undefined);
+  const goalContext = await readGoalContext(review);
   await session.flush();
   if (run.status !== 'running') return switchedOff(review);
   const { reviewer } = by;
-  if (goalContext === undefined)
-    return escalate(review, 'The goal file is no longer readable', { reviewer }, 'deny_intercepted');
   if (goalContext !== review.goalContext) {
     return isMax(run.level)
       ? reviewAgain(review)

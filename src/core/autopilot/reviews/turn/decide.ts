@@ -1,4 +1,3 @@
-import { errorText } from '../../../../shared/errorText';
 import { GOAL_STEP_CEILING } from '../../autopilot';
 import { readGoalContext } from '../../runs/goalText';
 import { isSameSignature } from '../../screen/signature';
@@ -12,11 +11,7 @@ import { discard, isCurrent, logTurn, type TurnReview } from './turnReview';
 /** The model is asked only about what it has not seen, and is heeded only while all that it saw still holds. */
 export async function decideNextStep(review: TurnReview): Promise<ReviewEnd> {
   const { autopilot, session, s } = review;
-  try {
-    review.goalContext = await readGoalContext(review);
-  } catch (error) {
-    return reportUnreadableGoal(review, `Cannot read goal: ${errorText(error)}`);
-  }
+  review.goalContext = await readGoalContext(review);
   if (!isCurrent(review)) return 'dropped';
   if (!isNews(review)) {
     review.afterLock.checkCompletion = review.stateBefore === 'settled';
@@ -37,7 +32,7 @@ export async function decideNextStep(review: TurnReview): Promise<ReviewEnd> {
   if (!isCurrent(review)) return discard(review);
   if (error) return reportFailure(review, error);
   if (verdict) s.failedGoalSig = '';
-  const goalContext = await readGoalContext(review).catch(() => undefined);
+  const goalContext = await readGoalContext(review);
   const news = peerEvents(review).filter((event) => !known.has(event));
   const isOutdated = verdict
     ? isOvertaken(verdict, news)
@@ -80,16 +75,6 @@ function stopAtLimit(review: TurnReview, reason: string): ReviewEnd {
   if (s.goalSteps >= GOAL_STEP_CEILING) void autopilot.flows.finalizeGoalRun(run, 'limit_reached', reason);
   else askUser(review, 'circuit_breaker', LIMIT_REACHED, reason);
   return 'decided';
-}
-
-function reportUnreadableGoal(review: TurnReview, reason: string): ReviewEnd {
-  const { s, globalGoal, agentGoal, screenSig } = review;
-  const failureSig = `${screenSig}\n${JSON.stringify([globalGoal, agentGoal, reason])}`;
-  if (isCurrent(review) && !isSameSignature(s.failedGoalSig, failureSig)) {
-    s.failedGoalSig = failureSig;
-    logTurn(review, outcomeWithoutAction(review), 'Goal file needs attention', reason);
-  }
-  return discard(review, 'failed');
 }
 
 function reportFailure(review: TurnReview, error: string): ReviewEnd {

@@ -117,7 +117,7 @@ export function hasPeerMoved(hold: Hold, { steering }: TerminalToolState): boole
 
 export async function revalidateAttentionSteering(hold: Hold, steering: AttentionSteering): Promise<boolean> {
   if (!isAsItWas(hold, steering)) return false;
-  const goalContext = await readGoalContext(hold).catch(() => undefined);
+  const goalContext = await readGoalContext(hold);
   return goalContext === steering.goalContext && isAsItWas(hold, steering);
 }
 
