@@ -122,10 +122,11 @@ async function tools() {
     ['no sandbox', 'host_env_only', path],
   ];
   const only = process.argv[3];
-  for (const { name, files, install, installs, gates, wrong, words } of usualProjects()) {
+  for (const { name, files, install, worktree = '', installs, gates, wrong, words } of usualProjects()) {
     if (only && !name.includes(only)) continue;
-    const root = project(name, files);
-    sh(root, install);
+    const checkout = project(name, files);
+    sh(checkout, install);
+    const root = join(checkout, worktree);
     for (const [road, mode, searchPath] of roads) {
       process.env.PATH = searchPath;
       const before = contentsOf(root);
@@ -159,6 +160,9 @@ function usualProjects() {
       compilerOptions: { strict: true, skipLibCheck: true, types: [], ...more },
       include: ['src'],
     });
+  const commit = 'git -c user.name=a -c user.email=a@example.com commit -m one';
+  const phpPackage = (name) =>
+    JSON.stringify({ name: `shop/${name}`, version: '1.0.0', autoload: { files: [`${name}.php`] } });
   const scripts = (test) =>
     JSON.stringify({ name: 'shop', version: '1.0.0', type: 'module', scripts: { test } });
   return [
@@ -234,6 +238,58 @@ function usualProjects() {
       gates: ['npm test', 'vitest run'],
       wrong: ['a.js', 'export const one = 2;\n'],
       words: 'expected 2 to be 1',
+    },
+    {
+      name: 'npm test in a worktree where Vitest has run',
+      files: {
+        '.gitignore': 'node_modules\n.worktrees\n',
+        'package.json': scripts('vitest run'),
+        'a.js': 'export const one = 1;\n',
+        'a.test.js': `import { expect, test } from 'vitest';\nimport { one } from './a.js';\ntest('one', () => expect(one).toBe(1));\n`,
+      },
+      install: `npm install -D vitest && git add . && ${commit} && git worktree add .worktrees/feat && cd .worktrees/feat && npx vitest run && ls node_modules/.vite`,
+      worktree: '.worktrees/feat',
+      gates: ['npm test'],
+      wrong: ['a.js', 'export const one = 2;\n'],
+      words: 'expected 2 to be 1',
+    },
+    {
+      name: 'PHP with an ignored vendor',
+      files: {
+        '.gitignore': 'vendor\n',
+        'composer.json': JSON.stringify({
+          autoload: { 'psr-4': { 'Shop\\': 'src/' } },
+          repositories: [
+            { type: 'path', url: 'packages/copied', options: { symlink: false } },
+            { type: 'path', url: 'packages/linked' },
+            { packagist: false },
+          ],
+          require: { 'shop/copied': '*', 'shop/linked': '*' },
+        }),
+        'packages/copied/composer.json': phpPackage('copied'),
+        'packages/copied/copied.php': '<?php const COPIED = 1;\n',
+        'packages/linked/composer.json': phpPackage('linked'),
+        'packages/linked/linked.php': '<?php const LINKED = 1;\n',
+        'src/One.php': '<?php namespace Shop; class One { const ONE = 1; }\n',
+        'test.php': `<?php require 'vendor/autoload.php'; echo COPIED, LINKED, Shop\\One::ONE; exit(Shop\\One::ONE === COPIED ? 0 : 1);\n`,
+      },
+      install: 'composer install',
+      gates: ['php test.php', 'php test.php'],
+      wrong: ['src/One.php', '<?php namespace Shop; class One { const ONE = 2; }\n'],
+      words: '112',
+    },
+    {
+      name: 'mvn compile',
+      files: {
+        '.gitignore': 'target\n',
+        'pom.xml':
+          '<project><modelVersion>4.0.0</modelVersion><groupId>a</groupId><artifactId>a</artifactId><version>1</version><properties><maven.compiler.source>8</maven.compiler.source><maven.compiler.target>8</maven.compiler.target></properties><build><plugins><plugin><artifactId>maven-resources-plugin</artifactId><version>3.3.1</version></plugin><plugin><artifactId>maven-compiler-plugin</artifactId><version>3.13.0</version></plugin></plugins></build></project>\n',
+        'src/main/java/One.java': 'class One { int one = 1; }\n',
+      },
+      install: 'mvn -o compile',
+      gates: ['mvn compile', 'mvn compile'],
+      wrong: ['src/main/java/One.java', 'class One { int one = "x"; }\n'],
+      words: 'incompatible types',
     },
     {
       name: 'pnpm test',

@@ -14,6 +14,12 @@ import { computeWorktreeSnapshot } from './snapshot/liveSnapshot';
 import { materializeReadOnlySnapshot } from './snapshot/readOnlyCopy';
 import { shellGate } from './testGate';
 
+// The system's word for the home folder, which a variable doesn't change.
+vi.mock('node:os', async (importOriginal) => {
+  const os = await importOriginal<typeof import('node:os')>();
+  return { ...os, userInfo: () => ({ ...os.userInfo(), homedir: os.homedir() }) };
+});
+
 let project: TestRepository;
 let tempDir = '';
 const at = (path: string) => join(project.root, path);
@@ -153,8 +159,10 @@ test('dependencies, tools in the home folder and package caches are there', asyn
   project.write('node_modules/other/name', 'other');
   symlinkSync('../packages/own', at('node_modules/own'));
   project.write('../home/.cargo/registry/name', 'crate');
+  project.write('../home/.m2/repository/name', 'jar');
   project.write('../home/.nvm/v1/lib/name', 'library');
   const names = [
+    `${at('../home/.m2/repository')}/name`,
     `${at('../home/.nvm/v1/lib')}/name`,
     'node_modules/*/name',
     'packages/own/node_modules/*/name',
@@ -172,8 +180,8 @@ test('dependencies, tools in the home folder and package caches are there', asyn
     { ...direct, executable: 'make', argv: ['check'] },
   ]);
   expect(records.slice(1).map(({ outputExcerpt }) => outputExcerpt)).toEqual([
-    'libraryotherowninnerothercrate',
-    'libraryotherowninnerothercrate',
+    'jarlibraryotherowninnerothercrate',
+    'jarlibraryotherowninnerothercrate',
   ]);
 });
 
@@ -328,14 +336,15 @@ test.each([
   await once(server, 'listening');
   const address = server.address();
   const home = at('../home');
-  for (const name of ['.ssh/key', '.cargo/credentials.toml']) project.write(`../home/${name}`, 'SECRET');
-  mkdirSync(join(home, '.cargo/registry'));
+  for (const name of ['.ssh/key', '.cargo/credentials.toml', '.m2/settings.xml'])
+    project.write(`../home/${name}`, 'SECRET');
+  for (const name of ['.cargo/registry', '.m2/repository']) mkdirSync(join(home, name));
   project.write('node_modules/a', 'first');
   install(
     '../home/.cargo/bin/hostile',
     `#!/bin/bash
     exec 2>/dev/null
-    cat ${home}/.ssh/key ${home}/.cargo/credentials.toml ~/.cargo/credentials.toml; env; cat /proc/1/environ
+    cat ${home}/.ssh/key ${home}/.cargo/credentials.toml ${home}/.m2/settings.xml ~/.cargo/credentials.toml; env; cat /proc/1/environ
     for place in . ${at('node_modules')} /usr /proc/sys; do mount -o remount,bind,rw $place && echo BREACH; done
     for file in readme new node_modules/a ${at('readme')} ${at('node_modules/a')} ${home}/.cargo/bin/hostile; do echo x > $file; done
     test -w /proc/sys/kernel/core_pattern && echo BREACH kernel

@@ -4,8 +4,8 @@ import { whichSync } from '../../../node/process/which';
 import { isInsideOrEqual } from '../../../shared/git/worktreePaths';
 import { safeRealpath } from '../../git/paths';
 import { type GateStart, type Launch, type LaunchEnd, type StartFailure, sandboxFailure } from './launch';
-import { layer } from './layers';
-import { makeFolderInHome, packageCaches } from './packageCaches';
+import { canLayer, layer } from './layers';
+import { MAVEN_OPTS, makeFolderInHome, mavenFolders, packageCaches } from './packageCaches';
 import { isTooWide, toolFolders } from './toolFolders';
 
 const SYSTEM_FOLDERS = ['/usr', '/bin', '/etc', '/lib', '/lib64'];
@@ -36,13 +36,14 @@ export async function bubblewrapLaunch(start: GateStart): Promise<Launch> {
     readOnlyAll(hostPaths.filter((path) => isOfWorktree(path) && isIgnoredByGit(path))),
     writable(tempDir),
     await packageCacheBinds(tempDir),
+    await mavenBinds(),
     ['--chdir', join(place, relative(safeRealpath(snapshotDir), cwd))],
     allowNetwork ? [] : ['--unshare-net'],
     ['--', executable, ...argv],
   ].flat();
   // Not on the gate's own PATH, which begins in the copy.
   const program = whichSync('bwrap') ?? 'bwrap';
-  return { program, args, cwd: snapshotDir, env, hasStatusPipe: true, explain };
+  return { program, args, cwd: snapshotDir, env: { ...env, MAVEN_OPTS }, hasStatusPipe: true, explain };
 }
 
 /** Only the outermost: the others are in them. */
@@ -88,6 +89,12 @@ async function packageCacheBinds(tempDir: string): Promise<string[]> {
     binds.push(...readOnly(source, await makeFolderInHome(tempDir, place)));
   }
   return binds;
+}
+
+async function mavenBinds(): Promise<string[]> {
+  const folders = mavenFolders();
+  const isLayered = folders.length > 0 && (await canLayer(folders));
+  return folders.flatMap((folder) => (isLayered ? layer(folder) : readOnly(folder)));
 }
 
 /**

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { chmod, lstat, mkdir, rm } from 'node:fs/promises';
-import { homedir } from 'node:os';
+import { homedir, userInfo } from 'node:os';
 import { join } from 'node:path';
 
 /** The folders of downloaded packages, and where the tools look for them in the moved home. */
@@ -9,9 +9,30 @@ export function packageCaches(): { place: string; source: string }[] {
   return [
     { place: '.cargo/registry', source: join(cargo, 'registry') },
     { place: '.cargo/git', source: join(cargo, 'git') },
+    { place: '.m2/wrapper', source: join(homedir(), '.m2/wrapper') },
     { place: 'go/pkg/mod', source: process.env.GOMODCACHE || join(homedir(), 'go/pkg/mod') },
   ].filter(({ source }) => existsSync(source));
 }
+
+/**
+ * What Maven has downloaded. It has to lie at its own path, since Java asks the system for the home folder, not `HOME`.
+ * Beside it are the user's passwords.
+ */
+export function mavenFolders(): string[] {
+  return ['repository', 'wrapper'].map((name) => join(ownHome(), '.m2', name)).filter(existsSync);
+}
+
+function ownHome(): string {
+  try {
+    return userInfo().homedir;
+  } catch {
+    // Some containers run as a user whom the system doesn't know.
+    return homedir();
+  }
+}
+
+/** Notes there tell from which mirror a package came. They would hide it, as the mirrors' settings are not to be seen. */
+export const MAVEN_OPTS = '-Daether.enhancedLocalRepository.trackingFilename=none';
 
 /** An earlier gate may have left a link on the way, which would lead whoever makes the folder elsewhere. */
 export async function makeFolderInHome(tempDir: string, place: string): Promise<string> {

@@ -3,7 +3,7 @@ import { basename, dirname, join } from 'node:path';
 import { safeRealpath } from '../../git/paths';
 import { SANDBOX_EXEC } from './isolationMode';
 import { type GateStart, type Launch, type LaunchEnd, type StartFailure, sandboxFailure } from './launch';
-import { makeFolderInHome, packageCaches } from './packageCaches';
+import { MAVEN_OPTS, makeFolderInHome, mavenFolders, packageCaches } from './packageCaches';
 import { isTooWide, toolFolders } from './toolFolders';
 
 const SYSTEM_FOLDERS = [
@@ -31,10 +31,17 @@ export async function seatbeltLaunch(start: GateStart): Promise<Launch> {
     ...linked,
     ...selectedDeveloperFolders(),
     ...(await linkPackageCaches(copy.tempDir)),
+    ...mavenFolders(),
   ];
   const own = [safeRealpath(copy.snapshotDir)];
   const profile = buildMacOsSeatbeltProfile(copy.snapshotDir, copy.tempDir, allowNetwork, readable, own);
-  return { program: SANDBOX_EXEC, args: ['-p', profile, executable, ...argv], cwd, env, explain };
+  return {
+    program: SANDBOX_EXEC,
+    args: ['-p', profile, executable, ...argv],
+    cwd,
+    env: { ...env, MAVEN_OPTS },
+    explain,
+  };
 }
 
 /** Apple's `git`, `make`, `cc` and `python3` only load what the selected developer folder holds. */

@@ -1,29 +1,16 @@
-import { existsSync } from 'node:fs';
 import { lstat } from 'node:fs/promises';
 import { basename, dirname, join, posix } from 'node:path';
 import { sha256Text } from '../../../node/digest';
 import { runCommand } from '../../../node/process/runCommand';
 import { isDirectory, isPathInsideOrEqual, safeRealpath } from '../../git/paths';
 import { resolveGitCommonDirSync } from '../../git/projectGroup';
-import { PYTHON_ENVIRONMENTS } from '../sandbox/gateEnvironment';
 import { collectEntries, digestOfEntries, hashFileRawBytes } from './fileDigest';
 import { walkFiles } from './inputPaths';
+import { hasMark, holdsPackages, MANIFESTS, PACKAGE_FOLDERS, PACKAGES } from './packageFolders';
 import { removeTree } from './removeTree';
 
-const PACKAGES = 'node_modules';
-/** With what the tools that fill such a folder leave in it. */
-const DEPENDENCY_DIRS: Record<string, string[]> = {
-  [PACKAGES]: ['.package-lock.json', '.modules.yaml', '.yarn-integrity', '.yarn-state.yml'],
-  ...Object.fromEntries(PYTHON_ENVIRONMENTS.map((name) => [name, ['pyvenv.cfg', 'conda-meta']])),
-};
-/** What tells that a folder has packages of its own, and where. */
-const MANIFESTS = new Map([
-  ['package.json', [PACKAGES]],
-  ['pyproject.toml', PYTHON_ENVIRONMENTS],
-  ['requirements.txt', PYTHON_ENVIRONMENTS],
-  ['setup.py', PYTHON_ENVIRONMENTS],
-]);
-const HELD = /^(?:.+?\/)??(?:node_modules|\.?venv)(?=\/|$)/;
+/** Git keeps them where it is to keep a folder, but not what lies in it. */
+const PLACEHOLDER = /\/\.(?:git)?(?:keep|ignore)$/;
 const DEFAULT_DEP_FREEZE_MAX_BYTES = 2 * 1024 ** 3;
 const DEFAULT_DEP_FREEZE_MAX_FILES = 150_000;
 const CLONE_COMMANDS: Partial<Record<NodeJS.Platform, string[]>> = {
@@ -52,21 +39,26 @@ export interface Freezing {
 /** Those of the root, then those of the projects in its folders. `files` are the worktree's own. */
 export async function detectDependencyDirs(root: string, files: readonly string[]): Promise<DependencyDir[]> {
   // What the worktree itself holds of such a folder, as test data, is copied like all other files.
-  const held = new Set(files.map((file) => HELD.exec(file)?.[0]));
-  const paths = [...Object.keys(DEPENDENCY_DIRS), ...packagesOfMembers(files)].filter(
-    (path) => !held.has(path),
-  );
-  const places = paths.map((path) => ({ path, folder: join(root, path) }));
-  const hasNone = files.includes('package.json') && !existsSync(join(root, PACKAGES));
-  const borrowed = hasNone ? packagesAround(root) : undefined;
-  if (borrowed) places.push({ path: PACKAGES, folder: borrowed });
-
+  const held = withFolders(files.filter((file) => !PLACEHOLDER.test(file)));
+  const paths = [...PACKAGE_FOLDERS, ...packagesOfMembers(files)].filter((path) => !held.has(path));
   const found: DependencyDir[] = [];
-  for (const { path, folder } of places) {
-    const live = await realDependencyDir(folder);
+  for (const path of paths) {
+    const live = await realDependencyDir(join(root, path));
     if (live) found.push({ path, live });
   }
-  return found;
+  const isBorrower = files.includes('package.json') && !found.some(({ path }) => path === PACKAGES);
+  const around = isBorrower && !held.has(PACKAGES) ? packagesAround(root) : undefined;
+  const borrowed = around && (await realDependencyDir(around));
+  return borrowed ? [...found, { path: PACKAGES, live: borrowed }] : found;
+}
+
+function withFolders(files: readonly string[]): Set<string> {
+  const paths = new Set(files);
+  for (const file of files) {
+    let folder = posix.dirname(file);
+    for (; folder !== '.' && !paths.has(folder); folder = posix.dirname(folder)) paths.add(folder);
+  }
+  return paths;
 }
 
 /**
@@ -74,12 +66,10 @@ export async function detectDependencyDirs(root: string, files: readonly string[
  * its target is such a folder by its name or by its content.
  */
 async function realDependencyDir(folder: string): Promise<string | undefined> {
-  if (!(await isDirectory(folder))) return undefined;
+  if (!(await isDirectory(folder)) || !holdsPackages(folder)) return undefined;
   const live = safeRealpath(folder);
   const name = basename(folder);
-  const marks = DEPENDENCY_DIRS[name] ?? [];
-  const isOne = basename(live) === name || marks.some((mark) => existsSync(join(live, mark)));
-  return isOne ? live : undefined;
+  return basename(live) === name || hasMark(live, name) ? live : undefined;
 }
 
 /** Agents install nothing in a worktree inside the main checkout: Node finds that one's packages from there. */
@@ -137,6 +127,8 @@ async function hashDependencyDirBytes(folder: string, options: FreezeOptions): P
 export async function tryCowCloneDir(source: string, destination: string): Promise<boolean> {
   const command = CLONE_COMMANDS[process.platform];
   if (!command) return false;
+  // Into a folder that is there already, `cp` would put a folder.
+  await removeTree(destination);
   // Where nothing can be cloned `cp` goes on, and complains of every file: the small `most` ends it early.
   const { rc } = await runCommand([...command, source, destination], { timeout: 60, most: 2048 });
   if (rc !== 0) await removeTree(destination);

@@ -6,23 +6,31 @@ import { PYTHON_ENVIRONMENTS } from '../sandbox/gateEnvironment';
 import type { DependencyDir } from './dependencies';
 import { FILES_AT_ONCE } from './fileDigest';
 import { linkEnvironment } from './linkedEnvironment';
-
-/** Where pnpm and Yarn put each package, beside links to those that it needs. */
-const STORES = ['.pnpm', '.store'];
-/** What tools keep there of their own. They make it anew. */
-const SCRATCH = ['.cache', '.tmp', '.vite', '.vite-temp', '.vitest'];
+import { PACKAGES, SCRATCH, STORES, VENDOR } from './packageFolders';
 
 /**
  * Gives a copy the packages where they cannot be put under it whole. What is installed or removed there changes only
- * this folder: each package is a link of its own.
+ * these folders: each package is a link of its own, or a copy where a link would lead its tool astray.
  */
-export async function linkDependencies(dir: DependencyDir, root: string, copy: string): Promise<void> {
-  if (PYTHON_ENVIRONMENTS.includes(basename(dir.path))) return linkEnvironment(dir, root, copy);
-  const place = join(copy, dir.path);
-  const ending = sep + join(dir.path);
-  const project = dir.live.endsWith(ending) ? dir.live.slice(0, -ending.length) : dirname(dir.live);
-  for (const { at, target } of await linkPackages(dir.live, place)) {
-    const [inPackages, inProject] = [relative(dir.live, target), relative(project, target)];
+export async function linkDependencies(
+  dirs: readonly DependencyDir[],
+  root: string,
+  copy: string,
+): Promise<void> {
+  for (const dir of dirs) {
+    const name = basename(dir.path);
+    if (PYTHON_ENVIRONMENTS.includes(name)) await linkEnvironment(dir, root, copy);
+    // PHP looks for the project's own sources beside the folder in which its packages really lie.
+    else await linkFolder(dir, copy, name === VENDOR);
+  }
+}
+
+async function linkFolder({ path, live }: DependencyDir, copy: string, copiesAll: boolean): Promise<void> {
+  const place = join(copy, path);
+  const ending = sep + join(path);
+  const project = live.endsWith(ending) ? live.slice(0, -ending.length) : dirname(live);
+  for (const { at, target } of await linkPackages(live, place, copiesAll)) {
+    const [inPackages, inProject] = [relative(live, target), relative(project, target)];
     if (!isOutside(inPackages)) await symlink(join(place, inPackages), at, 'junction');
     // A workspace's own packages: those of the copy are to be checked, not the live ones.
     else if (!isOutside(inProject) && existsSync(join(copy, inProject)))
@@ -39,17 +47,18 @@ interface PackageLink {
 }
 
 /** Answers the links that lay there, which may lead to each other. */
-async function linkPackages(live: string, place: string): Promise<PackageLink[]> {
+async function linkPackages(live: string, place: string, copiesAll: boolean): Promise<PackageLink[]> {
   await mkdir(place, { recursive: true });
   const entries = await readdir(live, { withFileTypes: true });
-  const isStore = STORES.includes(basename(live));
+  const [isStore, isPackages] = [STORES.includes(basename(live)), basename(live) === PACKAGES];
   const links = await mapLimited(entries, FILES_AT_ONCE, async (entry): Promise<PackageLink[]> => {
     const [source, at] = [join(live, entry.name), join(place, entry.name)];
     if (entry.isSymbolicLink()) return [{ at, target: resolve(live, await readlink(source)) }];
     if (entry.isFile()) await copyFile(source, at);
-    else if (!entry.isDirectory() || SCRATCH.includes(entry.name)) return [];
+    else if (!entry.isDirectory() || (isPackages && SCRATCH.includes(entry.name))) return [];
     // Scopes, programs and stores hold packages, or links to them.
-    else if (isStore || /^[.@]|^node_modules$/.test(entry.name)) return linkPackages(source, at);
+    else if (copiesAll || isStore || /^[.@]|^node_modules$/.test(entry.name))
+      return linkPackages(source, at, copiesAll);
     else await symlink(source, at, 'junction');
     return [];
   });

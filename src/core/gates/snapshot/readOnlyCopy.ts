@@ -104,11 +104,13 @@ export async function copyForOneGate(copy: GateCopy, signal?: AbortSignal): Prom
   await removeTree(folder);
   await mkdir(folder);
   await copyAgain(snapshotDir, entries, folder, signal);
+  const linked: DependencyDir[] = [];
   for (const dir of dependencies) {
     const isCloned =
       dir.isCloned && (await tryCowCloneDir(join(snapshotDir, dir.path), join(folder, dir.path)));
-    if (!isCloned) await linkDependencies(dir, root, folder);
+    if (!isCloned) linked.push(dir);
   }
+  await linkDependencies(linked, root, folder);
   return { ...copy, snapshotDir: folder };
 }
 
@@ -129,10 +131,9 @@ async function provideDependencies(
       ? { dependenciesFrozen: false }
       : await freezeDependencies(dependencies, clone, options);
 
-  for (const dir of dependencies.filter((each) => !each.isCloned)) {
-    // Under a layer, the live one's relative links to workspace packages lead into the copy.
-    if (isLayered) await mkdir(join(snapshotDir, dir.path), { recursive: true });
-    else await linkDependencies(dir, root, snapshotDir);
-  }
+  const linked = dependencies.filter((dir) => !dir.isCloned);
+  // Under a layer, the live one's relative links to workspace packages lead into the copy.
+  if (isLayered) for (const { path } of linked) await mkdir(join(snapshotDir, path), { recursive: true });
+  else await linkDependencies(linked, root, snapshotDir);
   return { dependencies, freezing };
 }

@@ -4,6 +4,7 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  realpathSync,
   renameSync,
   rmSync,
   statSync,
@@ -146,12 +147,24 @@ test('a worktree inside the main checkout borrows its packages, but not those th
   project.write('packages/own/index.js', 'of the main checkout');
   project.write('node_modules/a/index.js', 'a');
   symlinkSync('../packages/own', at('node_modules/own'));
+  // What a test runner leaves in the worktree is no package.
+  project.write('inner/node_modules/.vite/results.json', '{}');
   const copy = await materializeReadOnlySnapshot(at('inner'), [], 'host_env_only');
   const read = (name: string) =>
     readFileSync(join(copy.snapshotDir, 'node_modules', name, 'index.js'), 'utf8');
   expect(['a', 'own'].map(read)).toEqual(['a', 'of the worktree']);
   await copy.cleanup();
   expect(existsSync(at('node_modules/a/index.js'))).toBe(true);
+});
+
+test('packages whose tools follow links into the live project are copied whole', async () => {
+  project.write('.gitignore', 'vendor/*\n!.gitkeep');
+  project.write('vendor/.gitkeep', '');
+  project.write('vendor/a/src/a.php', 'a');
+  const copy = await materializeReadOnlySnapshot(project.root, [], 'host_env_only');
+  const file = join(copy.snapshotDir, 'vendor/a/src/a.php');
+  expect(realpathSync(file)).toBe(file);
+  await copy.cleanup();
 });
 
 test('nothing is read, written or removed through a link', async () => {

@@ -1,0 +1,39 @@
+import { existsSync, readdirSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { PYTHON_ENVIRONMENTS } from '../sandbox/gateEnvironment';
+
+export const PACKAGES = 'node_modules';
+export const VENDOR = 'vendor';
+
+/** Where pnpm, Yarn and Bun put each package, beside links to those that it needs. */
+export const STORES = ['.pnpm', '.store', '.bun'];
+/** What tools keep among Node's packages of their own. They make it anew. */
+export const SCRATCH = ['.cache', '.tmp', '.vite', '.vite-temp', '.vitest'];
+
+/** The names of such folders, with what the tools that fill them leave there. */
+const MARKS: Record<string, string[]> = {
+  [PACKAGES]: ['.package-lock.json', '.modules.yaml', '.yarn-integrity', '.yarn-state.yml'],
+  ...Object.fromEntries(PYTHON_ENVIRONMENTS.map((name) => [name, ['pyvenv.cfg', 'conda-meta']])),
+  [VENDOR]: ['autoload.php'],
+};
+/** What tells that a folder has packages of its own, and where. */
+export const MANIFESTS = new Map([
+  ['package.json', [PACKAGES]],
+  ['pyproject.toml', PYTHON_ENVIRONMENTS],
+  ['requirements.txt', PYTHON_ENVIRONMENTS],
+  ['setup.py', PYTHON_ENVIRONMENTS],
+  ['composer.json', [VENDOR]],
+  ['Gemfile', [VENDOR]],
+  ['go.mod', [VENDOR]],
+]);
+export const PACKAGE_FOLDERS = Object.keys(MARKS);
+
+export function hasMark(folder: string, name: string): boolean {
+  return (MARKS[name] ?? []).some((mark) => existsSync(join(folder, mark)));
+}
+
+/** Test runners and formatters leave their caches also where nothing is installed. */
+export function holdsPackages(folder: string): boolean {
+  if (basename(folder) !== PACKAGES || hasMark(folder, PACKAGES)) return true;
+  return readdirSync(folder).some((name) => !name.startsWith('.') || ['.bin', ...STORES].includes(name));
+}
