@@ -292,6 +292,24 @@ function usualProjects() {
       words: 'incompatible types',
     },
     {
+      name: 'next build',
+      files: {
+        '.gitignore': 'node_modules\n.next\n',
+        'package.json': JSON.stringify({
+          scripts: { build: 'next build' },
+          dependencies: { next: '^16', react: '^19', 'react-dom': '^19' },
+        }),
+        'app/layout.js':
+          'export default ({ children }) => (\n  <html lang="en">\n    <body>{children}</body>\n  </html>\n);\n',
+        'app/page.js': `import { one } from '../one';\nexport default () => <p>{one}</p>;\n`,
+        'one.js': 'export const one = 1;\n',
+      },
+      install: 'npm install && npm run build',
+      gates: ['npm run build', 'npm run build'],
+      wrong: ['one.js', 'export const two = 2;\n'],
+      words: 'one',
+    },
+    {
       name: 'pnpm test',
       files: {
         ...ignored,

@@ -17,11 +17,13 @@ export async function linkDependencies(
   root: string,
   copy: string,
 ): Promise<void> {
+  // The bundler of Next.js takes nothing that a link brings from outside the project.
+  const hasNext = dirs.some(({ live }) => existsSync(join(live, 'next')));
   for (const dir of dirs) {
     const name = basename(dir.path);
     if (PYTHON_ENVIRONMENTS.includes(name)) await linkEnvironment(dir, root, copy);
     // PHP looks for the project's own sources beside the folder in which its packages really lie.
-    else await linkFolder(dir, copy, name === VENDOR);
+    else await linkFolder(dir, copy, name === VENDOR || hasNext);
   }
 }
 

@@ -157,13 +157,17 @@ test('a worktree inside the main checkout borrows its packages, but not those th
   expect(existsSync(at('node_modules/a/index.js'))).toBe(true);
 });
 
-test('packages whose tools follow links into the live project are copied whole', async () => {
-  project.write('.gitignore', 'vendor/*\n!.gitkeep');
-  project.write('vendor/.gitkeep', '');
-  project.write('vendor/a/src/a.php', 'a');
+test.each([
+  ['vendor', 'a'],
+  ['node_modules', 'next'],
+])("the tool of %s/%s follows no links, so a gate's packages are copies", async (folder, name) => {
+  project.write('.gitignore', `${folder}/*\n!.gitkeep`);
+  for (const file of ['.gitkeep', `${name}/src/index`, 'b/index']) project.write(`${folder}/${file}`, '');
   const copy = await materializeReadOnlySnapshot(project.root, [], 'host_env_only');
-  const file = join(copy.snapshotDir, 'vendor/a/src/a.php');
-  expect(realpathSync(file)).toBe(file);
+  for (const file of [`${name}/src/index`, 'b/index']) {
+    const place = join(copy.snapshotDir, folder, file);
+    expect(realpathSync(place)).toBe(place);
+  }
   await copy.cleanup();
 });
 
