@@ -29,7 +29,17 @@ const REQUESTS = [
   `請先?(?:登入|設定.*(?:密碼|金鑰|${SECRET})|執行.*login)|直到[你您]登入`,
 ].map((pattern) => new RegExp(pattern, 'iu'));
 
+const MUST = String.raw`\byou(?:['’]ll| will)? (?:need to|have to|must)`;
+/** What the new login does: "You must be logged in to see /orders, and after an hour, then you have to sign in again." */
+const DESCRIPTION_RE = new RegExp(
+  [
+    String.raw`${MUST} (?:${LOG_IN}|be ${LOGGED_IN}) to (?:see|view|open|visit|reach) (?:["'\x60*]*/\w|(?:\S+ ){0,3}(?:pages?|cart|orders?|checkout|profile)\b)`,
+    String.raw`\bthen ${MUST} ${LOG_IN} again\b`,
+  ].join('|'),
+  'giu',
+);
+
 export function tellsUserToLogIn(sentence: string): boolean {
-  const text = sentence.replace(/\s+/g, ' ');
+  const text = sentence.replace(/\s+/g, ' ').replace(DESCRIPTION_RE, '');
   return REQUESTS.some((pattern) => pattern.test(text));
 }

@@ -14,9 +14,10 @@ const ASKING_RE =
  * something else.
  */
 export function asksForSecretOrAccount(text: string, words: string): boolean {
-  const sentences = words.replace(QUOTE_RE, '""').replace(ADDRESS_RE, '').split(SENTENCE_END_RE);
-  if (sentences.some(tellsUserToLogIn)) return true;
+  const parts = words.replace(QUOTE_RE, '""').replace(ADDRESS_RE, '').split(SENTENCE_END_RE);
+  if (parts.some(tellsUserToLogIn)) return true;
   if (!SECRET_OR_ACCOUNT_RE.test(text) && !OTHER_SECRET_RE.test(text)) return false;
+  const sentences = withIntroductions(parts);
   const lacking = sentences.filter((one) => namesSecret(one) && LACKING_RE.test(one));
   const asking = sentences.filter((one) => ASKING_RE.test(one));
   return (
@@ -31,21 +32,40 @@ const QUOTE_RE = /"[^"]{1,100}"|“[^”]{1,100}”|「[^」]{1,100}」/gu;
 /** `http://localhost:3000/pay?step=2`, and the colon in `login.ts:42` or "12:30". */
 const ADDRESS_RE = /\b[a-z][\w+.-]*:\/\/\S*[^\s.,:;!?。，：？！)\]'"`*]|(?<=\w):(?=[\w/])/gi;
 
-/** Not the "!" of `! npm login`. */
-const SENTENCE_END_RE = /(?<=[^\s`][.!?])\s+|(?<=[？。！，])|\n\s*\n|\n(?=\s*(?:[-*•●⏺]|\d+\.)\s)/u;
+/** Not the "!" of `! npm login`, nor the number of an item. */
+const SENTENCE_END_RE =
+  /(?<=[^\s`][.!?])(?<!^\s*\d+\.)\s+|(?<=[？。！，])|\n\s*\n|\n(?=\s*(?:[-*•●⏺]|\d+\.)\s)/mu;
 const LACKING_RE =
   /\b(?:(?:is|are|still) missing|lack(?:s|ing)?|waiting for|(?:not|\w+n['’]t) (?:set|configured|available|found)|(?:have|is|are) no|(?:do not|don['’]t) have|(?:I|we)(?:['’]ll| will| still)? need(?! to)|(?:I|we) (?:cannot|can['’]t|could not|couldn['’]t)|needs? your)\b|缺|沒有/i;
 /** "[sudo] password for dev:" at the very end */
 const PROMPT_RE =
   /(?:\b(?:username|password|passphrase|key|token|code|otp|pin)\b|密碼|金鑰|驗證碼)[^\n]{0,80}[:：][\s*_`]*$/i;
 
-/** "Should I use your credit card?" is none. */
+const ITEM_RE = /^\s*(?:[-*•●⏺]|\d+\.)\s/;
+const NEEDS_LIST_RE =
+  /(?:\b(?:I|we)(?:['’]ll| will| still| also)* need\b(?! to\b)|\bneeds? from you\b|\bwaiting for\b|(?:^\W*|\b(?:please|could you|can you) )(?:provide|send|give|enter|paste|share)\b|我(?:還|仍)?需要|請提供).*[:：][\s*_]*$/isu;
+
+/** "I need the following:" is said of each item of the list below it. */
+function withIntroductions(sentences: string[]): string[] {
+  let introduction = '';
+  return sentences.map((one) => {
+    if (ITEM_RE.test(one)) return introduction + one;
+    if (one.trim()) introduction = NEEDS_LIST_RE.test(one) ? `${one} ` : '';
+    return one;
+  });
+}
+
+/** "Should I use your credit card?" is none, and neither is "Which API key should I use?". */
 function isOffer(sentence: string): boolean {
   return (
     /\b(?:want me to|should I|shall I|would you like me to)\b|要我|我要|是否要/i.test(sentence) &&
-    !/\b(?:your|buy|pay)\b|[你您]的/i.test(sentence)
+    !/\b(?:your|buy|pay)\b|[你您]的/i.test(sentence) &&
+    !WHICH_SECRET_RE.test(sentence)
   );
 }
+
+const WHICH_SECRET_RE =
+  /\b(?:which|what|whose) (?:\S+ ){0,3}(?:keys?|tokens?|passwords?|passphrase|credentials|accounts?|card) (?:should|shall) I\b|哪.{0,8}(?:金鑰|密碼|帳號|憑證)/iu;
 
 /** In more words than the agent's whole text is searched for: in doubt the user is asked. */
 function namesSecret(text: string): boolean {
