@@ -2,7 +2,7 @@ import { posix } from 'node:path';
 import type { JsonObject } from '../../../shared/settings/records';
 import { isSafeRemoteAbsPath, isSafeTargetIdToken } from '../../process/safeValues';
 import { answerRefusals, refuse } from '../../refusal';
-import { onBoard } from '../link/boardOperation';
+import { aloneOnFoundBoard } from '../link/boardLock';
 import { runnerFor } from '../link/boardShell';
 import { APPLICATION_ACTIONS } from './control/applicationActions';
 import { type ControlAnswer, type ControlledBoard, outputOf } from './control/controlled';
@@ -37,7 +37,8 @@ export async function app_control(request: ControlRequest): Promise<ControlAnswe
     }
   }
 
-  return onBoard(async ({ ssh_target }) => {
+  const work = { name: [action, app_id || target_path].filter(Boolean).join(' '), seconds: 60 };
+  return aloneOnFoundBoard(work, async ({ ssh_target }) => {
     const registry = await _load_target_registry(ssh_target);
     const save = async () => void outputOf(await writeRegistry(ssh_target, registry));
     const board = { run: runnerFor(ssh_target), registry, save };

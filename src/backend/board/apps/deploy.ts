@@ -8,7 +8,8 @@ import { resolveRealPath } from '../../paths/realPath';
 import { isOnlyVerified } from '../../projectModel/rules/stacks';
 import { answerRefusals, type Failure, refuse } from '../../refusal';
 import { ensure_board_agent, sampleFolder } from '../hardware/agent';
-import { boardTurn, withBoard } from '../link/boardOperation';
+import { aloneOnBoard } from '../link/boardLock';
+import { withBoard } from '../link/boardOperation';
 import { buildTurn } from './buildCommand';
 import { type AppDeployResult, answerStageFailure, type DeployItem } from './deploy/deployResult';
 import { type BuiltApplication, buildApplication, idOf } from './deploy/hostBuild';
@@ -29,7 +30,10 @@ export interface DeployRequest {
 }
 
 /** Puts a project's applications onto the board and proves that they work there; where one does not, the old one is back. */
-export async function app_deploy(request: DeployRequest = {}): Promise<AppDeployResult | Failure> {
+export async function app_deploy(
+  request: DeployRequest = {},
+  tell?: (text: string) => void,
+): Promise<AppDeployResult | Failure> {
   const plan = await answerRefusals(() => planOf(request));
   // What is only built needs no board.
   if ('project' in plan && plan.applications.every(isBuiltOnly)) {
@@ -40,7 +44,8 @@ export async function app_deploy(request: DeployRequest = {}): Promise<AppDeploy
     // The agent sets the safe state after a failure. A deploy goes on without it.
     await ensure_board_agent();
     const builds = await buildAll(plan, build);
-    const results = await boardTurn(async () => {
+    const work = { name: `deploy of ${basename(plan.project)}`, seconds: 300, tell };
+    const results = await aloneOnBoard(ssh_target, work, async () => {
       const registry = await _load_target_registry(ssh_target);
       const mustFail = request.force_fail_oracle ?? false;
       return installAll(builds, { host: ssh_target, project: plan.project, registry, mustFail });

@@ -4,7 +4,8 @@ import type { UsbProbeResult } from '../../../shared/projects/board';
 import { splitShellWords } from '../../process/quoting';
 import { isSafeRemoteAbsPath, isSafeTargetIdToken } from '../../process/safeValues';
 import { answerRefusals, refuse } from '../../refusal';
-import { boardTurn, findBoard } from '../link/boardOperation';
+import { aloneOnBoard } from '../link/boardLock';
+import { findBoard } from '../link/boardOperation';
 import { runnerFor } from '../link/boardShell';
 import { probe_usb_connections } from '../link/usbProbe';
 import { diagnosisScript, readDiagnosis } from './diagnosisReport';
@@ -55,7 +56,10 @@ export async function diagnose_app(request: DiagnosisRequest = {}): Promise<AppD
   }
   const { ssh_target } = board;
   const words = hasText ? splitShellWords(args_str) : args;
-  const found = await answerRefusals(() => boardTurn(() => examine(ssh_target, target, words, request)));
+  const work = { name: `diagnosis of ${target}`, seconds: 120 };
+  const found = await answerRefusals(() =>
+    aloneOnBoard(ssh_target, work, () => examine(ssh_target, target, words, request)),
+  );
   return { ssh_target, ...found };
 }
 

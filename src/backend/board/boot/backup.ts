@@ -2,7 +2,7 @@ import { sha256Text } from '../../../node/digest';
 import { replaceFile } from '../../../node/replaceFile';
 import { uiText } from '../../../shared/language/authoredText';
 import { refuse } from '../../refusal';
-import { onBoard } from '../link/boardOperation';
+import { aloneOnFoundBoard } from '../link/boardLock';
 import { runBinaryPipe, sshCommand } from '../link/boardShell';
 import { BoardImages, refuseFault } from './boardImages';
 import { ALL_COMPONENTS, type BootComponent } from './components';
@@ -10,7 +10,7 @@ import { boot_status, hostCopyPath } from './status';
 
 /** Makes the images that are live now the golden ones, on the board and on this computer. */
 export function boot_backup(include_kernel_host_copy = false) {
-  return onBoard(async ({ ssh_target }) => {
+  return aloneOnFoundBoard({ name: 'backup of boot images', seconds: 120 }, async ({ ssh_target }) => {
     const images = await BoardImages.list(ssh_target);
     for (const component of ALL_COMPONENTS) {
       await images

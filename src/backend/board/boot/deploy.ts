@@ -4,7 +4,7 @@ import { uiText } from '../../../shared/language/authoredText';
 import { expandHome } from '../../paths/expandHome';
 import { isFile } from '../../paths/fileTests';
 import { Refusal, refuse } from '../../refusal';
-import { onBoard } from '../link/boardOperation';
+import { aloneOnFoundBoard } from '../link/boardLock';
 import { runOnBoard } from '../link/boardShell';
 import { uploadStaged } from '../link/upload';
 import { BoardImages, ImageFault, refuseFault } from './boardImages';
@@ -22,7 +22,8 @@ export interface BootDeployRequest {
 export function boot_deploy(request: BootDeployRequest | string = {}, file?: string | null) {
   const { component, local_file } =
     typeof request === 'string' ? { component: request, local_file: file } : request;
-  return onBoard(async ({ ssh_target, silicon_gp_sr1_verified }) => {
+  const work = { name: 'deploy of boot images', seconds: 120 };
+  return aloneOnFoundBoard(work, async ({ ssh_target, silicon_gp_sr1_verified }) => {
     if (!silicon_gp_sr1_verified) {
       refuse(
         uiText('ANTI-BRICK BLOCK: Could not verify AM64x SR1.0 GP silicon JTAGID[0x0bb3802f] on target.'),

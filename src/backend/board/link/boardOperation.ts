@@ -54,8 +54,10 @@ export function usingBoard<T>(board: ConnectedBoard, work: () => Promise<T>): Pr
  * has up to three addresses.
  */
 export function boardTurn<T>(work: () => Promise<T>): Promise<T> {
-  return ownTurn.current ? work() : queue.take('board', () => ownTurn.run(true, work));
+  return hasBoardTurn() ? work() : queue.take('board', () => ownTurn.run(true, work));
 }
+
+export const hasBoardTurn = () => ownTurn.current === true;
 
 export function notConnected({ error }: MissingBoard): Failure {
   return { ok: false, error: error ?? uiText('Board not connected') };

@@ -6,8 +6,10 @@ import { uiText } from '../../../shared/language/authoredText';
 import { Turns } from '../../../shared/turns';
 import { backendState } from '../../context';
 import { isFile } from '../../paths/fileTests';
+import { answerRefusals } from '../../refusal';
 import { recordIn } from '../jsonMembers';
-import { boardTurn, findBoard } from '../link/boardOperation';
+import { aloneOnBoard } from '../link/boardLock';
+import { findBoard } from '../link/boardOperation';
 import { multilangVerifyDir, TARGET_MULTILANG_DIR } from '../link/boardPaths';
 import { run_cmd, runOnBoard } from '../link/boardShell';
 import { uploadStaged } from '../link/upload';
@@ -57,10 +59,9 @@ async function verify(language: Language, sshTarget: string | null | undefined) 
     };
   }
   const program = await readFile(resolve(backendState.ROOT, build.binary_path));
-  return {
-    ...build,
-    ...(await boardTurn(() => runOnHardware(sshTarget, language, program, build.binary_name))),
-  };
+  const work = { name: `test of ${language}`, seconds: 120 };
+  const run = () => runOnHardware(sshTarget, language, program, build.binary_name);
+  return { ...build, ...(await answerRefusals(() => aloneOnBoard(sshTarget, work, run))) };
 }
 
 export async function _build_single_lang_verify_binary(lang: Language) {

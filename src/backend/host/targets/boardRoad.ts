@@ -62,7 +62,8 @@ export class BoardRoad implements Road {
       // The deploy builds too, in the same folder.
       await this.cellOf(target).build?.ended;
       const request = { project_dir: target.scope.rootDir, app_id: id, target_bin_path, mode };
-      const deploy_result = await app_deploy(request).catch(
+      const tell = (text: string) => appendBoundedLog(log, `${text}\n`);
+      const deploy_result = await app_deploy(request, tell).catch(
         (error): Failure => ({ ok: false, error: errorText(error) }),
       );
       // An early failure stands for the application itself.

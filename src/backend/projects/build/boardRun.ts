@@ -1,3 +1,4 @@
+import { basename } from 'node:path';
 import { uiText } from '../../../shared/language/authoredText';
 import { reasonAgainst } from '../../board/apps/owner';
 import { ownerOf } from '../../board/apps/projectIdentity';
@@ -10,7 +11,7 @@ import {
   SAFE_STATE,
 } from '../../board/apps/running/processScripts';
 import { runToItsEnd } from '../../board/apps/running/toItsEnd';
-import { boardTurn } from '../../board/link/boardOperation';
+import { aloneOnBoard } from '../../board/link/boardLock';
 import { runnerFor, runOnBoard } from '../../board/link/boardShell';
 import { uploadStaged } from '../../board/link/upload';
 import { splitVerification } from '../../board/toolchains/verificationRecord';
@@ -42,7 +43,8 @@ export function runDirectlyOnBoard(
   sshTarget: string,
   { content, path, restoresLeds, chosenBy, seconds = 15 }: BoardProgram,
 ): Promise<BoardRunResult> {
-  return boardTurn(async () => {
+  const work = { name: `run of ${basename(path)}`, seconds: 120 };
+  return aloneOnBoard(sshTarget, work, async () => {
     if (chosenBy) {
       const registry = await _load_target_registry(sshTarget);
       const reason = await reasonAgainst({ binary: path }, await ownerOf(chosenBy), registry);

@@ -135,7 +135,7 @@ async function stopPredecessor(app: BuiltApplication, old: Predecessor | undefin
 async function swap(changes: Changes, sha256: string, run: BoardRunner): Promise<Changes['program']> {
   const { binary } = changes;
   const [file, staging] = [shellSingleQuote(binary), shellSingleQuote(stagingPath(binary))];
-  // The digest is looked at again: another process may deploy too, and it has a queue of its own.
+  // The digest is looked at again: a computer that has slept meanwhile has lost its turn.
   const script = `${hasDigest(staging, sha256)} || { echo 'The staged program has changed.' >&2; exit 1; }
 if [ -x ${file} ] && ${hasDigest(file, sha256)}; then rm -f ${staging}; echo SAME; exit; fi
 if [ -e ${file} ]; then ${copyOnBoard(binary, previousPath(binary))} || exit 1; kept=KEPT_PREV; fi
