@@ -170,6 +170,8 @@ test.each<[command: string, own: string, files: Tree]>([
     'bird.py',
     { 'bird.py': 'class Bird: pass', 'flappy.py': MAIN, 'test_bird.py': MAIN },
   ],
+  ['python3 main.py', 'main.py', { 'main.py': 'print("asks the server")', 'server.py': MAIN }],
+  ['python3 main.py', 'app.py', { 'app.py': 'prepare()', 'main.py': 'from app import App\nApp().open()' }],
   ['python3 seed.py', 'seed.py', { 'seed.py': 'print("seeded")', 'other.py': MAIN }],
   ['python3 lost.py', 'lost.py', { 'lost.py': 'a = 1' }],
 ])('a Python program starts with %s where %s was found', async (expected, own, files) => {

@@ -14,7 +14,7 @@ export function serviceScript(folder: string, file: string): string {
   const has = (name: string) => isFile(join(folder, name));
   const start = script('start');
   if (!start) {
-    const isBuilt = script('build') && (OUTPUT_FOLDER.test(file) || has(file.replace(/js$/, 'ts')));
+    const isBuilt = script('build') && OUTPUT_FOLDER.test(file);
     return script('dev') && !isBuilt && !has(file) ? 'npm run dev' : '';
   }
   const given = filesGivenToNode('npm start', folder).map(withoutEnding);

@@ -1,13 +1,13 @@
 import { join, posix } from 'node:path';
 import { isFile } from '../../paths/fileTests';
 import { listFolder } from '../../paths/listFolder';
-import { packageHolder, pythonRun } from '../../projectModel/buildFiles/python';
+import { ENTRIES, packageHolder, pythonRun } from '../../projectModel/buildFiles/python';
 import { textIfReadable } from '../../projectModel/buildFiles/readText';
 import { hostSystem } from '../../projectModel/hostSystem';
 import { serverStart } from './pythonServer';
 
 /** The names of the files with which programs begin, and where they lie. */
-const USUAL = ['main.py', 'app.py', 'server.py', 'run.py', 'streamlit_app.py', 'wsgi.py', 'manage.py'];
+const USUAL = [...ENTRIES, 'streamlit_app.py', 'wsgi.py', 'manage.py', '__main__.py'];
 const PACKAGE = '__init__.py';
 const PLACES = ['', 'app', 'src'];
 
@@ -32,39 +32,39 @@ interface Source {
  * may be a helper, or define a server that only its framework can start.
  */
 export function pythonStart(folder: string, own: string): string {
-  if (posix.basename(own) === '__main__.py') return runScript(readSource(folder, own));
-  const scripts: Source[] = [];
-  for (const file of likelyFiles(folder, own)) {
-    const source = readSource(folder, file);
-    const start = startOf(source);
-    if (start) return start;
-    if (!isPackage(file) && DOES_SOMETHING.test(source.text)) scripts.push(source);
-  }
-  const script = scripts.find(({ file }) => isUsual(file)) ?? scripts[0];
-  if (script) return runScript(script);
-  for (const file of filesBeside(folder, own)) {
-    const start = startOf(readSource(folder, file));
-    if (start) return start;
-  }
-  return isFile(join(folder, own)) ? runScript(readSource(folder, own)) : '';
+  if (!isFile(join(folder, own))) return '';
+  const read = (file: string): Source => ({ folder, file, text: textIfReadable(join(folder, file)) });
+  const source = read(own);
+  const isMain = isUsual(own);
+  const start = firstStart(isMain ? [own] : likelyFiles(folder, own), read);
+  if (start) return start;
+
+  const beside = filesBeside(folder, own).filter((file) => !isMain || isUsual(file));
+  const users = beside.filter((file) => uses(read(file), own));
+  const isHelper = !isMain && !DOES_SOMETHING.test(source.text);
+  return (
+    firstStart([...users, ...(isHelper ? beside : [])], read) || runScript(users[0] ? read(users[0]) : source)
+  );
 }
 
-const readSource = (folder: string, file: string): Source => ({
-  folder,
-  file,
-  text: textIfReadable(join(folder, file)),
-});
+function firstStart(files: string[], read: (file: string) => Source): string {
+  for (const file of files) {
+    const start = startOf(read(file));
+    if (start) return start;
+  }
+  return '';
+}
 
+/** Those beside a file come before it, since many a module can be started to try it out; others behind it. */
 function likelyFiles(folder: string, own: string): string[] {
   const above = [posix.dirname(own)];
   for (let place = above[0]; place && place !== '.'; above.push(place)) place = posix.dirname(place);
-  const [main = own, ...others] = above
+  const usual = above
     .flatMap((place) => PLACES.map((name) => posix.join(place, name)))
     .flatMap((place) => [...USUAL, PACKAGE].map((name) => posix.join(place, name)))
-    .filter((file) => file !== PACKAGE);
-  // Many a module can be started to try it out.
-  const files = isUsual(own) ? [own, main, ...others] : [main, own, ...others];
-  return [...new Set(files)].filter((file) => isFile(join(folder, file)));
+    .filter((file) => file !== PACKAGE && isFile(join(folder, file)));
+  const isBeside = (file: string) => posix.dirname(file) === posix.dirname(own);
+  return [...new Set([...usual.filter(isBeside), own, ...usual])];
 }
 
 function filesBeside(folder: string, own: string): string[] {
@@ -75,6 +75,13 @@ function filesBeside(folder: string, own: string): string[] {
     .sort()
     .slice(0, MOST_READ)
     .map((name) => posix.join(place, name));
+}
+
+/** Whether a script takes something from a module, and does more than to define. */
+function uses({ text }: Source, module: string): boolean {
+  const name = posix.basename(module, '.py');
+  const imports = text.match(/^\s*(from|import)\s.*/gm) ?? [];
+  return DOES_SOMETHING.test(text) && imports.some((line) => line.split(/\W+/).includes(name));
 }
 
 const isUsual = (file: string) => USUAL.includes(posix.basename(file));

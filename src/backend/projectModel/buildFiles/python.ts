@@ -3,7 +3,7 @@ import { isFile } from '../../paths/fileTests';
 import type { HostSystem } from '../hostSystem';
 import { textIfReadable } from './readText';
 
-const ENTRIES = ['api_server.py', 'app.py', 'main.py', 'server.py', 'run.py'];
+export const ENTRIES = ['api_server.py', 'app.py', 'main.py', 'server.py', 'run.py'];
 const PACKAGE_MARK = '__init__.py';
 /** With these no program begins. */
 const HELPERS = [PACKAGE_MARK, 'setup.py', 'conftest.py'];
