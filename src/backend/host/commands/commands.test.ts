@@ -1,4 +1,5 @@
-import { execFileSync } from 'node:child_process';
+import { execFileSync, spawnSync } from 'node:child_process';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import type { HostCommands } from '../../../shared/answers/host';
@@ -185,6 +186,28 @@ test.each<[command: string, own: string, files: Tree]>([
   // The copy does not find the modules beside the original.
   expect(await startOf('python3 target/a.py')).toBe(expected);
   expect(await startOf('python3 written.py')).toBe('python3 written.py');
+});
+
+test.each<[module: string, files: Tree]>([
+  ['pytest', { '.venv/bin/pytest': '', 'tests/test_a.py': '' }],
+  ['unittest discover', { 'tests/test_a.py': 'def test_a(): pass' }],
+  ['unittest discover -s tests', { 'tests/test_a.py': 'import unittest' }],
+  ['unittest discover', { 'tests/test_a.py': 'import unittest', 'tests/__init__.py': '' }],
+])('the tests of a project with its own Python run by %s in %j', async (module, files) => {
+  const { test: command } = await commandsOf(projectTree({ 'app.py': '', '.venv/pyvenv.cfg': '', ...files }));
+  expect(command).toMatch(new RegExp(`^python3? -m ${module}$`));
+});
+
+test('only the sources of the project itself are checked', async () => {
+  const files = { 'app.py': 'a = 1', '.venv/pyvenv.cfg': '', '.venv/lib/template.py': '{{ name }} =' };
+  const folder = projectTree(files);
+  const check = async () => {
+    const { typecheck } = await commandsOf(folder);
+    return spawnSync('sh', ['-c', typecheck], { cwd: folder }).status;
+  };
+  expect(await check()).toBe(0);
+  writeFileSync(join(folder, 'app.py'), 'a =');
+  expect(await check()).toBe(1);
 });
 
 test.each<[command: string, file: string, scripts: Record<string, string>, files?: Tree]>([

@@ -1,4 +1,4 @@
-import { dirname, join, resolve } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import { whichSync } from '../../../node/process/which';
 import type { HostCommands } from '../../../shared/answers/host';
 import { isJsonObject, trimmed } from '../../../shared/jsonValues';
@@ -6,7 +6,7 @@ import type { JsonValue } from '../../../shared/settings/records';
 import { quotePosix } from '../../../shared/shellQuoting';
 import { isDir, isFile } from '../../paths/fileTests';
 import { readJsonRecord } from '../../paths/jsonRecords';
-import { listFolder } from '../../paths/listFolder';
+import { findPythonEnvironment } from '../../process/pythonEnvironment';
 import { textIfReadable } from '../../projectModel/buildFiles/readText';
 import { PLAIN_WORD, writableCommand } from '../../projectModel/hostSystem';
 import { readDeployManifest } from '../../projectModel/manifest/readManifest';
@@ -15,8 +15,9 @@ import { _detect_project_lang } from '../../projectModel/stacks/stackGuess';
 import type { TargetExecutionScope } from '../executionScope';
 import { proposedStart } from './proposedStart';
 import { pythonStart } from './pythonStart';
+import { pythonTests } from './pythonTests';
 import { onlyStartsBuild } from './startsBuild';
-import { withProjectPython } from './windowsPython';
+import { withPythonOf } from './windowsPython';
 
 const IS_WINDOWS = process.platform === 'win32';
 const SCRIPT = /\.[cm]?js$/i;
@@ -27,6 +28,8 @@ const ONLY_CHECKS = /^node --check /;
 interface Folder {
   path: string;
   artifact: string;
+  /** The Python environment that the project brings. */
+  environment: string | undefined;
   has(...files: string[]): boolean;
 }
 
@@ -46,6 +49,7 @@ export async function resolve_host_commands({
   const folder: Folder = {
     path: workDir,
     artifact: trimmed(target.host_artifact),
+    environment: findPythonEnvironment({ folder: workDir, project: rootDir }),
     has: (...files) => files.some((name) => isFile(join(workDir, name))),
   };
   const found: HostCommands = {
@@ -63,7 +67,7 @@ export async function resolve_host_commands({
       found[name] ||= proposed[name] ?? '';
     }
   }
-  const pythonThere = (command: string) => withProjectPython(command, { folder: workDir, project: rootDir });
+  const pythonThere = (command: string) => withPythonOf(folder.environment, command);
   const ownBuild = trimmed(target.build_cmd);
   found.run = proposedStart(found.run, target, workDir) || found.run;
   const args = Array.isArray(target.args) ? target.args.map((value) => quoted(String(value))) : [];
@@ -146,18 +150,23 @@ function go({ has }: Folder): Partial<HostCommands> {
   return { run: 'go run .', typecheck: 'go vet ./...', test: 'go test ./...', build: 'go build ./...' };
 }
 
-function python({ path, has }: Folder, { lang }: HostCommands): Partial<HostCommands> {
+function python({ path, environment, has }: Folder, { lang }: HostCommands): Partial<HostCommands> {
   const isNamed = lang === 'python-desktop' || lang === 'python-api';
   if (!isNamed && !has('pyproject.toml', 'app.py', 'api_server.py')) return {};
   const interpreter = whichSync('python3') ? 'python3' : 'python';
   const entry = ['app.py', 'api_server.py', 'main.py', 'src/main.py'].find((name) => has(name));
-  const hasTests =
-    isDir(join(path, 'tests')) || listFolder(path).some(({ name }) => /^test_.*\.py$|_test\.py$/.test(name));
+  const tests = pythonTests(path, environment);
   return {
     run: entry && (writableCommand(pythonStart(path, entry)) || `${interpreter} ${entry}`),
-    typecheck: `${interpreter} -m compileall -q .`,
-    test: hasTests ? `${interpreter} -m ${whichSync('pytest') ? 'pytest' : 'unittest discover'}` : '',
+    typecheck: `${interpreter} -m compileall -q${exceptIn(environment, path)} .`,
+    test: when(tests, `${interpreter} -m ${tests}`),
   };
+}
+
+/** What is installed there is not the project's, and has files that are no Python yet. */
+function exceptIn(environment: string | undefined, folder: string): string {
+  if (!environment || dirname(environment) !== folder) return '';
+  return ` -x ${quoted(`[/\\\\]${basename(environment).replace('.', '\\.')}[/\\\\]`)}`;
 }
 
 function make({ path, artifact, has }: Folder, found: HostCommands): Partial<HostCommands> {

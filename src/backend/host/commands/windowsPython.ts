@@ -4,9 +4,12 @@ import { type CommandPlace, findPythonEnvironment, programFolder } from '../../p
 /** What lies there under the names of Python only opens the Store. */
 const STORE = /\\Microsoft\\WindowsApps\\/i;
 
-/** The same for a command of a project, whose own Python comes first. */
+/** On Windows the name under which a command of a project finds Python: first in the environment that it brings. */
 export function withProjectPython(command: string, place: CommandPlace): string {
-  const environment = findPythonEnvironment(place);
+  return withPythonOf(findPythonEnvironment(place), command);
+}
+
+export function withPythonOf(environment: string | undefined, command: string): string {
   if (!environment) return withPythonThere(command);
   const PATH = programFolder(environment);
   return withPythonThere(command, process.platform, (name) => findOnPathWindows(name, { PATH }));

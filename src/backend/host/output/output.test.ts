@@ -6,6 +6,7 @@ import { _read_bounded_file_tail } from '../../debug/runtime/logTail';
 import { projectTree } from '../../paths/projectTree.fixture';
 import { extractHostStackFrames, extractLocalUrlFromLog, type ToldAddress } from './findInOutput';
 import { appendBoundedLog, MAX_TARGET_LOG_BYTES } from './logFiles';
+import { missingTests } from './testCounts';
 import { WholeLines } from './wholeLines';
 
 test.each([
@@ -33,6 +34,20 @@ test.each([
 ])('a server at port 3000 that goes on with %s is at %s', (output, url) => {
   const known: ToldAddress = { url: 'http://localhost:3000', rank: 'any' };
   expect(extractLocalUrlFromLog(output, known)).toBe(url);
+});
+
+test.each([
+  ['Ran 0 tests in 0.000s\n\nOK', false],
+  ['Ran 0 tests in 0.000s\nRan 1 test in 0.000s', true],
+  ['running 0 tests\n\ntest result: ok. 0 passed; 0 failed', false],
+  ['running 2 tests\ntest result: ok. 2 passed\nrunning 0 tests', true],
+  ['?   \ta\t[no test files]\nok  \ta/b\t0.020s [no tests to run]', false],
+  ['?   \ta\t[no test files]\nok  \ta/b\t0.020s', true],
+  ['\n  0 passing (1ms)\n', false],
+  ['Tests  5 passed (5)\nrunning 0 tests', true],
+  ['all is well', true],
+])('whether tests have run is told by %j', (output, hasRun) => {
+  expect(missingTests(output) === '').toBe(hasRun);
 });
 
 test('lines that tell a place in the sources are frames', () => {

@@ -286,6 +286,15 @@ describe('a task', () => {
     });
   });
 
+  test('that has found no test has failed', async () => {
+    const { post } = await serve({ test_cmd: 'echo "Ran 0 tests in 0.000s" >&2' });
+    expect(await post('host/task', { kind: 'test' })).toMatchObject({
+      ok: false,
+      exit_code: 5,
+      error: expect.stringContaining('\nNo test was run.'),
+    });
+  });
+
   test('without a command is refused, unless it is a build', async () => {
     const { post, runtimeText } = await serve({});
     expect(await post('host/task', { kind: 'test' })).toMatchObject({

@@ -9,10 +9,13 @@ import { _inspector_shell_argv } from '../commands/shell';
 import { StreamedCommand } from '../commands/streamedCommand';
 import { placeOf, type TargetExecutionScope } from '../executionScope';
 import { BUILD_LOG, resetLogFile } from '../output/logFiles';
+import { missingTests } from '../output/testCounts';
 import { recordFailedTask } from './failures';
 
 /** Of each stream. Escapes take much more room than what is left of them. */
 const CAPTURED_CHARS = 65_536;
+/** With which newer tools tell by themselves that they have found no test. */
+const NO_TESTS_CODE = 5;
 const RECEIPT_CHARS = 16_000;
 const TEST_GRACE_MS = 80;
 
@@ -80,9 +83,17 @@ export class Task {
     if (timedOut) {
       return this.receipt(COMMAND_CODES.timedOut, [`Timed out after ${Math.round(timeoutMs / 1000)}s.`]);
     }
-    return error
-      ? this.receipt(COMMAND_CODES.notFound, [error.message])
-      : this.receipt(code ?? COMMAND_CODES.failed);
+    if (error) return this.receipt(COMMAND_CODES.notFound, [error.message]);
+    const missing = this.missingTests(code);
+    return missing ? this.receipt(NO_TESTS_CODE, [missing]) : this.receipt(code ?? COMMAND_CODES.failed);
+  }
+
+  private missingTests(code: number | null): string {
+    const { stdout, stderr } = this.output;
+    // Of a long output the beginning is lost, and with it what has run.
+    const isWhole = Math.max(stdout.length, stderr.length) < CAPTURED_CHARS;
+    const mayBeEmpty = this.plan.kind === 'test' && (code === 0 || code === NO_TESTS_CODE);
+    return mayBeEmpty && isWhole ? missingTests(`${stdout}\n${stderr}`) : '';
   }
 
   private receipt(exit_code: number, notes: string[] = []): HostTaskReceipt {
