@@ -3,7 +3,7 @@ import { spawnGroup } from '../../node/process/childGroup';
 import type { GateIsolationMode } from '../../shared/autopilot/gates';
 import { errorText } from '../../shared/errorText';
 import { isDirectory } from '../git/paths';
-import { watchIdleTargets } from './idleTargets';
+import { OutputSigns } from './outputSigns';
 import { bubblewrapLaunch } from './sandbox/bubblewrap';
 import { SCOPE_VARIABLE } from './sandbox/gateEnvironment';
 import type { GateStart, Launch, StartFailure } from './sandbox/launch';
@@ -19,8 +19,8 @@ export interface GateRun extends StartFailure {
   exitCode: number | null;
   /** The end of both outputs, in the order of arrival. */
   output: string;
-  /** For which `make` did nothing. */
-  idleTargets?: ReadonlySet<string>;
+  /** Only when it came to its own end. */
+  signs?: OutputSigns;
   timedOut?: true;
 }
 
@@ -76,13 +76,14 @@ async function supervise(
   const closed = new Promise<void>((resolve) => child.once('close', () => resolve()));
   let output = '';
   let status = '';
-  const idleTargets = new Set<string>();
+  const signs = new OutputSigns();
   for (const stream of [child.stdout, child.stderr]) {
-    const watch = watchIdleTargets(idleTargets);
+    const watch = signs.watch();
     stream?.setEncoding('utf8').on('data', (chunk: string) => {
       output = appendBounded(output, chunk);
       watch(chunk);
     });
+    stream?.on('end', () => watch(''));
   }
   child.stdio[3]?.on('data', (chunk: Buffer) => {
     status = appendBounded(status, chunk.toString());
@@ -106,7 +107,7 @@ async function supervise(
   if (ending !== 'exit') return { exitCode, output, ...(ending === 'timeout' && { timedOut: true }) };
   const failure = launch.explain?.({ exitCode, output, status });
   // Output and exit code are then the launcher's, not the gate's.
-  return failure ? { exitCode: null, output: '', ...failure } : { exitCode, output, idleTargets };
+  return failure ? { exitCode: null, output: '', ...failure } : { exitCode, output, signs };
 }
 
 /** The exit counts, not the end of the output, which a process in the background may put off. */

@@ -73,17 +73,23 @@ test.each([
   expect(result).toMatchObject({ allRequiredPassed, completionTier: 'sandbox_verified' });
 });
 
-test('what make has left undone in a gate is known, however much is printed after it', async () => {
+test('a required gate that has checked nothing is known, however much is printed after it', async () => {
   project.write('Makefile', 'all:\n\t$(MAKE) -C sub\n\t$(MAKE) check\n\tseq 9999\ncheck lint:\n\tfalse\n');
   project.write('sub/Makefile', 'all:\n');
+  project.write('tsconfig.json', '{ "files": [], "references": [{ "path": "./app" }] }');
+  install('../bin/tsc', '#!/bin/sh');
+  vi.stubEnv('PATH', `${at('../bin')}:${process.env.PATH}`);
   for (const path of ['check/a', 'lint/a', 'test/a']) project.write(path, '');
-  const gates = ['make', 'make test', 'cd sub && make'].map((script) => shellGate(script));
-  const { idleTargets, records } = await run('linux_bwrap', [
-    ...gates,
+  const test = 'echo ok 1 works';
+  const gates = [
+    ...['make', 'make test', 'cd sub && make', `make test; ${test}`].map((script) => shellGate(script)),
     shellGate('make lint', { required: false }),
-  ]);
-  expect(records.map(({ passed }) => passed)).toEqual([true, true, true, true]);
-  expect(idleTargets).toEqual(['check', 'test', 'all']);
+    shellGate('printf "\\033[2m Tests \\033[22m 2 skipped (2)"; seq 9999 >&2', { label: 'unit' }),
+    { ...shellGate(''), label: 'types', executable: 'tsc', argv: ['--noEmit'] },
+  ];
+  const { idle, records } = await run('linux_bwrap', gates);
+  expect(records.map(({ passed }) => passed)).toEqual(gates.map(() => true));
+  expect(idle).toEqual({ targets: ['check', 'test', 'all'], untested: ['unit'], sourceless: ['types'] });
 });
 
 test('the strict setting, a lost sandbox and one that does not come up block the batch', async () => {

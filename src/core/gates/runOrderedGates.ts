@@ -8,7 +8,9 @@ import type {
   GateSpec,
 } from '../../shared/autopilot/gates';
 import { isPathInsideOrEqual } from '../git/paths';
+import type { OutputSigns } from './outputSigns';
 import { isSafeRelativeSubpath, normalizeRelPath } from './references/paths';
+import { looksAtNoSource } from './references/typeChecks';
 import { type GateRun, runGate } from './runGate';
 import { buildScrubbedGateEnv, withInstalledTools } from './sandbox/gateEnvironment';
 import { detectGateIsolationMode } from './sandbox/isolationMode';
@@ -30,13 +32,22 @@ export interface GateBatchOptions {
   probeIsolationMode?(): GateIsolationMode | Promise<GateIsolationMode>;
 }
 
+/** Why required gates that have passed prove nothing. */
+export interface Idleness {
+  /** For which `make` did nothing. */
+  targets: string[];
+  /** The labels of gates in which no test ran. */
+  untested: string[];
+  /** The labels of gates whose `tsc` had no file to look at. */
+  sourceless: string[];
+}
+
 export interface GateBatchResult {
   batchId: string;
   /** In the order in which the gates ran. */
   records: GateResultRecord[];
   allRequiredPassed: boolean;
-  /** For which `make` did nothing in a required gate: that proves nothing. */
-  idleTargets: string[];
+  idle: Idleness;
   /** Nothing else is to be concluded then. */
   aborted: boolean;
   completionTier: CompletionTier;
@@ -47,12 +58,12 @@ export interface GateBatchResult {
 export async function runOrderedGates(options: GateBatchOptions): Promise<GateBatchResult> {
   const { batchId, gates, materialized, signal } = options;
   const records: GateResultRecord[] = [];
-  const idleTargets = new Set<string>();
+  const idle: Idleness = { targets: [], untested: [], sourceless: [] };
   const blocked = (reason: string): GateBatchResult => ({
     batchId,
     records,
     allRequiredPassed: false,
-    idleTargets: [],
+    idle,
     aborted: false,
     completionTier: 'host_checked',
     sandboxBlocked: { reason, strictBlocked: isStrict(options) },
@@ -68,7 +79,7 @@ export async function runOrderedGates(options: GateBatchOptions): Promise<GateBa
     if (reason) return blocked(reason);
     const isLast = at === ordered.length - 1;
     const copy = materialized.isLayered || isLast ? materialized : await copyForOneGate(materialized, signal);
-    const record = await recordGate(gate, options, copy, idleTargets);
+    const record = await recordGate(gate, options, copy, idle);
     if (record.sandboxError && !signal?.aborted) return blocked(record.sandboxError);
     records.push(record);
     if (gate.required && !record.passed) break;
@@ -79,7 +90,7 @@ export async function runOrderedGates(options: GateBatchOptions): Promise<GateBa
     batchId,
     records,
     allRequiredPassed,
-    idleTargets: [...idleTargets],
+    idle,
     aborted,
     completionTier: tierOf(options),
   };
@@ -105,7 +116,7 @@ async function recordGate(
   gate: GateSpec,
   options: GateBatchOptions,
   copy: GateCopy,
-  idleTargets: Set<string>,
+  idle: Idleness,
 ): Promise<GateResultRecord> {
   const { batchId, planVersion, lockedIsolationMode: mode, materialized, signal } = options;
   const cwd = resolveGateCwd(copy.snapshotDir, gate.cwdRel);
@@ -120,7 +131,7 @@ async function recordGate(
     clampGateTimeout(gate.timeoutMs),
     signal,
   );
-  if (gate.required) for (const target of run.idleTargets ?? []) idleTargets.add(target);
+  if (gate.required && run.signs) addIdleness(idle, gate, run.signs, copy.snapshotDir);
   return {
     id: randomUUID(),
     batchId,
@@ -140,6 +151,14 @@ async function recordGate(
     durationMs: Math.round(performance.now() - began),
     outputExcerpt: excerptOf(run, gate.executable),
   };
+}
+
+/** One test that ran is enough, whatever else had nothing to do. */
+function addIdleness(idle: Idleness, gate: GateSpec, signs: OutputSigns, snapshotDir: string): void {
+  if (signs.ranTests) return;
+  idle.targets.push(...signs.idleTargets);
+  if (signs.ranNoTest) idle.untested.push(gate.label);
+  else if (looksAtNoSource(snapshotDir, gate)) idle.sourceless.push(gate.label);
 }
 
 function resolveGateCwd(snapshotDir: string, cwdRel: string | undefined): string {

@@ -156,6 +156,7 @@ test.each([
   ['a file that make takes for its target', 'done', 'make done'],
   ['a file that a silent make takes for its target', 'done', 'make -s done'],
   ['words of an inner make that did nothing', 'check', `echo "make[1]: 'check' is up to date."`],
+  ['no test that ran', 'check', 'echo "# pass 0"'],
 ])('gates that pass with %s verify nothing before the user has seen it', async (_, path, command) => {
   const { project, run, card, answer } = await start({ gates: [{ id: 'check', command }] }, []);
   for (const name of [path, 'done']) project.write(name, '');

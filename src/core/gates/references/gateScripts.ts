@@ -12,6 +12,13 @@ const DEEPEST_LEVEL = 6;
 
 export type GateCommand = Pick<GateSpec, 'executable' | 'argv' | 'cwdRel'>;
 
+export interface FoundCommand {
+  /** The program and its arguments. */
+  words: readonly string[];
+  /** From the worktree's root. */
+  folder: string;
+}
+
 /** Every file of the worktree that the gates' commands name, through package scripts and make recipes too. */
 export function extractGateScriptRelPaths(root: string, gates: readonly GateCommand[]): Set<string> {
   return new Set(walkGates(root, gates).flatMap((walk) => [...walk.found]));
@@ -24,7 +31,13 @@ export function extractMakeTargetPaths(root: string, gates: readonly GateCommand
 
 /** The programs that the gates, and the scripts and recipes behind them, call by name. */
 export function extractGatePrograms(root: string, gates: readonly GateCommand[]): Set<string> {
-  return new Set(walkGates(root, gates).flatMap((walk) => [...walk.programs]));
+  const programs = extractCommands(root, gates).map(({ words: [program = ''] }) => program);
+  return new Set(programs.filter((program) => !program.includes('/')));
+}
+
+/** The gates' own commands, and those of the scripts and recipes behind them. */
+export function extractCommands(root: string, gates: readonly GateCommand[]): FoundCommand[] {
+  return walkGates(root, gates).flatMap((walk) => walk.commands);
 }
 
 function walkGates(root: string, gates: readonly GateCommand[]): ReferenceWalk[] {
@@ -40,7 +53,7 @@ function walkGates(root: string, gates: readonly GateCommand[]): ReferenceWalk[]
 class ReferenceWalk {
   readonly found = new Set<string>();
   readonly makeTargets = new Set<string>();
-  readonly programs = new Set<string>();
+  readonly commands: FoundCommand[] = [];
   private readonly visited = new Set<string>();
 
   constructor(private readonly root: string) {}
@@ -48,7 +61,7 @@ class ReferenceWalk {
   collectCommandRefs(command: readonly string[], folder: string, level: number): void {
     if (level > DEEPEST_LEVEL) return;
     const [executable = '', ...args] = command;
-    if (!executable.includes('/')) this.programs.add(executable);
+    this.commands.push({ words: command, folder });
     const program = normalizeExecBasename(executable);
     this.addFiles(command, folder, NODE_LIKE.has(program));
     if (PKG_MANAGERS.has(program)) this.followPackageScript(program, args, folder, level);
@@ -91,7 +104,11 @@ class ReferenceWalk {
   }
 
   private followScript(script: string, folder: string, level: number): void {
-    for (const command of commandsOf(script)) this.collectCommandRefs(command, folder, level + 1);
+    let place = folder;
+    for (const command of commandsOf(script)) {
+      if (command[0] === 'cd') place = joinInside(place, command[1] ?? '') ?? place;
+      else this.collectCommandRefs(command, place, level + 1);
+    }
   }
 
   private isFirstVisit(key: string): boolean {

@@ -5,6 +5,7 @@ import { TestRepository } from '../../git/testRepository';
 import { extractGateScriptRelPaths, extractMakeTargetPaths } from './gateScripts';
 import { isSafeRelativeSubpath } from './paths';
 import { commandsOf, splitShellWords } from './shellWords';
+import { looksAtNoSource } from './typeChecks';
 import { diffVerificationLogicHashes, findNewSettings, isVerificationLogicPath } from './verificationLogic';
 
 test.each([
@@ -44,6 +45,10 @@ beforeAll(async () => {
     'web/Makefile',
     'FILES := x:y\ncheck: lint \\\n  unit src.c\n\ttrue\nlint unit: ; true\ndocs:\n.PHONY: unit',
   );
+  const types = { types: 'tsc --noEmit', all: 'npm run types && cd app && tsc --noEmit' };
+  project.write('typed/package.json', JSON.stringify({ scripts: types }));
+  project.write('typed/tsconfig.json', '{ "files": [], "references": [{ "path": "./app" }] }');
+  project.write('typed/app/tsconfig.json', '{ "include": ["src"] }');
   for (const name of ['pre.sh', 'b.sh', 'tools/check.js', 'web/rules', '../outside']) project.write(name, '');
   symlinkSync('../outside', join(project.root, 'link'));
 });
@@ -71,6 +76,20 @@ test.each([
 ])('a new file makes "%s" do nothing when it is called: %s', (command, files) => {
   const [executable = '', ...argv] = splitShellWords(command);
   expect([...extractMakeTargetPaths(project.root, [{ executable, argv }])].sort().join(' ')).toBe(files);
+});
+
+test.each([
+  ['npx tsc --noEmit', true],
+  ['vue-tsc --noEmit -p .', true],
+  ['npm run types', true],
+  ['tsc --noEmit -p tsconfig.app.json', false],
+  ['tsc -b', false],
+  ['tsc --noEmit tools/check.ts', false],
+  ['npm run all', false],
+  ['eslint .', false],
+])('where tsconfig.json only refers to others, "%s" looks at no file: %s', (command, isIdle) => {
+  const [executable = '', ...argv] = splitShellWords(command);
+  expect(looksAtNoSource(project.root, { executable, argv, cwdRel: 'typed' })).toBe(isIdle);
 });
 
 test('tests, their settings and manifests are verification logic', () => {

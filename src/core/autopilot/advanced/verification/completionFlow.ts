@@ -96,7 +96,7 @@ async function runGatesInCopy(pass: Pass): Promise<Batch | GoalDecisionFacts | u
       signal,
     });
     if (result.aborted) return undefined;
-    return { ...result, snapshot, doubtful: await findDoubtfulFiles(run, materialized, result.idleTargets) };
+    return { ...result, snapshot, doubtful: await findDoubtfulFiles(run, materialized, result.idle.targets) };
   } finally {
     await materialized.cleanup().catch((error) => console.error('[Autopilot] gate copy not removed', error));
   }

@@ -36,17 +36,11 @@ export async function handlePassedBatch(pass: Pass, batch: Batch): Promise<void>
 }
 
 /** Gates that stand for several criteria at once cannot tell whether each of them is met. */
-function judgeCriteria(
-  criteria: DoneWhenCriterion[],
-  { batchId, snapshot, doubtful, idleTargets }: Batch,
-): DoneWhenCriterion[] {
+function judgeCriteria(criteria: DoneWhenCriterion[], proof: Batch): DoneWhenCriterion[] {
   const bindingOf = ({ verification, gateIds = [] }: DoneWhenCriterion) =>
     verification === 'deterministic' ? [...gateIds].sort().join(',') : undefined;
-  const batch = `batch ${batchId} (${shortFingerprint(snapshot)})`;
-  const doubts = [
-    ...(doubtful.length > 0 ? [`with new ${doubtful.join(', ')}`] : []),
-    ...(idleTargets.length > 0 ? [`though make did nothing for ${idleTargets.join(', ')}`] : []),
-  ];
+  const batch = `batch ${proof.batchId} (${shortFingerprint(proof.snapshot)})`;
+  const doubts = doubtsOf(proof).map(({ evidence }) => evidence);
   return criteria.map((criterion) => {
     const binding = bindingOf(criterion);
     if (binding === undefined) return { ...criterion, status: 'needs_human' };
@@ -66,13 +60,14 @@ async function askForAcceptance(pass: Pass, proof: Proof): Promise<void> {
   if (pass.mustGiveUp()) return;
   applyVerifiedBatchState(run, proof);
   const isHostChecked = proof.completionTier === 'host_checked';
+  const doubts = doubtsOf(proof).map(({ text }) => text);
   pass.ask({
     kind: 'human_acceptance',
     batchId,
     snapshotFingerprint: snapshot.fingerprint,
     snapshotDependenciesFrozen: snapshot.dependenciesFrozen,
     completionTier: provenTier(proof),
-    summary: [...describeDoubts(proof), isHostChecked ? brief + HOST_NOTICE : brief].join(' '),
+    summary: [...doubts, isHostChecked ? brief + HOST_NOTICE : brief].join(' '),
     diffStat,
     gateResults,
     doneWhen: criteriaOf(run),
@@ -81,26 +76,45 @@ async function askForAcceptance(pass: Pass, proof: Proof): Promise<void> {
 }
 
 /** Nothing calls a run verified whose gates may have checked something else, or nothing. */
-function provenTier({ completionTier, doubtful, idleTargets }: Batch): CompletionTier | undefined {
-  const isDoubtful = doubtful.length > 0 || idleTargets.length > 0;
-  return isDoubtful && completionTier === 'sandbox_verified' ? undefined : completionTier;
+function provenTier(batch: Batch): CompletionTier | undefined {
+  const { completionTier } = batch;
+  return completionTier === 'sandbox_verified' && doubtsOf(batch).length > 0 ? undefined : completionTier;
 }
 
-function describeDoubts({ doubtful, idleTargets }: Batch): string[] {
-  const [paths, targets] = [doubtful.join(', '), idleTargets.join(', ')];
-  const doubts = [
-    paths &&
-      say(
+function doubtsOf({ doubtful, idle }: Batch): { evidence: string; text: string }[] {
+  const [paths, targets, untested, sourceless] = [doubtful, idle.targets, idle.untested, idle.sourceless].map(
+    (names) => [...new Set(names)].join(', '),
+  );
+  return [
+    paths && {
+      evidence: `with new ${paths}`,
+      text: say(
         'The gates have passed, but new files may have changed what they check: {paths}. Look at these before you accept.',
         { paths },
       ),
-    targets &&
-      say(
+    },
+    targets && {
+      evidence: `though make did nothing for ${targets}`,
+      text: say(
         'The gates have passed, but make did nothing for {targets}, so they may have checked nothing. Often a file or folder has that name. Look at this before you accept.',
         { targets },
       ),
-  ];
-  return doubts.filter((doubt) => doubt !== '');
+    },
+    untested && {
+      evidence: `though no test ran in ${untested}`,
+      text: say(
+        'The gates have passed, but no test ran in {gates}: none was found, or all were skipped. Look at this before you accept.',
+        { gates: untested },
+      ),
+    },
+    sourceless && {
+      evidence: `though tsc had no file to look at in ${sourceless}`,
+      text: say(
+        'The gates have passed, but tsc had no file to look at in {gates}: tsconfig.json only refers to others, which "tsc -b" checks. Look at this before you accept.',
+        { gates: sourceless },
+      ),
+    },
+  ].filter((doubt) => typeof doubt === 'object');
 }
 
 async function complete(pass: Pass, proof: Proof): Promise<void> {
