@@ -1,4 +1,5 @@
-import { lstatSync, readdirSync, statSync, symlinkSync } from 'node:fs';
+import { lstatSync, readdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:net';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { findBoard, onBoard, withBoard } from '../../src/backend/board/link/boardOperation';
 import { runOnBoard } from '../../src/backend/board/link/boardShell';
@@ -57,6 +58,20 @@ test('a board that answers and lets nobody in is told from one that is not there
     error: expect.stringContaining('Permission denied'),
   });
   box.write('/etc/keys', keys);
+});
+
+test("what ssh remarks, and the user's own forwardings, do not stand among the words of the board", async () => {
+  const server = createServer();
+  await new Promise((resolve) => server.listen(0, '127.0.0.1', () => resolve(undefined)));
+  const address = server.address();
+  const port = typeof address === 'object' && address?.port;
+  const settings = readFileSync('/run/desk/.ssh/config', 'utf8');
+  const forwardings = `LocalForward ${port} localhost:80\nExitOnForwardFailure yes\nForwardX11 yes`;
+  writeFileSync('/run/desk/.ssh/config', `${settings}UserKnownHostsFile /dev/null\n${forwardings}\n`);
+  const answer = await runOnBoard(box.address, 'echo why >&2; exit 3', { timeout: 30 });
+  writeFileSync('/run/desk/.ssh/config', settings);
+  server.close();
+  expect(answer).toEqual({ rc: 3, stdout: '', stderr: 'why' });
 });
 
 test('a replaced file keeps its mode, and a link to it stays a link', async () => {

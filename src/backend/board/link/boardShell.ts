@@ -8,13 +8,19 @@ import {
 import { whichSync } from '../../../node/process/which';
 import { backendState } from '../../context';
 
-/** The board's image knows only older keys, and nobody is there to answer a question. */
+/**
+ * The board's image knows only older keys, and nobody is there to answer a question. What ssh remarks, also about the
+ * forwardings of the user's own settings, would stand among the words of the board.
+ */
 export const SSH_BASE_OPTS = [
   'HostKeyAlgorithms=+ssh-rsa',
   'PubkeyAcceptedAlgorithms=+ssh-rsa',
   'StrictHostKeyChecking=accept-new',
   'ConnectTimeout=4',
   'BatchMode=yes',
+  'LogLevel=ERROR',
+  'ClearAllForwardings=yes',
+  'ForwardX11=no',
 ].flatMap((option) => ['-o', option]);
 
 /**
