@@ -1,3 +1,4 @@
+import { execSync } from 'node:child_process';
 import { lstatSync, readdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:net';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -58,6 +59,15 @@ test('a board that answers and lets nobody in is told from one that is not there
     error: expect.stringContaining('Permission denied'),
   });
   box.write('/etc/keys', keys);
+});
+
+test('a board with a new key is reached once the command that is told has been run', async () => {
+  const own = readFileSync('/run/desk/.ssh/id_ed25519.pub', 'utf8');
+  writeFileSync('/run/desk/.ssh/known_hosts', `${box.address} ${own}`);
+  const error = String((await discover_ethernet_and_ssh()).error);
+  expect(error).toContain('Host key verification failed.');
+  execSync(/ssh-keygen .*/.exec(error)?.[0] ?? 'false', { stdio: 'ignore' });
+  expect(await discover_ethernet_and_ssh()).toMatchObject({ connected: true });
 });
 
 test("what ssh remarks, and the user's own forwardings, do not stand among the words of the board", async () => {

@@ -124,24 +124,33 @@ interface Login {
 interface FailedLogin {
   /** What ssh has said, when a board answered and did not let it in. */
   refusal: string;
+  /** The address at which it did so. */
+  host: string;
 }
 
 async function logIn(
   candidates: string[],
   { looksAgain, gate, timeout, options }: typeof FULL_LOGIN,
 ): Promise<Login | FailedLogin> {
-  let refusal = '';
+  let failure = { refusal: '', host: '' };
   for (const host of candidates) {
     if (!(await _tcp_ssh_probe(host, gate, looksAgain))) continue;
     const { rc, stdout, stderr } = await run_cmd(sshCommand(host, IDENTITY_COMMAND, options), { timeout });
     if (rc === 0 && stdout.includes('HOSTNAME=')) return { host, output: stdout };
-    refusal = stderr.split(/\r?\n/).at(-1) ?? '';
+    failure = { refusal: stderr.split(/\r?\n/).at(-1) ?? '', host };
   }
-  return { refusal };
+  return failure;
 }
 
 /** A board with a new card has a new key: nobody should look for its cable then. */
-function reasonOf({ refusal: reason }: FailedLogin): UiText {
+function reasonOf({ refusal: reason, host }: FailedLogin): UiText {
+  if (reason.startsWith('Host key verification failed')) {
+    const command = `ssh-keygen -R ${host}`;
+    return uiText(
+      'Could not reach board over SSH: {reason} After a new card, or for another board, forget the old key: {command}',
+      { reason, command },
+    );
+  }
   return reason
     ? uiText('Could not reach board over SSH: {reason}', { reason })
     : uiText('Could not reach board over SSH. Check 12V power (X29) and RJ45 Ethernet on ETH2 (X8).');
