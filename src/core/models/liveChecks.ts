@@ -4,6 +4,8 @@ import { CODEX_PROVIDER } from '../../shared/agents/providers';
 import { errorText } from '../../shared/errorText';
 import { failureOf, textOfAnswer, userMessage } from './calls/messages';
 import type { ModelRoutes, ModelTarget, Obstacle } from './calls/modelRoutes';
+import type { Patience } from './calls/patience';
+import type { CompleteTextRequest } from './calls/records';
 import { unlessAborted, withSignal } from './calls/signals';
 import type { Credentials } from './keys/credentials';
 import { INVALID_MODEL_ID, type Tiers } from './tiers';
@@ -28,9 +30,13 @@ export class LiveChecks {
     private readonly tiers: Tiers,
     private readonly routes: ModelRoutes,
     private readonly credentials: Credentials,
+    private readonly patience: Patience,
   ) {}
 
-  async checkProvider(request: ProviderCheckRequest = {}): Promise<ProviderCheckResult> {
+  async checkProvider(
+    request: ProviderCheckRequest = {},
+    whenSlow: CompleteTextRequest['whenSlow'] = 'wait',
+  ): Promise<ProviderCheckResult> {
     const base = this.tiers.getActiveProfile(request.tier);
     const target = this.tiers.targetOf({
       provider: request.provider || base.provider,
@@ -42,23 +48,25 @@ export class LiveChecks {
     const obstacle = this.routes.obstacleTo(target);
     if (obstacle) return { ok: false, ...checked, error: OBSTACLES[obstacle](target.provider) };
 
-    const startedAt = Date.now();
     // Taken now: when a key is saved meanwhile, this success is not that key's.
     const [verifiedAt, key] = [this.#verifiedAt, this.#verificationKey(target)];
-    try {
-      const reply = await withSignal({ timeoutMs: CHECK_MS }, (signal) => this.#ask(target, signal));
-      verifiedAt.set(key, Date.now());
-      return { ok: true, ...checked, latencyMs: Date.now() - startedAt, reply };
-    } catch (error) {
-      return { ok: false, ...checked, latencyMs: Date.now() - startedAt, error: errorText(error) };
-    }
+    return this.patience.ask(target, { timeoutMs: CHECK_MS, whenSlow }, async (limits) => {
+      const startedAt = Date.now();
+      try {
+        const reply = await withSignal(limits, (signal) => this.#ask(target, signal));
+        verifiedAt.set(key, Date.now());
+        return { ok: true, ...checked, latencyMs: Date.now() - startedAt, reply };
+      } catch (error) {
+        return { ok: false, ...checked, latencyMs: Date.now() - startedAt, error: errorText(error) };
+      }
+    });
   }
 
   /** Why the model does not work; nothing when it does, or did a short while ago. */
   async findFault(target: ModelTarget, unexplained: string): Promise<string | undefined> {
     const verifiedAt = this.#verifiedAt.get(this.#verificationKey(this.tiers.targetOf(target)));
     if (verifiedAt !== undefined && Date.now() - verifiedAt < VERIFIED_FOR_MS) return undefined;
-    const { ok, error } = await this.checkProvider(target);
+    const { ok, error } = await this.checkProvider(target, 'askAgain');
     return ok ? undefined : error || unexplained;
   }
 

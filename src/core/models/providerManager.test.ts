@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, describe, expect, it, vi } from 'vitest';
+import { hang } from '../../../test/standins/modelServer';
 import { PROVIDER_SOURCES } from '../../shared/agents/providers';
 import { testGateway } from './gateway.fixture';
 
@@ -92,6 +93,16 @@ describe("the Autopilot's model", () => {
     expect(await checksAfterValidation()).toBe(2);
     vi.setSystemTime(Date.now() + 300_000);
     expect(await checksAfterValidation()).toBe(3);
+  });
+
+  it('is asked again, with more time, when it is slow', async () => {
+    const { models, server } = await testGateway();
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+    server.checkScript = () => {
+      vi.advanceTimersByTime(20_000);
+      return server.checks.length > 1 ? 'Ready' : hang();
+    };
+    expect(await models.validateAutopilotModel()).toMatchObject({ ok: true });
   });
 
   it('does not count as checked when its key was replaced during the check', async () => {

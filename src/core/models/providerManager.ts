@@ -22,6 +22,7 @@ import {
 import { LlmLibrary } from './calls/llmLibrary';
 import { ModelCalls } from './calls/modelCalls';
 import { ModelRoutes } from './calls/modelRoutes';
+import { Patience } from './calls/patience';
 import type {
   CompleteTextRequest,
   CompleteTextResult,
@@ -77,14 +78,15 @@ export class ProviderManager {
     const tiers = new Tiers(store);
     const keys = new ProviderEnv(join(userDataDir, 'provider-keys.env'), ambientEnv);
     const runtime = new AgentRuntime(userDataDir, appRoot);
+    const patience = new Patience();
     this.#store = store;
     this.#tiers = tiers;
     this.#keys = keys;
     this.#runtime = runtime;
     this.#credentials = new Credentials(keys, runtime);
     this.#routes = new ModelRoutes(this.#credentials, this.#library, runtime);
-    this.#calls = new ModelCalls(tiers, this.#routes);
-    this.#checks = new LiveChecks(tiers, this.#routes, this.#credentials);
+    this.#calls = new ModelCalls(tiers, this.#routes, patience);
+    this.#checks = new LiveChecks(tiers, this.#routes, this.#credentials, patience);
     this.#catalog = new ModelCatalog(this.#library, runtime);
     this.#modelsFile = new RuntimeModelsFile(runtime, keys);
     this.liveLists = new ModelRefresh({ catalog: this.#catalog, keys, tiers, runtime });

@@ -73,8 +73,9 @@ export async function invokePlannerModel(
     maxSteps: 6,
     maxTokens: 1100,
     timeoutMs: 45_000,
+    whenSlow: 'askAgain',
     signal,
   });
   const parsed = submitted ?? (ok && text ? readJsonAnswer(text) : undefined);
-  return { parsed, reviewer, error, inspectedTools: inspected.slice(0, MAX_INSPECTED_TOOLS) };
+  return { parsed, reviewer, error, inspectedTools: [...new Set(inspected)].slice(0, MAX_INSPECTED_TOOLS) };
 }

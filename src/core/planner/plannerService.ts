@@ -129,9 +129,12 @@ export class AutopilotPlannerService {
       draftedAt: new Date().toISOString(),
       draftedBy: answer.reviewer || 'fallback-scanner',
     });
-    return typeof sealed === 'string'
-      ? { ok: false, error: sealed, requireOsSandbox }
-      : this.keep(request, sealed);
+    if (typeof sealed !== 'string') return this.keep(request, sealed);
+    const cause = !answer.parsed && answer.error;
+    const error = cause
+      ? `${sealed} ${say('The model has given no plan: {error}', { error: cause })}`
+      : sealed;
+    return { ok: false, error, requireOsSandbox };
   }
 
   private async change(

@@ -20,7 +20,7 @@ import { GOAL_CHAT_READ_TOOLS, GOAL_CHAT_WRITE_PROPOSAL_TOOLS } from './toolTabl
 
 const HISTORY_MESSAGES = 16;
 const MAX_STEPS = 8;
-const LIMITS = { maxTokens: 1100, timeoutMs: 60_000 };
+const LIMITS = { maxTokens: 1100, timeoutMs: 60_000, whenSlow: 'wait' } as const;
 
 export interface GoalChatParts {
   /** It knows all terminals as they are now. */

@@ -35,6 +35,7 @@ async function writeReport({ services, sharedContexts }: Reporter, run: GoalRun)
     userText: describeRun(run, recorded, await readGitSnapshot(run.participants)),
     maxTokens: 900,
     timeoutMs: 30_000,
+    whenSlow: 'wait',
   });
   const report = ok && text ? parseGoalReportJson(text, run, reviewer, recorded) : undefined;
   return report ?? buildFallbackGoalReport(run, reviewer || 'rule');

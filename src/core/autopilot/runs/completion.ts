@@ -97,6 +97,7 @@ async function checkCompletion(autopilot: Autopilot, run: GoalRun): Promise<void
     userText: describe(run),
     maxTokens: 160,
     timeoutMs: 20_000,
+    whenSlow: 'wait',
   });
   const { ok, text } = reply;
   recordGoalReviewerMetric(run, reply.latencyMs);

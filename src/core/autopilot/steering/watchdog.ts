@@ -85,6 +85,7 @@ async function inspect(inspection: Inspection, isUnmoved: () => boolean): Promis
     }),
     maxTokens: MAX_TOKENS,
     timeoutMs: TIMEOUT_MS,
+    whenSlow: 'wait',
   });
   recordGoalReviewerMetric(run, reply.latencyMs);
   await session.flush();

@@ -12,6 +12,8 @@ import { testGateway } from '../gateway.fixture';
 import { assistantMessage, userMessage } from './messages';
 import type { ToolCall, ToolLoopRequest } from './records';
 
+/** So that each answer takes 300 ms. */
+const slow: ModelScript = () => new Promise((resolve) => setTimeout(resolve, 300, 'At last.'));
 const question = { systemPrompt: 'Be brief.', userText: 'Hello?' };
 const loop: ToolLoopRequest = {
   ...question,
@@ -117,6 +119,23 @@ describe('a completion', () => {
     server.key = 'the-right-key';
     await models.saveApiKey('openai-compatible', 'the-wrong-key');
     expect((await models.completeText(question)).error).toMatch(/Incorrect API key provided: \[REDACTED\]/);
+  });
+});
+
+describe('a model that has let a question run out of time', () => {
+  it('gets more of it for the next, where the asker can wait', async () => {
+    const { models } = await testGateway(slow);
+    const ask = (whenSlow?: 'wait') => models.completeText({ ...question, timeoutMs: 50, whenSlow });
+    const answers = [await ask('wait'), await ask('wait'), await ask()];
+    expect(answers.map(({ text }) => text)).toEqual([undefined, 'At last.', undefined]);
+  });
+
+  it('is asked again at once where the asker needs this answer', async () => {
+    const { models, server } = await testGateway(slow);
+    const asked = { ...loop, timeoutMs: 50, whenSlow: 'askAgain' } as const;
+    expect(await models.runToolLoop(asked)).toMatchObject({ ok: true, text: 'At last.' });
+    expect(await models.completeText(asked)).toMatchObject({ ok: true });
+    expect(server.requests).toHaveLength(3);
   });
 });
 

@@ -3,6 +3,7 @@ import { errorText } from '../../../shared/errorText';
 import { INVALID_MODEL_ID, type Tiers } from '../tiers';
 import { failureOf, textOfAnswer, userMessage } from './messages';
 import type { ModelRoutes, ModelTarget, Obstacle } from './modelRoutes';
+import type { Patience } from './patience';
 import {
   ABORTED,
   type CompleteTextRequest,
@@ -25,11 +26,29 @@ export class ModelCalls {
   constructor(
     private readonly tiers: Pick<Tiers, 'targetOfTier'>,
     private readonly routes: Pick<ModelRoutes, 'obstacleTo' | 'connectForAnswers'>,
+    private readonly patience: Patience,
   ) {}
 
   completeText(request: CompleteTextRequest): Promise<CompleteTextResult> {
-    const { systemPrompt, userText, wantsJson, maxTokens = 256, timeoutMs = 20_000 } = request;
-    return this.#withModel({ ...request, timeoutMs }, async (call, signal) => {
+    return this.#inTime(request, 20_000, (it) => this.#completeText(it));
+  }
+
+  runToolLoop(request: ToolLoopRequest): Promise<ToolLoopResult> {
+    return this.#inTime(request, 45_000, (it) => this.#runToolLoop(it));
+  }
+
+  #inTime<Request extends CompleteTextRequest, Result extends CompleteTextResult>(
+    request: Request,
+    usualMs: number,
+    ask: (request: Request) => Promise<Result>,
+  ): Promise<Result> {
+    const target = this.tiers.targetOfTier(request.tier || 'medium');
+    return this.patience.ask(target, { ...request, timeoutMs: request.timeoutMs ?? usualMs }, ask);
+  }
+
+  #completeText(request: CompleteTextRequest): Promise<CompleteTextResult> {
+    const { systemPrompt, userText, wantsJson, maxTokens = 256 } = request;
+    return this.#withModel(request, async (call, signal) => {
       const asked = call(
         { systemPrompt, messages: [userMessage(userText)] },
         { signal, maxTokens, wantsJson },
@@ -41,11 +60,11 @@ export class ModelCalls {
     });
   }
 
-  async runToolLoop(request: ToolLoopRequest): Promise<ToolLoopResult> {
-    const { history = [], userText, timeoutMs = 45_000 } = request;
+  async #runToolLoop(request: ToolLoopRequest): Promise<ToolLoopResult> {
+    const { history = [], userText } = request;
     const messages = [...history, userMessage(userText)];
     let toolsUnsupported = false;
-    const result = await this.#withModel({ ...request, timeoutMs }, (call, signal) =>
+    const result = await this.#withModel(request, (call, signal) =>
       converse(call, request, messages, signal).catch((error) => {
         toolsUnsupported = error instanceof ToolsUnsupported;
         throw error;

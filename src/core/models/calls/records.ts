@@ -9,6 +9,11 @@ export interface CompleteTextRequest {
   wantsJson?: boolean;
   maxTokens?: number;
   timeoutMs?: number;
+  /**
+   * Lets a model that has run out of time before take longer than `timeoutMs`. With "askAgain" that helps this very
+   * question: when its time runs out, it is asked once more. Without either, there is a good way on without an answer.
+   */
+  whenSlow?: 'wait' | 'askAgain';
   signal?: AbortSignal;
   /** Provider and model joined by "/"; the request fails when the tier uses another one by now. */
   expectedModelKey?: string;
@@ -36,6 +41,8 @@ export interface ToolLoopRequest extends Omit<CompleteTextRequest, 'expectedMode
   executeTool(call: ToolCall, signal: AbortSignal): ToolCallResult | Promise<ToolCallResult>;
   /** From 1 to 10. */
   maxSteps?: number;
+  /** For each answer of the model, within the time for all. */
+  stepTimeoutMs?: number;
 }
 
 export interface ToolSpec {

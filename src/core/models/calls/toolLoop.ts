@@ -27,12 +27,14 @@ export async function converse(
   messages: ConversationMessage[],
   signal: AbortSignal,
 ): Promise<LoopEnd> {
-  const { systemPrompt, tools, wantsJson, maxSteps = 6, maxTokens = 500 } = request;
+  const { systemPrompt, tools, wantsJson, maxSteps = 6, maxTokens = 500, stepTimeoutMs } = request;
   const budget = Math.min(MOST_STEPS, Math.max(1, Math.floor(maxSteps) || 1));
   let text = '';
   for (let steps = 1; steps <= budget; steps += 1) {
     const context = { systemPrompt, messages: [...messages], tools: [...tools] };
-    const asked = withSignal({ signal }, (ofStep) => call(context, { signal: ofStep, maxTokens, wantsJson }));
+    const asked = withSignal({ signal, timeoutMs: stepTimeoutMs }, (ofStep) =>
+      call(context, { signal: ofStep, maxTokens, wantsJson }),
+    );
     const answer = withCallIds(await unlessAborted(asked, request.signal));
     request.signal?.throwIfAborted();
     const failure = failureOf(answer);

@@ -24,7 +24,8 @@ export async function operate(review: AttentionReview): Promise<boolean> {
   const { autopilot, session, tools } = review;
   const { services } = autopilot;
   const systemPrompt = attentionPromptForLevel(review.level, true);
-  const request = { tier: services.getConfig().tier, userText: userTextOf(review) };
+  const { tier } = services.getConfig();
+  const request = { tier, userText: userTextOf(review), whenSlow: 'wait' } as const;
   const loop = await services.runToolLoop({
     ...request,
     systemPrompt,

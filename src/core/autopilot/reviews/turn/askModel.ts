@@ -59,7 +59,13 @@ export async function askForVerdict(review: TurnReview): Promise<Asked> {
   const { services } = review.autopilot;
   const isIdleReview = review.trigger === 'periodic_check';
   const { tier } = services.getConfig();
-  const request = { tier, userText: userTextOf(review), wantsJson: true, timeoutMs: TIMEOUT_MS };
+  const request = {
+    tier,
+    userText: userTextOf(review),
+    wantsJson: true,
+    timeoutMs: TIMEOUT_MS,
+    whenSlow: 'wait',
+  } as const;
   const asked: Asked = {};
   const loop = await services.runToolLoop({
     ...request,
