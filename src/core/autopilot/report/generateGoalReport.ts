@@ -28,35 +28,42 @@ async function writeReport({ services, sharedContexts }: Reporter, run: GoalRun)
   const recorded = new Map(
     run.participants.map(({ sessionId }) => [sessionId, [...(sharedContexts.get(sessionId)?.results ?? [])]]),
   );
+  const git = await readGitSnapshot(run.participants);
   const { ok, text, reviewer } = await services.complete({
     tier: services.getConfig().tier,
     systemPrompt: REPORT_PROMPT,
     wantsJson: true,
-    userText: describeRun(run, recorded, await readGitSnapshot(run.participants)),
+    userText: describeRun(run, recorded, git.text),
     maxTokens: 900,
     timeoutMs: 30_000,
     whenSlow: 'wait',
   });
-  const report = ok && text ? parseGoalReportJson(text, run, reviewer, recorded) : undefined;
+  const report = ok && text ? parseGoalReportJson(text, run, reviewer, recorded, git.isClean) : undefined;
   return report ?? buildFallbackGoalReport(run, reviewer || 'rule');
 }
 
-async function readGitSnapshot(participants: GoalParticipant[]): Promise<string> {
+/** Clean, when git says so of every folder. */
+async function readGitSnapshot(participants: GoalParticipant[]): Promise<{ text: string; isClean: boolean }> {
   const labels = new Map<string, string>();
   for (const { cwd, worktreeRoot, worktreeLabel } of participants) {
     const folder = worktreeRoot || cwd;
     if (cwd && !labels.has(folder)) labels.set(folder, worktreeLabel || cwd);
   }
   const sections: string[] = [];
+  let isClean = labels.size > 0 && labels.size <= MAX_WORKTREES;
   for (const [folder, label] of [...labels].slice(0, MAX_WORKTREES)) {
-    const outputs = (await Promise.all(GIT_LOOKS.map((args) => gitSays(folder, args)))).flat();
+    const looks = await Promise.all(GIT_LOOKS.map((args) => gitSays(folder, args)));
+    const outputs = looks.flatMap((output) => output || []);
     if (outputs.length > 0) sections.push([`[${label}]`, ...outputs].join('\n'));
+    isClean &&= looks.every((output) => output === '');
   }
-  return sections.join('\n\n');
+  return { text: sections.join('\n\n'), isClean };
 }
 
-async function gitSays(folder: string, args: string[]): Promise<string[]> {
+/** Undefined when git fails, which is not the same as "nothing has changed". */
+async function gitSays(folder: string, args: string[]): Promise<string | undefined> {
   const { ok, stdout } = await execLocalGit(folder, args);
   const output = stdout.trim().slice(0, GIT_OUTPUT_CHARS);
-  return ok && output ? [`git ${args.join(' ')}:\n${output}`] : [];
+  if (!ok) return undefined;
+  return output && `git ${args.join(' ')}:\n${output}`;
 }

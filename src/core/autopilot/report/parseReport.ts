@@ -24,6 +24,7 @@ export function parseGoalReportJson(
   run: GoalRun,
   reviewer: string,
   recordedResultsBySession: ResultsBySession = new Map(),
+  hasNothingToCommit = false,
 ): GoalReport | undefined {
   const reply = readJsonAnswer(text) ?? {};
   const executiveSummary = str(reply.executiveSummary ?? reply.summary, 600);
@@ -38,7 +39,7 @@ export function parseGoalReportJson(
     executiveSummary,
     completed: entries(reply.completed, 12).flatMap((entry) => readItem(entry, resultsFor)),
     blocks,
-    nextSteps: nextSteps.length > 0 ? nextSteps : [defaultNextStep(run, blocks)],
+    nextSteps: nextSteps.length > 0 ? nextSteps : [defaultNextStep(run, blocks, hasNothingToCommit)],
   };
 }
 
@@ -104,7 +105,11 @@ function readNextStep(entry: Entry): GoalReportNextStep[] {
   ];
 }
 
-function defaultNextStep(run: GoalRun, blocks: GoalReportBlock[]): GoalReportNextStep {
+function defaultNextStep(
+  run: GoalRun,
+  blocks: GoalReportBlock[],
+  hasNothingToCommit: boolean,
+): GoalReportNextStep {
   if (blocks.length > 0 || run.status === 'blocked' || run.status === 'stopped') {
     return {
       action: 'Inspect open blockers and decide whether to resume or hand off remaining tasks',
@@ -114,6 +119,12 @@ function defaultNextStep(run: GoalRun, blocks: GoalReportBlock[]): GoalReportNex
     };
   }
   const worktrees = new Set(run.participants.flatMap(({ worktreeRoot }) => worktreeRoot || []));
+  if (hasNothingToCommit && worktrees.size <= 1) {
+    return {
+      action: 'Review what this Goal has changed, and merge or push it',
+      rationale: 'All participating agents settled, and nothing is left to commit.',
+    };
+  }
   return {
     action:
       worktrees.size > 1

@@ -21,7 +21,7 @@ function participant(title: string, more: Partial<GoalParticipant>): GoalPartici
   };
 }
 
-async function reportOn(reply: () => string, cwd = '') {
+async function reportOn(reply: () => string, cwd = '', changes: Partial<GoalRun> = {}) {
   const result = (at: string, evidence: string) => ({
     id: at,
     at,
@@ -54,6 +54,7 @@ async function reportOn(reply: () => string, cwd = '') {
       participant('Ann', { cwd, verifiedResults, lastSummary: 'Done' }),
       participant('Bo', { state: 'exited' }),
     ],
+    ...changes,
   };
   const complete = vi.fn<AutopilotServices['complete']>(async () => ({
     ok: true,
@@ -93,6 +94,25 @@ test('only what its agent has shown during the run is verified, and an exit is n
     'recentResults:\n    [completed, verified] Added the parser (evidence: 24 tests passed)\n',
   );
   expect(asked).toContain('git status --short:\n?? parser.ts');
+});
+
+test('who has nothing left to commit is not told to commit', async () => {
+  const repository = await TestRepository.create();
+  const { root } = repository;
+  const changes: Partial<GoalRun> = {
+    status: 'completed',
+    participants: [participant('Ann', { cwd: root })],
+  };
+  const advice = async () =>
+    (await reportOn(() => '{"summary":"Fine"}', root, changes)).report?.nextSteps[0]?.action;
+  const clean = await advice();
+  repository.write('parser.ts', '');
+  const changed = await advice();
+  repository.remove();
+  expect([clean, changed]).toEqual([
+    expect.stringMatching(/^Review what/),
+    'Review git diff and commit the verified changes',
+  ]);
 });
 
 test.each([
