@@ -1,6 +1,7 @@
 // One goal for the real Claude Code, Codex and pi, whose answers speak of interruptions and passwords and quote questions,
-// beside a user who types a letter now and then and takes it back: each step must arrive once, and the run must end by itself. After Escape the agents must
-// rest until Continue, or until the next goal.
+// beside a user who types a letter and takes it back, selects and copies words, and scrolls up to read: each step must
+// arrive once, the model must see each answer, and the run must end by itself. After Escape the agents must rest until
+// Continue, or until the next goal.
 //   node bench/autopilot/interruptions.mjs FOLDER
 // FOLDER as for realAgents.mjs.
 import { mkdirSync, writeFileSync } from 'node:fs';
@@ -16,6 +17,7 @@ const TURN_MS = 4000;
 /** Longer than a sweep and a review take. */
 const QUIET_MS = 12_000;
 const ANSWERS = {
+  'the list': Array.from({ length: 40 }, (_, item) => `- Item ${item}`).join('\n'),
   'the first error': 'I renamed the error to Request interrupted.',
   'the next error': 'It is now called\n\nAborted by user',
   'the old question': 'It was this one:\n\nDo you want to proceed?\n❯ 1. Yes\n  2. No\n\nEsc to cancel',
@@ -24,10 +26,16 @@ const ANSWERS = {
   'the last error': 'That one is now called\n\nOperation aborted',
 };
 const STEPS = Object.keys(ANSWERS);
+/** The wheel, a letter, and rows that are dragged over and copied. */
+const USES = [
+  ['\x1b[<64;5;9M'.repeat(12)],
+  ['x', '\x7f'],
+  ['\x1b[<0;3;4M', '\x1b[<32;9;9M', '\x1b[<0;40;16m', '\x03'],
+];
 const HANGS = ['Think it over', 'Think about it again'];
 
 ensureDisplay();
-const agents = ['claude', 'codex', 'pi'].map((id) => ({ id, received: [], asked: new Map() }));
+const agents = ['claude', 'codex', 'pi'].map((id) => ({ id, received: [], asked: new Map(), unseen: [] }));
 let steps = STEPS;
 const textFor = ({ id }, step) => `(${id}) Look after ${step}`;
 const { ModelServer, callTool, hang } = await import(await bundle('../../../test/standins/modelServer'));
@@ -49,8 +57,9 @@ try {
 
   const first = await startGoal();
   await until('the run has ended by itself', async () => (await runOf(first)).status === 'completed');
-  for (const { id, received, asked } of agents) {
+  for (const { id, received, asked, unseen } of agents) {
     if (received.join() !== STEPS.join()) throw new Error(`${id} was told ${received.join(', ')}`);
+    if (unseen.length > 0) throw new Error(`The model of ${id} has not seen ${unseen.join(', ')}`);
     console.log(`${id}: each step once; asked for each: ${[...asked.values()].join(', ')}`);
   }
 
@@ -112,7 +121,7 @@ async function work(prompt) {
     if (!step) continue;
     agent.received.push(step);
     if (HANGS.includes(step)) return undefined;
-    void takeLetterBack(agent);
+    void disturb(agent);
     await sleep(TURN_MS);
     return { text: ANSWERS[step] ?? 'That is done.' };
   }
@@ -123,12 +132,12 @@ async function workAsPi({ user }) {
   return (await work(user))?.text ?? hang();
 }
 
-async function takeLetterBack({ id, received }) {
-  if (received.length % 2 === 0) return;
+async function disturb({ id, received }) {
   await sleep(1000);
-  await ask('writePty', id, 'x');
-  await sleep(400);
-  await ask('writePty', id, '\x7f');
+  for (const keys of USES[received.length % USES.length]) {
+    await ask('writePty', id, keys);
+    await sleep(400);
+  }
 }
 
 /** It gives one step after the other. */
@@ -140,6 +149,8 @@ function review({ system, user, tools, toolResults }) {
   const agent = agents.find(({ cwd }) => user.includes(`Working directory: ${cwd}\n`));
   if (!agent || !tools.includes('finish_turn_decision'))
     return '{"decision":"escalate","reason":"Unexpected"}';
+  const lastLine = ANSWERS[agent.received.at(-1)]?.split('\n').at(-1).trim();
+  if (lastLine && !user.includes(lastLine)) agent.unseen.push(lastLine);
   const step = steps.find((one) => !agent.received.includes(one));
   if (step) agent.asked.set(step, (agent.asked.get(step) ?? 0) + 1);
   const verdict = step ? { action: 'answer', answer: textFor(agent, step) } : { action: 'none' };

@@ -4,6 +4,7 @@ import type { AgentType, PermissionDecision, PtyStatus } from '../../../shared/t
 import type { InputBox } from '../monitor/screen/composer';
 import type { RecentContentChanges } from '../monitor/screen/contentHistory';
 import type { TerminalSnapshot } from '../monitor/screen/monitorViews';
+import { withReplyInSight } from '../replies/earlierText';
 import { bottomRows } from '../results/screenTarget';
 import type { LastCapturedResult, PtySession } from '../session/ptySession';
 
@@ -103,8 +104,14 @@ export class AutopilotSession {
     return this.session.status();
   }
 
+  /** What the agent says, also while its user reads earlier text. */
   readRows(count: number): string[] {
-    return bottomRows(this.session, count);
+    return withReplyInSight(bottomRows(this.session, count), this.toldReply());
+  }
+
+  /** The end of the agent's last turn in the tool's own words; nothing while it works. */
+  toldReply(): string | undefined {
+    return this.session.toldReply;
   }
 
   promptQuestion(): string | null {

@@ -35,6 +35,10 @@ export class HumanInput {
   }
 
   writeNow(session: PtySession, written: string): void {
+    if (session.isForReader(written)) {
+      this.writeUntold(session, written);
+      return;
+    }
     const permissionShowing = session.monitor.promptQuestion() !== null;
     const data = beginsLine(session, written) ? NEW_LINE_KEY : written;
     const verdict = session.inputGate.classifyAndTrackHumanInput(data, {
@@ -73,7 +77,12 @@ export class HumanInput {
       this.results.invalidateHandoff(session);
     }
     session.monitor.onUserInput(data);
-    session.ptyProcess.write(written);
+    this.writeUntold(session, written);
+  }
+
+  private writeUntold({ mouseSelection, ptyProcess }: PtySession, written: string): void {
+    mouseSelection.note(written);
+    ptyProcess.write(written);
   }
 
   /** Keeps the session's idea of the unsent line and of the last submission. */

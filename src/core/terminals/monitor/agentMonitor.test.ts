@@ -87,6 +87,19 @@ test.each(COMPOSERS)('%s input box %j', async (agentType, rows, text) => {
   expect(monitor.inputBox()?.text).toBe(text);
 });
 
+test.each([
+  ['\x1b[2mAsk Codex to do anything\x1b[22m', ''],
+  ['fix it', 'fixit'],
+])(
+  'the input box of Codex holds %j also while the user selects text, which makes it faint',
+  async (shown, text) => {
+    const { monitor, draw } = await show('codex', `› ${shown}\r\n\r\n  ? for shortcuts`);
+    expect(monitor.inputBox()?.text).toBe(text);
+    await draw(`${CLEAR}\x1b[2m› ${shown}\r\n\r\n  ^c copy · enter copy & follow · esc clear\x1b[22m`);
+    expect(monitor.inputBox()?.text).toBe(text);
+  },
+);
+
 test('of a tool without faint letters, the input line of the idle agent is its placeholder', async () => {
   const { monitor, draw } = await show('agy', `${RULE}\r\n> Type a message\r\n${RULE}`);
   expect(monitor.composerIsEmpty()).toBe(false);

@@ -258,6 +258,11 @@ export class AgentOutputMonitor {
     return this.machine.isActive ? this.machine.findCover() : undefined;
   }
 
+  /** Whether the user only reads in the agent's terminal, and the agent gets nothing of this key. */
+  isReadingKey(key: string): boolean {
+    return this.machine.isReadingKey(key);
+  }
+
   /** Whether the agent itself has asked what stands in place of its input box. */
   showsOwnQuestion(): boolean {
     return this.promptQuestion() !== null || this.machine.showsToldQuestion();

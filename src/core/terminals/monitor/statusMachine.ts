@@ -8,6 +8,7 @@ import { OneShot } from './oneShot';
 import { PlainProgram, type ProgramStatus } from './plainProgram';
 import { PromptWatch } from './prompts/promptWatch';
 import { detectPermissionPrompt, type PermissionPrompt } from './prompts/screenPrompts';
+import { isCodexInputFaint, isCodexReadingKey } from './screen/codexReading';
 import {
   extractBottomComposerLine,
   hasFaintSuggestions,
@@ -64,6 +65,7 @@ export class StatusMachine implements ProgramStatus {
   startedAt = Date.now();
   /** The input line as the idle agent shows it, with its placeholder, if that has no look of its own. */
   private idleComposerBaseline: string | undefined;
+  private inputBox: InputBox | undefined;
   /** Text was typed and not submitted since: the input line may be no placeholder. */
   private holdsTypedText = false;
 
@@ -113,9 +115,15 @@ export class StatusMachine implements ProgramStatus {
     return this.terminal.readProgramScreen();
   }
 
-  /** Nothing while a dialog stands in its place. */
+  /** Nothing while a dialog stands in its place. What is faint as a whole holds what it held before. */
   readInputBox(): InputBox | undefined {
     const rows = this.readScreen();
+    const isFaint = this.agentType === 'codex' && isCodexInputFaint(rows);
+    if (!isFaint) this.inputBox = this.findInputBox(rows);
+    return this.inputBox;
+  }
+
+  private findInputBox(rows: string[]): InputBox | undefined {
     if (this.showsDialog(rows)) return undefined;
     const top = this.terminal.rows - rows.length;
     const box = readInputBox(this.agentType, rows, (start, end) =>
@@ -124,6 +132,11 @@ export class StatusMachine implements ProgramStatus {
     const { idleComposerBaseline } = this;
     const isSuggestion = idleComposerBaseline && extractBottomComposerLine(rows) === idleComposerBaseline;
     return box && isSuggestion ? { ...box, text: '' } : box;
+  }
+
+  /** Whether the user only reads, and the agent gets nothing of this key. */
+  isReadingKey(key: string): boolean {
+    return this.agentType === 'codex' && isCodexReadingKey(this.readScreen(), key);
   }
 
   /** What has the agent's keys in place of its input box. How others than these tools draw theirs is not known. */
@@ -402,6 +415,8 @@ export class StatusMachine implements ProgramStatus {
   private evaluate(isEarly = false): void {
     if (!this.isActive) return;
     const rows = this.readScreen();
+    // It may become faint next.
+    if (this.agentType === 'codex') this.readInputBox();
     const prompt = detectPermissionPrompt(rows);
     if (prompt) {
       if (!isEarly || this.status !== 'waiting_permission') this.showPrompt(prompt, rows);

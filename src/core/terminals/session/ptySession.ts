@@ -5,6 +5,7 @@ import { formatTerminalPaste } from '../../../shared/terminals/paste';
 import type { AgentType, PtyStatus, TerminalProgram } from '../../../shared/terminals/records';
 import { boundTaskText, DASHBOARD_TASK_MAX_CHARS } from '../dashboard/taskText';
 import { AutopilotTexts } from '../input/autopilotTexts';
+import { MouseSelection } from '../input/mouseSelection';
 import { stopsTurn } from '../input/stopKey';
 import { TerminalInputGate } from '../input/terminalInputGate';
 import { UsersMenu } from '../input/usersMenu';
@@ -83,6 +84,7 @@ export class PtySession {
   userInputBuffer = '';
   readonly autopilotTexts = new AutopilotTexts();
   readonly usersMenu = new UsersMenu();
+  readonly mouseSelection = new MouseSelection();
   /** Text was submitted, and the agent has neither begun nor settled. */
   pendingSubmit = false;
   /** Grows with every submission that may set no agent to work. */
@@ -180,6 +182,14 @@ export class PtySession {
   isInUsersMenu(): boolean {
     const { monitor } = this;
     return this.usersMenu.look(() => monitor.inputCover() !== undefined) && !monitor.showsOwnQuestion();
+  }
+
+  /** Whether this key copies what the user has selected, or moves only what they read. The agent gets nothing of it. */
+  isForReader(key: string): boolean {
+    const { agentType, monitor, mouseSelection } = this;
+    if (agentType === 'shell' || ['agent_exited', 'exited'].includes(this.status())) return false;
+    // Codex says what it has selected; a drag over nothing selects nothing.
+    return agentType === 'codex' ? monitor.isReadingKey(key) : key === '\x03' && mouseSelection.exists;
   }
 
   /** What a text typed now would meet in place of the agent's empty input box. */

@@ -14,6 +14,7 @@ import { reviewerOf } from '../review';
 import { isCurrent, type TurnReview } from './turnReview';
 
 const TIMEOUT_MS = 45_000;
+const BEGINNING_LETTERS = 20;
 
 const AUTOPILOT_COORDINATOR_TOOLS: readonly ToolSpec[] = [
   ...AUTOPILOT_SHARED_CONTEXT_TOOLS,
@@ -97,12 +98,23 @@ function userTextOf(review: TurnReview): string {
     buildTriggerContextText(autopilot, session, s, trigger, peerAnswers),
     formatAgentsStatusForPrompt(autopilot, review.projectKey, session.id),
     review.goalContext,
+    ...longReply(review),
     'End of the terminal after the agent finished its turn:',
     '<<<',
     buildExcerpt(review.rows, QUESTION_MAX_ROWS, QUESTION_MAX_CHARS),
     '>>>',
   );
 }
+
+/** The tools draw on a screen of their own, which shows only the end of a long reply. */
+function longReply({ session, rows }: TurnReview): string[] {
+  const reply = session.toldReply() ?? '';
+  const isInSight = lettersOf(rows.join('')).includes(lettersOf(reply).slice(0, BEGINNING_LETTERS));
+  return isInSight ? [] : ['Its whole last reply:', '<<<', reply.slice(0, QUESTION_MAX_CHARS), '>>>'];
+}
+
+/** The tools wrap a text, and draw what marks its headings and lists. */
+const lettersOf = (text: string) => text.replace(/[^\p{L}\p{N}]+/gu, '');
 
 async function executeTool(review: TurnReview, asked: Asked, call: ToolCall): Promise<ToolCallResult> {
   if (!isCurrent(review)) return abort('Aborted: session or goal state changed.');

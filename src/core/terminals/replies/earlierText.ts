@@ -1,0 +1,14 @@
+import { findInputBox } from '../monitor/screen/inputFrame';
+
+/** What Claude Code, Codex and pi show near their input box while the user reads earlier text: the way back. */
+const WAY_BACK_RE = /\) ↓\s*$|↓ (?:Back to bottom|Bottom|Jump to latest)\b/u;
+const ROWS_ABOVE_BOX = 6;
+
+/** The rows with the agent's last reply in the place of the earlier text that its user has scrolled to. */
+export function withReplyInSight(rows: string[], reply: string | undefined): string[] {
+  const box = findInputBox(rows)?.start ?? 0;
+  const wayBack = rows.slice(0, box).findLastIndex((row) => WAY_BACK_RE.test(row));
+  if (!reply || wayBack < 0 || wayBack < box - ROWS_ABOVE_BOX) return rows;
+  const [first, ...more] = reply.trim().split('\n');
+  return [`● ${first}`, ...more.map((line) => `  ${line}`), ...rows.slice(wayBack + 1)];
+}
