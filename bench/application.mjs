@@ -18,27 +18,35 @@ export function ensureDisplay() {
 
 /**
  * One terminal for each of these ids; the first four are shown, and the first has the keyboard. They are shells,
- * unless an agent is named, whose program `prepare` puts into the folder that it is given. With `desktopStack`
- * the project is a desktop program of that stack.
+ * unless an agent is named, whose program `prepare` puts into the folder that it is given; the first can stay one.
+ * With `desktopStack` the project is a desktop program of that stack, and with `apart` the application sees no other
+ * processes than its own.
  */
-export async function startApplication(ids, { agentType = 'shell', prepare, desktopStack, env } = {}) {
+export async function startApplication(
+  ids,
+  { agentType = 'shell', isFirstShell = false, prepare, desktopStack, env, apart = false } = {},
+) {
   await build();
   const home = mkdtempSync(join(tmpdir(), 'workbench-'));
   const folder = join(home, 'project');
-  writeWorkspace(home, folder, ids, agentType, desktopStack);
+  const typeOf = (id) => (isFirstShell && id === ids[0] ? 'shell' : agentType);
+  writeWorkspace(home, folder, ids, typeOf, desktopStack);
   const tools = join(home, 'data', 'tools', 'bin');
   mkdirSync(tools, { recursive: true });
   prepare?.(tools);
   const port = 20_000 + (process.pid % 20_000);
-  const core = spawn(
-    process.execPath,
-    [fileURLToPath(new URL('../dist/core/main.js', import.meta.url)), `--remote-debugging-port=${port}`],
-    { stdio: 'ignore', env: { ...process.env, ...env, HOME: home, KEST_TEST_USER_DATA: join(home, 'data') } },
-  );
+  const main = fileURLToPath(new URL('../dist/core/main.js', import.meta.url));
+  const command = [process.execPath, main, `--remote-debugging-port=${port}`];
+  // The first process there takes no signals of its own kind, so that is a shell.
+  if (apart) command.unshift(...OWN_PROCESSES, 'sh', '-c', '"$@"; exit', 'sh');
+  const core = spawn(command[0], command.slice(1), {
+    stdio: 'ignore',
+    env: { ...process.env, ...env, HOME: home, KEST_TEST_USER_DATA: join(home, 'data') },
+  });
   const exited = once(core, 'exit');
   const screenOf = (page) => {
     const screen = page.locator(`.terminal-sheet [data-session-id="${ids[0]}"] .xterm-rows`);
-    return agentType === 'shell' ? screen.getByText('$') : screen;
+    return typeOf(ids[0]) === 'shell' ? screen.getByText('$') : screen;
   };
   let page = await firstPage(port);
   // An inspector that comes while the window loads its page may wait for that for ever; the next one does not.
@@ -50,21 +58,23 @@ export async function startApplication(ids, { agentType = 'shell', prepare, desk
       await screenOf(page).waitFor();
     });
   const stop = async () => {
-    core.kill();
+    core.kill(apart ? 'SIGKILL' : 'SIGTERM');
     await exited;
     rmSync(home, { recursive: true, force: true, maxRetries: 5 });
   };
-  return { core, page, folder, stop };
+  return { core, page, port, home, folder, stop };
 }
+
+const OWN_PROCESSES = ['unshare', '--pid', '--fork', '--mount-proc', '--kill-child'];
 
 /** A stand-in under the name of Claude Code. */
 export function installStandIn(tools) {
   const agent = fileURLToPath(new URL('../test/standins/agent/agent.mjs', import.meta.url));
-  const script = `#!/bin/sh\nexec '${process.execPath}' '${agent}' claude "$@"\n`;
+  const script = `#!/bin/sh\nexec '${process.execPath}' --title=claude '${agent}' claude "$@"\n`;
   writeFileSync(join(tools, 'claude'), script, { mode: 0o755 });
 }
 
-function writeWorkspace(home, path, ids, agentType, lang) {
+function writeWorkspace(home, path, ids, typeOf, lang) {
   for (const folder of [path, join(home, 'data', 'backend')]) mkdirSync(folder, { recursive: true });
   writeFileSync(join(home, '.bashrc'), "PS1='$ '\n");
   const workspace = {
@@ -73,8 +83,8 @@ function writeWorkspace(home, path, ids, agentType, lang) {
     activeSessionId: ids[0],
     visiblePaneIds: ids.slice(0, 4),
     sessions: ids.map((id) => ({
-      ...{ id, title: id, agentType, cwd: path, projectFolder: path, projectId: 'project' },
-      autoStartAgent: agentType !== 'shell',
+      ...{ id, title: id, agentType: typeOf(id), cwd: path, projectFolder: path, projectId: 'project' },
+      autoStartAgent: typeOf(id) !== 'shell',
       createdAt: 0,
     })),
   };
@@ -91,7 +101,7 @@ function writeWorkspace(home, path, ids, agentType, lang) {
   writeFileSync(join(home, 'data', 'backend', 'studio-state.json'), JSON.stringify({ projects: [project] }));
 }
 
-async function firstPage(port) {
+export async function firstPage(port) {
   for (;;) {
     const inspector = await chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined);
     const pages = inspector?.contexts().flatMap((context) => context.pages()) ?? [];

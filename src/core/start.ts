@@ -9,6 +9,8 @@ import { createDesktop } from './desktop/desktop';
 import { claimInstance } from './desktop/singleInstance';
 import { usersFolders } from './terminals/launch/launchPath';
 
+// Whoever ends all programs called "node" does not mean this one.
+process.title = 'pelm';
 // Work that nobody waits for may fail; it must not take the terminals with it.
 process.on('unhandledRejection', (error) => console.error('[Core]', error));
 // The terminal of the start may be closed: then nobody reads what is told, and the pages still have to save.

@@ -1,4 +1,6 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { once } from 'node:events';
+import { readFileSync } from 'node:fs';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { Application } from '../shell/application';
 import { openTestDisplay, type TestDisplay } from '../support/testDisplay';
 
@@ -20,6 +22,25 @@ test('a browser with real windows ends with the program that started it', async 
   await application.page('kest-arm');
   expect(await findWindow()).toMatch(/^\d+$/);
   core.kill('SIGKILL');
+  await application.ended();
+});
+
+test('a browser that other programs end comes back each time, and neither core nor backend is called "node"', async () => {
+  const core = await application.launch();
+  await application.page('kest-arm');
+  const names = application.processes().map((pid) => readFileSync(`/proc/${pid}/comm`, 'utf8').trim());
+  expect(names).toEqual(expect.arrayContaining(['pelm', 'pelm-backend']));
+  for (let times = 0; times < 4; times++) {
+    await application.killBrowser('SIGTERM');
+    await application.openingPage('kest-arm');
+  }
+  // While it comes back, too.
+  await application.killBrowser('SIGTERM');
+  process.kill(await vi.waitUntil(() => application.browserProcess()), 'SIGTERM');
+  await application.page('kest-arm');
+
+  await display.input('key', '--window', await findWindow(), 'alt+F4');
+  expect(await once(core, 'exit')).toEqual([0, null]);
   await application.ended();
 });
 
@@ -47,4 +68,16 @@ test('a window comes back to its place when the browser fails, but not for ever'
   await application.openingPage('kest-arm');
   await application.killBrowser();
   await application.ended();
+});
+
+test('without its screen the application ends', async () => {
+  const { DISPLAY } = process.env;
+  const own = await openTestDisplay();
+  const gone = new Application({ DISPLAY: process.env.DISPLAY ?? '' });
+  process.env.DISPLAY = DISPLAY;
+  await gone.launch();
+  await gone.page('kest-arm');
+  await own.close();
+  await gone.ended();
+  await gone.dispose();
 });

@@ -118,7 +118,7 @@ test('a starter question is asked by a press, and its answer tells the steps on 
 test('Stop during a tool call keeps the steps so far, and what was typed meanwhile', async () => {
   const backend = application
     .processes()
-    .find((pid) => readFileSync(`/proc/${pid}/cmdline`).includes('backend/'));
+    .find((pid) => readFileSync(`/proc/${pid}/cmdline`).includes('pelm-backend'));
   if (!backend) throw new Error('No backend runs');
   model = inTurn(callTool('list_ui_components'), () => {
     process.kill(backend, 'SIGSTOP');

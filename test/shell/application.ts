@@ -96,10 +96,10 @@ export class Application {
     });
   }
 
-  /** As the system does when memory runs out. */
-  async killBrowser(): Promise<void> {
+  /** As the system does when memory runs out, or as another program asks it to go. */
+  async killBrowser(signal: NodeJS.Signals = 'SIGKILL'): Promise<void> {
     const noticed = new Promise((resolve) => this.#inspector?.once('disconnected', resolve));
-    process.kill(this.browserProcess() ?? Number.NaN, 'SIGKILL');
+    process.kill(this.browserProcess() ?? Number.NaN, signal);
     await noticed;
   }
 

@@ -36,15 +36,10 @@ it('opens a second window for a second launch, and ends when both are closed', a
   expect(existsSync(join(application.userData, 'quick-actions.json'))).toBe(true);
 });
 
-it.each<[string, NodeJS.Signals]>([
-  ['core', 'SIGKILL'],
-  ['browser', 'SIGTERM'],
-])('leaves nothing behind when the %s gets a %s', async (victim, signal) => {
+it('leaves nothing behind when the core is killed', async () => {
   const core = await application.launch();
   await application.page('kest-arm');
-  const pid = victim === 'core' ? core.pid : application.browserProcess();
-  expect(pid).toBeGreaterThan(0);
-  process.kill(pid ?? 0, signal);
+  core.kill('SIGKILL');
   await application.ended();
 });
 

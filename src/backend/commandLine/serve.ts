@@ -15,6 +15,8 @@ export async function serve(
   programs: RunningPrograms,
   { port, parentWatchdog }: ServeOptions,
 ): Promise<void> {
+  // Whoever ends all programs called "node" does not mean this one.
+  process.title = 'pelm-backend';
   let requestEnd = () => {};
   const ended = new Promise<void>((resolve) => {
     requestEnd = resolve;

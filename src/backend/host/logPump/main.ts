@@ -13,7 +13,9 @@ import { type LogPumpStatus, writeStatus } from './status';
 const ADDRESS_PAUSE_MS = 100;
 
 // A program of its own: it runs another one, keeps its output in a log of limited size and tells how it ended. It
-// outlives the request that started it, and if need be the backend.
+// outlives the request that started it, and if need be the backend. Whoever ends all programs called "node" does not
+// mean it.
+process.title = 'pelm-log';
 pump(fromArguments(process.argv.slice(2)));
 
 function pump({ log: path, cap, status, folder, nodeOptions, program, args }: PumpJob): void {

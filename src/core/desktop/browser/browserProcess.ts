@@ -35,7 +35,7 @@ export class BrowserProcess {
   /** A browser that is just ending still holds the profile; the new one then gives up at once and is tried again. */
   static async start(program: string, options: DesktopOptions): Promise<BrowserProcess> {
     const blankPage = writeBlankPage(options);
-    for (let tries = 0; tries < START_TRIES; tries += 1) {
+    for (let tries = 0; tries < START_TRIES; ) {
       const child = spawnChild(program, browserArguments(options, blankPage), {
         // In a group of its own, so that Ctrl+C in the starting terminal does not end it before the pages have saved.
         detached: true,
@@ -48,15 +48,28 @@ export class BrowserProcess {
         const version = running.product.replace(/^.*\//, '');
         return new BrowserProcess(connection, version, running.jsVersion, child, program, options, blankPage);
       }
+      // One that somebody has ended says nothing of the next.
+      if (!isToldToEnd(child)) tries += 1;
       await wait(TRY_AGAIN_MS);
     }
     throw new Error(`${program} did not start. Run it in a terminal to see why, then start again.`);
   }
 
-  /** What ended it; undefined while it runs, and when it went in good order because somebody closed it. */
+  /** What ended it; undefined while it runs, and when it went because somebody told it to. */
   get failure(): string | undefined {
     const { exitCode, signalCode } = this.child;
+    if (isToldToEnd(this.child)) return undefined;
     return signalCode ?? (exitCode ? `exit code ${exitCode}` : undefined);
+  }
+
+  /** Undefined when it has ended instead of doing what was asked. */
+  async unlessEnded<T>(asked: Promise<T>): Promise<T | undefined> {
+    const done = asked.catch(async (error) => {
+      if (!this.connection.hasEnded) throw error;
+      await this.exited;
+      return undefined;
+    });
+    return Promise.race([done, this.exited.then(() => undefined)]);
   }
 
   /** Which of the installed browsers it is. */
@@ -72,9 +85,9 @@ export class BrowserProcess {
     }
     const args = laterStartArguments(options, blankPage);
     if (await sendLaunch(options.profileDir, program, args)) return;
+    const later = spawnChild(program, args, { detached: true, stdio: 'ignore' });
     // Where the first browser is gone, this one would stay, and nobody could speak to it.
-    if (this.failure) throw new Error('The browser is gone');
-    await ended(spawnChild(program, args, { detached: true, stdio: 'ignore' }));
+    await Promise.race([ended(later), this.exited.then(() => later.kill('SIGKILL'))]);
   }
 
   async allowPages(permissions: string[]): Promise<void> {
@@ -119,6 +132,11 @@ function writeBlankPage({ profileDir, className, background = '#fff' }: DesktopO
 function connectTo({ stdio: [, , , output, input] }: ChildProcess): Connection {
   if (!(output instanceof Writable && input instanceof Readable)) throw new Error('The browser has no pipe');
   return new Connection(output, input);
+}
+
+/** Before it is ready to go in good order, a signal ends it at once. */
+function isToldToEnd({ signalCode }: ChildProcess): boolean {
+  return signalCode === 'SIGTERM' || signalCode === 'SIGINT' || signalCode === 'SIGHUP';
 }
 
 async function ended(child: ChildProcess): Promise<undefined> {

@@ -18,7 +18,7 @@ export class Connection {
   #sessions = new Map<string, Session>();
   #pending = new Map<number, Pending>();
   #nextId = 1;
-  #ended = false;
+  hasEnded = false;
   #output: Writable;
 
   constructor(output: Writable, input: Readable) {
@@ -49,12 +49,12 @@ export class Connection {
   }
 
   end(): void {
-    this.#ended = true;
+    this.hasEnded = true;
     this.#rejectPending(() => true);
   }
 
   command(session: Session, method: string, params: unknown): Promise<unknown> {
-    if (this.#ended) return Promise.reject(new Error('The browser is gone'));
+    if (this.hasEnded) return Promise.reject(new Error('The browser is gone'));
     const id = this.#nextId++;
     return new Promise((resolve, reject) => {
       this.#pending.set(id, { session, resolve, reject });
