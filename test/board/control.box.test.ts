@@ -1,6 +1,7 @@
 import { chmodSync, copyFileSync, rmSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { app_control } from '../../src/backend/board/apps/control';
+import { environment } from '../../src/backend/board/apps/running/lifecycle';
 import { boardAndProjectForEachTest } from './applications';
 import { askService, sampleService } from './box/sampleProject.mjs';
 
@@ -117,6 +118,46 @@ test('a promoted application is what its unit runs, under whatever name', async 
   const refusal = { stage: 'validate', error: expect.stringContaining('other.service') };
   expect(await bench.deployScript('sleep 900', namesake)).toMatchObject(refusal);
   expect(bench.processes()).toEqual(before);
+});
+
+const UNIT = '/etc/systemd/system/app.service';
+
+test("a unit of the user's own that only has an application's name is left alone", async () => {
+  copyFileSync(sampleService(1), bench.box.path('/root/server'));
+  await bench.deployService(1);
+  bench.box.write(UNIT, 'ExecStart=/root/server 8772 own\n');
+  for (const isOn of [false, true]) {
+    if (isOn) bench.box.run('systemctl start app.service');
+    const own = () => bench.processes().filter((line) => line.endsWith('own'));
+    const before = own();
+    expect(before).toHaveLength(isOn ? 1 : 0);
+    expect(await act('restart')).toMatchObject({ ok: true });
+    expect(await bench.deployService(isOn ? 1 : 2)).toMatchObject({ ok: true });
+    const refusal = { ok: false, error: expect.stringContaining(UNIT) };
+    expect(await act('promote-systemd')).toMatchObject(refusal);
+    expect(await act('stop')).toMatchObject({ ok: true });
+    expect(await askService()).toBeUndefined();
+    expect(own()).toEqual(before);
+  }
+  expect(bench.box.read(UNIT)).toBe('ExecStart=/root/server 8772 own\n');
+});
+
+test("a unit is an application's own that starts it in whatever way", async () => {
+  const app = { id: 'app', binary: '/opt/pump/app' };
+  bench.box.write('/root/start', '#!/bin/sh\ncd /opt/pump && exec ./app --port 80\n');
+  bench.box.write('/root/other', '#!/bin/sh\nexec /opt/pump/app-2\n');
+  for (const [line, isOwn] of [
+    ['ExecStart=/opt/pump/app', true],
+    ['ExecStart = -/usr/bin/nice -n 5 \\\n  "/opt/pump/app" --port 80', true],
+    [`ExecStart=/bin/sh -c 'cd /tmp; exec /opt/pump/app; '`, true],
+    ['ExecStart=/root/start', true],
+    ['ExecStart=/opt/pump/app-2 /opt/pump', false],
+    ['ExecStartPre=/opt/pump/app\nExecStart=/root/other *', false],
+  ] as const) {
+    bench.box.write(UNIT, `[Service]\n${line}\n`);
+    const answer = bench.box.run(`${environment(app)}\nhas_unit && echo own; true`);
+    expect([line, answer]).toEqual([line, isOwn ? 'own' : '']);
+  }
 });
 
 test('cleaning ends what the link has started and nothing else', async () => {

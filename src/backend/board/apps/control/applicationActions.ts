@@ -10,6 +10,7 @@ import {
   type BoardApp,
   lastWordsOf,
   NOT_ALIVE,
+  rivalUnitOf,
   runBoardAppOnce,
   startBoardApp,
   stopBoardApp,
@@ -83,6 +84,8 @@ async function promote(subject: Subject): Promise<ControlAnswer> {
   const [path, unit] = [promotedPath(app.id), unitName(app.id)];
   const isTaken = entriesOf(registry).some((other) => other !== entry && appOf(other).binary === path);
   if (isTaken) refuse(uiText('Another application is installed at {path}.', { path }));
+  const rival = await rivalUnitOf(app, run, true);
+  if (rival) refuse(uiText('{rival} on the board runs another program.', { rival }));
   await stopFirst(subject);
   if (app.binary !== path) {
     const [kept, keptThere] = [previousPath(app.binary), previousPath(path)];

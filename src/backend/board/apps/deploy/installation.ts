@@ -43,7 +43,8 @@ export async function installApplication(
   const owner = await ownerOf(deployment.project);
   const error = await reasonAgainst(app, owner, deployment.registry);
   if (error) failAt('validate', { error });
-  const rival = old?.id === app.id ? '' : await rivalUnitOf(app, run);
+  const isDetached = old?.id === app.id && !old.unit;
+  const rival = isDetached ? '' : await rivalUnitOf(app, run);
   if (rival) {
     const advice = 'Nothing was replaced. Give this target an id of its own.';
     failAt('validate', { error: `${rival} on the board runs another program. ${advice}` });

@@ -1,3 +1,4 @@
+import { posix } from 'node:path';
 import { shellSingleQuote } from '../../../process/quoting';
 import type { BoardRunner } from '../../link/boardShell';
 import { type BoardAppObservation, parseBoardAppObservation } from './observation';
@@ -12,7 +13,7 @@ import {
   STATE_FOLDER,
   STILL_RUNNING,
 } from './processScripts';
-import { promotedPath, unitFile, unitName } from './systemdUnit';
+import { unitDescription, unitFile, unitName } from './systemdUnit';
 import { runToItsEnd, type ToldRun } from './toItsEnd';
 
 /** An application on the board. It runs under systemd when it has a unit, and else with a pid file. */
@@ -90,11 +91,19 @@ echo KEST_APP_STOPPED`;
   return parseBoardAppObservation(await run(script, limit), 'stopped');
 }
 
-/** The unit that runs another program under the application's name; empty when there is none. */
-export async function rivalUnitOf(app: BoardApp, run: BoardRunner): Promise<string> {
+/**
+ * The file of a unit that has the application's name and starts another program; empty when there is none. Only a unit
+ * in the first folder is in the way of a deploy, but a promotion hides those in the others.
+ */
+export async function rivalUnitOf(app: BoardApp, run: BoardRunner, isPromotion = false): Promise<string> {
+  const folders = isPromotion ? '/etc /run /usr/lib /lib' : '/etc';
   const script = `${environment(app)}
-has_unit && pid=$(systemctl show -p MainPID --value "$unit") && alive "$pid" || exit 0
-starts_ours || is_ours "$pid" || echo "$unit_file"`;
+for place in ${folders}; do
+  unit_file=$place/systemd/system/$unit
+  [ -f "$unit_file" ] || continue
+  has_unit || grep -qxF ${shellSingleQuote(unitDescription(app.id))} "$unit_file" || echo "$unit_file"
+  break
+done`;
   return (await run(script, 6)).stdout;
 }
 
@@ -157,9 +166,10 @@ export function environment({ id, binary }: BoardApp): string {
   if (!binary.startsWith('/') || binary.includes('\0')) throw new Error('Invalid board application path.');
   const names = {
     binary,
+    folder: posix.dirname(binary),
+    name: posix.basename(binary),
     unit: unitName(id),
     unit_file: unitFile(id),
-    promoted: promotedPath(id),
     mark: markOf(id, binary),
     pid_file: pidFile(id),
     log_file: `${STATE_FOLDER}/${id}.log`,
@@ -168,12 +178,32 @@ export function environment({ id, binary }: BoardApp): string {
   return `${variables.join('; ')}${PROCESS_FUNCTIONS}${MARK_FUNCTIONS}${PID_FILE_FUNCTIONS}${OWN_FUNCTIONS}`;
 }
 
-/** Functions that tell this application from others, also from one of its name that was promoted. */
-const OWN_FUNCTIONS = `
+/** Functions that tell this application from others, also from one of its name that has a unit. */
+const OWN_FUNCTIONS = String.raw`
 is_ours() { owned "$1" "$binary" || marked "$1" || is_recorded "$1"; }
-has_unit() {
-  [ -f "$unit_file" ] && { [ "$binary" = "$promoted" ] || ! grep -qE "^ExecStart=$promoted( |$)" "$unit_file"; }
+# In full, or from its folder.
+names_ours() {
+  case " $(tr "\n\t\"'();&|=" ' ') " in
+    *" $binary "* | *" $folder "*"/$name "*) ;;
+    *) false ;;
+  esac
 }
-# What a unit starts is known by that, and may run under another name.
-starts_ours() { has_unit && case "$(sed -n 's/^ExecStart=//p' "$unit_file") " in "$binary "*) ;; *) false ;; esac; }
+unit_command() {
+  sed -n -e ':more' -e '/\\$/{' -e 'N' -e 's/\\\n/ /' -e 'b more' -e '}' \
+    -e 's/^[[:blank:]]*ExecStart[[:blank:]]*=[[:blank:]]*[-@:+!]*//p' "$unit_file"
+}
+# What a unit starts, also through a shell or a script, is known by that, and may run under another name.
+starts_ours() (
+  [ -f "$unit_file" ] || exit
+  unit_command | names_ours && exit
+  set -f
+  for word in $(unit_command); do
+    [ "$(head -c 2 "$word")" = '#!' ] && names_ours < "$word" && exit
+  done
+  exit 1
+) 2>/dev/null
+has_unit() {
+  [ -f "$unit_file" ] || return
+  starts_ours || { main=$(systemctl show -p MainPID --value "$unit") && alive "$main" && is_ours "$main"; }
+}
 `;

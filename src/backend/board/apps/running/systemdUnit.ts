@@ -9,6 +9,9 @@ export const unitFile = (id: string) => `/etc/systemd/system/${unitName(id)}`;
 /** Where a program lives once systemd runs it. */
 export const promotedPath = (id: string) => `/usr/local/bin/${id}`;
 
+/** The line by which a unit is known that a promotion has written. */
+export const unitDescription = (id: string) => `Description=Kest Managed Service (${id})`;
+
 /** With a line break an argument would write lines of its own into a unit. */
 export const hasControlCharacters = (args: readonly string[]) => args.some((word) => /[\0\r\n]/.test(word));
 export const UNSAFE_ARGUMENTS = 'Application arguments contain unsafe control characters.';
@@ -30,7 +33,7 @@ export async function rewriteUnit(
 
 export function unitText(id: string, args: readonly string[]): string {
   return `[Unit]
-Description=Kest Managed Service (${id})
+${unitDescription(id)}
 After=network.target
 
 [Service]
