@@ -22,6 +22,7 @@ const QUESTIONS = [
   ['dock', 'How do I deploy to the board?'],
   ['board-doctor', '開發板連不上怎麼辦？'],
   ['models', 'Where do I enter my API key?'],
+  ['autopilot-guide', 'Why are my results HOST-CHECKED?'],
 ] as const;
 
 test('the guide finds a chapter for each panel and tour, by English and Chinese words, and can read it', async () => {
