@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import type { AgentType } from '../../../shared/terminals/records';
 import { AgentOutputMonitor } from './agentMonitor';
@@ -32,6 +33,16 @@ test('a menu without numbers gets its Enter once the cursor is seen on the optio
   await draw(ON_YES);
   await draw(ON_YES);
   expect(typed).toEqual(['\x1b[B', '\r']);
+});
+
+test('a reply that quotes a menu asks nothing while it is half drawn', async () => {
+  const { monitor, draw } = await show('pi', 'Hello');
+  const rest = `\r\n${RULE}\r\n\r\n${RULE}\r\n~/shop\x1b[?2026l`;
+  monitor.onData(`\x1b[?2026h${CLEAR}It asks:\r\nDo you want to proceed?\r\n❯ 1. Yes\r\n  2. No\r\n`);
+  await sleep(300);
+  expect([monitor.getStatus(), monitor.promptQuestion()]).toEqual(['running', null]);
+  await draw(rest);
+  expect([monitor.readScreen()[0], monitor.promptQuestion()]).toEqual(['It asks:', null]);
 });
 
 test('an answer does not reach what shows after its prompt', async () => {

@@ -1,6 +1,7 @@
 import unicode11 from '@xterm/addon-unicode11';
 import xterm, { type IBufferLine, type IMarker } from '@xterm/headless';
 import { limitOutputToScreen } from '../../../../shared/terminals/screenLimits';
+import { WholePictures } from './wholePictures';
 
 const SCROLLBACK_ROWS = 200;
 /** The emulator lets others have their turn only between two pieces, and some short sequences keep it busy for long. */
@@ -22,6 +23,7 @@ export class HeadlessTerminal {
   private waiting = 0;
   private disposed = false;
   private flushing: (() => void)[] = [];
+  private readonly pictures = new WholePictures();
   /** Where the program began; it moves with its row and goes when the row is cleared. */
   private beginning: IMarker | undefined;
 
@@ -58,8 +60,12 @@ export class HeadlessTerminal {
     return this.waiting;
   }
 
-  /** The output is parsed later; `rendered` follows, in the order of writing. */
+  /** The output is parsed later, in whole pictures; `rendered` follows each part, in the order of writing. */
   write(data: string, rendered: () => void): void {
+    this.pictures.take(data, (output) => this.parse(output, rendered));
+  }
+
+  private parse(data: string, rendered: () => void): void {
     this.waiting += data.length;
     const last = data.length - (data.length % PIECE || PIECE);
     for (let at = 0; at < last; at += PIECE) this.terminal.write(data.slice(at, at + PIECE));
@@ -79,10 +85,12 @@ export class HeadlessTerminal {
     if (this.disposed) return Promise.resolve();
     return new Promise((resolve) => {
       this.flushing.push(resolve);
-      this.terminal.write('', () => {
-        this.flushing = this.flushing.filter((waiter) => waiter !== resolve);
-        resolve();
-      });
+      this.pictures.afterwards(() =>
+        this.terminal.write('', () => {
+          this.flushing = this.flushing.filter((waiter) => waiter !== resolve);
+          resolve();
+        }),
+      );
     });
   }
 
@@ -142,6 +150,7 @@ export class HeadlessTerminal {
 
   dispose(): void {
     this.disposed = true;
+    this.pictures.stop();
     this.terminal.dispose();
     for (const resolve of this.flushing.splice(0)) resolve();
   }
