@@ -7,12 +7,39 @@ let server: Awaited<ReturnType<typeof openRecordingServer>>;
 let refused: string[];
 
 const REPORT = `<script>
-  const names = Object.getOwnPropertyNames(window).filter((name) => /^(port|receiver|layer)-/.test(name));
+  const names = Object.getOwnPropertyNames(window).filter((name) => /^(script$|port-|receiver-|layer-)/.test(name));
   top.postMessage([typeof bridge, names.length], '*');
 </script>`;
 const THIEF = `<input><script>
   setInterval(() => document.querySelector('input').select(), 10);
   setInterval(() => focus(), 10);
+</script>`;
+/** Fields that keep their keys to themselves, each in another way, and one in a page that was written anew. */
+const KEEPERS = `<body><script>
+  const stops = [
+    (event) => event.stopPropagation(),
+    (event) => event.stopImmediatePropagation(),
+    (event) => { event.cancelBubble = true },
+    () => {},
+  ];
+  const next = (index) => {
+    if (index === stops.length - 1) {
+      document.open();
+      document.write('<body>');
+    }
+    const field = document.createElement('input');
+    document.body.replaceChildren(field);
+    field.onkeydown = (event) => {
+      stops[index](event);
+      if (event.key === 'Enter') next(index + 1);
+      else if (!event.getModifierState(event.key)) top.postMessage(event.key, '*');
+    };
+    field.focus();
+  };
+  onclick = () => {
+    top.close();
+    next(0);
+  };
 </script>`;
 const LISTEN = `<script>onmessage = ({ data }) => bridge.tell('note', [data])</script>`;
 
@@ -32,6 +59,7 @@ beforeEach(async () => {
   server = await openRecordingServer((path) => {
     if (path === '/moved') return { redirect: '/target' };
     if (path === '/thief') return THIEF;
+    if (path === '/keepers') return KEEPERS;
     return path === '/outer' ? `${REPORT}<iframe src="/inner"></iframe>` : REPORT;
   });
 });
@@ -150,6 +178,25 @@ test('a sandboxed page cannot take the keyboard, not even while it loads', async
   })`);
   await desktop.display.input('type', '--delay', '50', 'secret');
   await expect.poll(() => page.run(`document.getElementById('own').value`)).toBe('secret');
+  await page.window.close();
+});
+
+test('neither the keys nor a script of a page in a frame close the window or load it anew', async () => {
+  const page = await desktop.open(`<iframe id="frame" sandbox="allow-scripts"></iframe>${LISTEN}`);
+  await desktop.show(page);
+  await page.run(`new Promise((resolve) => {
+    const frame = document.getElementById('frame');
+    frame.onload = resolve;
+    frame.src = '${server.address}/keepers';
+  })`);
+  await clickOn(page, 'frame');
+  for (let field = 1; field <= 4; field++) {
+    const keys = ['ctrl+w', 'ctrl+shift+w', 'ctrl+F4', 'F5', 'ctrl+r', 'alt+Left', 'x'];
+    await desktop.display.input('key', '--delay', '50', ...keys, 'Return');
+    const heard = ['w', 'W', 'F4', 'F5', 'r', 'ArrowLeft', 'x'];
+    await expect.poll(() => page.notes).toEqual(heard);
+    page.notes.length = 0;
+  }
   await page.window.close();
 });
 

@@ -36,10 +36,15 @@ export function guardKeys(post: Post): Pick<LayerCommands, 'setKeys' | 'letNextK
   const forgetAlt = () => {
     altAlone = false;
   };
-  window.addEventListener('keydown', beforePage, true);
-  window.addEventListener('keyup', onKeyUp, true);
-  window.addEventListener('mousedown', forgetAlt, true);
-  window.addEventListener('blur', forgetAlt);
+  const listen = () => {
+    window.addEventListener('keydown', beforePage, true);
+    window.addEventListener('keyup', onKeyUp, true);
+    window.addEventListener('mousedown', forgetAlt, true);
+    window.addEventListener('blur', forgetAlt);
+  };
+  listen();
+  // A page that is written anew by `document.open()` loses all listeners.
+  new MutationObserver(listen).observe(document, { childList: true });
 
   return {
     setKeys(keys) {

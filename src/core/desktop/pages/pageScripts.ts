@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import layerSource from '../page/layer?script';
 import openSource from '../page/open?script';
 import portSource from '../page/port?script';
+import stoppedKeysSource from '../page/stoppedKeys?script';
 import type { Session } from '../protocol/connection';
 
 /** Scripts of the layer run beside the page's own in a world of their own, which page code cannot look into. */
@@ -17,6 +18,11 @@ export const COURIER = `courier-${unguessable}`;
 export const LAYER_COMMANDS = 'layerCommands';
 
 const LAYER_NAMES = JSON.stringify({ binding: LAYER_BINDING, commands: LAYER_COMMANDS });
+/** In a function, since the page may have a variable of the same name. */
+const MAIN_WORLD = `(() => {
+${openSource};script.refuseOpen();
+${stoppedKeysSource};script.guardStoppedKeys();
+})();`;
 const PORT_NAMES = JSON.stringify({ binding: PORT_BINDING, receiver: RECEIVER, courier: COURIER });
 
 /** Prepares a page so that the layer's scripts run in it, and in its frames, before the first of their own. */
@@ -36,9 +42,7 @@ export async function installFrameScripts(session: Session, follow = ['iframe'])
     // To place an error, the browser compiles the whole script again that made it: too dear while a page comes up.
     session.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
     session.send('Runtime.addBinding', { name: LAYER_BINDING, executionContextName: LAYER_WORLD }),
-    session.send('Page.addScriptToEvaluateOnNewDocument', {
-      source: `{${openSource};script.refuseOpen()}`,
-    }),
+    session.send('Page.addScriptToEvaluateOnNewDocument', { source: MAIN_WORLD }),
     session.send('Page.addScriptToEvaluateOnNewDocument', {
       source: `{${layerSource};script.startLayer(${LAYER_NAMES})}`,
       worldName: LAYER_WORLD,

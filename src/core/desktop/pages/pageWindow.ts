@@ -25,6 +25,7 @@ import { WindowFrame } from './windowFrame';
 const REST_LIMIT_MS = 3_000;
 const CLOSE_LIMIT_MS = 10_000;
 const CLIPBOARD_LIMIT_MS = 5_000;
+const HISTORY = `if (history.length === 1) history.pushState(null, '')`;
 
 /** What a window tells of itself to the desktop. */
 export interface WindowHost {
@@ -265,6 +266,8 @@ export class PageWindow implements AppWindow {
       if (this.isBlank) return;
       // From now on the console's messages name their line.
       session.send('Runtime.setMaxCallStackSizeToCapture', { size: 1 }).catch(() => {});
+      // A window with nothing to go back to can be closed by any script, also of a page in a frame.
+      session.send('Runtime.evaluate', { expression: HISTORY }).catch(() => {});
       this.#events.emit('loaded', undefined);
     });
     session.on('Page.frameResized', () => this.#place.keepMinimum());
