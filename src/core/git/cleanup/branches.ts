@@ -2,13 +2,18 @@ import { basename } from 'node:path';
 import type { CleanGitBranch, CleanGitLogItem, CleanGitWorktree } from '../../../shared/git/cleanGit';
 import { t } from '../../../shared/language';
 import { gitOutput, runGit } from '../runGit';
-import { checkMergedIntoBase } from './merged';
-import { isNewCheckoutWithoutWork } from './newCheckout';
+import { checkMergedIntoBase, type Merge, mergeKindOf } from './merged';
 
 interface Repository {
   repoRoot: string;
   baseRef: string;
   currentBranch: string;
+}
+
+/** What was found out about all branches at once. */
+interface Scanned {
+  merged: ReadonlyMap<string, Merge>;
+  newBranches: ReadonlySet<string>;
 }
 
 interface LocalBranch extends Pick<CleanGitBranch, 'name' | 'shortHead' | 'upstream' | 'upstreamGone'> {
@@ -33,20 +38,21 @@ export async function listBranches(repoRoot: string): Promise<LocalBranch[]> {
 }
 
 /** Undefined for a branch that has to stay. */
-export async function branchRow(
+export function branchRow(
   { head, ...branch }: LocalBranch,
   worktrees: readonly CleanGitWorktree[],
-  repository: Repository,
-): Promise<CleanGitBranch | undefined> {
+  repository: Repository & Scanned,
+): CleanGitBranch | undefined {
   const { name, upstream, upstreamGone } = branch;
-  const { repoRoot, baseRef: ref } = repository;
+  const { baseRef: ref, merged: found, newBranches } = repository;
   const holders = worktrees.filter((worktree) => worktree.branch === name);
   if (isProtected(name, repository) || holders.some(({ removable }) => !removable)) return undefined;
-  const mergeKind = await checkMergedIntoBase(repoRoot, head, ref, upstreamGone);
+  const merge = found.get(head);
+  const mergeKind = merge === 'squashed' && !upstreamGone ? undefined : mergeKindOf(merge);
   if (!mergeKind) return undefined;
 
   const [worktree] = holders;
-  const isNew = mergeKind === 'ancestor' && (await isNewCheckoutWithoutWork(repoRoot, `refs/heads/${name}`));
+  const isNew = mergeKind === 'ancestor' && newBranches.has(`refs/heads/${name}`);
   const merged =
     mergeKind === 'ancestor' ? t('gitClean.mergedBranch', { ref }) : t('gitClean.squashedBranch', { ref });
   const details = [

@@ -8,17 +8,18 @@ import {
   type CleanGitProgressListener,
   type CleanGitRequest,
   type CleanGitResult,
-  type CleanGitWorktree,
   failedCleanup,
   failedInspection,
 } from '../../../shared/git/cleanGit';
 import { t } from '../../../shared/language';
+import { mapLimited } from '../../../shared/mapLimited';
 import { isDirectory } from '../paths';
 import { gitOutput, runGit, saysNoRepository } from '../runGit';
 import { NO_WATCHER } from '../status';
 import { listWorktrees } from '../worktreeList';
 import { branchRow, currentBranchOf, deleteBranch, listBranches } from './branches';
-import { resolveBaseRef } from './merged';
+import { findMerged, resolveBaseRef } from './merged';
+import { findNewBranches } from './newCheckout';
 import { pruneWorktrees, removeWorktree } from './removeWorktree';
 import { deleteRuntimeDebugFiles, listRuntimeDebugFiles, RUNTIME_FOLDER } from './runtimeDebugFiles';
 import { worktreeRow } from './worktreeRows';
@@ -30,6 +31,8 @@ export interface CleanGitOptions {
 }
 
 const FETCH_TIMEOUT_MS = 6500;
+/** Each runs several gits, which read the whole worktree. */
+const WORKTREES_AT_ONCE = 4;
 const WORKTREE_RECORDS = '.git/worktrees';
 
 /** Says of each worktree and branch of a project's repository whether it may go, and whether it should. */
@@ -55,15 +58,25 @@ export async function inspectCleanGit(
   const branches = await listBranches(repoRoot);
   const total = entries.length + branches.length;
 
-  const worktrees: CleanGitWorktree[] = [];
-  for (const [index, entry] of entries.entries()) {
-    report('worktrees', index, total, entry.path);
-    worktrees.push(await worktreeRow(entry, index === 0, { repoRoot, baseRef, terminalCwds }));
-  }
+  const mayBeSquashed = new Set([
+    ...entries.map(({ head }) => head),
+    ...branches.filter(({ upstreamGone }) => upstreamGone).map(({ head }) => head),
+  ]);
+  const heads = [...entries, ...branches].map(({ head }) => head);
+  const merging = findMerged(repoRoot, baseRef, heads, (commit) => mayBeSquashed.has(commit));
+  const scan = { repoRoot, baseRef, terminalCwds, merged: merging };
+  const [worktrees, merged, newBranches] = await Promise.all([
+    mapLimited(entries, WORKTREES_AT_ONCE, (entry, index) => {
+      report('worktrees', index, total, entry.path);
+      return worktreeRow(entry, index === 0, scan);
+    }),
+    merging,
+    findNewBranches(repoRoot),
+  ]);
   const mergedBranches: CleanGitBranch[] = [];
   for (const [index, branch] of branches.entries()) {
     report('branches', entries.length + index, total, branch.name);
-    const row = await branchRow(branch, worktrees, { repoRoot, baseRef, currentBranch });
+    const row = branchRow(branch, worktrees, { repoRoot, baseRef, currentBranch, merged, newBranches });
     if (row) mergedBranches.push(row);
   }
   report('branches', total, total);

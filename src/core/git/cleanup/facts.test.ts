@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { isPathInsideOrEqual } from '../paths';
 import { TestRepository } from '../testRepository';
 import { detectDeadLockPid } from './lockHolder';
-import { checkMergedIntoBase, resolveBaseRef } from './merged';
+import { checkMergedIntoBase, findMerged, resolveBaseRef } from './merged';
 import { isNewCheckoutWithoutWork } from './newCheckout';
 import { getNamedRefsContaining, getRemoteBranchesContaining } from './refs';
 import { listRuntimeDebugFiles } from './runtimeDebugFiles';
@@ -16,6 +16,9 @@ beforeEach(async () => {
   repo = await TestRepository.create();
 });
 afterEach(() => repo.remove());
+
+const isMerged = async (branch: string, probeSquash = false) =>
+  checkMergedIntoBase(repo.root, await repo.git('rev-parse', branch), 'main', probeSquash);
 
 /** Commits on a new branch, then goes back to main. */
 async function branch(name: string, files: string[]): Promise<void> {
@@ -38,8 +41,8 @@ test.each([
   await repo.commit('main went on');
   await repo.git(...command);
   if (command.includes('--squash')) await repo.commit('squashed');
-  expect(await checkMergedIntoBase(repo.root, 'work', 'main')).toBe(plain);
-  expect(await checkMergedIntoBase(repo.root, 'work', 'main', true)).toBe(probed);
+  expect(await isMerged('work')).toBe(plain);
+  expect(await isMerged('work', true)).toBe(probed);
 });
 
 test('work done in a merge commit keeps a branch from counting as merged', async () => {
@@ -53,7 +56,7 @@ test('work done in a merge commit keeps a branch from counting as merged', async
   repo.write('other', '');
   await repo.commit('main went on');
   await repo.git('cherry-pick', 'side', 'work^1');
-  expect(await checkMergedIntoBase(repo.root, 'work', 'main')).toBeUndefined();
+  expect(await isMerged('work')).toBeUndefined();
 });
 
 test('a branch that differs from the base in white space alone is not merged', async () => {
@@ -66,7 +69,7 @@ test('a branch that differs from the base in white space alone is not merged', a
   await change('c()\n');
   await repo.git('checkout', 'main');
   await change('    c()\n');
-  expect(await checkMergedIntoBase(repo.root, 'work', 'main', true)).toBeUndefined();
+  expect(await isMerged('work', true)).toBeUndefined();
 });
 
 test('a branch that has taken back its work is not the like of an empty commit', async () => {
@@ -74,7 +77,25 @@ test('a branch that has taken back its work is not the like of an empty commit',
   await repo.git('commit', '--allow-empty', '-m', 'start the checks again');
   await repo.git('checkout', 'work');
   await repo.git('revert', '--no-edit', 'HEAD');
-  expect(await checkMergedIntoBase(repo.root, 'work', 'main', true)).toBeUndefined();
+  expect(await isMerged('work', true)).toBeUndefined();
+});
+
+test('of many branches, each is judged by what the base has got since it began', async () => {
+  await branch('copied', ['a']);
+  await branch('squashed', ['b', 'c']);
+  repo.write('other', '');
+  await repo.commit('main went on');
+  await repo.git('cherry-pick', 'copied');
+  await repo.git('revert', '--no-edit', 'HEAD');
+  await repo.git('merge', '--squash', 'squashed');
+  await repo.commit('squashed');
+  await repo.git('checkout', '-b', 'redone');
+  await repo.git('cherry-pick', 'copied');
+  const names = ['main', 'copied', 'squashed', 'redone'];
+  const heads = (await repo.git('rev-parse', ...names)).split('\n');
+  const merged = await findMerged(repo.root, 'main', [...heads, 'f'.repeat(40)], () => true);
+  expect(heads.map((head) => merged.get(head))).toEqual(['ancestor', 'picked', 'squashed', undefined]);
+  expect(merged.size).toBe(3);
 });
 
 test('the base is what the remote calls its head, else the usual names', async () => {

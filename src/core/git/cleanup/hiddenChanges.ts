@@ -16,11 +16,25 @@ export function hasPausedOperation(gitFolder: string): boolean {
   return PAUSED.some((name) => existsSync(join(gitFolder, name)));
 }
 
-/** A worktree's index, each entry as "H 100644 <hash> 0\t<path>". Undefined when it cannot be read. */
+const ORDINARY = 'H'.charCodeAt(0);
+const SUBMODULE = '6'.charCodeAt(0);
+
+/**
+ * The entries of a worktree's index that bear a mark or are submodules, each as "S 100644 <hash> 0\t<path>". Undefined
+ * when it cannot be read.
+ */
 export async function readIndex(folder: string): Promise<string[] | undefined> {
   const list = await runGitBytes(folder, [...NO_WATCHER, 'ls-files', '-v', '--stage', '-z'], THOROUGH);
-  // Names need not be UTF-8: this keeps each byte.
-  return list.ok ? list.stdout.toString('latin1').split('\0') : undefined;
+  if (!list.ok) return undefined;
+  const entries: string[] = [];
+  const bytes = list.stdout;
+  // There may be a hundred thousand: only these become texts.
+  for (let start = 0, end = bytes.indexOf(0); end >= 0; start = end + 1, end = bytes.indexOf(0, start)) {
+    const isSubmodule = bytes[start + 3] === SUBMODULE;
+    // Names need not be UTF-8: this keeps each byte.
+    if (isSubmodule || bytes[start] !== ORDINARY) entries.push(bytes.toString('latin1', start, end));
+  }
+  return entries;
 }
 
 /**

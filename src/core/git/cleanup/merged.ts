@@ -1,8 +1,10 @@
 import type { MergeKind } from '../../../shared/git/cleanGit';
-import { lookWithGit } from '../look';
+import { mapLimited } from '../../../shared/mapLimited';
 import { gitOutput, runGit } from '../runGit';
-import { THOROUGH } from './ownCommits';
+import { inBatches, linesOf, withInput } from './batches';
+import { type Candidate, findCopied, type OwnCommit } from './copied';
 
+const PROBES_AT_ONCE = 4;
 const USUAL_BASES = ['origin/main', 'origin/master', 'main', 'master'];
 
 /** The ref against which a repository's branches count as merged. */
@@ -19,6 +21,15 @@ export async function resolveBaseRef(repoRoot: string): Promise<string> {
   return 'HEAD';
 }
 
+/** How the work of a commit has come into the base: as it is, copied commit by commit, or all in one commit. */
+export type Merge = 'ancestor' | 'picked' | 'squashed';
+
+interface Search {
+  repoRoot: string;
+  base: string;
+  own: Map<string, OwnCommit>;
+}
+
 /** `probeSquash` also finds a branch that was merged as one commit; this leaves an unnamed commit behind. */
 export async function checkMergedIntoBase(
   repoRoot: string,
@@ -26,65 +37,68 @@ export async function checkMergedIntoBase(
   base: string,
   probeSquash = false,
 ): Promise<MergeKind | undefined> {
-  if (!commit) return undefined;
-  const isAncestor = await runGit(repoRoot, ['merge-base', '--is-ancestor', commit, base]);
-  if (isAncestor.ok) return 'ancestor';
-  const isEquivalent =
-    ((await hasNoMerges(repoRoot, commit, base)) && (await isPicked(repoRoot, commit, base))) ||
-    (probeSquash && (await isSquashed(repoRoot, commit, base)));
-  return isEquivalent ? 'patch_equivalent' : undefined;
+  return mergeKindOf((await findMerged(repoRoot, base, [commit], () => probeSquash)).get(commit));
 }
 
-/** `git cherry` passes over merges, and with them over what was changed to resolve conflicts. */
-async function hasNoMerges(repoRoot: string, commit: string, base: string): Promise<boolean> {
-  const merges = await runGit(repoRoot, ['rev-list', '--merges', '-n1', `${base}..${commit}`]);
-  return merges.ok && !merges.stdout.trim();
+export const mergeKindOf = (merge: Merge | undefined): MergeKind | undefined =>
+  merge === 'ancestor' || !merge ? merge : 'patch_equivalent';
+
+/** The same for many commits: the history of the base is long, and read only once for all of them. */
+export async function findMerged(
+  repoRoot: string,
+  base: string,
+  commits: readonly string[],
+  probesSquash: (commit: string) => boolean,
+): Promise<Map<string, Merge>> {
+  const search: Search = { repoRoot, base, own: new Map() };
+  const tips = [...new Set(commits)].filter(Boolean);
+  const found = await inBatches(tips, (batch) => findOwnCommits(search, batch));
+  const merged = new Map<string, Merge>();
+  const candidates: Candidate[] = [];
+  await mapLimited(found, PROBES_AT_ONCE, async ({ tip, line }) => {
+    if (!line) return merged.set(tip, 'ancestor');
+    // A merge may hold work of its own, done to resolve conflicts: then only all of the branch can be compared.
+    if (line.fork) candidates.push({ tip, isSquashed: false, fork: line.fork, line });
+    const squashed = probesSquash(tip) && (await squash(search, line));
+    if (squashed) candidates.push({ tip, isSquashed: true, ...squashed });
+  });
+  const copied = await inBatches(candidates, (batch) => findCopied(repoRoot, base, batch));
+  for (const { tip, isSquashed } of copied) {
+    if (merged.get(tip) !== 'picked') merged.set(tip, isSquashed ? 'squashed' : 'picked');
+  }
+  return merged;
 }
 
-/** Git's mark for commits that are alike passes over white space, which may be all that a change is about. */
-async function isPicked(repoRoot: string, commit: string, base: string): Promise<boolean> {
-  const list = async (...range: string[]) =>
-    (await runGit(repoRoot, ['rev-list', '--no-merges', ...range], THOROUGH)).stdout
-      .split('\n')
-      .filter(Boolean);
-  const own = await list(`${base}..${commit}`);
-  const marked = await list('--cherry-mark', `${base}...${commit}`);
-  if (own.length === 0 || !own.every((one) => marked.includes(`=${one}`))) return false;
-  const alike = marked.filter((line) => line.startsWith('=')).map((line) => line.slice(1));
-  const inBase = alike.filter((one) => !own.includes(one));
-  const patches = await patchesOf(repoRoot, own);
-  const known = new Set(await patchesOf(repoRoot, inBase));
-  return patches.length === own.length && patches.every((patch) => known.has(patch));
+async function findOwnCommits(
+  { repoRoot, base, own }: Search,
+  tips: string[],
+): Promise<{ tip: string; line?: OwnCommit }[] | undefined> {
+  const list = ['rev-list', '--topo-order', '--reverse', '--parents', '--stdin'];
+  const { ok, stdout } = await runGit(repoRoot, list, withInput([...tips, `^${base}`]));
+  if (!ok) return undefined;
+  for (const entry of linesOf(stdout)) {
+    const [id = '', parent = '', ...others] = entry.split(' ');
+    const before = own.get(parent);
+    const fork = before ? before.fork : parent;
+    own.set(id, { id, before, fork: (others.length === 0 && fork) || undefined });
+  }
+  return tips.map((tip) => ({ tip, line: own.get(tip) }));
 }
 
-/** What each commit changes, wherever in its files that stands. */
-async function patchesOf(repoRoot: string, commits: string[]): Promise<string[]> {
-  const asStored = ['--no-renames', '--no-color', '--no-textconv', '--no-ext-diff'];
-  const show = ['log', '--no-walk', '--patch', ...asStored, '--format=%x00%H'];
-  const { ok, stdout } = await lookWithGit(repoRoot, [...show, ...commits, '--'], THOROUGH);
-  const patches = ok ? stdout.split(/\0\w{40,}\n/).slice(1) : [];
-  return patches.map((patch) => patch.replace(/^(?:index|@@) .*/gm, ''));
-}
-
-/** Puts the whole branch into one commit and looks whether the base holds the like of it. */
-async function isSquashed(repoRoot: string, commit: string, base: string): Promise<boolean> {
-  const fork = await gitOutput(repoRoot, ['merge-base', base, commit]);
-  const treeOf = (revision: string) => gitOutput(repoRoot, ['rev-parse', `${revision}^{tree}`]);
-  const tree = await treeOf(commit);
-  // A branch that has taken back its own changes would be the like of every commit without any.
-  if (!fork || !tree || tree === (await treeOf(fork))) return false;
+/** Puts a whole branch into one commit. */
+async function squash(
+  { repoRoot, base, own }: Search,
+  { id, before, fork }: OwnCommit,
+): Promise<Pick<Candidate, 'fork' | 'line'> | undefined> {
+  const isOneCommit = fork && !before;
+  const start = isOneCommit ? undefined : (fork ?? (await gitOutput(repoRoot, ['merge-base', base, id])));
+  if (!start) return undefined;
   // Git refuses a commit of nobody, also one that no branch will hold.
-  const author = ['-c', 'user.name=Pelm', '-c', 'user.email=pelm@localhost'];
-  const squashed = await gitOutput(repoRoot, [
-    ...author,
-    '-c',
-    'commit.gpgsign=false',
-    'commit-tree',
-    tree,
-    '-p',
-    fork,
-    '-m',
-    'squash-probe',
-  ]);
-  return !!squashed && isPicked(repoRoot, squashed, base);
+  const author = ['-c', 'user.name=Pelm', '-c', 'user.email=pelm@localhost', '-c', 'commit.gpgsign=false'];
+  const commit = ['commit-tree', `${id}^{tree}`, '-p', start, '-m', 'squash-probe'];
+  const squashed = await gitOutput(repoRoot, [...author, ...commit]);
+  if (!squashed) return undefined;
+  const line = { id: squashed };
+  own.set(squashed, line);
+  return { fork: start, line };
 }

@@ -1,4 +1,5 @@
-import { runGit } from '../runGit';
+import { lookWithGit } from '../look';
+import { THOROUGH } from './ownCommits';
 
 const NEW_CHECKOUT_GRACE_SECONDS = 24 * 60 * 60;
 const REFLOG_WORK_PATTERN = /^(commit|merge|rebase|cherry-pick|pull|am|revert|fast-forward)\b/i;
@@ -9,13 +10,33 @@ export async function isNewCheckoutWithoutWork(
   ref: string,
   nowSeconds = Date.now() / 1000,
 ): Promise<boolean> {
-  const log = await runGit(folder, ['reflog', 'show', '--date=unix', '--format=%gd%x09%gs', ref]);
-  const entries = log.ok ? log.stdout.split('\n').filter((line) => line.trim()) : [];
-  let newest = 0;
-  for (const entry of entries) {
-    const [selector = '', subject = ''] = entry.split('\t');
-    if (REFLOG_WORK_PATTERN.test(subject.trim())) return false;
-    newest = Math.max(newest, Number(/@\{(\d+)\}/.exec(selector)?.[1] ?? 0));
+  return [...(await readReflogs(folder, [ref])).values()].some((log) => isNew(log, nowSeconds));
+}
+
+/** The full names of all local branches of which the same is true. */
+export async function findNewBranches(repoRoot: string): Promise<Set<string>> {
+  const logs = await readReflogs(repoRoot, ['--glob=refs/heads']);
+  return new Set([...logs].filter(([, log]) => isNew(log, Date.now() / 1000)).map(([ref]) => ref));
+}
+
+interface Reflog {
+  newest: number;
+  hasWork: boolean;
+}
+
+const isNew = ({ newest, hasWork }: Reflog, nowSeconds: number) =>
+  !hasWork && nowSeconds - newest < NEW_CHECKOUT_GRACE_SECONDS;
+
+async function readReflogs(folder: string, refs: string[]): Promise<Map<string, Reflog>> {
+  const show = ['log', '--walk-reflogs', '--ignore-missing', '--date=unix', '--format=%gD%x09%gs'];
+  const { ok, stdout } = await lookWithGit(folder, [...show, ...refs, '--'], THOROUGH);
+  const logs = new Map<string, Reflog>();
+  for (const [, ref = '', time, subject = ''] of ok ? stdout.matchAll(/^(.+)@\{(\d+)\}\t(.*)$/gm) : []) {
+    const known = logs.get(ref);
+    logs.set(ref, {
+      newest: Math.max(known?.newest ?? 0, Number(time)),
+      hasWork: known?.hasWork === true || REFLOG_WORK_PATTERN.test(subject.trim()),
+    });
   }
-  return newest > 0 && nowSeconds - newest < NEW_CHECKOUT_GRACE_SECONDS;
+  return logs;
 }

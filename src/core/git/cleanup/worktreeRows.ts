@@ -5,7 +5,7 @@ import { isPathInsideOrEqual, safeRealpath } from '../paths';
 import type { WorktreePorcelainEntry } from '../worktreeList';
 import { isLasting } from './branches';
 import { detectDeadLockPid } from './lockHolder';
-import { checkMergedIntoBase } from './merged';
+import type { Merge } from './merged';
 import { isNewCheckoutWithoutWork } from './newCheckout';
 import { getNamedRefsContaining, getRemoteBranchesContaining } from './refs';
 import { isLastHolder } from './staleWorktree';
@@ -15,6 +15,8 @@ interface Scan {
   repoRoot: string;
   baseRef: string;
   terminalCwds: readonly string[];
+  /** Looked for while the worktrees are read. */
+  merged: Promise<ReadonlyMap<string, Merge>>;
 }
 
 type Verdict = Pick<CleanGitWorktree, 'syncState' | 'statusLabel' | 'detail'> & Partial<CleanGitWorktree>;
@@ -112,9 +114,9 @@ function lockNote({ lockReason: reason, lockProcessDead }: Facts): string {
 }
 
 /** Where else the commits of a clean worktree are kept. */
-async function judgeCommits(facts: Facts, { repoRoot, baseRef }: Scan): Promise<Verdict> {
+async function judgeCommits(facts: Facts, { repoRoot, baseRef, ...scan }: Scan): Promise<Verdict> {
   const { detached, branch, shortHead: head } = facts;
-  const merged = await checkMergedIntoBase(repoRoot, facts.head, baseRef, true);
+  const merged = (await scan.merged).get(facts.head);
   if (merged === 'ancestor' && (await isNew(facts, repoRoot))) {
     const label = detached ? t('gitClean.detachedNew') : t('gitClean.new');
     return { ...verdict('merged', label, t('gitClean.newDetail', { ref: baseRef })), recommended: false };
