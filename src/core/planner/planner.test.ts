@@ -105,9 +105,9 @@ test("a model's plan keeps only gates that can run, and only bindings that prove
 
 test('without a model the manifests give the plan, and without those there is none', async () => {
   const { repository, draft } = await desk();
-  expect(await draft(new Error('down'))).toMatchObject(
-    refusal('at least one deterministic verification gate'),
-  );
+  expect(await draft(new Error('down'))).toMatchObject({
+    error: expect.stringMatching(/at least one deterministic verification gate.* no plan: down$/),
+  });
   repository.write('package.json', JSON.stringify({ scripts: { lint: 'x', test: 'x', typecheck: 'x' } }));
   repository.write('Makefile', 'check:\n');
   const plan = planOf(await draft(new Error('down')));
