@@ -267,6 +267,25 @@ test('the trunk of a clone stays, whatever it is called; a squashed branch goes 
   });
 });
 
+test('the folder around a bare repository and its worktrees is cleaned like a checkout', async () => {
+  await mergedWorktree('topic');
+  await repo.git('clone', '--mirror', '.', at('around/.bare'));
+  repo.write('../around/.git', 'gitdir: ./.bare');
+  await gitIn('around', 'worktree', 'add', '--detach', 'main', 'main');
+  await gitIn('around', 'worktree', 'add', '-b', 'fresh', 'fresh');
+  await gitIn('around', 'worktree', 'add', 'topic', 'topic');
+  await commitIn('around/topic', 'more');
+  await gitIn('around', 'branch', '--force', 'main', 'topic');
+
+  const scan = await inspectCleanGit(at('around'));
+  expect(scan).toMatchObject({ ok: true, repoRoot: at('around') });
+  const chosen = { ...allRecommended(scan), projectPath: at('around') };
+  expect(chosen).toMatchObject({ worktreePaths: [at('around/topic')], branchNames: ['topic'] });
+  expect(await executeCleanGit(chosen)).toMatchObject({ ok: true, removedWorktrees: 1, deletedBranches: 1 });
+  // The remote, of which this is a mirror, has no such branch.
+  expect(await gitIn('around', 'branch', '--list', 'fresh')).toContain('fresh');
+});
+
 test('debug files are deleted in the project, never behind a link', async () => {
   const clean = () => executeCleanGit(request({ cleanRuntimeFiles: true }));
   repo.write('.agents/runtime/app-run.log', '');

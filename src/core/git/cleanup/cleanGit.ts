@@ -13,7 +13,7 @@ import {
 } from '../../../shared/git/cleanGit';
 import { t } from '../../../shared/language';
 import { mapLimited } from '../../../shared/mapLimited';
-import { isDirectory } from '../paths';
+import { isDirectory, safeRealpath } from '../paths';
 import { gitOutput, runGit, saysNoRepository } from '../runGit';
 import { NO_WATCHER } from '../status';
 import { listWorktrees } from '../worktreeList';
@@ -182,14 +182,19 @@ function makeProgressReporter(
 /** Git may be missing, or refuse a repository that belongs to somebody else: its own words then tell what to do. */
 async function findRepository(folder: string): Promise<{ repoRoot: string; error: string }> {
   const { ok, stdout, stderr } = await runGit(folder, ['rev-parse', '--show-toplevel']);
+  // A bare repository may have all its checkouts in worktrees, beside it in the project's folder.
+  const isBare = !ok && (await gitOutput(folder, ['rev-parse', '--is-bare-repository'])) === 'true';
+  if (isBare) return { repoRoot: safeRealpath(folder), error: '' };
   const isOutside = ok || saysNoRepository(stderr);
   return { repoRoot: ok ? stdout.trim() : '', error: isOutside ? t('gitClean.outsideRepo') : stderr.trim() };
 }
 
-/** Whether it succeeded; undefined when there is no remote. */
+/** Whether it succeeded; undefined when there is no remote, or none that leaves the local branches alone. */
 async function fetchFromRemote(repoRoot: string, report: Report): Promise<boolean | undefined> {
   const remote = (await gitOutput(repoRoot, ['remote']))?.split('\n')[0];
-  if (!remote) return undefined;
+  // In a mirror, a fetch deletes each branch that the remote lacks.
+  const places = await gitOutput(repoRoot, ['config', '--get-regexp', '^remote\\..*\\.fetch$']);
+  if (!remote || /:refs\/(\*|heads\/)/.test(places ?? '')) return undefined;
   report('fetch', 0, 0, remote);
   const fetch = [...NO_WATCHER, 'fetch', '--prune', '--quiet'];
   return (await runGit(repoRoot, fetch, { timeoutMs: FETCH_TIMEOUT_MS })).ok;

@@ -4,13 +4,17 @@ import { THOROUGH } from './ownCommits';
 const NEW_CHECKOUT_GRACE_SECONDS = 24 * 60 * 60;
 const REFLOG_WORK_PATTERN = /^(commit|merge|rebase|cherry-pick|pull|am|revert|fast-forward)\b/i;
 
-/** A branch or worktree made within the last day in which nothing was done yet: somebody is about to use it. */
+/**
+ * A branch or worktree made within the last day in which nothing was done yet: somebody is about to use it. Undefined
+ * where git keeps no log: a bare repository has none of what was done outside its worktrees.
+ */
 export async function isNewCheckoutWithoutWork(
   folder: string,
   ref: string,
   nowSeconds = Date.now() / 1000,
-): Promise<boolean> {
-  return [...(await readReflogs(folder, [ref])).values()].some((log) => isNew(log, nowSeconds));
+): Promise<boolean | undefined> {
+  const [log] = (await readReflogs(folder, [ref])).values();
+  return log && isNew(log, nowSeconds);
 }
 
 /** The full names of all local branches of which the same is true. */

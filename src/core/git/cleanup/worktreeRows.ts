@@ -143,7 +143,7 @@ async function judgeCommits(facts: Facts, { repoRoot, baseRef, ...scan }: Scan):
 
 async function isNew({ path, branch }: Facts, repoRoot: string): Promise<boolean> {
   if (!(await isNewCheckoutWithoutWork(path, 'HEAD'))) return false;
-  return !branch || isNewCheckoutWithoutWork(repoRoot, `refs/heads/${branch}`);
+  return !branch || (await isNewCheckoutWithoutWork(repoRoot, `refs/heads/${branch}`)) !== false;
 }
 
 function describeIgnored(ignored: string[]): string {
