@@ -43,6 +43,9 @@ const RAN_NONE = {
   maven: '[WARNING] Tests run: 1, Failures: 0, Errors: 0, Skipped: 1',
   gradle: '> Task :test NO-SOURCE\n\nBUILD SUCCESSFUL in 1s',
   rspec: '0 examples, 0 failures',
+  behave: '0 scenarios passed, 0 failed, 2 skipped',
+  'swift test': 'Executed 1 test, with 1 test skipped and 0 failures (0 unexpected) in 0.1 seconds',
+  'dotnet test': 'No test matches the given testcase filter `multiply` in a.dll',
   GoogleTest: '[  PASSED  ] 0 tests.\n[  SKIPPED ] 1 test, listed below:',
 };
 const SAYS_NOTHING = { 'a check of its own': '12 checks, 0 skipped\nok', lint: 'Found 0 warnings.' };

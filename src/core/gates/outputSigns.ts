@@ -1,6 +1,6 @@
 import { stripVTControlCharacters } from 'node:util';
+import { type TestRuns, testRunReader } from '../../shared/terminals/testRuns';
 import { idleTargetIn } from './idleTargets';
-import { type TestRuns, testRunReader } from './testRuns';
 
 const LONGEST_LINE = 4096;
 

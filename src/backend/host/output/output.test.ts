@@ -38,7 +38,7 @@ test.each([
 
 test.each([
   ['Ran 0 tests in 0.000s\n\nOK', false],
-  ['Ran 0 tests in 0.000s\nRan 1 test in 0.000s', true],
+  ['Ran 0 tests in 0.000s\n\nOK\nRan 1 test in 0.000s\n\nOK', true],
   ['running 0 tests\n\ntest result: ok. 0 passed; 0 failed', false],
   ['running 2 tests\ntest result: ok. 2 passed\nrunning 0 tests', true],
   ['?   \ta\t[no test files]\nok  \ta/b\t0.020s [no tests to run]', false],

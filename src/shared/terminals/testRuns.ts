@@ -3,14 +3,15 @@ export type TestRuns = 'some' | 'none';
 /** Where test tools count their tests: those that ran, or all of them and those that were left out. */
 const COUNTS = [
   // A file or a suite may have "passed" though none of its tests ran.
-  /^(?!.*\bTest (?:Files|Suites)\b).*?\b(?<ran>\d+) (?:tests? )?(?:x?pass(?:ed|ing)?|xfailed)\b/,
+  /^(?!.*\bTest (?:Files|Suites)\b).*?\b(?<ran>\d+) (?:tests? |scenarios? )?(?:x?pass(?:ed|es|ing)?|xfailed)\b/,
   /(?:#|ℹ|--) +pass +(?<ran>\d+)/,
   /"(?:numPassedTests|passes)": ?(?<ran>\d+)/,
   /\b(?:Ok|Expected Fail|Passed): +(?:Total )?(?<ran>\d+)/,
   /\[ +PASSED +\] (?<ran>\d+)/,
-  /\b(?<all>\d+) (?:tests?|examples?|specs?|runs), (?:with )?\d(?:.*\b(?<out>\d+) (?:skip|pending|excluded|omissions))?/,
+  /\b(?<all>\d+) (?:tests?|examples?|specs?|runs), (?:with )?(?=\d)(?:.*\b(?<out>\d+) (?:tests? )?(?:skip|pending|excluded|omissions))?/,
   /\bTests(?: run: |: |=)(?<all>\d+), (?:.*\bSkipped: (?<out>\d+))?/,
   /\bTest run with (?<all>\d+) tests?\b/,
+  /\bRan (?<all>0) tests\b/,
   /\bRan (?<all>\d+) tests? in .* OK(?:.*\bskipped=(?<out>\d+))?/,
 ];
 /** TAP, Go, CTest, Gradle. */
@@ -23,7 +24,7 @@ const RAN = [
   /\bAll tests passed\b/,
 ];
 const LEFT_OUT = [
-  /\bno (?:\w+ )?tests? (?:cases |is |was |were )?(?:files|found|executed|defined|available|to run|r[au]n|match)/i,
+  /\bno (?:\w+ )?tests? (?:cases |is |was |were )?(?:files|found|executed|defined|available|to run|r[au]n|match)|\ball tests skipped/i,
   /(?:^|\bTests:?)[\s=]*[1-9]\d* (?:tests? )?(?:skipped|todo)\b/,
   /^\s*(?:1\.\.0|ok \d+ .* # SKIP)\b/,
   /--- SKIP: /,
