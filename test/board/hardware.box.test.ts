@@ -147,7 +147,8 @@ test("the tool deploys the sample; inventory and run record tell it from the fac
   expect(JSON.parse(deploy.output)).toMatchObject({ ok: true });
   for (const name of ['packaged', 'stranger']) box.write(`/usr/local/bin/${name}`, '#!/bin/sh', 0o755);
   box.write('/var/lib/opkg/info/tools.list', '/usr/local/bin/packaged\t0100755\n/etc/tools.conf\n');
-  const service = { id: 'am64x-device-service', running: true, sync_state: 'in_sync' };
+  const project_folders = expect.arrayContaining([join(root, 'examples/dual-ui')]);
+  const service = { id: 'am64x-device-service', running: true, sync_state: 'in_sync', project_folders };
   // The box has its own tools in /opt.
   const strangers = [{ name: 'stranger', running: false }, { path: '/opt/bin/busybox' }];
   expect(await board_inventory()).toMatchObject({

@@ -93,6 +93,8 @@ export interface ManagedApplication extends Process {
   /** The board's program beside the newest build on this computer; missing where no such build is known. */
   sync_state?: string;
   target_bin_path?: string;
+  /** Where the project lies that has put it there, if that was done from this computer. */
+  project_folders?: string[];
   live_sha256?: string | null;
   size_bytes?: number;
   rollback_available?: boolean;

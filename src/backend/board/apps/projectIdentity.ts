@@ -51,7 +51,7 @@ async function ask(project: string, ...words: string[]): Promise<string> {
   return rc === 0 ? stdout : '';
 }
 
-function computerId(): string {
+export function computerId(): string {
   const id = readIfThere('/etc/machine-id')?.trim();
   return sha256Text(id || shortName(hostname()));
 }

@@ -8,6 +8,9 @@ import { backendState } from '../../context';
 import { rememberPerFile } from '../../paths/fileMemory';
 import { isFile } from '../../paths/fileTests';
 import { readJsonRecord } from '../../paths/jsonRecords';
+import { answerRefusals } from '../../refusal';
+import { computerId } from '../apps/projectIdentity';
+import { _load_target_registry, entriesOf } from '../apps/registry';
 import { listIn, parseJson, recordIn } from '../jsonMembers';
 import { findBoard, notConnected, usingBoard } from '../link/boardOperation';
 import { TARGET_BOARD_AGENT_BIN } from '../link/boardPaths';
@@ -75,8 +78,11 @@ export async function board_inventory(): Promise<BoardInventory> {
   const inventory = inventoryForm(value);
   if (!inventory) return failure(uiText('Invalid inventory JSON: {reason}', { reason }));
 
-  const artifacts = await hostArtifacts();
-  for (const app of managedApps(inventory)) {
+  const apps = managedApps(inventory);
+  const [artifacts, folders] = await Promise.all([hostArtifacts(), projectFolders(ssh_target, apps)]);
+  for (const app of apps) {
+    const project_folders = folders.get(nameOf(app));
+    if (project_folders) Object.assign(app, { project_folders });
     const name = posix.basename(trimmed(app.target_bin_path));
     const namesakes = artifacts.filter(({ host_path }) => basename(host_path) === name);
     // Several projects build a file of this name. That one lies on the board whose digest does.
@@ -89,6 +95,24 @@ export async function board_inventory(): Promise<BoardInventory> {
 export function managedApps({ categories }: Pick<BoardInventory, 'categories'>): JsonObject[] {
   return listIn(recordIn(categories).managed_apps).filter(isJsonObject);
 }
+
+const nameOf = ({ id, target_bin_path }: JsonObject) => `${id} ${target_bin_path}`;
+
+let lastFolders = { of: '', folders: new Map<string, string[]>() };
+
+/** The folders of this computer from which applications were deployed. Polls read the registry again only after a change. */
+async function projectFolders(host: string, apps: JsonObject[]): Promise<Map<string, string[]>> {
+  const of = JSON.stringify([host, apps.map((app) => [nameOf(app), app.live_sha256])]);
+  if (of === lastFolders.of) return lastFolders.folders;
+  const registry = await answerRefusals(() => _load_target_registry(host));
+  if (!('applications' in registry)) return new Map();
+  const here = computerId();
+  const own = entriesOf(registry).filter(({ project_computer }) => project_computer === here);
+  lastFolders = { of, folders: new Map(own.map((entry) => [nameOf(entry), foldersOf(entry)])) };
+  return lastFolders.folders;
+}
+
+const foldersOf = ({ project_path, project_home }: JsonObject) => [project_path, project_home].map(trimmed);
 
 function compare(app: JsonObject, { host_sha256, host_path }: HostArtifact) {
   const ofPresent = app.live_sha256 === host_sha256 ? 'in_sync' : 'outdated';

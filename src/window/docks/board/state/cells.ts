@@ -26,15 +26,31 @@ export const targetRowsAtom = atom((get): TargetRow[] => {
   const polled = get(targetsStatusAtom);
   if (polled.length === 0) return (get(activeProjectAtom)?.targets ?? []).map(untouched);
   const { askedAt, apps } = get(lastSeenAppsAtom);
-  return polled.map((target) => (runsSinceBefore(target, askedAt) ? asSeen(target, apps) : target));
+  if (askedAt === 0) return polled;
+  const { projectPath } = get(dockProjectAtom);
+  return polled.map((target) =>
+    hasChangedSince(target, askedAt) ? target : asSeen(target, apps, projectPath),
+  );
 });
 
-const runsSinceBefore = ({ runtime }: TargetRow, time: number) =>
-  !runtime.is_desktop && runtime.run_state === 'running' && Date.parse(runtime.started_at ?? '') < time;
+/** Nobody has told of a target that runs since before Pelm was started. */
+const hasChangedSince = ({ runtime }: TargetRow, time: number) =>
+  runtime.is_desktop ||
+  runtime.run_state === 'starting' ||
+  [runtime.started_at, runtime.stopped_at].some((change) => Date.parse(change ?? '') >= time);
 
-/** The backend knows a board's target from its deploy. A later inventory knows whether it has ended since. */
-function asSeen(target: TargetRow, apps: ManagedApplication[]): TargetRow {
-  const { running, pid = null } = apps.find(({ id }) => id === target.id) ?? {};
+/** The backend knows a board's target from its deploy. A later inventory knows whether it runs now. */
+function asSeen(target: TargetRow, apps: ManagedApplication[], project: string): TargetRow {
+  const { run_state, artifact_sha256 } = target.runtime;
+  const wasRunning = run_state === 'running';
+  // Another project's program may have the same name.
+  const seen = apps.find(
+    ({ id, live_sha256, project_folders }) =>
+      id === target.id &&
+      (wasRunning || project_folders?.includes(project) || (live_sha256 && live_sha256 === artifact_sha256)),
+  );
+  if (!seen?.running && !wasRunning) return target;
+  const { running, pid = null } = seen ?? {};
   return { ...target, runtime: { ...target.runtime, run_state: running ? 'running' : 'stopped', pid } };
 }
 
