@@ -33,7 +33,7 @@ const MUST = String.raw`\byou(?:['’]ll| will)? (?:need to|have to|must)`;
 /** What the new login does: "You must be logged in to see /orders, and after an hour, then you have to sign in again." */
 const DESCRIPTION_RE = new RegExp(
   [
-    String.raw`${MUST} (?:${LOG_IN}|be ${LOGGED_IN}) to (?:see|view|open|visit|reach) (?:["'\x60*]*/\w|(?:\S+ ){0,3}(?:pages?|cart|orders?|checkout|profile)\b)`,
+    String.raw`${MUST} (?:${LOG_IN}|be ${LOGGED_IN}) to (?:(?:see|view|open|visit|reach|add|place|leave|post) (?:["'\x60*]*/\w|(?:\S+ ){0,4}(?:pages?|cart|orders?|checkout|profile|comments?|reviews?)\b)|check out\b|comment\b)`,
     String.raw`\bthen ${MUST} ${LOG_IN} again\b`,
   ].join('|'),
   'giu',

@@ -3,7 +3,8 @@ import { tellsUserToLogIn } from './loginRequest';
 const SECRET_OR_ACCOUNT_RE =
   /\b(?:api[\s_-]?key|access[\s_-]?token|secret[\s_-]?key|private[\s_-]?key|password|passphrase|otp|2fa|two[\s-]?factor|mfa|sign\s+in|log\s+in|authenticate|oauth|credit\s+card|billing|payment)\b|密碼|金鑰|憑證|登入|驗證碼/i;
 /** `STRIPE_SECRET_KEY`, `GITHUB_TOKEN` */
-const OTHER_SECRET_RE = /_(?:key|token|password)\b|\bcredentials\b|\bverification\s+code\b/i;
+const OTHER_SECRET_RE =
+  /_(?:key|token|password)\b|\b(?:api|access|secret|private)[\s_-](?:keys|tokens)\b|\bcredentials\b|\bverification\s+code\b/i;
 /** "Please check the page" asks for nothing that is secret. */
 const ASKING_RE =
   /[?？]|(?:^\W*|\b(?:and|then)\s+)(?:enter|provide|paste)\b|\bplease\b(?!\s+(?:check|test|try|review|verify))|[我你您]需要|(?:請|麻煩)(?!.*(?:檢查|確認|測試|查看|試))/iu;
@@ -65,7 +66,7 @@ function isOffer(sentence: string): boolean {
 }
 
 const WHICH_SECRET_RE =
-  /\b(?:which|what|whose) (?:\S+ ){0,3}(?:keys?|tokens?|passwords?|passphrase|credentials|accounts?|card) (?:should|shall) I\b|哪.{0,8}(?:金鑰|密碼|帳號|憑證)/iu;
+  /\b(?:which|what|whose) (?:\S+ ){0,5}(?:keys?|tokens?|passwords?|passphrase|credentials|accounts?|card) (?:should|shall) I\b|哪.{0,8}(?:金鑰|密碼|帳號|憑證)/iu;
 
 /** In more words than the agent's whole text is searched for: in doubt the user is asked. */
 function namesSecret(text: string): boolean {
