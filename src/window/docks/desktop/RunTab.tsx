@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai';
 import { Play, RotateCw, Send } from 'lucide-react';
-import type { HostTaskKind, HostTaskReceipt } from '../../../shared/answers/host';
+import type { HostRun, HostTaskKind, HostTaskReceipt } from '../../../shared/answers/host';
 import { say, t } from '../../../shared/language';
 import { Button, SegmentedSwitch, TextField } from '../../../ui';
 import { Columns, PanelError, Sheet, ToolRow } from '../frame/blocks';
@@ -57,7 +57,7 @@ export function RunTab({ panels }: TabProps) {
           <LogView
             key={outputView}
             text={showsAppLog ? (runnerState?.log_tail ?? '') : outputOf(runnerState?.last_task)}
-            empty={t('desktop.run.noLogYet')}
+            empty={showsAppLog ? noOutput(runnerState) : t('desktop.run.noLogYet')}
           />
         </Sheet>
       </Columns>
@@ -125,6 +125,11 @@ function CheckTools({ panels }: TabProps) {
       <Button {...press('test', Boolean(commands?.test))}>{t('desktop.run.runTests')}</Button>
     </>
   );
+}
+
+function noOutput(run: HostRun | null): string {
+  if (run?.running) return say('The program has printed nothing so far.');
+  return run?.status === 'exited' ? say('The program ended without any output.') : t('desktop.run.noLogYet');
 }
 
 function outputOf(check: HostTaskReceipt | null | undefined): string {
