@@ -14,8 +14,8 @@ import { withPythonThere } from './windowsPython';
 
 const npm = (description: object) => ({ 'package.json': JSON.stringify(description) });
 const declared = (target: object) => ({ 'ipc-deploy.json': JSON.stringify({ applications: [target] }) });
-const commandsOf = async (folder: string) =>
-  resolve_host_commands(await resolveTargetExecution(folder, '', vi.fn()));
+const commandsOf = async (folder: string, target = '') =>
+  resolve_host_commands(await resolveTargetExecution(folder, target, vi.fn()));
 
 const STORE = 'C:\\Users\\a\\AppData\\Local\\Microsoft\\WindowsApps\\python3.exe';
 
@@ -95,6 +95,7 @@ test.each<[command: string, scripts: Record<string, string>, needsBuild: boolean
   ['yarn preview', { preview: 'PORT=3 vite preview' }, true],
   ['pnpm preview --host', { preview: 'astro preview' }, true],
   ['npm start', { start: 'next start' }, true],
+  ['npm start', { start: 'vinxi start' }, true],
   ['npm start', { start: 'serve -s build' }, true],
   ['npx http-server@14 dist', {}, true],
   ['npm start', { start: 'node dist/index.js' }, true],
@@ -125,6 +126,18 @@ test.each<[command: string, scripts: Record<string, string>, needsBuild: boolean
   };
   const folder = projectTree({ ...files, 'ipc-deploy.json': JSON.stringify({ targets }) });
   expect(await commandsOf(folder)).toMatchObject({ run_needs_build });
+});
+
+test('a script that Git keeps was not built, wherever it lies', async () => {
+  const targets = ['kept', 'made'].map((id) => ({
+    ...{ ...HERE, id, lang: 'ts-react-web', build_cmd: 'npm run build', run_cmd: `node build/${id}.js` },
+  }));
+  const files = { 'build/kept.js': '', 'build/made.js': '' };
+  const folder = projectTree({ ...files, 'ipc-deploy.json': JSON.stringify({ targets }) });
+  execFileSync('git', ['init', '-q'], { cwd: folder });
+  execFileSync('git', ['add', 'build/kept.js'], { cwd: folder });
+  expect(await commandsOf(folder, 'kept')).toMatchObject({ run_needs_build: false });
+  expect(await commandsOf(folder, 'made')).toMatchObject({ run_needs_build: true });
 });
 
 const FASTAPI = 'from fastapi import FastAPI\napp = FastAPI()\n';

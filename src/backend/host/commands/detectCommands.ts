@@ -166,7 +166,8 @@ function python({ path, environment, has }: Folder, { lang }: HostCommands): Par
 /** What is installed there is not the project's, and has files that are no Python yet. */
 function exceptIn(environment: string | undefined, folder: string): string {
   if (!environment || dirname(environment) !== folder) return '';
-  return ` -x ${quoted(`[/\\\\]${basename(environment).replace('.', '\\.')}[/\\\\]`)}`;
+  const slash = IS_WINDOWS ? '[\\\\/]' : '/';
+  return ` -x ${quoted(`^.${slash}${basename(environment)}${slash}`)}`;
 }
 
 function make({ path, artifact, has }: Folder, found: HostCommands): Partial<HostCommands> {
