@@ -196,6 +196,11 @@ describe('one-click build', () => {
     ]);
   });
 
+  test('a build that does not end says what to change', async () => {
+    const answer = await build({}, { ...HERE, build_cmd: 'echo "Timeout after 90s" >&2; exit 124' });
+    expect(JSON.stringify(answer)).toContain('"Timeout after 90s. A build has to end by itself');
+  });
+
   test('a good build that leaves no artifact is told so, whatever it printed', async () => {
     expect(await build({}, { ...HERE, build_cmd: 'echo done; echo "a warning" >&2' })).toMatchObject({
       ok: false,

@@ -1,5 +1,6 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { COMMAND_CODES } from '../../../node/process/commandResult';
 import { trimmed } from '../../../shared/jsonValues';
 import { uiText } from '../../../shared/language/authoredText';
 import type { JsonObject } from '../../../shared/settings/records';
@@ -90,10 +91,20 @@ async function answerFailure(
   const { rc, stdout, stderr, command } = build;
   // What a good build prints does not tell why there is no artifact.
   const reason = rc === 0 ? '' : stderr || stdout;
-  const error = reason || `Build failed or expected artifact '${build.artifact}' not found (exit ${rc})`;
+  const failure = reason || `Build failed or expected artifact '${build.artifact}' not found (exit ${rc})`;
+  const error =
+    rc === COMMAND_CODES.timedOut
+      ? uiText(
+          '{error}. A build has to end by itself: where `build_cmd` in ipc-deploy.json starts the program, let it only check or compile it.',
+          { error: failure },
+        )
+      : failure;
   await debug.writeFailure(
     job.folder,
-    failureOf({ job, target }, { stage: 'build', command, exit_code: rc || 1, error, stdout, stderr }),
+    failureOf(
+      { job, target },
+      { stage: 'build', command, exit_code: rc || 1, error: String(error), stdout, stderr },
+    ),
   );
   return {
     ok: false,
