@@ -3,29 +3,42 @@
 //   node bench/gates.mjs tools     the usual checks pass for right code, send wrong code back and leave no trace,
 //                                  in the sandbox of today's and of older versions, and without one
 //   node bench/gates.mjs copy      20,000 files against `cp -r`, a terminal's echo meanwhile, and a file of 3 GB
+//   node bench/gates.mjs verify [other checkouts]
+//                                  what a verification takes beside its gates, in turns with other versions
 import { execSync } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
 import { loadavg, tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { dirname, join, relative } from 'node:path';
+import { monitorEventLoopDelay } from 'node:perf_hooks';
+import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import pty from '@lydell/node-pty';
 import { build } from 'esbuild';
+import { esbuildPageScripts } from '../scripts/pageScripts.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const folder = mkdtempSync(join(tmpdir(), 'bench-'));
 const sh = (cwd, line, more) => execSync(line, { cwd, stdio: 'pipe', ...more });
 
-const contents = `export * from './runOrderedGates'; export * from './snapshot/readOnlyCopy';`;
-const outfile = join(folder, 'gates.mjs');
-const stdin = { contents, resolveDir: join(root, 'src/core/gates') };
-await build({ stdin, outfile, bundle: true, format: 'esm', platform: 'node' });
-const { materializeReadOnlySnapshot, runOrderedGates } = await import(outfile);
+const { materializeReadOnlySnapshot, runOrderedGates } = await load(root);
 try {
-  await { projects, tools, copy }[process.argv[2] ?? 'projects']();
+  await { projects, tools, copy, verify }[process.argv[2] ?? 'projects']();
   console.log(`load of the machine: ${loadavg()[0].toFixed(1)}`);
 } finally {
   rmSync(folder, { recursive: true, force: true });
+}
+
+async function load(checkout) {
+  const names = ['runOrderedGates', 'snapshot/readOnlyCopy', 'snapshot/liveSnapshot'];
+  const contents = names.map((name) => `export * from './${name}';`).join('');
+  const outfile = join(folder, `${checkout.replaceAll('/', '-')}.mjs`);
+  const stdin = { contents, resolveDir: join(checkout, 'src/core/gates') };
+  await build({
+    ...{ stdin, outfile, bundle: true, format: 'esm', platform: 'node' },
+    plugins: [esbuildPageScripts],
+  });
+  return import(outfile);
 }
 
 async function projects() {
@@ -435,6 +448,53 @@ async function copy() {
   console.log(
     `  echo: median ${echoes[echoes.length >> 1].toFixed(1)} ms, worst ${echoes.at(-1).toFixed(0)} ms`,
   );
+}
+
+async function verify() {
+  const versions = await Promise.all(
+    [root, ...process.argv.slice(3)].map(async (at) => [at, await load(at)]),
+  );
+  const bytes = randomBytes(8000);
+  const filesIn = (place, count) =>
+    Object.fromEntries(Array.from({ length: count }, (_, at) => [`${place}/${at % 1000}/${at}`, bytes]));
+  const ignored = { '.gitignore': 'node_modules\n', 'package.json': '{}' };
+  const cases = [
+    ['20,000 package files', project('packages', { ...ignored, ...filesIn('node_modules', 20_000) })],
+    ['100,000 files', project('worktree', filesIn('src', 100_000))],
+  ];
+  // A file is read again that has just been written.
+  await wait(3000);
+  for (const [name, path] of cases) {
+    for (let round = 1; round <= 3; round++) {
+      for (const [checkout, version] of versions) {
+        const { copied, looked, held } = await timeVerification(version, path);
+        console.log(
+          `${name}, ${relative(dirname(root), checkout)}: copied in ${copied} ms, looked at twice more and removed in ${looked} ms, the loop held for ${held} ms at most`,
+        );
+      }
+      const began = performance.now();
+      sh(path, 'cp -r . ../plain');
+      console.log(`${name}, cp -r: ${Math.round(performance.now() - began)} ms`);
+      sh(folder, 'rm -r plain');
+    }
+  }
+}
+
+async function timeVerification({ materializeReadOnlySnapshot, computeWorktreeSnapshot }, path) {
+  const delays = monitorEventLoopDelay({ resolution: 5 });
+  delays.enable();
+  const began = performance.now();
+  const { snapshot, cleanup } = await materializeReadOnlySnapshot(path, [], 'linux_bwrap');
+  const copied = performance.now();
+  const options = { includeFrozenDependencyDigest: snapshot.dependenciesFrozen };
+  for (const _ of ['after the gates', 'at the end']) {
+    const { fingerprint } = await computeWorktreeSnapshot(path, options);
+    if (fingerprint !== snapshot.fingerprint) throw new Error('The worktree seems to have changed');
+  }
+  await cleanup();
+  delays.disable();
+  const [first, second] = [copied - began, performance.now() - copied].map(Math.round);
+  return { copied: first, looked: second, held: Math.round(delays.max / 1e6) };
 }
 
 /** Two that do nothing: what is left is what it takes to keep their writing apart. */

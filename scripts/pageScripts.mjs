@@ -11,6 +11,8 @@ export async function bundlePageScript(file) {
   const result = await build({
     entryPoints: [existsSync(`${file}.ts`) ? `${file}.ts` : file],
     bundle: true,
+    // Some run in a thread.
+    external: ['node:*'],
     write: false,
     format: 'iife',
     globalName: 'script',

@@ -7,7 +7,7 @@ export interface GateStart {
   cwd: string;
   env: NodeJS.ProcessEnv;
   allowNetwork: boolean;
-  copy: Omit<GateCopy, 'entries'>;
+  copy: GateCopy;
 }
 
 /** What is started for it: the gate itself, or what fences it in. */

@@ -20,6 +20,7 @@ import { shellGate } from '../testGate';
 import { removeLeftCopies } from './leftCopies';
 import { computeVerificationLogicHashes, computeWorktreeSnapshot } from './liveSnapshot';
 import { materializeReadOnlySnapshot } from './readOnlyCopy';
+import { digestFiles } from './thread/readings';
 
 let project: TestRepository;
 const at = (path: string) => join(project.root, path);
@@ -137,6 +138,34 @@ test('dependencies count while they keep within their budgets', async () => {
   project.write('node_modules/a/index.js', '22');
   expect((await read(2)).fingerprint).not.toBe(before.fingerprint);
   expect(await read(1)).toMatchObject({ fingerprint: before.sourceFingerprint, dependenciesFrozen: false });
+});
+
+test.each([
+  ['node_modules/.vite/results.json', true],
+  ['web/node_modules/.cache/prettier/a', true],
+  ['.venv/lib/python3/site-packages/__pycache__/a.pyc', true],
+  ['node_modules/.prisma/client/index.js', false],
+  ['node_modules/a/.cache/index.js', false],
+])('what a tool has written to %s is a cache of its own: %s', async (path, isCache) => {
+  project.write('.gitignore', 'node_modules\n.venv');
+  project.write('web/package.json', '{}');
+  project.write('node_modules/a/index.js', 'a');
+  project.write('.venv/pyvenv.cfg', '');
+  const read = () => computeWorktreeSnapshot(project.root, { includeFrozenDependencyDigest: true });
+  const before = await read();
+  project.write(path, 'new');
+  expect((await read()).fingerprint === before.fingerprint).toBe(isCache);
+});
+
+test('files are read once, and again when one has changed, whatever time it bears', () => {
+  onTestFinished(() => void vi.useRealTimers());
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
+  const first = digestFiles(project.root, ['readme']);
+  expect(digestFiles(project.root, ['readme'])).toBe(first);
+  const { atime, mtime } = statSync(at('readme'));
+  project.write('readme', 'other');
+  utimesSync(at('readme'), atime, mtime);
+  expect(digestFiles(project.root, ['readme']).digest).not.toBe(first.digest);
 });
 
 test('a worktree inside the main checkout borrows its packages, but not those that are its own sources', async () => {

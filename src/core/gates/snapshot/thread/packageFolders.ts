@@ -1,14 +1,13 @@
 import { existsSync, readdirSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import { PYTHON_ENVIRONMENTS } from '../sandbox/gateEnvironment';
+import { PYTHON_ENVIRONMENTS } from '../../sandbox/gateEnvironment';
 
 export const PACKAGES = 'node_modules';
 export const VENDOR = 'vendor';
 
 /** Where pnpm, Yarn and Bun put each package, beside links to those that it needs. */
 export const STORES = ['.pnpm', '.store', '.bun'];
-/** What tools keep among Node's packages of their own. They make it anew. */
-export const SCRATCH = ['.cache', '.tmp', '.vite', '.vite-temp', '.vitest'];
+const SCRATCH = /^(?:(?:.*\/)?node_modules\/)?\.(?:cache|tmp|vite|vite-temp|vitest)$|(?:^|\/)__pycache__$/;
 
 /** The names of such folders, with what the tools that fill them leave there. */
 const MARKS: Record<string, string[]> = {
@@ -27,6 +26,9 @@ export const MANIFESTS = new Map([
   ['go.mod', [VENDOR]],
 ]);
 export const PACKAGE_FOLDERS = Object.keys(MARKS);
+
+/** Whether a folder beneath one of packages is a tool's own, which it makes anew. */
+export const isScratch = (folder: string) => SCRATCH.test(folder);
 
 export function hasMark(folder: string, name: string): boolean {
   return (MARKS[name] ?? []).some((mark) => existsSync(join(folder, mark)));

@@ -1,12 +1,9 @@
-import { existsSync } from 'node:fs';
-import { copyFile, mkdir, readdir, readlink, symlink } from 'node:fs/promises';
+import { copyFileSync, existsSync, mkdirSync, readdirSync, readlinkSync, symlinkSync } from 'node:fs';
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
-import { mapLimited } from '../../../shared/mapLimited';
-import { PYTHON_ENVIRONMENTS } from '../sandbox/gateEnvironment';
+import { PYTHON_ENVIRONMENTS } from '../../sandbox/gateEnvironment';
 import type { DependencyDir } from './dependencies';
-import { FILES_AT_ONCE } from './fileDigest';
 import { linkEnvironment } from './linkedEnvironment';
-import { PACKAGES, SCRATCH, STORES, VENDOR } from './packageFolders';
+import { isScratch, STORES, VENDOR } from './packageFolders';
 
 /**
  * Gives a copy the packages where they cannot be put under it whole. What is installed or removed there changes only
@@ -23,21 +20,21 @@ export async function linkDependencies(
     const name = basename(dir.path);
     if (PYTHON_ENVIRONMENTS.includes(name)) await linkEnvironment(dir, root, copy);
     // PHP looks for the project's own sources beside the folder in which its packages really lie.
-    else await linkFolder(dir, copy, name === VENDOR || hasNext);
+    else linkFolder(dir, copy, name === VENDOR || hasNext);
   }
 }
 
-async function linkFolder({ path, live }: DependencyDir, copy: string, copiesAll: boolean): Promise<void> {
+function linkFolder({ path, live }: DependencyDir, copy: string, copiesAll: boolean): void {
   const place = join(copy, path);
   const ending = sep + join(path);
   const project = live.endsWith(ending) ? live.slice(0, -ending.length) : dirname(live);
-  for (const { at, target } of await linkPackages(live, place, copiesAll)) {
+  for (const { at, target } of linkPackages(live, place, copiesAll)) {
     const [inPackages, inProject] = [relative(live, target), relative(project, target)];
-    if (!isOutside(inPackages)) await symlink(join(place, inPackages), at, 'junction');
+    if (!isOutside(inPackages)) symlinkSync(join(place, inPackages), at, 'junction');
     // A workspace's own packages: those of the copy are to be checked, not the live ones.
     else if (!isOutside(inProject) && existsSync(join(copy, inProject)))
-      await symlink(join(copy, inProject), at, 'junction');
-    else await symlink(target, at, 'junction');
+      symlinkSync(join(copy, inProject), at, 'junction');
+    else symlinkSync(target, at, 'junction');
   }
 }
 
@@ -49,20 +46,18 @@ interface PackageLink {
 }
 
 /** Answers the links that lay there, which may lead to each other. */
-async function linkPackages(live: string, place: string, copiesAll: boolean): Promise<PackageLink[]> {
-  await mkdir(place, { recursive: true });
-  const entries = await readdir(live, { withFileTypes: true });
-  const [isStore, isPackages] = [STORES.includes(basename(live)), basename(live) === PACKAGES];
-  const links = await mapLimited(entries, FILES_AT_ONCE, async (entry): Promise<PackageLink[]> => {
+function linkPackages(live: string, place: string, copiesAll: boolean): PackageLink[] {
+  mkdirSync(place, { recursive: true });
+  const name = basename(live);
+  return readdirSync(live, { withFileTypes: true }).flatMap((entry): PackageLink[] => {
     const [source, at] = [join(live, entry.name), join(place, entry.name)];
-    if (entry.isSymbolicLink()) return [{ at, target: resolve(live, await readlink(source)) }];
-    if (entry.isFile()) await copyFile(source, at);
-    else if (!entry.isDirectory() || (isPackages && SCRATCH.includes(entry.name))) return [];
+    if (entry.isSymbolicLink()) return [{ at, target: resolve(live, readlinkSync(source)) }];
+    if (entry.isFile()) copyFileSync(source, at);
+    else if (!entry.isDirectory() || isScratch(`${name}/${entry.name}`)) return [];
     // Scopes, programs and stores hold packages, or links to them.
-    else if (copiesAll || isStore || /^[.@]|^node_modules$/.test(entry.name))
+    else if (copiesAll || STORES.includes(name) || /^[.@]|^node_modules$/.test(entry.name))
       return linkPackages(source, at, copiesAll);
-    else await symlink(source, at, 'junction');
+    else symlinkSync(source, at, 'junction');
     return [];
   });
-  return links.flat();
 }

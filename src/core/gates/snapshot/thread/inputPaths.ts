@@ -1,8 +1,8 @@
-import { existsSync } from 'node:fs';
-import { lstat, readdir } from 'node:fs/promises';
+import { existsSync, lstatSync, readdirSync } from 'node:fs';
 import { join, posix } from 'node:path';
-import { lookWithGit } from '../../git/look';
-import { isSafeRelativeSubpath, normalizeRelPath } from '../references/paths';
+import { lookWithGit } from '../../../git/look';
+import { isSafeRelativeSubpath, normalizeRelPath } from '../../references/paths';
+import { attempt } from './attempt';
 
 export const DEFAULT_EXCLUDED_DIRS = [
   '.git',
@@ -50,12 +50,14 @@ export async function enumerateFixedInputPaths(
   const cargoLocks = Array.from(listed, (path) => /^(.*\/)?Cargo\.toml$/.exec(path))
     .filter((manifest) => manifest !== null)
     .map(([, folder = '']) => `${folder}Cargo.lock`);
-  const paths = [...DEFAULT_WATCHED_IGNORED_FILES, ...watchedIgnoredPaths, ...listed, ...cargoLocks]
+  const watched = [...DEFAULT_WATCHED_IGNORED_FILES, ...watchedIgnoredPaths]
     .filter(isSafeRelativeSubpath)
-    .map((path) => posix.normalize(normalizeRelPath(path)))
-    .filter((path) => !excluded.includes(path.split('/', 1)[0] ?? ''));
+    .map((path) => posix.normalize(normalizeRelPath(path)));
+  const paths = [...watched, ...listed, ...cargoLocks].filter(
+    (path) => path !== '' && !excluded.includes(path.split('/', 1)[0] ?? ''),
+  );
   return {
-    paths: await withoutLinkedParents(root, [...new Set(paths)].sort()),
+    paths: withoutLinkedParents(root, [...new Set(paths)].sort()),
     ignoredLocks: new Set(cargoLocks.filter((path) => !listed.has(path))),
     headRevision: (head.ok && head.stdout.trim()) || 'UNBORN',
     dirty: !status.ok || status.stdout !== '',
@@ -70,9 +72,7 @@ async function listFiles(root: string, excluded: readonly string[]): Promise<str
     lookWithGit(root, ['ls-files', '--others', '--exclude-standard', '-z'], GIT_LIMITS),
   ]);
   if (!tracked.ok) {
-    const files: string[] = [];
-    for await (const path of walkFiles(root, excluded)) files.push(path);
-    return files;
+    return [...walkFiles(root, (folder) => excluded.includes(folder))];
   }
   // Going on would verify a delivery without its new files.
   if (!untracked.ok) throw new Error(`Could not list untracked files: ${untracked.stderr.trim()}`);
@@ -90,30 +90,29 @@ async function listFiles(root: string, excluded: readonly string[]): Promise<str
 }
 
 /** The files and links beneath a folder. No link is followed; a folder that cannot be read is empty. */
-export async function* walkFiles(root: string, excluded: readonly string[] = []): AsyncGenerator<string> {
+export function* walkFiles(root: string, isLeftOut: (path: string) => boolean): Generator<string> {
   const folders = [''];
   for (const folder of folders) {
-    for (const entry of await readdir(join(root, folder), { withFileTypes: true }).catch(() => [])) {
+    for (const entry of attempt(() => readdirSync(join(root, folder), { withFileTypes: true })) ?? []) {
       const path = folder + entry.name;
+      if (isLeftOut(path)) continue;
       if (entry.isFile() || entry.isSymbolicLink()) yield path;
-      else if (entry.isDirectory() && !excluded.includes(path)) folders.push(`${path}/`);
+      else if (entry.isDirectory()) folders.push(`${path}/`);
     }
   }
 }
 
 /** Git still lists the files of a folder that a link has replaced. They are another folder's now. */
-async function withoutLinkedParents(root: string, paths: string[]): Promise<string[]> {
+function withoutLinkedParents(root: string, paths: string[]): string[] {
   const known = new Map([['.', true]]);
-  const isPlainFolder = async (folder: string): Promise<boolean> => {
+  const isPlainFolder = (folder: string): boolean => {
     let isPlain = known.get(folder);
     if (isPlain === undefined) {
-      const facts = await lstat(join(root, folder)).catch(() => undefined);
-      isPlain = facts?.isDirectory() === true && (await isPlainFolder(posix.dirname(folder)));
+      const facts = attempt(() => lstatSync(join(root, folder)));
+      isPlain = facts?.isDirectory() === true && isPlainFolder(posix.dirname(folder));
       known.set(folder, isPlain);
     }
     return isPlain;
   };
-  const kept: string[] = [];
-  for (const path of paths) if (await isPlainFolder(posix.dirname(path))) kept.push(path);
-  return kept;
+  return paths.filter((path) => isPlainFolder(posix.dirname(path)));
 }

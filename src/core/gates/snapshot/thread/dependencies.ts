@@ -1,12 +1,12 @@
-import { lstat } from 'node:fs/promises';
 import { basename, dirname, join, posix } from 'node:path';
-import { sha256Text } from '../../../node/digest';
-import { runCommand } from '../../../node/process/runCommand';
-import { isDirectory, isPathInsideOrEqual, safeRealpath } from '../../git/paths';
-import { resolveGitCommonDirSync } from '../../git/projectGroup';
-import { collectEntries, digestOfEntries, hashFileRawBytes } from './fileDigest';
+import { sha256Text } from '../../../../node/digest';
+import { runCommand } from '../../../../node/process/runCommand';
+import { isDirectory, isPathInsideOrEqual, safeRealpath } from '../../../git/paths';
+import { resolveGitCommonDirSync } from '../../../git/projectGroup';
+import { digestOfEntries, readEntries, type Stop } from './fileDigest';
 import { walkFiles } from './inputPaths';
-import { hasMark, holdsPackages, MANIFESTS, PACKAGE_FOLDERS, PACKAGES } from './packageFolders';
+import { hasMark, holdsPackages, isScratch, MANIFESTS, PACKAGE_FOLDERS, PACKAGES } from './packageFolders';
+import { digestFiles, lookAt, readUnlessKnown } from './readings';
 import { removeTree } from './removeTree';
 
 /** Git keeps them where it is to keep a folder, but not what lies in it. */
@@ -21,7 +21,6 @@ const CLONE_COMMANDS: Partial<Record<NodeJS.Platform, string[]>> = {
 export interface FreezeOptions {
   depFreezeMaxBytes?: number;
   depFreezeMaxFiles?: number;
-  signal?: AbortSignal;
 }
 
 export interface DependencyDir {
@@ -89,15 +88,16 @@ function packagesOfMembers(files: readonly string[]): string[] {
   return [...new Set(paths)];
 }
 
-/** Digests each folder where `placeOf` says. The first that is too large ends the freezing. */
+/** `placeOf` may clone a folder and then answers where. The first that is too large ends the freezing. */
 export async function freezeDependencies<Dir extends DependencyDir>(
   dirs: readonly Dir[],
   placeOf: (dir: Dir) => Promise<string>,
   options: FreezeOptions,
+  stop?: Stop,
 ): Promise<Freezing> {
   let lines = '';
   for (const dir of dirs) {
-    const digest = await hashDependencyDirBytes(await placeOf(dir), options);
+    const digest = await hashDependencyDirBytes(dir.live, () => placeOf(dir), options, stop);
     if (!digest) return { dependenciesFrozen: false };
     lines += `${dir.path}\0${digest}\n`;
   }
@@ -105,22 +105,32 @@ export async function freezeDependencies<Dir extends DependencyDir>(
 }
 
 /** Undefined for a folder that is over a budget. */
-async function hashDependencyDirBytes(folder: string, options: FreezeOptions): Promise<string | undefined> {
-  const {
-    depFreezeMaxBytes = DEFAULT_DEP_FREEZE_MAX_BYTES,
-    depFreezeMaxFiles = DEFAULT_DEP_FREEZE_MAX_FILES,
-  } = options;
+async function hashDependencyDirBytes(
+  live: string,
+  makePlace: () => Promise<string>,
+  options: FreezeOptions,
+  stop?: Stop,
+): Promise<string | undefined> {
+  const { depFreezeMaxBytes: mostBytes = DEFAULT_DEP_FREEZE_MAX_BYTES } = options;
+  const paths = listPackages(live, options);
+  const before = paths && lookAt(live, paths, stop);
+  const place = await makePlace();
+  if (!before || before.bytes > mostBytes) return undefined;
+  if (place === live) return readUnlessKnown(live, paths, before.stamps, stop).digest;
+  const reading = digestFiles(live, paths, stop);
+  if (reading.stamps === before.stamps) return reading.digest;
+  // It has changed while it was cloned.
+  return digestOfEntries(readEntries(place, listPackages(place, options) ?? [], stop));
+}
+
+/** All but what tools keep there for themselves. Undefined where there are too many. */
+function listPackages(
+  folder: string,
+  { depFreezeMaxFiles = DEFAULT_DEP_FREEZE_MAX_FILES }: FreezeOptions,
+): string[] | undefined {
   const paths: string[] = [];
-  let bytes = 0;
-  for await (const path of walkFiles(folder)) {
-    options.signal?.throwIfAborted();
-    const facts = await lstat(join(folder, path)).catch(() => undefined);
-    if (facts?.isFile()) bytes += facts.size;
-    if (paths.push(path) > depFreezeMaxFiles || bytes > depFreezeMaxBytes) return undefined;
-  }
-  // A tool at work there may have taken a file away.
-  const digest = (path: string) => hashFileRawBytes(join(folder, path)).catch(() => undefined);
-  return digestOfEntries(await collectEntries(paths.sort(), digest, options.signal));
+  for (const path of walkFiles(folder, isScratch)) if (paths.push(path) > depFreezeMaxFiles) return undefined;
+  return paths.sort();
 }
 
 /** A copy that shares its data with the original, where the file system can do that. Never a plain one. */
@@ -128,9 +138,9 @@ export async function tryCowCloneDir(source: string, destination: string): Promi
   const command = CLONE_COMMANDS[process.platform];
   if (!command) return false;
   // Into a folder that is there already, `cp` would put a folder.
-  await removeTree(destination);
+  removeTree(destination);
   // Where nothing can be cloned `cp` goes on, and complains of every file: the small `most` ends it early.
   const { rc } = await runCommand([...command, source, destination], { timeout: 60, most: 2048 });
-  if (rc !== 0) await removeTree(destination);
+  if (rc !== 0) removeTree(destination);
   return rc === 0;
 }
