@@ -150,13 +150,16 @@ export class TermWrap {
     }
   }
 
-  /** Shows the text of an earlier life of the session; the new program begins on a line of its own. */
+  /**
+   * Shows the text of an earlier life of the session; the new program begins on a line of its own. Below the cursor stand
+   * only the remains of what one has drawn that had no time to clear them.
+   */
   async restoreSerializedState(saved: string): Promise<void> {
     const text = harmlessText(saved);
     if (!text) return;
     await this.write(text);
     await this.resetModes();
-    if (this.terminal.buffer.active.cursorX > 0) await this.write('\r\n');
+    await this.write(this.terminal.buffer.active.cursorX > 0 ? '\r\n\x1b[J' : '\x1b[J');
   }
 
   /** Switches off what the program that ran here had switched on. */
