@@ -71,6 +71,8 @@ export class PtySession {
   hasExited = false;
   /** Set while the terminal has another size, for its agent to see; pages may change it meanwhile. */
   sizeAfterRedraw: TerminalSize | undefined;
+  /** The agent has printed over its own input line. */
+  isOverprinted = false;
 
   /** Renewed with every agent that is launched in the terminal, and with every conversation that it begins. */
   generation: string = randomUUID();

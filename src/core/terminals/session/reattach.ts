@@ -3,6 +3,10 @@ import { sanitizeReplayScrollback } from '../process/scrollback';
 import type { PtySession } from './ptySession';
 
 const REDRAW_MS = 25;
+/** One that is still busy with its start sees a shorter change only at times. */
+const REDRAW_AT_START_MS = 1200;
+/** Codex prints this over its input line, and paints the line over parts of it only. */
+const PRINTED_BY_CODEX = 'state db backfill is running';
 
 /** Gives a page that shows this terminal anew what it needs to go on; `send` brings it terminal output. */
 export function reattach(session: PtySession, size: TerminalSize, send: (text: string) => void): void {
@@ -17,14 +21,27 @@ export function reattach(session: PtySession, size: TerminalSize, send: (text: s
   else redraw(session, size);
 }
 
+/** What looks like a draft of the user there could be neither sent nor cleared. */
+export function noteOverprinting(session: PtySession, output: string): void {
+  if (session.agentType === 'codex' && output.includes(PRINTED_BY_CODEX)) session.isOverprinted = true;
+}
+
+/** Once the agent waits for input. */
+export function clearOverprinting(session: PtySession): void {
+  if (!session.isOverprinted) return;
+  session.isOverprinted = false;
+  const { cols, rows } = session.ptyProcess;
+  redraw(session, session.sizeAfterRedraw ?? { cols, rows }, REDRAW_AT_START_MS);
+}
+
 /** An agent draws its whole screen anew when it sees that the size has changed, and only then. */
-function redraw(session: PtySession, size: TerminalSize): void {
+function redraw(session: PtySession, size: TerminalSize, afterMs = REDRAW_MS): void {
   resizeTerminal(session, { ...size, cols: size.cols + 1 });
   session.sizeAfterRedraw = size;
   setTimeout(() => {
     if (session.sizeAfterRedraw) resizeQuietly(session, session.sizeAfterRedraw);
     session.sizeAfterRedraw = undefined;
-  }, REDRAW_MS);
+  }, afterMs);
 }
 
 function resizeQuietly(session: PtySession, size: TerminalSize): void {

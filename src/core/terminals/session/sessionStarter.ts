@@ -13,6 +13,7 @@ import type { SessionStatus } from '../status/sessionStatus';
 import { FlowControl } from './flowControl';
 import type { TerminalOutput } from './output';
 import { type LiveSessions, PtySession, type SessionActions } from './ptySession';
+import { noteOverprinting } from './reattach';
 
 const TYPED_START_MS = 180;
 
@@ -109,6 +110,7 @@ export class SessionStarter {
   private take(session: PtySession, chunk: string): void {
     session.scrollbackBuffer.append(chunk);
     this.parts.output.write(session.id, session.persona, chunk);
+    noteOverprinting(session, chunk);
     session.monitor.onData(chunk);
     this.parts.capture.scheduleResultCapture(session);
     session.flow.check();

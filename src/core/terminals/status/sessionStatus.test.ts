@@ -1,6 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { PtyStatus } from '../../../shared/terminals/records';
 import { LiveSessions } from '../session/ptySession';
+import { noteOverprinting } from '../session/reattach';
 import { ScriptedAgent } from '../testing/scriptedAgent';
 import { SessionStatus } from './sessionStatus';
 
@@ -25,4 +26,25 @@ test('what pi prints before its first prompt is no work', () => {
   expect(take('running')).toContain('autopilot running');
   expect(session.dashboardRunningSince).toBeDefined();
   expect(take('waiting_input')).toContain('capture');
+});
+
+test('Codex draws anew, once, what it has printed over its input line', () => {
+  vi.useFakeTimers();
+  const { session } = new ScriptedAgent(new LiveSessions(), 'a', 'codex');
+  const resize = vi.spyOn(session.ptyProcess, 'resize');
+  const statuses = new SessionStatus(
+    { statusChanged: () => false },
+    { cancel: () => {}, scheduleResultCapture: () => {} },
+    { emitStatus: () => {} },
+  );
+  const take = (status: PtyStatus) => statuses.take(session, { status, reason: '', snippet: '' }, false);
+  noteOverprinting(session, 'state db backfill is running at ~/.codex; waiting up to 30s');
+  take('running');
+  expect(resize).not.toHaveBeenCalled();
+  take('waiting_input');
+  take('waiting_input');
+  vi.runAllTimers();
+  expect(resize.mock.calls).toEqual([[101, 30]]);
+  vi.restoreAllMocks();
+  vi.useRealTimers();
 });

@@ -2,6 +2,7 @@ import type { AutopilotWiring } from '../autopilot/autopilotWiring';
 import type { DetectedStatus } from '../monitor/detectedStatus';
 import type { ResultCapture } from '../results/resultCapture';
 import type { PtySession } from '../session/ptySession';
+import { clearOverprinting } from '../session/reattach';
 import type { StatusEvents } from './statusEvents';
 
 const SETTLED = ['completed', 'waiting_input', 'waiting_permission', 'needs_attention'];
@@ -35,6 +36,7 @@ export class SessionStatus {
       this.capture.cancel(session);
     } else if (SETTLED.includes(status)) {
       session.pendingSubmit = false;
+      if (status === 'waiting_input' || status === 'completed') clearOverprinting(session);
       if (session.sawWork) this.capture.scheduleResultCapture(session);
     }
   }
