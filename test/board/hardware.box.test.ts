@@ -123,6 +123,12 @@ test('an agent of another version is replaced, even when its daemon will not end
   box.run(`kill -STOP ${daemon}; rm ${AGENT}; echo old > ${AGENT}`);
   expect(await ensure_board_agent()).toMatchObject({ ok: true, uploaded: true, daemon_running: true });
   expect(box.run('pidof ipc-board-agent').split(' ')).not.toContain(daemon);
+
+  box.run(`rm ${AGENT}; echo old > ${AGENT}`);
+  const several = await Promise.all([1, 2, 3].map(() => boardTool('ensure-board-agent')));
+  expect(several.map(({ output }) => JSON.parse(output))).toMatchObject(
+    several.map(() => ({ ok: true, daemon_running: true })),
+  );
 });
 
 test('LEDs and buttons are driven, and no name leads out of the LEDs', async () => {

@@ -6,6 +6,7 @@ import { uiText } from '../../../shared/language/authoredText';
 import { RUST_TARGET } from '../../../shared/projects/defaults';
 import { backendState } from '../../context';
 import { answerRefusals, refuse } from '../../refusal';
+import { aloneOnBoard } from '../link/boardLock';
 import { boardTurn, withBoard } from '../link/boardOperation';
 import { TARGET_BOARD_AGENT_BIN as AGENT } from '../link/boardPaths';
 import { run_cmd, runOnBoard } from '../link/boardShell';
@@ -39,10 +40,16 @@ export function ensure_board_agent(start_daemon = true) {
   return withBoard(async ({ ssh_target }) => {
     const program = await buildAgent();
     const sha256 = sha256Text(program);
-    return boardTurn(async () => {
+    const isThere = async () => (await boardDigests(ssh_target, [AGENT])).get(AGENT) === sha256;
+    const isCurrent = await isThere();
+    const work = { name: 'installation of the board agent', seconds: 60 };
+    const inTurn: typeof boardTurn = (run) =>
+      isCurrent ? boardTurn(run) : aloneOnBoard(ssh_target, work, run);
+    return inTurn(async () => {
       // The agent works without the profile too.
       await answerRefusals(() => installProfile(ssh_target));
-      const uploaded = (await boardDigests(ssh_target, [AGENT])).get(AGENT) !== sha256;
+      // Another computer may have brought it meanwhile.
+      const uploaded = !isCurrent && !(await isThere());
       if (uploaded) await replaceAgent(ssh_target, program);
       const start = start_daemon ? await runOnBoard(ssh_target, START_DAEMON, { timeout: 8 }) : undefined;
       const daemon_running = Boolean(start?.stdout);
