@@ -1,6 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { isPathInsideOrEqual } from '../paths';
 import { TestRepository } from '../testRepository';
 import { detectDeadLockPid } from './lockHolder';
@@ -43,6 +43,21 @@ test.each([
   if (command.includes('--squash')) await repo.commit('squashed');
   expect(await isMerged('work')).toBe(plain);
   expect(await isMerged('work', true)).toBe(probed);
+});
+
+test('a merged branch counts as merged also where commits are older than those before them', async () => {
+  const commit = async (...parents: string[]) => {
+    const flags = parents.flatMap((parent) => ['-p', parent]);
+    return repo.git('commit-tree', 'HEAD^{tree}', ...flags, '-m', 'work');
+  };
+  vi.stubEnv('GIT_COMMITTER_DATE', '2020-01-01T00:00:00');
+  const work = await commit('HEAD');
+  let main = await commit('HEAD', work);
+  for (let more = 0; more < 9; more += 1) main = await commit(main);
+  await repo.git('update-ref', 'refs/heads/work', work);
+  await repo.git('update-ref', 'refs/heads/main', main);
+  vi.unstubAllEnvs();
+  expect(await isMerged('work')).toBe('ancestor');
 });
 
 test('work done in a merge commit keeps a branch from counting as merged', async () => {

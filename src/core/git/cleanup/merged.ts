@@ -56,7 +56,9 @@ export async function findMerged(
   const merged = new Map<string, Merge>();
   const candidates: Candidate[] = [];
   await mapLimited(found, PROBES_AT_ONCE, async ({ tip, line }) => {
-    if (!line) return merged.set(tip, 'ancestor');
+    // Where a clock was wrong, git lists commits that the base has after all.
+    const isInBase = !line || (await runGit(repoRoot, ['merge-base', '--is-ancestor', tip, base])).ok;
+    if (isInBase) return merged.set(tip, 'ancestor');
     // A merge may hold work of its own, done to resolve conflicts: then only all of the branch can be compared.
     if (line.fork) candidates.push({ tip, isSquashed: false, fork: line.fork, line });
     const squashed = probesSquash(tip) && (await squash(search, line));
