@@ -2,6 +2,9 @@ import { expect, test } from 'vitest';
 import { zoomKey } from '../pages/pageKeys';
 import { isBrowserShortcut } from './keys';
 
+/** Of letters that are not Latin. */
+const PLACES: Record<string, string> = { с: 'KeyC', ц: 'KeyW' };
+
 test.each([
   ['Alt ArrowLeft', false, true],
   ['Alt Backspace', false, true],
@@ -11,11 +14,14 @@ test.each([
   ['Meta Shift w', true, true],
   ['Meta t', true, true],
   ['Meta c', false, false],
+  ['Ctrl с', false, false],
+  ['Ctrl ц', false, true],
 ])('%s is the browser’s own on a Mac: %s, elsewhere: %s', (stroke, onMac, elsewhere) => {
   const [key = '', ...modifiers] = stroke.split(' ').reverse();
   const has = (name: string) => modifiers.includes(name);
   const event = {
     key,
+    code: PLACES[key] ?? '',
     ...{ ctrlKey: has('Ctrl'), altKey: has('Alt'), shiftKey: has('Shift'), metaKey: has('Meta') },
     getModifierState: () => false,
   };

@@ -67,14 +67,14 @@ function isStroke(event: KeyboardEvent, stroke: KeyStroke): boolean {
 }
 
 /** With Shift, or on a keyboard of another script, the key's place tells which letter or digit is meant. */
-function latinKey({ key, code }: KeyboardEvent): string | undefined {
+function latinKey({ key, code }: PressedKey): string | undefined {
   if (/^[a-z\d]$/i.test(key)) return;
   return /^(?:Key|Digit)(.)$/.exec(code)?.[1]?.toLowerCase();
 }
 
 type PressedKey = Pick<
   KeyboardEvent,
-  'key' | 'ctrlKey' | 'altKey' | 'shiftKey' | 'metaKey' | 'getModifierState'
+  'key' | 'code' | 'ctrlKey' | 'altKey' | 'shiftKey' | 'metaKey' | 'getModifierState'
 >;
 
 export function isBrowserShortcut(event: PressedKey, isMac = navigator.platform.startsWith('Mac')): boolean {
@@ -89,7 +89,7 @@ export function isBrowserShortcut(event: PressedKey, isMac = navigator.platform.
   if (isMac && !ctrlKey && !altKey && !shiftKey && WINDOW_KEYS.has(key.toLowerCase())) return false;
   // Alone, Alt opens the browser's menu or walks through its history.
   if (altKey && !ctrlKey && !metaKey) return true;
-  return (ctrlKey || metaKey) && !EDITING_KEYS.has(key.toLowerCase());
+  return (ctrlKey || metaKey) && !EDITING_KEYS.has(latinKey(event) ?? key.toLowerCase());
 }
 
 /** With Command: quit, close, minimise and hide, which the browser does well. */
