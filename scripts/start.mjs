@@ -17,6 +17,7 @@ if (await isHandedOver()) {
 } else {
   await setUp();
   await tellOfUnseenWindows();
+  await tellOfUnreadableFolder();
   await import('../dist/core/main.js');
 }
 
@@ -48,4 +49,13 @@ async function tellOfUnseenWindows() {
     ? `http://127.0.0.1:${port}/json lists them, and chrome://inspect in a browser opens them`
     : 'with --remote-debugging-port=9222 they can be looked at';
   console.log(`There is no display here: the windows open unseen; ${where}.`);
+}
+
+async function tellOfUnreadableFolder() {
+  const { findBrowser, canRead } = await import('../dist/core/machine.js');
+  const browser = findBrowser();
+  const folder = fileURLToPath(new URL('..', import.meta.url));
+  if (!browser || canRead(browser, folder)) return;
+  console.log(`The browser ${browser} is a snap, which may not read ${folder}: the windows will stay empty.
+Move that folder into your home, not below a hidden one, or install Google Chrome from its own package.`);
 }

@@ -11,6 +11,7 @@ import { Connection } from '../protocol/connection';
 import { within } from '../timeLimit';
 import type { DesktopOptions, Screen } from '../types';
 import { browserArguments, laterStartArguments } from './commandLine';
+import { usableProfile } from './profile';
 
 const START_TRIES = 25;
 const TRY_AGAIN_MS = 200;
@@ -33,17 +34,23 @@ export class BrowserProcess {
   }
 
   /** A browser that is just ending still holds the profile; the new one then gives up at once and is tried again. */
-  static async start(program: string, options: DesktopOptions): Promise<BrowserProcess> {
+  static async start(program: string, wanted: DesktopOptions): Promise<BrowserProcess> {
+    const options = { ...wanted, profileDir: usableProfile(program, wanted.profileDir) };
     const blankPage = writeBlankPage(options);
     for (let tries = 0; tries < START_TRIES; ) {
       const child = spawnChild(program, browserArguments(options, blankPage), {
         // In a group of its own, so that Ctrl+C in the starting terminal does not end it before the pages have saved.
         detached: true,
-        stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+        // What the last one says tells why none starts.
+        stdio: ['ignore', 'ignore', tries < START_TRIES - 1 ? 'ignore' : 'inherit', 'pipe', 'pipe'],
       });
+      // Before it answers, it does not notice that nobody is there any more.
+      const end = () => child.kill('SIGKILL');
+      process.once('exit', end);
       const connection = connectTo(child);
       const answer = connection.browser.send('Browser.getVersion').catch(() => undefined);
       const running = await Promise.race([answer, ended(child)]);
+      process.off('exit', end);
       if (running) {
         const version = running.product.replace(/^.*\//, '');
         return new BrowserProcess(connection, version, running.jsVersion, child, program, options, blankPage);
@@ -52,7 +59,7 @@ export class BrowserProcess {
       if (!isToldToEnd(child)) tries += 1;
       await wait(TRY_AGAIN_MS);
     }
-    throw new Error(`${program} did not start. Run it in a terminal to see why, then start again.`);
+    throw new Error(`${program} did not start. What it says about that stands above.`);
   }
 
   /** What ended it; undefined while it runs, and when it went because somebody told it to. */

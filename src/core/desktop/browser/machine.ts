@@ -1,5 +1,6 @@
-import { accessSync, constants } from 'node:fs';
-import { delimiter, join } from 'node:path';
+import { accessSync, constants, realpathSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { basename, delimiter, join, relative } from 'node:path';
 
 type Environment = Record<string, string | undefined>;
 
@@ -13,6 +14,19 @@ export function hasDisplay(platform = process.platform, env: Environment = proce
   return platform !== 'linux' || Boolean(env.DISPLAY || env.WAYLAND_DISPLAY);
 }
 
+/** Ubuntu's Chromium is one: it runs confined, and sees only a part of the files. */
+export function isSnap(program: string): boolean {
+  return basename(realpathSync(program)) === 'snap';
+}
+
+/** Whether this browser can show pages from that folder. */
+export function canRead(program: string, folder: string): boolean {
+  // Other disks it may read where the user has allowed it.
+  return (
+    !isSnap(program) || /^\/(media|mnt|run\/media)\//.test(folder) || !/^\./.test(relative(homedir(), folder))
+  );
+}
+
 function candidates(platform: NodeJS.Platform, env: Environment): string[] {
   if (platform === 'darwin') {
     const applications = ['/Applications', join(env.HOME ?? '/', 'Applications')];
@@ -24,7 +38,8 @@ function candidates(platform: NodeJS.Platform, env: Environment): string[] {
     );
     return WINDOWS_PROGRAMS.flatMap((program) => roots.map((root) => join(root, program)));
   }
-  const folders = (env.PATH ?? '').split(delimiter).filter(Boolean);
+  // Ubuntu's `chromium-browser` only starts the snap, which stands here whether or not PATH says so.
+  const folders = [...(env.PATH ?? '').split(delimiter).filter(Boolean), '/snap/bin'];
   return LINUX_PROGRAMS.flatMap((program) => folders.map((folder) => join(folder, program)));
 }
 
