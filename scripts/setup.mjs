@@ -55,7 +55,8 @@ function installPackages() {
   console.log('Installing the packages that the project is built from …');
   // `ci` begins by deleting what is there, which a running instance may still need.
   const command = existsSync(join(root, 'node_modules')) ? 'install' : 'ci';
-  run('npm', [command, '--no-audit', '--no-fund'], { shell: process.platform === 'win32' });
+  // The build needs the packages for development, which a NODE_ENV of "production" leaves out.
+  run('npm', [command, '--include=dev', '--no-audit', '--no-fund'], { shell: process.platform === 'win32' });
 }
 
 function packagesAreCurrent() {

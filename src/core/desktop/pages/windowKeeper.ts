@@ -4,7 +4,8 @@ import type { WindowOptions } from '../types';
 import { FrameTree } from './frameTree';
 import { PageWindow, type WindowHost } from './pageWindow';
 
-const OPEN_LIMIT_MS = 20_000;
+/** Long, since a slow machine under load may need most of it, and giving up can end the application. */
+const OPEN_LIMIT_MS = 120_000;
 const FRAME_LIMIT_MS = 2_000;
 /** The developer tools are a page too. */
 const TOOLS = 'devtools://';
