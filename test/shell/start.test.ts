@@ -21,7 +21,10 @@ beforeEach(() => {
   put('package-lock.json', '{ "packages": {} }');
   put('node_modules/.package-lock.json', '{ "packages": {} }');
   put('dist/core/main.js', "console.log('opened');");
-  put('dist/core/machine.js', 'export const findBrowser = () => true, hasDisplay = findBrowser, canRead = findBrowser;');
+  put(
+    'dist/core/machine.js',
+    'export const findBrowser = () => true, hasDisplay = findBrowser, canRead = findBrowser;',
+  );
   put('npm.log', '');
   put('bin/npm', `#!/bin/sh\necho "$1" >> '${folder}/npm.log'\nexit 1\n`, 0o755);
   for (const name of ['src', 'resources', 'node_modules/.bin']) {
