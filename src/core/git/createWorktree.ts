@@ -22,6 +22,7 @@ const ADD_WORKTREE_LIMITS = { timeoutMs: 30 * 60_000, maxBytes: 256 * 1024 * 102
 const REMOVE_TIMEOUT_MS = 300_000;
 /** The exit status with which git, asked quietly, says no more than this. */
 const UNKNOWN_NAME = 1;
+const NOT_ON_SERVER = 2;
 
 /** By repository: what one window is making would look to another like the remains of a failure. */
 const creations = new Turns();
@@ -148,7 +149,9 @@ async function startCommit(projectPath: string, baseRef: string | undefined): Pr
 /** Other work under the same name on a server would get in the way of the first push. */
 async function checkRemoteBranches(repoRoot: string, branch: string, start: string): Promise<void> {
   const list = ['for-each-ref', '--format=%(refname:lstrip=2)', '--no-merged', start];
-  const [ref] = (await gitOutput(repoRoot, [...list, `refs/remotes/*/${branch}`]))?.split('\n') ?? [];
+  const refs = (await gitOutput(repoRoot, [...list, `refs/remotes/*/${branch}`]))?.split('\n') ?? [];
+  const isThere = await Promise.all(refs.map((ref) => isOnServer(repoRoot, ref, branch)));
+  const ref = refs.find((_, index) => isThere[index]);
   if (!ref) return;
   throw new Error(
     say(
@@ -156,6 +159,13 @@ async function checkRemoteBranches(repoRoot: string, branch: string, start: stri
       { branch, ref },
     ),
   );
+}
+
+/** Many servers delete a branch once it is merged, of which the clone knows nothing. Without an answer it is there. */
+async function isOnServer(repoRoot: string, ref: string, branch: string): Promise<boolean> {
+  const remote = ref.slice(0, -branch.length - 1);
+  const ask = ['ls-remote', '--exit-code', '--heads', remote, `refs/heads/${branch}`];
+  return (await runGit(repoRoot, ask)).code !== NOT_ON_SERVER;
 }
 
 /** The branch is new when it has a `start`. What fails leaves nothing behind, so that it can be tried again. */

@@ -216,6 +216,11 @@ describe('creation', () => {
     expect(await create('feat/search')).toEqual({ ok: false, error });
     expect(await create('feat/search', 'origin/feat/search')).toMatchObject({ ok: true });
     expect(await create('merged')).toMatchObject({ ok: true });
+
+    await repo.git('update-ref', 'refs/remotes/origin/gone', await commit('HEAD'));
+    expect(await create('gone')).toMatchObject({ ok: false });
+    await repo.git('remote', 'add', 'origin', root);
+    expect(await create('gone')).toMatchObject({ ok: true });
   });
 
   test('a checkout that failed leaves nothing behind, and can simply be tried again', async () => {
