@@ -26,6 +26,7 @@ import { AgentDashboard } from './dashboard/agentDashboard';
 import { AgentHookBridge } from './hooks/agentHookBridge';
 import { HumanInput } from './input/humanInput';
 import { findTypedShell } from './launch/loginShell';
+import { OwnConversations } from './launch/ownConversations';
 import { TerminalLauncher } from './launch/terminalLauncher';
 import type { TerminalModels } from './modelGateway';
 import { type AttentionSettings, createAttentionAdvisor } from './monitor/attention/attentionAdvisor';
@@ -99,6 +100,7 @@ export class PtyManager {
   private readonly launcher: TerminalLauncher;
   private readonly starter: SessionStarter;
   private readonly endings = new ProcessEndings();
+  private readonly conversations: OwnConversations;
 
   constructor(private readonly parts: PtyManagerParts) {
     const { sessions, bareShells } = this;
@@ -160,12 +162,20 @@ export class PtyManager {
     this.hooks = new AgentHookBridge(join(userDataDir, 'runtime-hooks'));
     if (!parts.sharesUserData) this.hooks.removeLeftovers();
     void this.hooks.ensureStarted();
-    const hookIntake = new HookIntake(sessions, this.capture, this.results, this.autopilot);
+    this.conversations = new OwnConversations(userDataDir);
+    const hookIntake = new HookIntake(
+      sessions,
+      this.capture,
+      this.results,
+      this.autopilot,
+      this.conversations,
+    );
     this.launcher = new TerminalLauncher({
       ...parts,
       getSettings,
       hooks: this.hooks,
       companion: new KestCliBridge(join(userDataDir, 'runtime-bin')),
+      conversations: this.conversations,
       onHookEvent: (event) => hookIntake.handleAgentHook(event),
     });
     this.starter = new SessionStarter({
@@ -290,7 +300,7 @@ export class PtyManager {
     for (const session of sessions) this.remove(session);
     this.endings.end(sessions);
     this.hooks.dispose();
-    await this.endings.settled();
+    await Promise.all([this.endings.settled(), this.conversations.written()]);
   }
 
   /** Types an agent's command into the shell of a live terminal. */

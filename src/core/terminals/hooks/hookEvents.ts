@@ -43,6 +43,7 @@ export function readHookEvent(
     agentType,
     event,
     cliSessionId: [payload.session_id, payload.conversationId, payload['thread-id']].find(isText),
+    conversationFile: [payload.transcript_path].find(isText),
     codexReply: agentType === 'codex' && event === 'Stop' ? readCodexReply(payload) : undefined,
     prompt: event === 'UserPromptSubmit' ? readPrompt(payload) : undefined,
     reply: event === 'Stop' ? readReply(payload) : undefined,

@@ -7,7 +7,7 @@ export interface PiExtensions {
 
 export interface PiContext {
   isIdle?(): boolean;
-  sessionManager?: { getSessionId?(): string };
+  sessionManager?: { getSessionId?(): string; getSessionFile?(): string | undefined };
 }
 
 export interface PiEvent {
@@ -71,6 +71,7 @@ export function reportLifecycle(pi: PiExtensions): void {
     pi.on(name, (event, context) => {
       const posted = post(explicitEvent, {
         session_id: name === 'session_start' ? context?.sessionManager?.getSessionId?.() : undefined,
+        transcript_path: context?.sessionManager?.getSessionFile?.(),
         prompt: name === 'before_agent_start' ? event?.prompt : undefined,
         tool_name: name.startsWith('tool_') ? event?.toolName : undefined,
         last_assistant_message: name === 'agent_settled' ? answer : undefined,

@@ -18,6 +18,20 @@ test.each<[string, Partial<PtyCreateRequest>, string | undefined, string | undef
     'claude --continue -v',
     undefined,
   ],
+  [
+    'the conversation of this terminal',
+    { useResumeFlag: true, customArgs: '-v' },
+    "claude --resume 'a b' -v",
+    undefined,
+    { ownConversation: () => ['--resume', 'a b'] },
+  ],
+  [
+    'a conversation that the user names',
+    { useResumeFlag: true, customArgs: '--resume c' },
+    'claude --continue --resume c',
+    undefined,
+    { ownConversation: () => ['--resume', 'a'] },
+  ],
   ['no conversation to go on with', { useResumeFlag: true }, 'claude', undefined, { canResume: () => false }],
   [
     'the application’s model',

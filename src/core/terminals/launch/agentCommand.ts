@@ -6,6 +6,8 @@ import type { ProgramStart } from './windowsProgram';
 export interface AgentCommandContext {
   /** Arguments that choose provider and model for `pi`, when the application has a model for it. */
   piArgs?: () => string[];
+  /** Arguments with which the agent goes on with the conversation that this terminal had, where that is known. */
+  ownConversation?: (agentType: AgentType) => string[] | undefined;
   /** Whether the agent left a conversation in this folder that it can go on with. */
   canResume?: (agentType: AgentType, cwd: string | undefined) => boolean;
   platform?: NodeJS.Platform;
@@ -27,10 +29,8 @@ export function buildAgentCommand(
   if (!request.autoStartAgent || !command) return undefined;
   const platform = context.platform ?? process.platform;
   const extra = request.customArgs?.trim() ?? '';
-  const resumes = useResumeFlag && (context.canResume?.(agentType, request.cwd) ?? true);
-  const profile = AGENT_PROFILES[agentType];
   const base = [
-    ...(resumes ? profile.resumeArgs : profile.defaultArgs),
+    ...(useResumeFlag ? resumeArgs(request, extra, context) : AGENT_PROFILES[agentType].defaultArgs),
     ...(/--model|--provider/.test(extra) ? [] : modelArgs(agentType, context.piArgs, platform)),
   ];
   onModel(explicitModel(extra) ?? explicitModel(base.join(' ')));
@@ -41,6 +41,19 @@ export function buildAgentCommand(
   // Above the agent it can at least be read and copied.
   if (!takesText) return `Write-Host ${prompt}; ${launch}`;
   return [launch, ...(agentType === 'agy' ? ['--prompt-interactive'] : []), prompt].join(' ');
+}
+
+const NAMES_CONVERSATION = /(?:^|\s)(?:-[cr]|--(?:continue|resume|session|session-id|fork))(?=[\s=]|$)/;
+
+function resumeArgs(
+  { agentType, cwd }: PtyCreateRequest,
+  extra: string,
+  { ownConversation, canResume, platform }: AgentCommandContext,
+): readonly string[] {
+  const own = NAMES_CONVERSATION.test(extra) ? undefined : ownConversation?.(agentType);
+  if (own) return own.map((arg) => quoteUnlessPlain(arg, platform));
+  const profile = AGENT_PROFILES[agentType];
+  return (canResume?.(agentType, cwd) ?? true) ? profile.resumeArgs : profile.defaultArgs;
 }
 
 /** Undefined for a plain shell and for a type that nobody knows. */

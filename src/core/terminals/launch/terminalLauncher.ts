@@ -16,12 +16,14 @@ import { launchEnvironment } from './environment';
 import { basePath, terminalPath } from './launchPath';
 import { agentStart, plainStart, powerShellStart, typedLaunch } from './launchText';
 import { findLoginShell, findTypedShell } from './loginShell';
+import type { OwnConversations } from './ownConversations';
 import { programStart } from './windowsProgram';
 
 export interface LauncherParts {
   userDataDir: string;
   hooks: AgentHookBridge;
   companion: KestCliBridge;
+  conversations: Pick<OwnConversations, 'resumeArgs'>;
   getSettings(): Settings;
   onHookEvent(event: AgentHookEvent): void;
   models: Pick<TerminalModels, 'getExecutionEnvironment' | 'getPiDefaultCliArgs'>;
@@ -77,6 +79,7 @@ export class TerminalLauncher {
       },
       {
         piArgs: () => models.getPiDefaultCliArgs(),
+        ownConversation: (agentType) => this.parts.conversations.resumeArgs(request.id, agentType, cwd),
         canResume: (agentType) => agentType !== 'claude' || canContinueClaude(cwd),
         start: (program) => programStart(program, mergedPath),
       },

@@ -10,9 +10,13 @@ import { HookIntake } from './hookIntake';
 test('a conversation that is gone has no task, and one that was only shortened keeps it', async () => {
   const sessions = new LiveSessions();
   const results = new AgentResultService(sessions, new Reviewer(scriptedModels));
-  const intake = new HookIntake(sessions, new ResultCapture(sessions, results), results, {
-    promptTold: () => {},
-  });
+  const intake = new HookIntake(
+    sessions,
+    new ResultCapture(sessions, results),
+    results,
+    { promptTold: () => {} },
+    { note: () => {} },
+  );
   const { session } = new ScriptedAgent(sessions, 'a');
   const begin = (cliSessionId: string) =>
     intake.handleAgentHook({
@@ -32,9 +36,13 @@ test('a conversation that is gone has no task, and one that was only shortened k
 test("Codex may tell its answer before it reports the turn's end", async () => {
   const sessions = new LiveSessions();
   const results = new AgentResultService(sessions, new Reviewer(scriptedModels));
-  const intake = new HookIntake(sessions, new ResultCapture(sessions, results), results, {
-    promptTold: () => {},
-  });
+  const intake = new HookIntake(
+    sessions,
+    new ResultCapture(sessions, results),
+    results,
+    { promptTold: () => {} },
+    { note: () => {} },
+  );
   const agent = new ScriptedAgent(sessions, 'a', 'codex');
   const { session } = agent;
   await agent.show('working');

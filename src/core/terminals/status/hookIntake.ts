@@ -1,4 +1,5 @@
 import type { AutopilotWiring } from '../autopilot/autopilotWiring';
+import type { OwnConversations } from '../launch/ownConversations';
 import type { AgentHookEvent } from '../monitor/signals/hookEvent';
 import type { AgentResultService } from '../results/agentResultService';
 import type { ResultCapture } from '../results/resultCapture';
@@ -14,6 +15,7 @@ export class HookIntake {
     private readonly capture: ResultCapture,
     private readonly results: AgentResultService,
     private readonly autopilot: Pick<AutopilotWiring, 'promptTold'>,
+    private readonly conversations: Pick<OwnConversations, 'note'>,
   ) {}
 
   handleAgentHook(hook: AgentHookEvent): void {
@@ -37,6 +39,7 @@ export class HookIntake {
       if (isOther && event === 'SessionStart') session.beginConversation();
       session.cliSessionId = cliSessionId;
     }
+    this.conversations.note(session, hook);
     const prompt = hook.prompt ?? codexReply?.prompt;
     if (prompt?.trim()) this.autopilot.promptTold(session, prompt);
     if (codexReply) results.captureCodexNotification(session, codexReply.prompt, codexReply.text);

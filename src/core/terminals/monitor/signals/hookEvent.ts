@@ -18,6 +18,8 @@ export interface AgentHookEvent {
   event: AgentHookEventName;
   /** The tool's own session: `session_id`, `conversationId` or, for Codex notifications, `thread-id`. */
   cliSessionId?: string;
+  /** In which the tool keeps its conversation, once something was said in it. */
+  conversationFile?: string;
   codexReply?: { prompt: string; text: string };
   /** With UserPromptSubmit: the prompt as the tool got it. */
   prompt?: string;

@@ -1,0 +1,61 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { AgentType } from '../../../shared/terminals/records';
+import type { AgentHookEventName } from '../monitor/signals/hookEvent';
+import { LiveSessions, type PtySession } from '../session/ptySession';
+import { ScriptedAgent } from '../testing/scriptedAgent';
+import { claudeConversations } from './claudeConversations';
+import { OwnConversations } from './ownConversations';
+
+const CWD = '/work';
+let folder: string;
+let conversations: OwnConversations;
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'conversations-'));
+  vi.stubEnv('CLAUDE_CONFIG_DIR', folder);
+  conversations = new OwnConversations(folder);
+});
+afterEach(async () => {
+  await conversations.written();
+  vi.unstubAllEnvs();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const terminal = (id: string, agentType: AgentType): PtySession =>
+  new ScriptedAgent(new LiveSessions(), id, agentType).session;
+
+function tell(session: PtySession, event: AgentHookEventName, conversationFile: string): void {
+  const { id, agentType } = session;
+  conversations.note(session, { sessionId: id, agentType, event, conversationFile, at: 0 });
+}
+
+function store(name: string): string {
+  const file = join(claudeConversations(CWD), name);
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, '');
+  return file;
+}
+
+test('each terminal goes on with its own conversation, also after a new start', async () => {
+  const [a, b, pi] = [terminal('a', 'claude'), terminal('b', 'claude'), terminal('p', 'pi')];
+  tell(a, 'UserPromptSubmit', store('first.jsonl'));
+  tell(b, 'Stop', store('second.jsonl'));
+  const piFile = store('third.jsonl');
+  tell(pi, 'Stop', piFile);
+  // An agent that was only started has said nothing yet.
+  for (const event of ['SessionStart', 'SessionEnd'] as const)
+    tell(a, event, join(claudeConversations(CWD), 'new.jsonl'));
+  await conversations.written();
+
+  conversations = new OwnConversations(folder);
+  expect(conversations.resumeArgs('a', 'claude', CWD)).toEqual(['--resume', 'first']);
+  expect(conversations.resumeArgs('b', 'claude', CWD)).toEqual(['--resume', 'second']);
+  expect(conversations.resumeArgs('p', 'pi', CWD)).toEqual(['--session', piFile]);
+  expect(conversations.resumeArgs('p', 'claude', CWD)).toBeUndefined();
+  expect(conversations.resumeArgs('a', 'claude', '/other')).toBeUndefined();
+  rmSync(piFile);
+  expect(conversations.resumeArgs('p', 'pi', CWD)).toBeUndefined();
+});
