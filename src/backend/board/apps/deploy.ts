@@ -8,7 +8,7 @@ import { resolveRealPath } from '../../paths/realPath';
 import { isOnlyVerified } from '../../projectModel/rules/stacks';
 import { answerRefusals, type Failure, refuse } from '../../refusal';
 import { ensure_board_agent, sampleFolder } from '../hardware/agent';
-import { aloneOnBoard } from '../link/boardLock';
+import { aloneOnBoard, type SharedWork } from '../link/boardLock';
 import { withBoard } from '../link/boardOperation';
 import { buildTurn } from './buildCommand';
 import { type AppDeployResult, answerStageFailure, type DeployItem } from './deploy/deployResult';
@@ -32,7 +32,7 @@ export interface DeployRequest {
 /** Puts a project's applications onto the board and proves that they work there; where one does not, the old one is back. */
 export async function app_deploy(
   request: DeployRequest = {},
-  tell?: (text: string) => void,
+  tell?: SharedWork['tell'],
 ): Promise<AppDeployResult | Failure> {
   const plan = await answerRefusals(() => planOf(request));
   // What is only built needs no board.
@@ -42,7 +42,7 @@ export async function app_deploy(
   return withBoard(async ({ ssh_target }) => {
     if (!('project' in plan)) return plan;
     // The agent sets the safe state after a failure. A deploy goes on without it.
-    await ensure_board_agent();
+    await ensure_board_agent(true, tell);
     const builds = await buildAll(plan, build);
     const work = { name: `deploy of ${basename(plan.project)}`, seconds: 300, tell };
     const results = await aloneOnBoard(ssh_target, work, async () => {

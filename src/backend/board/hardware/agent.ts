@@ -6,7 +6,7 @@ import { uiText } from '../../../shared/language/authoredText';
 import { RUST_TARGET } from '../../../shared/projects/defaults';
 import { backendState } from '../../context';
 import { answerRefusals, refuse } from '../../refusal';
-import { aloneOnBoard } from '../link/boardLock';
+import { aloneOnBoard, type SharedWork } from '../link/boardLock';
 import { boardTurn, withBoard } from '../link/boardOperation';
 import { TARGET_BOARD_AGENT_BIN as AGENT } from '../link/boardPaths';
 import { run_cmd, runOnBoard } from '../link/boardShell';
@@ -36,13 +36,13 @@ pidof ${NAME} || true`;
 export const sampleFolder = () => join(backendState.ROOT, 'examples', 'dual-ui');
 
 /** Sees to it that the board has its profile and the agent of this version, and that the agent's daemon runs. */
-export function ensure_board_agent(start_daemon = true) {
+export function ensure_board_agent(start_daemon = true, tell?: SharedWork['tell']) {
   return withBoard(async ({ ssh_target }) => {
     const program = await buildAgent();
     const sha256 = sha256Text(program);
     const isThere = async () => (await boardDigests(ssh_target, [AGENT])).get(AGENT) === sha256;
     const isCurrent = await isThere();
-    const work = { name: 'installation of the board agent', seconds: 60 };
+    const work = { name: 'installation of the board agent', seconds: 60, tell };
     const inTurn: typeof boardTurn = (run) =>
       isCurrent ? boardTurn(run) : aloneOnBoard(ssh_target, work, run);
     return inTurn(async () => {
