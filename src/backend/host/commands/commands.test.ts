@@ -230,6 +230,7 @@ test.each<[command: string, file: string, scripts: Record<string, string>, files
   ['npm run start', 'old.js', { start: 'tsx src/index.ts' }, { 'old.js': '' }],
   ['npm run dev', 'index.js', { dev: 'tsx watch src/index.ts' }],
   ['node server.js', 'server.js', { start: 'pm2 start server.js' }, { 'server.js': '' }],
+  ['node server.js', 'server.js', { start: 'nodemon -w src --exec "node server"' }, { 'server.js': '' }],
   ['node server.js', 'server.js', { start: 'cross-env A=1 node server' }, { 'server.js': '' }],
   ['node dist/main.js', 'dist/main.js', { dev: 'tsx src/main.ts', build: 'tsc' }],
 ])(

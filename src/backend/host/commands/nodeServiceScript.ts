@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { isJsonObject, trimmed } from '../../../shared/jsonValues';
 import { isFile } from '../../paths/fileTests';
 import { readJsonRecord } from '../../paths/jsonRecords';
-import { filesGivenToNode, OUTPUT_FOLDER, withoutEnding } from './startsBuild';
+import { namedForNode, OUTPUT_FOLDER, withoutEnding } from './startsBuild';
 
 /**
  * The package's own script, for a service of which Node would be given a file that is not there, or another one than
@@ -17,7 +17,7 @@ export function serviceScript(folder: string, file: string): string {
     const isBuilt = script('build') && OUTPUT_FOLDER.test(file);
     return script('dev') && !isBuilt && !has(file) ? 'npm run dev' : '';
   }
-  const given = filesGivenToNode('npm start', folder).map(withoutEnding);
+  const given = namedForNode('npm start', folder).map(withoutEnding);
   const isNamed = given.length > 0 ? given.includes(withoutEnding(file)) : has(file) || start.includes(file);
   return isNamed && (has(file) || script('build')) ? '' : 'npm run start';
 }

@@ -44,11 +44,13 @@ export function starts(command: string, artifact: string, folder: string): boole
   return artifact !== '' && files.map(withoutEnding).includes(withoutEnding(placeIn(folder, artifact)));
 }
 
-/** The files that a command has Node run, as `filesStartedBy` names them. */
-export function filesGivenToNode(command: string, folder: string): string[] {
-  return commandsBehind(command, folder).flatMap(({ text, place }) =>
-    fileFor(NODE, wordsOf(text)).map((file) => placeOfStarted(file, place, folder)),
-  );
+/** What a command gives to Node, also in a command within it: the file to run, and whatever else it names. */
+export function namedForNode(command: string, folder: string): string[] {
+  return commandsBehind(command, folder).flatMap(({ text, place }) => {
+    const words = text.split(/["'\s]+/);
+    const node = words.findIndex((word) => NODE.test(word));
+    return node < 0 ? [] : valuesBehind(node, words).map((file) => placeOfStarted(file, place, folder));
+  });
 }
 
 async function isAnyOutput(files: string[], folder: string): Promise<boolean> {
@@ -102,28 +104,21 @@ function folderOf(member: string, root: string): string {
 
 /** Their places in the folder. A server of files may be given several words; one of them is what it serves. */
 function filesStartedBy({ text, place }: Command, folder: string): string[] {
-  const words = wordsOf(text);
+  const words = (text.match(/(?:"[^"]*"|'[^']*'|[^\s"'])+/g) ?? []).map((word) => word.replace(/["']/g, ''));
   const first = words.findIndex((word) => !PREFIX.test(word));
   const program = words[first] ?? '';
+  // Others may stand before it, which only set variables.
+  const interpreter = words.findIndex((word) => INTERPRETER.test(word));
   const files = FILE_SERVER.test(program)
     ? valuesBehind(first, words)
-    : [program, ...fileFor(INTERPRETER, words)];
+    : [program, ...(interpreter < 0 ? [] : valuesBehind(interpreter, words).slice(0, 1))];
   return files.map((file) => placeOfStarted(file, place, folder));
 }
-
-const wordsOf = (text: string) =>
-  (text.match(/(?:"[^"]*"|'[^']*'|[^\s"'])+/g) ?? []).map((word) => word.replace(/["']/g, ''));
 
 const valuesBehind = (start: number, words: string[]) =>
   words.filter(
     (word, at) => at > start && !word.startsWith('-') && !OPTION_WITH_VALUE.test(words[at - 1] ?? ''),
   );
-
-/** What an interpreter is given. Others may stand before it, which only set variables. */
-function fileFor(interpreter: RegExp, words: string[]): string[] {
-  const at = words.findIndex((word) => interpreter.test(word));
-  return at < 0 ? [] : valuesBehind(at, words).slice(0, 1);
-}
 
 const placeOfStarted = (file: string, place: string, folder: string) =>
   placeIn(folder, resolve(place, file === '.' ? mainOf(place) : file));
