@@ -43,6 +43,7 @@ export class HookIntake {
     const prompt = hook.prompt ?? codexReply?.prompt;
     if (prompt?.trim()) this.autopilot.promptTold(session, prompt);
     if (codexReply) results.captureCodexNotification(session, codexReply.prompt, codexReply.text);
+    if (event === 'UserPromptSubmit' && session.status() === 'running') session.toldReply = undefined;
     if (event === 'SessionEnd') results.invalidateHandoff(session);
     if (event === 'Stop' || event === 'UserPromptSubmit') results.noteHandoffLifecycle(session, event);
     if (event === 'Stop') {

@@ -28,15 +28,30 @@ test('what pi prints before its first prompt is no work', () => {
   expect(take('waiting_input')).toContain('capture');
 });
 
-test('Codex draws anew, once, what it has printed over its input line', () => {
-  vi.useFakeTimers();
-  const { session } = new ScriptedAgent(new LiveSessions(), 'a', 'codex');
-  const resize = vi.spyOn(session.ptyProcess, 'resize');
-  const statuses = new SessionStatus(
+const quietly = () =>
+  new SessionStatus(
     { statusChanged: () => false },
     { cancel: () => {}, scheduleResultCapture: () => {} },
     { emitStatus: () => {} },
   );
+
+test.each([
+  ['/context', 'Done.'],
+  ['Add a cart', undefined],
+])('after %j the last reply is %j', (text, reply) => {
+  const { session } = new ScriptedAgent(new LiveSessions(), 'a');
+  session.toldReply = 'Done.';
+  session.dashboardInstruction = { id: '1', text };
+  for (const status of ['running', 'completed'] as const)
+    quietly().take(session, { status, reason: '', snippet: '' }, false);
+  expect(session.toldReply).toBe(reply);
+});
+
+test('Codex draws anew, once, what it has printed over its input line', () => {
+  vi.useFakeTimers();
+  const { session } = new ScriptedAgent(new LiveSessions(), 'a', 'codex');
+  const resize = vi.spyOn(session.ptyProcess, 'resize');
+  const statuses = quietly();
   const take = (status: PtyStatus) => statuses.take(session, { status, reason: '', snippet: '' }, false);
   noteOverprinting(session, 'state db backfill is running at ~/.codex; waiting up to 30s');
   take('running');
