@@ -34,17 +34,15 @@ interface Source {
 export function pythonStart(folder: string, own: string): string {
   if (!isFile(join(folder, own))) return '';
   const read = (file: string): Source => ({ folder, file, text: textIfReadable(join(folder, file)) });
-  const source = read(own);
   const isMain = isUsual(own);
   const start = firstStart(isMain ? [own] : likelyFiles(folder, own), read);
   if (start) return start;
 
   const beside = filesBeside(folder, own).filter((file) => !isMain || isUsual(file));
   const users = beside.filter((file) => uses(read(file), own));
-  const isHelper = !isMain && !DOES_SOMETHING.test(source.text);
-  return (
-    firstStart([...users, ...(isHelper ? beside : [])], read) || runScript(users[0] ? read(users[0]) : source)
-  );
+  const [program = own] = users;
+  const isHelper = !isMain && !DOES_SOMETHING.test(read(own).text);
+  return firstStart(isHelper ? [...users, ...beside] : users, read) || runScript(read(program));
 }
 
 function firstStart(files: string[], read: (file: string) => Source): string {
