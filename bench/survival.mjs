@@ -1,44 +1,61 @@
-// Do six terminals live through what ends browsers and Node programs by name, and through output that the terminal
-// library fails on? All of it runs in a process space of its own: node bench/survival.mjs
-import { readdirSync, readFileSync } from 'node:fs';
+// Do six terminals live through what ends browsers and Node programs by name, through output that the terminal library
+// fails on, and through the keys and scripts of a previewed page? All of it runs in a process space of its own:
+// node bench/survival.mjs
+import { execFileSync, spawn } from 'node:child_process';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { ensureDisplay, firstPage, installStandIn, startApplication } from './application.mjs';
 
-const COMMANDS = [
-  String.raw`clear; printf '\033[999;999H\033[1J'`,
-  String.raw`printf '\033[?1049h\033[999;999H\033[?1J\033[?1049l'`,
-  'killall chromium',
-  'pkill chrom',
-  'pkill chrom; sleep 1; pkill chrom; sleep 1; pkill chrom',
-  'for i in 1 2 3 4 5 6 7 8; do pkill chrom; sleep 0.3; done',
-  'killall node',
-  'pkill -f node',
-];
+const COMMANDS = process.env.ONLY
+  ? []
+  : [
+      String.raw`clear; printf '\033[999;999H\033[1J'`,
+      String.raw`printf '\033[?1049h\033[999;999H\033[?1J\033[?1049l'`,
+      'killall chromium',
+      'pkill chrom',
+      'pkill chrom; sleep 1; pkill chrom; sleep 1; pkill chrom',
+      'for i in 1 2 3 4 5 6 7 8; do pkill chrom; sleep 0.3; done',
+      'killall node',
+      'pkill -f node',
+    ];
+const PAGE = `<!doctype html><input onkeydown="event.stopPropagation()"><button onclick="top.close()">Close</button>`;
+const SERVER = `import { createServer } from 'node:http';
+const server = createServer((_, answer) => answer.setHeader('Content-Type', 'text/html').end('${PAGE}'));
+server.listen(0, '127.0.0.1', () => console.log('http://127.0.0.1:' + server.address().port));`;
+const KEYS = ['ctrl+w', 'ctrl+shift+w', 'ctrl+F4', 'F5', 'ctrl+r'];
 
 ensureDisplay();
+const manager = spawn('openbox', { stdio: 'ignore' });
 const ids = ['shell', 'a', 'b', 'c', 'd', 'e'];
-const { port, home, stop } = await startApplication(ids, {
+const { port, home, folder, stop } = await startApplication(ids, {
   agentType: 'claude',
   isFirstShell: true,
   prepare: installStandIn,
   apart: true,
+  desktopStack: 'ts-react-web',
 });
 let failures = 0;
 try {
-  while (terminals().filter((program) => program.startsWith('claude')).length < ids.length - 1)
-    await sleep(200);
+  const agents = () => terminals().filter((program) => program.startsWith('claude'));
+  while (agents().length < ids.length - 1) await sleep(200);
+  // A program that starts is there twice for a moment.
+  await sleep(3_000);
   const before = terminals().join();
-  for (const command of COMMANDS) {
-    await type(command);
+  const trials = COMMANDS.map((command) => [command, () => type(command)]);
+  trials.push([`${KEYS.join(', ')} and top.close() in a previewed page`, usePreview]);
+  for (const [name, act] of trials) {
+    await act();
     // The browser takes a moment to end, and to come back.
     await sleep(6_000);
     const holds = terminals().join() === before && (await answers());
     if (!holds) failures += 1;
-    console.log(`${holds ? 'survived' : 'FAILED  '}  ${command}`);
+    console.log(`${holds ? 'survived' : 'FAILED  '}  ${name}`);
     if (!holds) console.log(before, '→', terminals().join());
   }
 } finally {
   await stop();
+  manager.kill();
 }
 process.exit(failures ? 1 : 0);
 
@@ -62,6 +79,23 @@ async function type(text) {
   const page = await shownPage();
   await page.locator('.terminal-sheet [data-session-id="shell"] .xterm-screen').click();
   await page.keyboard.type(`${text}\n`);
+  await page.context().browser().close();
+}
+
+async function usePreview() {
+  writeFileSync(join(folder, 'package.json'), '{ "scripts": { "dev": "node server.mjs" } }');
+  writeFileSync(join(folder, 'server.mjs'), SERVER);
+  const page = await shownPage();
+  await page.locator('.status-bar-toggles').getByRole('button', { name: 'inspect' }).click();
+  const dock = page.locator('[data-tour-target="right-dock"]');
+  await dock.getByRole('button', { name: 'Start Dev Server' }).first().click();
+  const frame = dock.frameLocator('iframe');
+  await frame.getByRole('button').click();
+  await frame.getByRole('textbox').click();
+  // Only real keys reach the browser itself.
+  execFileSync('xdotool', ['key', '--delay', '100', ...KEYS, 'x']);
+  await sleep(1_000);
+  if ((await frame.getByRole('textbox').inputValue()) !== 'x') throw new Error('The keys went elsewhere');
   await page.context().browser().close();
 }
 

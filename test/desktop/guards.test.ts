@@ -38,6 +38,7 @@ const KEEPERS = `<body><script>
   };
   onclick = () => {
     top.close();
+    history.back();
     next(0);
   };
 </script>`;
@@ -182,7 +183,7 @@ test('a sandboxed page cannot take the keyboard, not even while it loads', async
 });
 
 test('neither the keys nor a script of a page in a frame close the window or load it anew', async () => {
-  const page = await desktop.open(`<iframe id="frame" sandbox="allow-scripts"></iframe>${LISTEN}`);
+  const page = await desktop.open(`<iframe id="frame"></iframe>${LISTEN}`);
   await desktop.show(page);
   await page.run(`new Promise((resolve) => {
     const frame = document.getElementById('frame');
