@@ -85,6 +85,6 @@ test('Codex says which keys are for its reader alone', async () => {
   vi.useRealTimers();
   session.monitor.onData('\x1b[12;1H  ^c copy · enter copy & follow · esc clear');
   await session.flush();
-  press('\x03', '\x1b', 'x');
-  expect(told).toEqual(['x']);
+  press('\x03', '\r', 'fix it', '\r');
+  expect(told).toEqual(['fix it', '\r']);
 });

@@ -190,8 +190,9 @@ export class PtySession {
   isForReader(key: string): boolean {
     const { agentType, monitor, mouseSelection } = this;
     if (agentType === 'shell' || ['agent_exited', 'exited'].includes(this.status())) return false;
-    // Codex says what it has selected; a drag over nothing selects nothing.
-    return agentType === 'codex' ? monitor.isReadingKey(key) : key === '\x03' && mouseSelection.exists;
+    if (agentType !== 'codex') return key === '\x03' && mouseSelection.exists;
+    // Codex says what its keys do now, but not yet after a text that was typed just before.
+    return !(this.draftDirty && this.inputGate.isKeyFresh) && monitor.isReadingKey(key);
   }
 
   /** What a text typed now would meet in place of the agent's empty input box. */
