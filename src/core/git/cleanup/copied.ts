@@ -11,6 +11,8 @@ const PATCHES_AT_ONCE = 50;
 export interface OwnCommit {
   id: string;
   before?: OwnCommit;
+  /** Some commit of the base that it builds on; none where it has a history of its own. */
+  left?: string;
   /** Where its line has left the base; unknown where there are merges in the line. */
   fork?: string;
 }

@@ -54,10 +54,13 @@ test('a merged branch counts as merged also where commits are older than those b
   const work = await commit('HEAD');
   let main = await commit('HEAD', work);
   for (let more = 0; more < 9; more += 1) main = await commit(main);
-  await repo.git('update-ref', 'refs/heads/work', work);
-  await repo.git('update-ref', 'refs/heads/main', main);
+  const around = await commit('HEAD', main);
   vi.unstubAllEnvs();
-  expect(await isMerged('work')).toBe('ancestor');
+  await repo.git('update-ref', 'refs/heads/work', work);
+  for (const base of [main, around]) {
+    await repo.git('update-ref', 'refs/heads/main', base);
+    expect(await isMerged('work')).toBe('ancestor');
+  }
 });
 
 test('work done in a merge commit keeps a branch from counting as merged', async () => {

@@ -3,6 +3,7 @@ import { mapLimited } from '../../../shared/mapLimited';
 import { gitOutput, runGit } from '../runGit';
 import { inBatches, linesOf, withInput } from './batches';
 import { type Candidate, findCopied, type OwnCommit } from './copied';
+import { THOROUGH } from './ownCommits';
 
 const PROBES_AT_ONCE = 4;
 const USUAL_BASES = ['origin/main', 'origin/master', 'main', 'master'];
@@ -53,11 +54,19 @@ export async function findMerged(
   const search: Search = { repoRoot, base, own: new Map() };
   const tips = [...new Set(commits)].filter(Boolean);
   const found = await inBatches(tips, (batch) => findOwnCommits(search, batch));
+  const missed = new Set(
+    await inBatches(
+      found.filter(({ line }) => line?.left),
+      (batch) => findMissed(search, batch),
+    ),
+  );
   const merged = new Map<string, Merge>();
   const candidates: Candidate[] = [];
   await mapLimited(found, PROBES_AT_ONCE, async ({ tip, line }) => {
-    // Where a clock was wrong, git lists commits that the base has after all.
-    const isInBase = !line || (await runGit(repoRoot, ['merge-base', '--is-ancestor', tip, base])).ok;
+    if (!line) return merged.set(tip, 'ancestor');
+    const isInBase = line.left
+      ? missed.has(tip)
+      : (await runGit(repoRoot, ['merge-base', '--is-ancestor', tip, base])).ok;
     if (isInBase) return merged.set(tip, 'ancestor');
     // A merge may hold work of its own, done to resolve conflicts: then only all of the branch can be compared.
     if (line.fork) candidates.push({ tip, isSquashed: false, fork: line.fork, line });
@@ -71,20 +80,33 @@ export async function findMerged(
   return merged;
 }
 
-async function findOwnCommits(
-  { repoRoot, base, own }: Search,
-  tips: string[],
-): Promise<{ tip: string; line?: OwnCommit }[] | undefined> {
+interface Tip {
+  tip: string;
+  line?: OwnCommit;
+}
+
+async function findOwnCommits({ repoRoot, base, own }: Search, tips: string[]): Promise<Tip[] | undefined> {
   const list = ['rev-list', '--topo-order', '--reverse', '--parents', '--stdin'];
   const { ok, stdout } = await runGit(repoRoot, list, withInput([...tips, `^${base}`]));
   if (!ok) return undefined;
   for (const entry of linesOf(stdout)) {
-    const [id = '', parent = '', ...others] = entry.split(' ');
-    const before = own.get(parent);
-    const fork = before ? before.fork : parent;
-    own.set(id, { id, before, fork: (others.length === 0 && fork) || undefined });
+    const [id = '', ...parents] = entry.split(' ');
+    const before = own.get(parents[0] ?? '');
+    const left = parents.map((parent) => (own.has(parent) ? own.get(parent)?.left : parent)).find(Boolean);
+    const isLine = parents.length === 1 && (!before || !!before.fork);
+    own.set(id, { id, before, left, fork: isLine ? left : undefined });
   }
   return tips.map((tip) => ({ tip, line: own.get(tip) }));
+}
+
+/** Where a clock was wrong, git takes commits for missing that the base has after all. It never does the reverse. */
+async function findMissed({ repoRoot, base }: Search, tips: Tip[]): Promise<string[] | undefined> {
+  const places = new Set(tips.map(({ line }) => line?.left ?? base));
+  const start = await gitOutput(repoRoot, ['merge-base', '--octopus', base, ...places]);
+  const list = ['rev-list', `${start}..${base}`, '--'];
+  const { ok, stdout } = await runGit(repoRoot, list, THOROUGH);
+  const inBase = new Set(linesOf(stdout));
+  return ok ? tips.map(({ tip }) => tip).filter((tip) => inBase.has(tip)) : undefined;
 }
 
 /** Puts a whole branch into one commit. */
