@@ -1,5 +1,10 @@
 import type { GoalStartRequest, Refused } from '../../../shared/autopilot/goalRuns';
-import type { AdvancedState, PlanDraftRequest, PlanDraftResult } from '../../../shared/autopilot/plans';
+import type {
+  AdvancedPlan,
+  AdvancedState,
+  PlanDraftRequest,
+  PlanDraftResult,
+} from '../../../shared/autopilot/plans';
 import { say } from '../../../shared/language';
 import { computeWorktreeSnapshot } from '../../gates/snapshot/liveSnapshot';
 import { resolveWorktreeRootSync } from '../../git/projectGroup';
@@ -64,12 +69,16 @@ export function lockPlan(
     initialWorkSeq: primary.workSeq(),
     gateHistory: [],
   };
-  // Stored with the run's next change. Without it, diffs are taken against HEAD.
-  computeWorktreeSnapshot(team.worktreeRoot).then(
-    (snapshot) => Object.assign(advancedState, { initialSnapshot: snapshot }),
-    () => {},
-  );
+  void readAtStart(team.worktreeRoot, locked.plan, advancedState).catch(() => {});
   return { ok: true, advancedPlan: locked.plan, advancedState };
+}
+
+async function readAtStart(root: string, plan: AdvancedPlan, state: AdvancedState): Promise<void> {
+  // Stored with the run's next change. Without it, diffs are taken against HEAD.
+  state.initialSnapshot = await computeWorktreeSnapshot(root);
+  // The first verification then reads the packages only if one has changed since.
+  if (plan.effectiveIsolationMode !== 'host_env_only')
+    await computeWorktreeSnapshot(root, { includeFrozenDependencyDigest: true });
 }
 
 /** A plan is checked in one worktree, so all its agents have to work there. */

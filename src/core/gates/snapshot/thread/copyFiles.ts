@@ -18,6 +18,9 @@ import { attempt } from './attempt';
 import { collectEntries, type FileDigest, type FileEntry, hashFileRawBytes, type Stop } from './fileDigest';
 import { walkFiles } from './inputPaths';
 
+/** What the system takes from the modes of new files. */
+const MASK = process.umask();
+
 /** Copies files and answers their entries: each is read once, and the same bytes are written and hashed. */
 export function copyFiles(root: string, paths: readonly string[], copy: string, stop?: Stop): FileEntry[] {
   const makeParent = parentMaker();
@@ -92,7 +95,7 @@ function copyFile(
         makeParent(destination);
         target = openSync(destination, 'wx', mode);
         const descriptor = target;
-        if ((mode & process.umask()) !== 0) attempt(() => fchmodSync(descriptor, mode));
+        if ((mode & MASK) !== 0) attempt(() => fchmodSync(descriptor, mode));
       }
       for (let written = 0; written < piece.length; ) written += writeSync(target, piece, written);
       isWriting = false;
