@@ -7,18 +7,16 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { ensureDisplay, firstPage, installStandIn, startApplication } from './application.mjs';
 
-const COMMANDS = process.env.ONLY
-  ? []
-  : [
-      String.raw`clear; printf '\033[999;999H\033[1J'`,
-      String.raw`printf '\033[?1049h\033[999;999H\033[?1J\033[?1049l'`,
-      'killall chromium',
-      'pkill chrom',
-      'pkill chrom; sleep 1; pkill chrom; sleep 1; pkill chrom',
-      'for i in 1 2 3 4 5 6 7 8; do pkill chrom; sleep 0.3; done',
-      'killall node',
-      'pkill -f node',
-    ];
+const COMMANDS = [
+  String.raw`clear; printf '\033[999;999H\033[1J'`,
+  String.raw`printf '\033[?1049h\033[999;999H\033[?1J\033[?1049l'`,
+  'killall chromium',
+  'pkill chrom',
+  'pkill chrom; sleep 1; pkill chrom; sleep 1; pkill chrom',
+  'for i in 1 2 3 4 5 6 7 8; do pkill chrom; sleep 0.3; done',
+  'killall node',
+  'pkill -f node',
+];
 const PAGE = `<!doctype html><input onkeydown="event.stopPropagation()"><button onclick="top.close()">Close</button>`;
 const SERVER = `import { createServer } from 'node:http';
 const server = createServer((_, answer) => answer.setHeader('Content-Type', 'text/html').end('${PAGE}'));
