@@ -115,7 +115,14 @@ async function answers() {
 }
 
 async function shownPage() {
-  const page = await Promise.race([firstPage(port), sleep(30_000)]);
-  if (!page) throw new Error('There is no window any more');
-  return page;
+  // An inspector that comes while the window loads its page may wait for that for ever; the next one does not.
+  for (let tries = 0; tries < 3; tries++) {
+    const page = await Promise.race([firstPage(port), sleep(30_000)]);
+    if (!page) throw new Error('There is no window any more');
+    const screen = page.locator('.terminal-sheet [data-session-id="shell"] .xterm-screen');
+    const canClick = screen.click({ trial: true, timeout: 10_000 }).then(() => true);
+    if (await canClick.catch(() => false)) return page;
+    await page.context().browser().close();
+  }
+  throw new Error('The window shows no terminal');
 }
