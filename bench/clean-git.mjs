@@ -1,4 +1,4 @@
-// Clean Git's list for many worktrees and branches, beside `git status` in one of the worktrees after the other.
+// Clean Git's list for many worktrees and branches, beside `git status` in one worktree after the other. For a quiet machine.
 //   node bench/clean-git.mjs [files]
 import { execFileSync } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';

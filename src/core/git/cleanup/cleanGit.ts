@@ -54,7 +54,8 @@ export async function inspectCleanGit(
   const baseRef = await resolveBaseRef(repoRoot);
   const currentBranch = await currentBranchOf(repoRoot);
   const terminalCwds = [...((await activeTerminalCwds?.()) ?? [])];
-  const entries = (await listWorktrees(repoRoot)).worktrees;
+  const listed = listWorktrees(repoRoot);
+  const entries = (await listed).worktrees;
   const branches = await listBranches(repoRoot);
   const total = entries.length + branches.length;
 
@@ -64,7 +65,7 @@ export async function inspectCleanGit(
   ]);
   const heads = [...entries, ...branches].map(({ head }) => head);
   const merging = findMerged(repoRoot, baseRef, heads, (commit) => mayBeSquashed.has(commit));
-  const scan = { repoRoot, baseRef, terminalCwds, merged: merging };
+  const scan = { repoRoot, baseRef, terminalCwds, listed, merged: merging };
   const [worktrees, merged, newBranches] = await Promise.all([
     mapLimited(entries, WORKTREES_AT_ONCE, (entry, index) => {
       report('worktrees', index, total, entry.path);

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import type { CleanGitWorktree, WorktreeSyncState } from '../../../shared/git/cleanGit';
 import { t } from '../../../shared/language';
 import { isPathInsideOrEqual, safeRealpath } from '../paths';
-import type { WorktreePorcelainEntry } from '../worktreeList';
+import type { listWorktrees, WorktreePorcelainEntry } from '../worktreeList';
 import { isLasting } from './branches';
 import { detectDeadLockPid } from './lockHolder';
 import type { Merge } from './merged';
@@ -15,6 +15,7 @@ interface Scan {
   repoRoot: string;
   baseRef: string;
   terminalCwds: readonly string[];
+  listed: ReturnType<typeof listWorktrees>;
   /** Looked for while the worktrees are read. */
   merged: Promise<ReadonlyMap<string, Merge>>;
 }
@@ -85,7 +86,7 @@ async function judgeStale(entry: WorktreePorcelainEntry, { repoRoot }: Scan): Pr
 }
 
 async function judgePresent(facts: Facts, scan: Scan): Promise<Verdict> {
-  const { dirtyCount: count, ignored } = await readWorktreeStatus(facts.path);
+  const { dirtyCount: count, ignored } = await readWorktreeStatus(facts.path, scan.listed);
   const changes = { clean: count === 0, dirtyCount: count };
   if (facts.locked) {
     const label = changes.clean ? t('gitClean.lockedClean') : t('gitClean.lockedDirty', { count });

@@ -3,7 +3,7 @@ import { join, resolve } from 'node:path';
 import { mapLimited } from '../../../shared/mapLimited';
 import { isPathInsideOrEqual, safeRealpath } from '../paths';
 import { gitOutput, runGit } from '../runGit';
-import { NO_WATCHER, readStatus } from '../status';
+import { NO_WATCHER, readStatus, type StatusEntry } from '../status';
 import { listWorktrees } from '../worktreeList';
 import { countMarkedChanges, hasPausedOperation, readIndex } from './hiddenChanges';
 import { hasOwnCommits, THOROUGH } from './ownCommits';
@@ -20,18 +20,23 @@ export interface WorktreeStatusSummary {
 const STATUS = ['--untracked-files=normal', '--ignored=matching', '--ignore-submodules=none'];
 const UNREADABLE: WorktreeStatusSummary = { ok: false, dirtyCount: 1, ignored: [] };
 const CLONES_AT_ONCE = 4;
+const MOST_NAMED = 50;
 
 /**
  * Says whether a worktree can go. Other worktrees inside its folder, and clones and submodules with work of their own,
  * count as changes even where git status leaves them out: removing the outer one would delete them too.
  */
-export async function readWorktreeStatus(folder: string): Promise<WorktreeStatusSummary> {
+export async function readWorktreeStatus(
+  folder: string,
+  worktrees = listWorktrees(folder),
+): Promise<WorktreeStatusSummary> {
+  const status = readStatus(folder, STATUS, THOROUGH);
   const [entries, listed, index, gitFolder, buried] = await Promise.all([
-    readStatus(folder, STATUS, THOROUGH),
-    listWorktrees(folder),
+    status,
+    worktrees,
     readIndex(folder),
     gitOutput(folder, ['rev-parse', '--absolute-git-dir']),
-    findBuriedRepositories(folder),
+    status.then((found) => findBuriedRepositories(folder, found ?? [])),
   ]);
   const marked = index && (await countMarkedChanges(folder, index));
   if (!entries || !listed.ok || !index || marked === undefined || !gitFolder || !buried) return UNREADABLE;
@@ -61,17 +66,20 @@ async function holdsWork(clone: string): Promise<boolean> {
 }
 
 /**
- * The clones somewhere below folders that git ignores. A dry run of `git clean` names them, and passes quickly over
- * all else there.
+ * The clones somewhere below folders that git does not follow. A dry run of `git clean` names them, and passes quickly
+ * over all else there.
  */
-async function findBuriedRepositories(folder: string): Promise<string[] | undefined> {
-  const run = await runGit(
-    folder,
-    [...NO_WATCHER, '-c', 'core.quotePath=false', 'clean', '--dry-run', '-dx'],
-    THOROUGH,
-  );
-  const paths = Array.from(run.stdout.matchAll(/^Would skip repository (.+)$/gm), ([, path = '']) => path);
-  return run.ok ? paths.map(unquoted) : undefined;
+async function findBuriedRepositories(folder: string, status: StatusEntry[]): Promise<string[] | undefined> {
+  const folders = status.filter(({ code, path }) => /^(!!|\?\?)$/.test(code) && path.endsWith('/'));
+  if (folders.length === 0) return [];
+  const paths = folders.map(({ path }) => path);
+  // A name that is no UTF-8 cannot be given back to git, nor can more names than a command line holds.
+  const canName = paths.length <= MOST_NAMED && !paths.some((path) => path.includes('\uFFFD'));
+  const settings = [...NO_WATCHER, '-c', 'core.quotePath=false', '--literal-pathspecs'];
+  const clean = ['clean', '--dry-run', '-dx', '--', ...(canName ? paths : [])];
+  const run = await runGit(folder, [...settings, ...clean], THOROUGH);
+  const found = Array.from(run.stdout.matchAll(/^Would skip repository (.+)$/gm), ([, path = '']) => path);
+  return run.ok ? found.map(unquoted) : undefined;
 }
 
 const unquoted = (path: string) =>
