@@ -17,10 +17,12 @@ const EMPTY_TREE = '4b825dc642cb6eb9a060e54bf8d69288fbee4904';
 export function takeLiveSnapshot(
   { advancedPlan }: AdvancedRun,
   dependenciesFrozen: boolean,
+  signal?: AbortSignal,
 ): Promise<WorktreeSnapshot> {
   return computeWorktreeSnapshot(advancedPlan.deliveryWorktreeRoot, {
     watchedIgnoredPaths: advancedPlan.gates.flatMap((gate) => gate.watchedIgnoredPaths ?? []),
     includeFrozenDependencyDigest: dependenciesFrozen,
+    signal,
   });
 }
 

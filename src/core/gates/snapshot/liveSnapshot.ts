@@ -7,9 +7,9 @@ import type { SnapshotOptions } from './thread/fingerprint';
 /** With a copy's watched paths and its `dependenciesFrozen`, an unchanged worktree has that copy's fingerprint. */
 export function computeWorktreeSnapshot(
   root: string,
-  options: SnapshotOptions = {},
+  { signal, ...options }: SnapshotOptions & { signal?: AbortSignal } = {},
 ): Promise<WorktreeSnapshot> {
-  return inThread('readWorktree', { root, options });
+  return inThread('readWorktree', { root, options }, signal);
 }
 
 export function computeVerificationLogicHashes(

@@ -218,8 +218,9 @@ test('nothing is read, written or removed through a link', async () => {
   expect(statSync(at('../elsewhere/b')).mode & 0o200).toBe(0o200);
 });
 
-test('an aborted copy leaves nothing behind', async () => {
+test('an aborted copy leaves nothing behind, and an aborted look ends', async () => {
   const signal = AbortSignal.abort();
+  await expect(computeWorktreeSnapshot(project.root, { signal })).rejects.toThrow();
   await expect(materializeReadOnlySnapshot(project.root, [], 'linux_bwrap', { signal })).rejects.toThrow();
   expect(batches()).toEqual([]);
 });

@@ -15,7 +15,7 @@ type Proof = Batch & { doneWhen: DoneWhenCriterion[]; projectChecks: string | un
 /** The run completes by itself only when a sandbox has proven every criterion on what the worktree holds now. */
 export async function handlePassedBatch(pass: Pass, batch: Batch): Promise<void> {
   const { autopilot, run } = pass;
-  const live = await takeLiveSnapshot(run, batch.snapshot.dependenciesFrozen);
+  const live = await takeLiveSnapshot(run, batch.snapshot.dependenciesFrozen, pass.signal);
   const isUnchanged = live.fingerprint === batch.snapshot.fingerprint;
   for (const record of batch.records) {
     record.deliverySnapshotAfter = live;
@@ -120,7 +120,7 @@ function doubtsOf({ doubtful, idle }: Batch): { evidence: string; text: string }
 async function complete(pass: Pass, proof: Proof): Promise<void> {
   const { autopilot, run } = pass;
   const { snapshot, completionTier, records } = proof;
-  const live = await takeLiveSnapshot(run, snapshot.dependenciesFrozen);
+  const live = await takeLiveSnapshot(run, snapshot.dependenciesFrozen, pass.signal);
   if (pass.mustGiveUp()) return;
   if (live.fingerprint !== snapshot.fingerprint)
     return handleAdvancedSnapshotDrift(autopilot, run, 'commit_time', records);
