@@ -65,9 +65,11 @@ test('a program on the board is known as the own one by what has put it there', 
   mkdirSync(at('plain'));
   // Like the folder of another user, it answers with an error.
   symlinkSync('locked', at('locked'));
+  symlinkSync('pump/app', at('pump-link'));
+  symlinkSync('valve/app', at('valve-link'));
 
   const entries = new Map<string, Owner>();
-  for (const name of ['pump/app', 'done/app', 'copy/app', 'valve/app', 'local', 'renamed', 'of-a', 'plain']) {
+  for (const name of ['pump/app', 'done/app', 'copy/app', 'valve/app', 'local', 'renamed', 'of-a', 'plain', 'pump-link']) {
     entries.set(name, await ownerOf(at(name)));
   }
   expect(JSON.stringify([...entries])).not.toContain('secret');
@@ -87,6 +89,8 @@ test('a program on the board is known as the own one by what has put it there', 
     ['new-plain', 'plain', {}, true],
     ['valve/app', 'done/app', {}, false],
     ['valve/app', 'pump/app', {}, false],
+    ['pump-link', 'pump/app', {}, true],
+    ['valve-link', 'pump-link', {}, false],
     ['pump', 'pump/app', {}, false],
     ['copy/app', 'pump/app', {}, false],
     ['of-b', 'of-a', {}, false],

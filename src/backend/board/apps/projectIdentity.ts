@@ -38,7 +38,8 @@ async function repositoryOf(project: string) {
   const told = await ask(project, 'rev-parse', '--git-common-dir', '--show-prefix');
   const [git = '', place = ''] = told.split('\n');
   if (!git) return { home: resolveRealPath(project), place };
-  const repository = resolveRealPath(resolve(project, git));
+  // Git answers from where it stands, which for a link is the folder behind it.
+  const repository = resolveRealPath(resolve(resolveRealPath(project), git));
   // A bare repository and that of a submodule have no such folder around them.
   return { home: join(basename(repository) === '.git' ? dirname(repository) : repository, place), place };
 }
