@@ -69,7 +69,17 @@ test('a program on the board is known as the own one by what has put it there', 
   symlinkSync('valve/app', at('valve-link'));
 
   const entries = new Map<string, Owner>();
-  for (const name of ['pump/app', 'done/app', 'copy/app', 'valve/app', 'local', 'renamed', 'of-a', 'plain', 'pump-link']) {
+  for (const name of [
+    'pump/app',
+    'done/app',
+    'copy/app',
+    'valve/app',
+    'local',
+    'renamed',
+    'of-a',
+    'plain',
+    'pump-link',
+  ]) {
     entries.set(name, await ownerOf(at(name)));
   }
   expect(JSON.stringify([...entries])).not.toContain('secret');
