@@ -188,6 +188,15 @@ test.each<[command: string, own: string, files: Tree]>([
   ['python3 main.py', 'app.py', { 'app.py': 'prepare()', 'main.py': 'from app import App\nApp().open()' }],
   ['python3 seed.py', 'seed.py', { 'seed.py': 'print("seeded")', 'other.py': MAIN }],
   ['python3 lost.py', 'lost.py', { 'lost.py': 'a = 1' }],
+  [
+    'cd src && python3 -c "from greet.cli import main; raise SystemExit(main())"',
+    'src/greet/api.py',
+    {
+      'src/greet/api.py': 'a = 1',
+      'pyproject.toml':
+        '[project]\nname = "greet"\n[project.scripts]\n# The first one\ngreet = "greet.cli:main"\n',
+    },
+  ],
 ])('a Python program starts with %s where %s was found', async (expected, own, files) => {
   const build_cmd = `mkdir -p target && python3 -m py_compile ${own} && cp ${own} target/a.py`;
   const target = { ...HERE, id: 'a', lang: 'python-api', build_cmd, host_artifact: 'target/a.py' };

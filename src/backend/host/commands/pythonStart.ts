@@ -4,6 +4,7 @@ import { listFolder } from '../../paths/listFolder';
 import { ENTRIES, packageHolder, pythonRun } from '../../projectModel/buildFiles/python';
 import { textIfReadable } from '../../projectModel/buildFiles/readText';
 import { hostSystem } from '../../projectModel/hostSystem';
+import { declaredStart } from './pythonScript';
 import { serverStart } from './pythonServer';
 
 /** The names of the files with which programs begin, and where they lie. */
@@ -35,13 +36,15 @@ export function pythonStart(folder: string, own: string): string {
   if (!isFile(join(folder, own))) return '';
   const read = (file: string): Source => ({ folder, file, text: textIfReadable(join(folder, file)) });
   const isMain = isUsual(own);
-  const start = firstStart(isMain ? [own] : likelyFiles(folder, own), read);
+  const doesSomething = DOES_SOMETHING.test(read(own).text);
+  const start =
+    firstStart(isMain ? [own] : likelyFiles(folder, own), read) || (!doesSomething && declaredStart(folder));
   if (start) return start;
 
   const beside = filesBeside(folder, own).filter((file) => !isMain || isUsual(file));
   const users = beside.filter((file) => uses(read(file), own));
   const [program = own] = users;
-  const isHelper = !isMain && !DOES_SOMETHING.test(read(own).text);
+  const isHelper = !isMain && !doesSomething;
   return firstStart(isHelper ? [...users, ...beside] : users, read) || runScript(read(program));
 }
 
