@@ -184,7 +184,7 @@ test.concurrent.each(installed)(
     await running.until(/topped|uspended/);
     await running.answer('fg\r');
     // Until then the Enter would be the shell's.
-    await running.until(/fg[\s\S]*\n[\s\S]*(agent typed|to foreground)/);
+    await running.until(/fg[\s\S]*\n[\s\S]*(agent typed|to foreground|launch \S+\.sh)/);
     await running.answer('\r');
     await running.until(/\x1b\]633;kest-exit-1:3\x07/);
     expect(running.output).not.toContain("abc'");
