@@ -34,5 +34,11 @@ test.each<[(text: string) => unknown, object, object | undefined]>([
   [parseAttentionReply, { action: 'type_text', answer: '!ls' }, { text: 'ls' }],
   [parseAttentionReply, { action: 'type_text', text: '', answer: 'yes' }, undefined],
 ])('reply %#', (parse, reply, verdict) => {
-  expect(parse(`Well: ${JSON.stringify(reply)}.`)).toEqual(verdict && expect.objectContaining(verdict));
+  const answer = `In \`import { Cart }\`: ${JSON.stringify(reply)}, as {it} is next.`;
+  expect(parse(answer)).toEqual(verdict && expect.objectContaining(verdict));
+});
+
+test('of two replies none counts', () => {
+  const answer = '{"decision":"approve"} would be wrong, so {"decision":"deny"}';
+  expect(parsePermissionReply(answer)).toBeUndefined();
 });
