@@ -88,7 +88,7 @@ function tellMachine(autopilot: Autopilot, session: Terminal, status: PtyStatus)
 function takeInExit(autopilot: Autopilot, context: SharedContext, status: PtyStatus): void {
   const { sessionId } = context;
   const s = autopilot.state(sessionId);
-  s.inputSeq += 1;
+  s.changeHands();
   s.waitingForPeer = false;
   s.confirmRetries = 0;
   s.sawWork = false;

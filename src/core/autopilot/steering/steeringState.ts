@@ -16,6 +16,7 @@ export type KeyHold = 'moment' | 'dialog' | 'rest';
 export class SessionSteeringState {
   /** Rises whenever the terminal changes hands. Whoever began under an older number must not act any more. */
   inputSeq = 0;
+  private inHand = new AbortController();
 
   // What the agent has done
   /** It has worked, or asked for a permission, since its last turn was booked. */
@@ -96,6 +97,17 @@ export class SessionSteeringState {
   healthCheckInFlight = false;
   consecutiveStalledChecks = 0;
 
+  /** Fires when `inputSeq` rises: no answer of a model can be acted on then, and others wait for their turn. */
+  get lost(): AbortSignal {
+    return this.inHand.signal;
+  }
+
+  changeHands(): void {
+    this.inputSeq += 1;
+    this.inHand.abort();
+    this.inHand = new AbortController();
+  }
+
   /** The Autopilot leaves the terminal alone after a key of the user. */
   isLeftToUser(session: { rawStatus(): PtyStatus }): boolean {
     if (!this.usersKey) return false;
@@ -141,7 +153,7 @@ export class SessionSteeringState {
 
   /** The user has pressed a key: all that was under way is called off, and the budgets begin anew. */
   yieldToUser(workSeq: number, hold: KeyHold): void {
-    this.inputSeq += 1;
+    this.changeHands();
     const at = Date.now();
     const restsSince = hold === 'rest' ? at : this.usersKey?.restsSince;
     this.usersKey = { at, hold: restsSince === undefined ? hold : 'rest', restsSince };
@@ -165,7 +177,7 @@ export class SessionSteeringState {
 
   /** Whatever is under way for the terminal must not act any more. */
   callOff(): void {
-    this.inputSeq += 1;
+    this.changeHands();
     this.waitingForPeer = false;
     this.clearTimers();
   }

@@ -45,6 +45,19 @@ test('while the server is gone few calls are made and the card stays; work goes 
   expect(bench.controller.listDecisions()).toEqual([]);
 });
 
+test('a new goal does not wait for what a slow model thinks of the one before', async () => {
+  const bench = new BusyBench();
+  const a = await bench.open('a');
+  bench.model.latencyMs = 3 * MINUTE;
+  const run = await bench.start([a]);
+  await bench.pass(10_000);
+  void bench.controller.stopGoalRun(run.id);
+  bench.model.latencyMs = 1000;
+  await bench.start([a]);
+  await bench.pass(10_000);
+  expect(a.agent.mode).toBe('working');
+});
+
 test('a review that breaks off does not keep the terminal from the next', async () => {
   const bench = new BusyBench();
   const a = await bench.open('a');

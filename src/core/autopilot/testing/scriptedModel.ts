@@ -42,14 +42,17 @@ export class ScriptedModel {
   ): Promise<ToolLoopReply> {
     this.requests.push(request);
     const facts = { reviewer: REVIEWER, latencyMs: this.latencyMs };
-    await this.think();
-    const answer = this.answer(request);
+    await this.think(request.signal);
+    const answer = request.signal?.aborted ? new Error('aborted') : this.answer(request);
     if (answer instanceof Error) return { ...facts, ok: false, error: answer.message };
     if (Array.isArray(answer)) return { ...facts, ...(await run(answer)) };
     return { ...facts, ok: true, text: typeof answer === 'string' ? answer : JSON.stringify(answer) };
   }
 
-  private think(): Promise<void> {
-    return new Promise((resolve) => setTimeout(resolve, this.latencyMs));
+  private think(signal?: AbortSignal): Promise<void> {
+    return new Promise((resolve) => {
+      setTimeout(resolve, this.latencyMs);
+      signal?.addEventListener('abort', () => resolve());
+    });
   }
 }

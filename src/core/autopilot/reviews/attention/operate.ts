@@ -21,11 +21,11 @@ const WITHOUT_TOOLS = [
 
 /** Lets the model act; what it has done is in `review.tools`. False when it has given nothing to go by. */
 export async function operate(review: AttentionReview): Promise<boolean> {
-  const { autopilot, session, tools } = review;
+  const { autopilot, session, s, tools } = review;
   const { services } = autopilot;
   const systemPrompt = attentionPromptForLevel(review.level, true);
   const { tier } = services.getConfig();
-  const request = { tier, userText: userTextOf(review), whenSlow: 'wait' } as const;
+  const request = { tier, userText: userTextOf(review), whenSlow: 'wait', signal: s.lost } as const;
   const loop = await services.runToolLoop({
     ...request,
     systemPrompt,

@@ -66,6 +66,7 @@ export async function askForVerdict(review: TurnReview): Promise<Asked> {
     wantsJson: true,
     timeoutMs: TIMEOUT_MS,
     whenSlow: 'wait',
+    signal: review.s.lost,
   } as const;
   const asked: Asked = {};
   const loop = await services.runToolLoop({
