@@ -20,6 +20,8 @@ export interface GitRunOptions {
   /** The complete environment, in place of that of `buildGitEnv`. */
   env?: NodeJS.ProcessEnv;
   input?: Uint8Array;
+  /** As which what git prints is read; `latin1` keeps each byte of what need not be UTF-8. */
+  encoding?: 'utf8' | 'latin1';
 }
 
 export const GIT_TIMEOUT_MS = 8000;
@@ -30,7 +32,7 @@ const TIDY_UP_MS = 1000;
 /** Runs git without a shell in the given folder. Every failure is an answer with `ok` false. */
 export async function runGit(cwd: string, args: string[], options?: GitRunOptions): Promise<GitRunResult> {
   const run = await runGitBytes(cwd, args, options);
-  return { ...run, stdout: run.stdout.toString('utf8') };
+  return { ...run, stdout: run.stdout.toString(options?.encoding) };
 }
 
 /** The same for output that need not be text, such as the names of files. */

@@ -132,7 +132,7 @@ async function patchesOf(repoRoot: string, commits: string[]): Promise<Map<strin
   const patches = new Map<string, string>();
   for (let at = 0; at < commits.length; at += PATCHES_AT_ONCE) {
     const read = await inBatches(commits.slice(at, at + PATCHES_AT_ONCE), async (batch) => {
-      const { ok, stdout } = await lookWithGit(repoRoot, show, withInput(batch));
+      const { ok, stdout } = await lookWithGit(repoRoot, show, { ...withInput(batch), encoding: 'latin1' });
       return ok ? entriesOf(stdout) : undefined;
     });
     for (const [id, text] of read) patches.set(id, hash(text.replace(PLACES, '')));
@@ -147,8 +147,11 @@ const AS_STORED = [
   '--no-ext-diff',
   '--ignore-submodules=none',
 ];
-/** Of a binary file git shows no more than which contents it had and has. */
-const PLACES = /^(?:index .*\n(?!Binary files )|@@ .*)/gm;
+/**
+ * Of a binary file git shows no more than which contents it had and has. A carriage return, which may stand inside a
+ * line of a file, begins no line here.
+ */
+const PLACES = /(?<![^\n])(?:index [^\n]*\n(?!Binary files )|@@ [^\n]*)/g;
 
 const hash = (text: string) => createHash('sha256').update(text).digest('hex');
 const NO_CHANGES = hash('');

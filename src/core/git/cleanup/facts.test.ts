@@ -77,16 +77,20 @@ test('work done in a merge commit keeps a branch from counting as merged', async
   expect(await isMerged('work')).toBeUndefined();
 });
 
-test('a branch that differs from the base in white space alone is not merged', async () => {
+test.each([
+  ['white space', '    c()\n', 'c()\n'],
+  ['a letter that is not UTF-8', '# M\xfcller\n', '# M\xf6ller\n'],
+  ['what follows a lone carriage return', '#\r@@ 1\n', '#\r@@ 2\n'],
+])('a branch that differs from the base in %s alone is not merged', async (_what, inBase, inBranch) => {
   const change = async (text: string) => {
-    repo.write('run.py', `if ready:\n    a()\n${text}b()\n`);
+    writeFileSync(join(repo.root, 'run.py'), `if ready:\n    a()\n${text}b()\n`, 'latin1');
     await repo.commit('change');
   };
   await change('');
   await repo.git('checkout', '-b', 'work');
-  await change('c()\n');
+  await change(inBranch);
   await repo.git('checkout', 'main');
-  await change('    c()\n');
+  await change(inBase);
   expect(await isMerged('work', true)).toBeUndefined();
 });
 
