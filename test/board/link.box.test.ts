@@ -126,9 +126,12 @@ test('operations take turns, and one inside another shares its turn and its disc
   expect(events).toEqual(['a begins', 'a ends', 'b begins', 'b ends']);
 });
 
-test('without the cable an operation is refused and does not run', async () => {
+test('without the cable an operation is refused and does not run, and one that runs does not wait for its limit', async () => {
+  const started = runOnBoard(box.address, 'touch /root/started; sleep 100', { timeout: 60 });
+  await expect.poll(() => box.has('/root/started')).toBe(true);
   box.cableOut();
   expect(await findBoard()).toMatchObject({ connected: false, ssh_target: null });
   const answer = await onBoard(() => Promise.reject(new Error('It ran.')));
   expect(String(answer.error)).toContain('Could not reach board over SSH.');
+  expect(await started).toMatchObject({ rc: 255 });
 });

@@ -10,7 +10,8 @@ import { backendState } from '../../context';
 
 /**
  * The board's image knows only older keys, and nobody is there to answer a question. What ssh remarks, also about the
- * forwardings of the user's own settings, would stand among the words of the board.
+ * forwardings of the user's own settings, would stand among the words of the board. By itself it would wait on a cut
+ * link for as long as the command may take.
  */
 export const SSH_BASE_OPTS = [
   'HostKeyAlgorithms=+ssh-rsa',
@@ -21,6 +22,8 @@ export const SSH_BASE_OPTS = [
   'LogLevel=ERROR',
   'ClearAllForwardings=yes',
   'ForwardX11=no',
+  'ServerAliveInterval=5',
+  'ServerAliveCountMax=2',
 ].flatMap((option) => ['-o', option]);
 
 /**
