@@ -67,7 +67,8 @@ test('the same routes build, run, show and stop a target here and one on the boa
 });
 
 test('a program that fails on the board tells why, and a stop without the board is not believed', async () => {
-  const targets = [{ ...ON_BOARD, ...compiled('app', 'aarch64-linux-gnu-gcc -static'), mode: 'oneshot' }];
+  const app = { ...ON_BOARD, ...compiled('app', 'aarch64-linux-gnu-gcc -static'), mode: 'oneshot' };
+  const targets = [app, { ...app, id: 'misplaced', target_bin_path: '/opt/folder/app' }];
   const source = '#include <stdio.h>\nint main(void) { fputs("no sensor", stderr); return 3; }';
   const { post, runtimeText } = await serveTargets(program, targets, { 'app.c': source });
   expect(await post('targets/run')).toMatchObject({
@@ -78,6 +79,10 @@ test('a program that fails on the board tells why, and a stop without the board 
     source: 'target_deploy',
     stderr: 'no sensor',
     ssh_target: expect.stringMatching(/^169\.254\./),
+  });
+  expect(await post('targets/run', { target_id: 'misplaced' })).toMatchObject({
+    ok: false,
+    runtime: { run_log_tail: expect.stringContaining('Read-only file system') },
   });
 
   await box.powerOff();

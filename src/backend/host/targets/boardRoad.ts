@@ -121,8 +121,9 @@ async function tellFailedDeploy(
   error: string,
 ): Promise<void> {
   const { stage, oracle_detail, stdout, stderr, exit_code, rolled_back, ssh_target } = report;
-  const details = report.error ? [] : [...new Set([oracle_detail, stdout, stderr].filter(Boolean))];
-  appendBoundedLog(log, `\n${[`[board deploy error] ${error}`, ...details].join('\n')}\n`);
+  const details = report.error ? [stderr] : [oracle_detail, stdout, stderr];
+  const more = [...new Set(details)].filter((text) => text && !error.includes(text));
+  appendBoundedLog(log, `\n${[`[board deploy error] ${error}`, ...more].join('\n')}\n`);
   await recordFailure(target.scope.rootDir, {
     ...debugFactsOf(target),
     source: 'target_deploy',
