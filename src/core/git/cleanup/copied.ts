@@ -128,7 +128,9 @@ async function findAncestors(
 
 /** What each commit changes, wherever in its files that stands, as a hash. */
 async function patchesOf(repoRoot: string, commits: string[]): Promise<Map<string, string>> {
-  const show = ['log', '--no-walk', '--stdin', '--patch', '--full-index', ...AS_STORED, '--format=%x00%H'];
+  // Whoever sees no lines around a change has the same lines changed anywhere.
+  const patch = ['--patch', '--unified=3', '--full-index', ...AS_STORED];
+  const show = ['log', '--no-walk', '--stdin', ...patch, '--format=%x00%H'];
   const patches = new Map<string, string>();
   for (let at = 0; at < commits.length; at += PATCHES_AT_ONCE) {
     const read = await inBatches(commits.slice(at, at + PATCHES_AT_ONCE), async (batch) => {

@@ -94,6 +94,20 @@ test.each([
   expect(await isMerged('work', true)).toBeUndefined();
 });
 
+test('a branch that changes the same words in another place is not merged, however little git shows around changes', async () => {
+  await repo.git('config', 'diff.context', '0');
+  const change = async (...waits: number[]) => {
+    repo.write('settings', waits.map((wait, part) => `[part ${part}]\nwait = ${wait}\n`).join('\n'));
+    await repo.commit('change');
+  };
+  await change(30, 30);
+  await repo.git('checkout', '-b', 'work');
+  await change(30, 60);
+  await repo.git('checkout', 'main');
+  await change(60, 30);
+  expect(await isMerged('work', true)).toBeUndefined();
+});
+
 test('a branch that has taken back its work is not the like of an empty commit', async () => {
   await branch('work', ['a']);
   await repo.git('commit', '--allow-empty', '-m', 'start the checks again');
