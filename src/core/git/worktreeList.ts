@@ -1,5 +1,7 @@
-import { isDirectory } from './paths';
-import { type GitRunResult, runGit, saysNoRepository } from './runGit';
+import { existsSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { isDirectory, safeRealpath } from './paths';
+import { type GitRunResult, gitOutput, runGit, saysNoRepository } from './runGit';
 
 /** One worktree of a repository, as git lists it; the main worktree comes first. */
 export interface WorktreePorcelainEntry {
@@ -48,7 +50,21 @@ export async function listWorktrees(
   const exact = await runGit(folder, [...list, '-z']);
   // Git has known `-z` here since 2.36.
   const { ok, stdout, stderr } = exact.code === USAGE_ERROR ? await runGit(folder, list) : exact;
-  return { ok, stderr, worktrees: ok ? parseWorktreePorcelain(stdout) : [] };
+  const worktrees = ok ? parseWorktreePorcelain(stdout) : [];
+  const [main] = worktrees;
+  if (main && !main.bare && !existsSync(join(main.path, '.git'))) {
+    main.path = (await findMainCheckout(folder, main.path)) ?? main.path;
+  }
+  return { ok, stderr, worktrees };
+}
+
+/** Where the git folder lies apart from the main checkout, as that of a submodule does, git lists the former. */
+async function findMainCheckout(folder: string, gitFolder: string): Promise<string | undefined> {
+  const [own = '', checkout] =
+    (await gitOutput(folder, ['rev-parse', '--absolute-git-dir', '--show-toplevel']))?.split('\n') ?? [];
+  if (safeRealpath(own) === safeRealpath(gitFolder)) return checkout;
+  const named = await gitOutput(folder, ['config', 'core.worktree']);
+  return named && resolve(gitFolder, named).replaceAll('\\', '/');
 }
 
 /** Reads the porcelain list, with or without `-z`; only the former keeps blanks at the end of a path. */

@@ -89,6 +89,18 @@ describe('overview', () => {
     ]);
   });
 
+  test('the main checkout is found where its git folder lies elsewhere, as that of a submodule does', async () => {
+    await repo.git('init', '--separate-git-dir', '../app.git');
+    const folder = join(root, '.worktrees/x');
+    const create = { projectPath: root, branchName: 'x' };
+    expect(await createWorktree(create)).toMatchObject({ ok: true, sessionCwd: folder });
+    await repo.git('config', 'core.worktree', '../app');
+    for (const place of [root, folder]) {
+      const { worktrees } = await new WorktreeOverviews().getWorktreeOverview(place);
+      expect(worktrees.map(({ path }) => path)).toEqual([root, folder]);
+    }
+  });
+
   test('a plain folder is no failure, a missing one is', async () => {
     const overviews = new WorktreeOverviews();
     expect(await overviews.getWorktreeOverview(repo.folder)).toMatchObject({ ok: true, isGitRepo: false });
