@@ -52,7 +52,7 @@ const DEFAULT_LOCALE = 'en_US.UTF-8';
 const isUtf8 = (locale: string | undefined): locale is string => /\.utf-?8\b/i.test(locale ?? '');
 
 /** A terminal of its own in which the application may have been started gave it these. */
-const OTHER_TERMINAL = /^(?:|=.*|KEST_HOOK_.*|KEST_SESSION_ID)$/;
+const OTHER_TERMINAL = /^(?:|=.*|KEST_HOOK_.*|KEST_SESSION_ID|__MISE_ORIG_PATH)$/;
 /** By these the system's own shell settings would take a pane for that terminal, and keep one history for all. */
 const OTHER_TERMINAL_ON_MAC = /^(?:TERM_PROGRAM(?:_VERSION)?|TERM_SESSION_ID|ITERM_.*|LC_TERMINAL.*)$/;
 

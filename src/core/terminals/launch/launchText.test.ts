@@ -8,9 +8,8 @@ import { WatchedTerminal } from '../../../../test/standins/watchedTerminal';
 import { agentStart, plainStart, typedLaunch } from './launchText';
 import { findLoginShell } from './loginShell';
 
-const installed = ['bash', 'dash', 'sh', 'zsh', 'ksh', 'fish', 'tcsh'].filter((name) =>
-  existsSync(`/bin/${name}`),
-);
+const isInstalled = (name: string) => existsSync(`/bin/${name}`);
+const installed = ['bash', 'dash', 'sh', 'zsh', 'ksh', 'fish', 'tcsh'].filter(isInstalled);
 const isPosix = (shell: string) => !['fish', 'tcsh'].includes(shell);
 const marker = 'kest-exit-1';
 const AGENT = '#!/bin/sh\necho "agent $1 $GREETING $TOKEN"\nread key\nexit 3\n';
@@ -129,11 +128,13 @@ describe.concurrent.each(installed.filter((name) => /^(bash|zsh|fish)$/.test(nam
 
   test("finds the user's tools in the order of the terminal that the application was started from", async () => {
     const more = startUpFiles(`order-${shell}`, {
-      // A login file that no other terminal reads, and a tool's line that adds its folder where it is missing.
+      // A login file that no other terminal reads, a version manager that moves its folder to the front, and a tool's
+      // line that adds its folder where it is missing.
       login: isFish ? '' : 'PATH=$HOME/late:$PATH',
       interactive: isFish
         ? 'contains ~/new $PATH; or set -gx PATH ~/new $PATH'
-        : 'case ":$PATH:" in *":$HOME/new:"*) ;; *) PATH=$HOME/new:$PATH ;; esac',
+        : `PATH=$HOME/early:$(echo "$PATH" | sed "s|$HOME/early:||")
+case ":$PATH:" in *":$HOME/new:"*) ;; *) PATH=$HOME/new:$PATH ;; esac`,
     });
     for (const folder of ['new', 'early', 'late']) {
       mkdirSync(join(more.HOME, folder));
@@ -148,17 +149,28 @@ describe.concurrent.each(installed.filter((name) => /^(bash|zsh|fish)$/.test(nam
     await running.until(/own bin\/agent\s+\S+\/new\/cargo\s+\S+\/early\/node/);
   });
 
-  test('an agent has the variables that its folder sets before a prompt', async () => {
+  test('an agent has the variables and tools that its folder sets before a prompt', async () => {
     const [hook, other] = isFish ? ['__direnv_export_eval', 'greet'] : ['_direnv_hook', 'PROMPT_COMMAND'];
     const more = startUpFiles(`hooks-${shell}`, {
       login: '',
       interactive: isFish
-        ? `function ${hook}; set -gx GREETING hello; end; function ${other} --on-event fish_prompt; set -gx TOKEN no; end`
-        : `${hook}() { echo loading; export GREETING=hello; }; ${other}='export TOKEN=no'`,
+        ? `function ${hook}; set -gx GREETING hello; set PATH /bin $PATH; end; function ${other} --on-event fish_prompt; set -gx TOKEN no; end`
+        : `${hook}() { echo loading; export GREETING=hello; PATH=/bin:$PATH; }; ${other}='export TOKEN=no'`,
     });
-    const running = start(shell, 'agent says', writeScript, more);
-    await running.until(/\x1b\[2J[^a-z]*agent says hello \r/);
+    const running = start(shell, 'agent "$(command -v cat)"', writeScript, more);
+    await running.until(/\x1b\[2J[^a-z]*agent \/bin\/cat hello \r/);
   });
+});
+
+test.concurrent('a forgotten colon in a start-up file keeps no shell from starting', async () => {
+  const running = start(
+    'bash',
+    undefined,
+    writeScript,
+    startUpFiles('slip', { login: '', interactive: 'PATH=$HOME$PATH' }),
+  );
+  running.type('command -v agent\r');
+  await running.until(/own bin\/agent/);
 });
 
 test.concurrent('a full disk keeps no shell from starting', async () => {

@@ -16,39 +16,46 @@ export type WriteScript = (text: string) => string;
 /** Arguments that start the shell alone. */
 export function plainStart(shell: LoginShell, path: TerminalPath, writeScript: WriteScript): string[] {
   if (shell.kind === 'powershell') return ['-NoLogo'];
-  // Start-up files of a login shell may replace PATH; on macOS they keep what they find.
-  if (shell.kind === 'other' || process.platform !== 'linux') return ['-l'];
-  const interactive = bashStart(shell, path, writeScript);
-  // Others, and bash on a full disk, read some files twice.
-  return interactive ?? ['-l', '-c', `${pathAssignment(path)}\nexec ${quotePosix(shell.path)} -i`];
+  return shell.kind === 'other' ? ['-l'] : posixStart(shell, path, writeScript);
 }
 
-/**
- * Arguments with which bash reads the files of a login and of an interactive shell, each once. Most of its login files
- * read .bashrc, which an interactive shell after a login shell would read again: with version managers in it that
- * costs a second.
- */
-function bashStart(shell: LoginShell, path: TerminalPath, writeScript: WriteScript): string[] | undefined {
-  if (process.platform !== 'linux' || basename(shell.path) !== 'bash') return undefined;
-  try {
-    return ['--rcfile', writeScript(`${BASH_START_UP}\n${pathAssignment(path)}\n`), '-i'];
-  } catch {
-    return undefined;
+/** Arguments with which a shell reads the files of a login and those of every terminal, then runs a command, if any. */
+function posixStart(
+  shell: LoginShell,
+  path: TerminalPath,
+  writeScript: WriteScript,
+  command?: string,
+): string[] {
+  const interactive = command === undefined ? ['-i'] : ['-i', '-c', command];
+  // On macOS every terminal reads the files of a login, and they keep the PATH that they find.
+  if (process.platform !== 'linux') return ['-l', ...interactive];
+  if (basename(shell.path) === 'bash') {
+    try {
+      return ['--rcfile', writeScript(bashStartUp(path)), ...interactive];
+    } catch {
+      // A full disk must not take the shell away too: like others it then reads some files twice.
+    }
   }
+  const words = [shell.path, ...interactive].map(quotePosix).join(' ');
+  return ['-l', '-c', `${afterLogin(path)}\nexec ${words}`];
 }
 
 /**
- * /etc/profile may forget the folders that it finds. They are back before the user's own files, which often add a
- * folder only where it is missing, and may end in "exec fish".
+ * Reads each file once. Most login files of bash read .bashrc, which an interactive shell after a login shell would
+ * read again: with version managers in it that costs a second. /etc/profile may forget the folders that it finds. They
+ * are back before the user's own files, which often add a folder only where it is missing, and may end in "exec fish".
  */
-const BASH_START_UP = `rm -f "$BASH_SOURCE"
+const bashStartUp = (path: TerminalPath) => `rm -f "$BASH_SOURCE"
 __kest_path=$PATH
 [ -r /etc/profile ] && . /etc/profile
 case $PATH in *"$__kest_path"*) ;; *) PATH=$__kest_path:$PATH ;; esac
 for __kest_rc in ~/.bash_profile ~/.bash_login ~/.profile /dev/null; do [ -r "$__kest_rc" ] && break; done
 . "$__kest_rc"
+${afterLogin(path)}
 grep -qs bashrc "$__kest_rc" || { [ -r ~/.bashrc ] && . ~/.bashrc; }
-unset __kest_rc __kest_path`;
+${ownFirst(path)}
+unset __kest_rc __kest_path
+`;
 
 /** Arguments that start an agent in the shell; when the agent ends, the shell takes the terminal over. */
 export function agentStart(
@@ -67,11 +74,11 @@ export function agentStart(
       // A stopped agent counts as ended in ksh: without job control Ctrl+Z does not stop it.
       const jobs = basename(shell.path) === 'ksh' ? ['set +m'] : [];
       const launch = withExitMarker(command, exitMarker, true);
-      const steps = [...jobs, FOLDERS_VARIABLES, pathAssignment(path), 'clear', launch, `exec ${own} -i`];
-      return [...(bashStart(shell, path, writeScript) ?? ['-l', '-i']), '-c', steps.join('\n')];
+      const steps = [...jobs, FOLDERS_VARIABLES, ownFirst(path), 'clear', launch, `exec ${own} -i`];
+      return posixStart(shell, path, writeScript, steps.join('\n'));
     }
     case 'other': {
-      const steps = [pathAssignment(path), 'clear', withExitMarker(command, exitMarker), `exec ${own} -l`];
+      const steps = [ownFirst(path), 'clear', withExitMarker(command, exitMarker), `exec ${own} -l`];
       const script = `exec /bin/sh "${writeScript(scriptOf(steps))}"`;
       const name = basename(shell.path);
       if (name === 'fish') return ['-l', '-i', '-c', `${FOLDERS_VARIABLES_IN_FISH}; ${script}`];
@@ -83,10 +90,10 @@ export function agentStart(
 
 /** Tools that set a folder's own variables do so before a prompt, which an agent does not wait for. */
 const FOLDERS_VARIABLES =
-  'for __kest_hook in _direnv_hook _mise_hook; do type $__kest_hook >/dev/null 2>&1 && $__kest_hook; done';
+  'for __kest_hook in _direnv_hook _mise_hook _pyenv_virtualenv_hook; do type $__kest_hook >/dev/null 2>&1 && $__kest_hook; done';
 
 const FOLDERS_VARIABLES_IN_FISH =
-  'for hook in __direnv_export_eval __mise_env_eval; functions -q $hook; and $hook; end';
+  'for hook in __direnv_export_eval __mise_env_eval _pyenv_virtualenv_hook; functions -q $hook; and $hook; end';
 
 /** What PowerShell is typed when it starts. */
 export function powerShellStart(command: string | undefined, exitMarker: string): string {
@@ -159,26 +166,37 @@ function withPowerShellExitMarker(command: string, marker: string): string {
 }
 
 /**
- * Puts the application's folders first, then what start-up files have added, then the user's PATH as it was. Login
- * files also put folders first that stood further behind, which no other terminal sees: it reads none.
+ * The PATH between the files of a login and those of every terminal. The former also put folders first that stand
+ * further behind, which no other terminal sees: it does not read them. What they add stays first.
  */
-function pathAssignment({ own, users }: TerminalPath): string {
-  return `__kest_own=${quotePosix(own.join(':'))}
-__kest_users=${quotePosix(users.join(':'))}
-__kest_all=$__kest_own:$__kest_users
+function afterLogin({ own, users }: TerminalPath): string {
+  return `__kest_own=${quotePosix(`${own.join(':')}:`)}
 __kest_new=
-case $PATH in
-*"$__kest_all"*)
-  __kest_added=\${PATH%%"$__kest_all"*}
-  PATH=$__kest_users\${PATH#*"$__kest_all"}
-  while [ -n "$__kest_added" ]; do
-    __kest_dir=\${__kest_added%%:*}
-    __kest_added=\${__kest_added#*:}
-    case :$__kest_all: in *":$__kest_dir:"*) ;; *) __kest_new=$__kest_new$__kest_dir: ;; esac
-  done ;;
-*) PATH=$PATH:$__kest_users ;;
+__kest_added=
+__kest_rest=$PATH:${quotePosix(users.join(':'))}
+case $PATH in *"$__kest_own"*)
+  __kest_added=\${PATH%%"$__kest_own"*}
+  __kest_rest=\${PATH#*"$__kest_own"} ;;
 esac
-PATH=$__kest_own:$__kest_new$PATH
+while [ -n "$__kest_added" ]; do
+  __kest_dir=\${__kest_added%%:*}
+  __kest_added=\${__kest_added#"$__kest_dir"}
+  __kest_added=\${__kest_added#:}
+  case :$__kest_rest: in *":$__kest_dir:"*) ;; *) __kest_new=$__kest_new$__kest_dir: ;; esac
+done
+PATH=$__kest_own$__kest_new$__kest_rest
 export PATH
-unset __kest_own __kest_users __kest_all __kest_new __kest_added __kest_dir`;
+unset __kest_own __kest_new __kest_added __kest_rest __kest_dir`;
+}
+
+/** Puts the application's folders first, and the user's last where start-up files have dropped them. */
+function ownFirst({ own, users }: TerminalPath): string {
+  return `__kest_own=${quotePosix(`${own.join(':')}:`)}
+case $PATH in
+"$__kest_own"*) ;;
+*"$__kest_own"*) PATH=$__kest_own$PATH ;;
+*) PATH=$__kest_own$PATH:${quotePosix(users.join(':'))} ;;
+esac
+export PATH
+unset __kest_own`;
 }
