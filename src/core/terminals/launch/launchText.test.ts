@@ -85,7 +85,7 @@ function start(
   return terminal;
 }
 
-describe.concurrent.each(installed)('%s', (shell) => {
+describe.concurrent.each([...installed, ...['elvish'].filter(isInstalled)])('%s', (shell) => {
   test('an agent starts, reports its exit status, and leaves a shell behind', async () => {
     const running = start(shell, `agent "it's me"`);
     await running.until(/agent it's me/);
@@ -203,7 +203,7 @@ test.concurrent.each(installed)(
   },
 );
 
-test('the first usual shell is taken when the environment names none', () => {
-  expect(existsSync(findLoginShell({}).path)).toBe(true);
-  expect(execFileSync(findLoginShell({}).path, ['-c', 'echo works'], { encoding: 'utf8' })).toBe('works\n');
+test.each([{}, { SHELL: '/of/another/computer/zsh' }])('the first usual shell is taken with %j', (env) => {
+  const { path } = findLoginShell(env);
+  expect(execFileSync(path, ['-c', 'echo works'], { encoding: 'utf8' })).toBe('works\n');
 });

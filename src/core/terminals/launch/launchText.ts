@@ -16,8 +16,11 @@ export type WriteScript = (text: string) => string;
 /** Arguments that start the shell alone. */
 export function plainStart(shell: LoginShell, path: TerminalPath, writeScript: WriteScript): string[] {
   if (shell.kind === 'powershell') return ['-NoLogo'];
-  return shell.kind === 'other' ? ['-l'] : posixStart(shell, path, writeScript);
+  return shell.kind === 'other' ? loginOption(shell) : posixStart(shell, path, writeScript);
 }
+
+/** Every other shell has this option. */
+const loginOption = ({ path }: LoginShell) => (basename(path) === 'elvish' ? [] : ['-l']);
 
 /** Arguments with which a shell reads the files of a login and those of every terminal, then runs a command, if any. */
 function posixStart(
@@ -78,12 +81,14 @@ export function agentStart(
       return posixStart(shell, path, writeScript, steps.join('\n'));
     }
     case 'other': {
-      const steps = [ownFirst(path), 'clear', withExitMarker(command, exitMarker), `exec ${own} -l`];
+      const login = loginOption(shell);
+      const goOn = ['exec', own, ...login].join(' ');
+      const steps = [ownFirst(path), 'clear', withExitMarker(command, exitMarker), goOn];
       const script = `exec /bin/sh "${writeScript(scriptOf(steps))}"`;
       const name = basename(shell.path);
       if (name === 'fish') return ['-l', '-i', '-c', `${FOLDERS_VARIABLES_IN_FISH}; ${script}`];
       // The C shells refuse `-l` beside `-c`.
-      return [...(name.endsWith('csh') ? [] : ['-l']), '-c', script];
+      return [...(name.endsWith('csh') ? [] : login), '-c', script];
     }
   }
 }

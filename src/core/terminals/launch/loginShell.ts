@@ -21,7 +21,9 @@ export function findTypedShell(name: string | undefined): LoginShell {
 
 export function findLoginShell(env: NodeJS.ProcessEnv = process.env): LoginShell {
   if (process.platform === 'win32') return { path: 'powershell.exe', kind: 'powershell' };
-  return shellAt(env.SHELL || USUAL_SHELLS.find((candidate) => existsSync(candidate)) || '/bin/sh');
+  // A container may be told the shell of the computer around it, which it lacks.
+  const isThere = (shell = '') => shell !== '' && (!shell.includes('/') || existsSync(shell));
+  return shellAt([env.SHELL, ...USUAL_SHELLS].find(isThere) ?? '/bin/sh');
 }
 
 const shellAt = (path: string): LoginShell => ({
