@@ -160,12 +160,14 @@ test.each([
 test('files are read once, and again when one has changed, whatever time it bears', () => {
   onTestFinished(() => void vi.useRealTimers());
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
-  const first = digestFiles(project.root, ['readme']);
-  expect(digestFiles(project.root, ['readme'])).toBe(first);
+  // No folder lies there.
+  const paths = ['readme', 'readme/a'];
+  const first = digestFiles(project.root, paths);
+  expect(digestFiles(project.root, paths)).toBe(first);
   const { atime, mtime } = statSync(at('readme'));
   project.write('readme', 'other');
   utimesSync(at('readme'), atime, mtime);
-  expect(digestFiles(project.root, ['readme']).digest).not.toBe(first.digest);
+  expect(digestFiles(project.root, paths).digest).not.toBe(first.digest);
 });
 
 test('a worktree inside the main checkout borrows its packages, but not those that are its own sources', async () => {

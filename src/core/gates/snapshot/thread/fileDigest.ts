@@ -4,6 +4,8 @@ import { sha256Text } from '../../../../node/digest';
 import { attempt } from './attempt';
 
 const PIECE_BYTES = 512 * 1024;
+/** So coarse can a file system's clock be. */
+const COARSEST_CLOCK_MS = 2000;
 /** A link or a pipe may have taken the file's place since it was looked at. */
 const READ_ONLY_A_FILE = constants.O_RDONLY | constants.O_NOFOLLOW | constants.O_NONBLOCK;
 const buffer = Buffer.allocUnsafe(PIECE_BYTES);
@@ -17,7 +19,8 @@ export interface FileDigest {
   mode: number;
   linkTarget?: string;
   stamp: string;
-  changedAt: number;
+  /** What is written now may bear the same stamp. */
+  isFresh: boolean;
 }
 
 export interface FileEntry extends FileDigest {
@@ -30,7 +33,11 @@ export type PieceTaker = (piece: Buffer, facts: Stats) => void;
 /** The digest of a file of any size, or of a link's target text. Fails for everything else. */
 export function hashFileRawBytes(file: string, take?: PieceTaker): FileDigest {
   const facts = lstatSync(file);
-  const known = { mode: facts.mode & 0o777, stamp: stampOf(facts), changedAt: facts.ctimeMs };
+  const known = {
+    mode: facts.mode & 0o777,
+    stamp: stampOf(facts),
+    isFresh: Date.now() - facts.ctimeMs <= COARSEST_CLOCK_MS,
+  };
   if (facts.isSymbolicLink()) {
     const linkTarget = readlinkSync(file);
     return { ...known, digest: sha256Text(`symlink\0${linkTarget}`), linkTarget };

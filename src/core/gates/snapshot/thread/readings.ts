@@ -1,9 +1,7 @@
 import { lstatSync } from 'node:fs';
 import { sha256Text } from '../../../../node/digest';
+import { attempt } from './attempt';
 import { digestOfEntries, type FileEntry, readEntries, type Stop, stampOf } from './fileDigest';
-
-/** So coarse can a file system's clock be: what is written twice meanwhile may bear the same stamp. */
-const COARSEST_CLOCK_MS = 2000;
 
 /** What files held when they were last read. */
 export interface Reading {
@@ -40,13 +38,11 @@ export function noteReading(folder: string, entries: readonly FileEntry[]): Read
     digest: digestOfEntries(entries),
     fileCount: entries.length,
   };
-  const newest = entries.reduce((latest, { changedAt }) => Math.max(latest, changedAt), 0);
-  if (Date.now() - newest > COARSEST_CLOCK_MS) readings.set(folder, reading);
-  else readings.delete(folder);
+  if (!entries.some(({ isFresh }) => isFresh)) readings.set(folder, reading);
   return reading;
 }
 
-/** Looks at files without reading them. */
+/** Looks at files without reading them. What cannot be looked at is left out, as it is when they are read. */
 export function lookAt(
   folder: string,
   paths: readonly string[],
@@ -55,7 +51,7 @@ export function lookAt(
   let bytes = 0;
   const files = paths.flatMap((path) => {
     stop?.throwIfAborted();
-    const facts = lstatSync(`${folder}/${path}`, { throwIfNoEntry: false });
+    const facts = attempt(() => lstatSync(`${folder}/${path}`));
     if (facts?.isFile()) bytes += facts.size;
     return facts?.isFile() || facts?.isSymbolicLink() ? [{ path, stamp: stampOf(facts) }] : [];
   });
