@@ -21,7 +21,7 @@ export interface NodePackage {
 }
 
 const ELECTRON = ['electron', 'electron-vite', 'electron-builder', '@electron-forge/cli'];
-const PAGES = ['react', 'react-dom', 'vue', 'svelte', 'vite'];
+const PAGES = ['react', 'react-dom', 'vue', 'svelte'];
 const SERVERS = ['express', 'fastify', 'hono', 'koa', '@nestjs/core'];
 
 export function readNodePackage(folder: string): NodePackage {
@@ -34,6 +34,8 @@ export function readNodePackage(folder: string): NodePackage {
   const startFile = startFileOf(description.scripts);
   // Without a page or a command, what Node is started with serves something; "server.mjs" serves a page.
   const isPlainService = !['', 'server.mjs'].includes(startFile) && !bin && !workspaces;
+  // The tests of a service may need Vite too; then no script calls it.
+  const isViteForTests = dependencies.has('vitest') && !/\bvite\b/.test(JSON.stringify(description.scripts));
   const usesOneOf = (names: string[]) => names.some((dependency) => dependencies.has(dependency));
   return {
     name: text(name),
@@ -48,7 +50,7 @@ export function readNodePackage(folder: string): NodePackage {
     dependencies,
     uses: {
       electron: usesOneOf(ELECTRON),
-      page: usesOneOf(PAGES),
+      page: usesOneOf(PAGES) || (dependencies.has('vite') && !isViteForTests),
       server: usesOneOf(SERVERS) || isPlainService,
     },
     isWorkspace: Boolean(workspaces),

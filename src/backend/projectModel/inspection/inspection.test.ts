@@ -350,6 +350,16 @@ describe('repositories of many shapes', () => {
       ['project | . | ts-node-api | node --check bot.mjs | bot.mjs'],
     ],
     [
+      'a service whose tests need Vite',
+      {
+        'package.json':
+          '{"scripts": {"build": "nest build", "test": "vitest"}, "devDependencies": {"@nestjs/core": "12", "vite": "8", "vitest": "4"}}',
+      },
+      onHost,
+      '2E_BACKEND_NODE_API ts-node-api host-native service',
+      ['project | . | ts-node-api | npm run build | dist/index.js'],
+    ],
+    [
       'a makefile in lower case',
       { makefile: 'pump: a.c\n\t$(CC) -o pump a.c', 'a.c': '' },
       onHost,
