@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
+import { esbuildPageScripts } from '../scripts/pageScripts.mjs';
 
 const jest = `test('adds', () => expect(1).toBe(1));`;
 const pytest = (mark) => `import pytest\n${mark}\ndef test_adds(): pass\n`;
@@ -85,7 +86,10 @@ const sh = (line) => execSync(line, { cwd: root, stdio: 'pipe' }).toString();
 const contents = `export * from './runOrderedGates'; export * from './snapshot/readOnlyCopy';`;
 const outfile = join(folder, 'gates.mjs');
 const resolveDir = fileURLToPath(new URL('../src/core/gates', import.meta.url));
-await build({ stdin: { contents, resolveDir }, outfile, bundle: true, format: 'esm', platform: 'node' });
+await build({
+  ...{ stdin: { contents, resolveDir }, outfile, bundle: true, format: 'esm', platform: 'node' },
+  plugins: [esbuildPageScripts],
+});
 const { materializeReadOnlySnapshot, runOrderedGates } = await import(outfile);
 try {
   for (const [tool, [files]] of Object.entries(TOOLS)) {
