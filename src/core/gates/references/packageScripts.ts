@@ -1,7 +1,8 @@
-import { parseJsonFile } from '../../../shared/jsonValues';
+import { posix } from 'node:path';
+import { parseJsonObject, textList } from '../../../shared/jsonValues';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
 import { joinInside } from './paths';
-import { readWorkspaceFile } from './workspaceFiles';
+import { foldersIn, readWorkspaceFile } from './workspaceFiles';
 
 export const PKG_MANAGERS = new Set(['npm', 'pnpm', 'yarn', 'bun']);
 const PKG_MANAGER_BUILTINS = new Set(
@@ -10,6 +11,10 @@ const PKG_MANAGER_BUILTINS = new Set(
     /\s+/,
   ),
 );
+
+/** With pnpm, "-w" only names the root. */
+const MEMBER_OPTIONS = ['-w', '--workspace', '-F', '--filter'];
+const ALL_MEMBERS = ['-ws', '--workspaces', '-r', '--recursive'];
 
 export interface PackageScripts {
   /** Of the `package.json`, from the worktree's root. */
@@ -24,19 +29,17 @@ export interface ScriptInvocation {
 }
 
 export function resolvePackageJsonScripts(realRoot: string, folder: string): PackageScripts | undefined {
-  const path = joinInside(folder, 'package.json');
-  if (!path) return undefined;
-  try {
-    const manifest: unknown = parseJsonFile(readWorkspaceFile(realRoot, path));
-    if (!isPlainObject(manifest) || !isPlainObject(manifest.scripts)) return undefined;
-    const scripts = new Map<string, string>();
-    for (const [name, text] of Object.entries(manifest.scripts)) {
-      if (typeof text === 'string' && text.trim()) scripts.set(name, text);
-    }
-    return { path, scripts };
-  } catch {
-    return undefined;
+  const found = readManifest(realRoot, folder)?.scripts;
+  if (!isPlainObject(found)) return undefined;
+  const scripts = new Map<string, string>();
+  for (const [name, text] of Object.entries(found)) {
+    if (typeof text === 'string' && text.trim()) scripts.set(name, text);
   }
+  return { path: posix.join(folder, 'package.json'), scripts };
+}
+
+function readManifest(realRoot: string, folder: string) {
+  return parseJsonObject(readWorkspaceFile(realRoot, posix.join(folder, 'package.json')));
 }
 
 /** Which script of which folder a package manager is asked to run. */
@@ -46,9 +49,10 @@ export function extractPkgManagerInvocation(
   startFolder: string,
   realRoot: string,
 ): ScriptInvocation | undefined {
-  const { folder, positional, passedOn } = readArguments(args, startFolder);
+  const { folder: start, member, positional, passedOn } = readArguments(manager, args, startFolder);
+  const folder = member === undefined ? start : findMember(realRoot, start, member);
   const [first, ...rest] = positional;
-  if (first === undefined) return undefined;
+  if (first === undefined || folder === undefined) return undefined;
   const invoke = (script: string, extra: string[]) => ({
     script,
     folder,
@@ -63,17 +67,37 @@ export function extractPkgManagerInvocation(
     : undefined;
 }
 
-function readArguments(args: readonly string[], startFolder: string) {
-  const waiting = [...args];
+function readArguments(manager: string, args: readonly string[], startFolder: string) {
+  const waiting = args[0] === 'workspace' ? ['-w', ...args.slice(1)] : [...args];
   const positional: string[] = [];
   let folder = startFolder;
+  let member: string | undefined;
   for (let arg = waiting.shift(); arg !== undefined && arg !== '--'; arg = waiting.shift()) {
     const named = ['--prefix', '-C', '--cwd'].includes(arg)
       ? waiting.shift()
       : /^--(?:prefix|cwd)=(.+)$/s.exec(arg)?.[1];
     if (named !== undefined) folder = joinInside(folder, named) ?? folder;
-    else if (['-w', '--workspace', '--filter'].includes(arg)) waiting.shift();
+    else if (MEMBER_OPTIONS.includes(arg) && `${manager} ${arg}` !== 'pnpm -w') member = waiting.shift();
     else if (!arg.startsWith('-')) positional.push(arg);
+    // Not the root's own script, and which it is depends on the member.
+    else if (ALL_MEMBERS.includes(arg)) member = '*';
+    else member = /^--(?:workspace|filter)=(.+)$/s.exec(arg)?.[1] ?? member;
   }
-  return { folder, positional, passedOn: waiting };
+  return { folder, member, positional, passedOn: waiting };
+}
+
+/** The folder of one package of several, which is called by its name or by its path. */
+function findMember(realRoot: string, folder: string, member: string): string | undefined {
+  const declared = readManifest(realRoot, folder)?.workspaces;
+  const ofPnpm = readWorkspaceFile(realRoot, posix.join(folder, 'pnpm-workspace.yaml'));
+  const patterns = [
+    ...textList(isPlainObject(declared) ? declared.packages : declared),
+    ...Array.from(ofPnpm.matchAll(/^\s*- *["']?([^"'\s]+)/gm), ([, pattern = '']) => pattern),
+  ];
+  const folders = patterns.flatMap((pattern) => {
+    const place = joinInside(folder, pattern.replace(/\/?\*+$/, '')) ?? '';
+    return pattern.endsWith('*') ? foldersIn(realRoot, place) : [place];
+  });
+  const path = joinInside(folder, member);
+  return folders.find((one) => one === path || readManifest(realRoot, one)?.name === member);
 }

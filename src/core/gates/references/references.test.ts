@@ -35,8 +35,10 @@ let project: TestRepository;
 beforeAll(async () => {
   project = new TestRepository();
   const scripts = { pretest: 'sh pre.sh', test: 'CI=1 node tools/check && npm test', build: 'sh b.sh' };
-  project.write('package.json', JSON.stringify({ scripts }));
-  project.write('web/package.json', JSON.stringify({ scripts: { lint: 'lint --config=rules' } }));
+  project.write('package.json', JSON.stringify({ scripts, workspaces: ['typed', '*'] }));
+  project.write('pnpm-workspace.yaml', "packages:\n  - 'web' # the shop");
+  const lint = { lint: 'lint --config=rules', build: 'true' };
+  project.write('web/package.json', JSON.stringify({ name: '@shop/web', scripts: lint }));
   project.write(
     'Makefile',
     `.PHONY: all\nall:\n\t@sh pre.sh\n# why\n${'\tmake all\n'.repeat(50)}b:\n\t-sh b.sh`,
@@ -57,6 +59,11 @@ afterAll(() => project.remove());
 test.each([
   ['npm run test', 'package.json pre.sh tools/check.js'],
   ['npm --prefix web run lint', 'web/package.json web/rules'],
+  ['npm run lint -w @shop/web', 'web/package.json web/rules'],
+  ['yarn workspace @shop/web lint', 'web/package.json web/rules'],
+  ['pnpm --filter=./web build', 'web/package.json'],
+  ['pnpm -w build', 'b.sh package.json'],
+  ['npm run build --workspaces', ''],
   ['npm --prefix ../other run build -- tools/check', 'b.sh package.json tools/check.js'],
   ['yarn build', 'b.sh package.json'],
   ['npm build', ''],

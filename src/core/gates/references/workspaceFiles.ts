@@ -1,4 +1,4 @@
-import { readFileSync, statSync } from 'node:fs';
+import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { join, posix } from 'node:path';
 import { isPathInsideOrEqual } from '../../git/paths';
 import { isSafeRelativeSubpath, joinInside } from './paths';
@@ -42,5 +42,14 @@ export function readWorkspaceFile(realRoot: string, path: string): string {
     return isWorkspaceFile(realRoot, path) ? readFileSync(join(realRoot, path), 'utf8') : '';
   } catch {
     return '';
+  }
+}
+
+export function foldersIn(realRoot: string, path: string): string[] {
+  try {
+    const found = readdirSync(join(realRoot, path), { withFileTypes: true });
+    return found.flatMap((entry) => (entry.isDirectory() ? posix.join(path, entry.name) : []));
+  } catch {
+    return [];
   }
 }
