@@ -193,7 +193,9 @@ test.each([
   ['node_modules', 'next'],
 ])("the tool of %s/%s follows no links, so a gate's packages are copies", async (folder, name) => {
   project.write('.gitignore', `${folder}/*\n!.gitkeep`);
-  for (const file of ['.gitkeep', `${name}/src/index`, 'b/index']) project.write(`${folder}/${file}`, '');
+  const files = ['.gitkeep', `${name}/src/index`, 'b/index', 'b/unreadable'];
+  for (const file of files) project.write(`${folder}/${file}`, '');
+  chmodSync(at(`${folder}/b/unreadable`), 0);
   const copy = await materializeReadOnlySnapshot(project.root, [], 'host_env_only');
   for (const file of [`${name}/src/index`, 'b/index']) {
     const place = join(copy.snapshotDir, folder, file);

@@ -112,7 +112,7 @@ export async function copyOnce(
       dir.isCloned && (await tryCowCloneDir(join(snapshotDir, dir.path), join(folder, dir.path)));
     if (!isCloned) linked.push(dir);
   }
-  await linkDependencies(linked, root, folder);
+  await linkDependencies(linked, root, folder, stop);
   return folder;
 }
 
@@ -137,6 +137,6 @@ async function provideDependencies(
   const linked = dependencies.filter((dir) => !dir.isCloned);
   // Under a layer, the live one's relative links to workspace packages lead into the copy.
   if (isLayered) for (const { path } of linked) await mkdir(join(snapshotDir, path), { recursive: true });
-  else await linkDependencies(linked, root, snapshotDir);
+  else await linkDependencies(linked, root, snapshotDir, stop);
   return { dependencies, freezing };
 }
