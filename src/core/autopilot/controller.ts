@@ -26,6 +26,7 @@ import { copyOfRun } from './runs/registry';
 import { startGoalRun } from './runs/startRun';
 import { onStatus } from './steering/intake';
 import { sweep } from './steering/sweep';
+import { correctTurnSummary } from './steering/turnEnd';
 import {
   clearIdleUserSubmit,
   correctUserInstruction,
@@ -91,6 +92,7 @@ export class AutopilotController implements Front {
   noteUserInput = this.on(noteUserInput);
   noteManualInstruction = this.on(noteManualInstruction);
   correctUserInstruction = this.on(correctUserInstruction);
+  correctTurnSummary = this.on(correctTurnSummary);
   clearIdleUserSubmit = this.on(clearIdleUserSubmit);
   getAgentsStatus = this.on(getAgentsStatus);
   forget = this.on(forget);

@@ -3,6 +3,7 @@ import { createUserDecision } from '../runs/decisions';
 import { Bench } from '../testing/bench';
 import type { FakeTerminal, TerminalOptions } from '../testing/fakeTerminal';
 import { steeringAlone } from '../testing/steeringAlone';
+import { correctTurnSummary } from './turnEnd';
 import { correctUserInstruction } from './userInput';
 
 const MINUTE = 60_000;
@@ -150,6 +151,32 @@ describe('the books', () => {
     correctUserInstruction(autopilot, 'a', 'An earlier one');
     const booked = ['Add a cart', 'do not delete the old cart', 'Add a shop'];
     expect(context?.instructions.map(({ text }) => text)).toEqual(booked);
+  });
+
+  test('the work line quotes what the agent says, and nothing else that shows', async () => {
+    const { bench, autopilot, a, context } = await atWork();
+    a.agent.finish('✔ You approved it');
+    await bench.pass();
+    correctTurnSummary(autopilot, 'a', 'The cart stands.');
+    await bench.pass(5000);
+    a.press('\r');
+    await bench.pass(5000);
+    expect(context?.workSummary).toBe('Add a cart -> The cart stands.');
+    expect(context?.instructions.at(-1)?.delivery).toBe('confirmed');
+
+    a.press('/context', '\r');
+    a.agent.work();
+    await bench.pass();
+    a.agent.show('done', '  ⎿  ⛶ ⛶ 17.2k/400k tokens');
+    await bench.pass();
+    expect(context?.workSummary).toBe('User requested: /context');
+
+    a.agent.takesPromptBack = true;
+    a.press('Add a shop', '\r');
+    await bench.pass();
+    a.press('\x1b');
+    await bench.pass();
+    expect(context?.workSummary).toBe('Cancelled by user');
   });
 
   test('an Enter that picks from a dialog is no instruction, one that sends a recalled text is', async () => {

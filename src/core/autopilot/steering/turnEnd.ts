@@ -1,4 +1,5 @@
 import type { PtyStatus } from '../../../shared/terminals/records';
+import { withoutSpace } from '../../terminals/monitor/screen/composer';
 import type { Autopilot, Terminal } from '../autopilot';
 import { tryCorrelateClarificationResponse } from '../context/asking/answer';
 import { processQueuedClarification } from '../context/asking/delivery';
@@ -24,6 +25,8 @@ import { QUESTION_MAX_ROWS, type Rows } from '../screen/excerpts';
 import { looksLikeQuestion } from '../screen/questions';
 import { truncateText } from '../screen/text';
 
+const GIVEN_BACK_LETTERS = 60;
+
 /**
  * Books what an agent that has become idle has done, and closes its books. True when it has ended a turn by itself: then
  * it is to hear what comes next.
@@ -40,7 +43,7 @@ export function takeInTurnEnd(
   // Only the watchdog asks the user about an agent that works; the end of its turn has answered that.
   if (wasRunning)
     autoResolveDecisionsForSession(autopilot, sessionId, 'resolved_in_terminal', 'Agent ended its turn');
-  if (hasActiveCancellation(rows, s)) {
+  if (hasActiveCancellation(rows, s) || isGivenBack(autopilot, session, context)) {
     takeInCancellation(autopilot, context);
     return false;
   }
@@ -82,6 +85,13 @@ export function recordCancellation(
   markDelivery(context.instructions, 'cancelled');
   setWorkMessage(context, key);
   recordResult(context, { outcome: 'cancelled', summary, verified: true });
+}
+
+/** Claude Code puts a prompt back into its input box that the user stops before it has said anything. */
+function isGivenBack(autopilot: Autopilot, session: Terminal, context: SharedContext): boolean {
+  const prompt = withoutSpace(currentInstruction(context)?.text ?? '').slice(0, GIVEN_BACK_LETTERS);
+  const isStopped = autopilot.state(session.id).usersKey?.hold === 'rest';
+  return isStopped && prompt !== '' && session.inputBox()?.text.startsWith(prompt) === true;
 }
 
 /** What the user has submitted is done, perhaps too fast to be seen: the Autopilot need not stay out any longer. */
@@ -127,8 +137,13 @@ function recordTurn(
 ): void {
   const s = autopilot.state(session.id);
   const task = currentInstruction(context);
+  if (task?.source === 'user' && session.runsOwnCommand()) {
+    setWorkMessage(context, 'dashboard.work.manual', task.text);
+    return;
+  }
   const { rows, reply } = shownTurn(session.agentType, screen, task?.text);
-  const summary = pickFreshTurnResultSummary(session, s.lastWorkBaselineSeq, s.lastWorkStartedAt) || reply;
+  const captured = pickFreshTurnResultSummary(session, s.lastWorkBaselineSeq, s.lastWorkStartedAt);
+  const summary = captured || session.toldReply()?.trim() || reply;
   if (!summary) return;
   const ending = status === 'completed' ? 'completed' : 'partial';
   const outcome = looksLikeQuestion(rows) ? 'question' : ending;
@@ -137,11 +152,7 @@ function recordTurn(
     s.answers = 0;
     s.limitLogged = false;
   }
-  setWorkSummary(
-    context,
-    task?.text ? `${task.text} -> ${summary}` : summary,
-    task ? 'supported' : 'inferred',
-  );
+  describeTurn(context, summary);
   const run = autopilot.runs.getSteeredGoalForSession(session.id);
   const participant = run && participantOf(run, session.id);
   if (participant) {
@@ -150,6 +161,22 @@ function recordTurn(
   }
   autopilot.bumpProjectSteeringRev(session.id);
   wakeWaitingPeersInProject(autopilot, context.projectKey, session.id);
+  autopilot.changed.sharedContexts();
+}
+
+function describeTurn(context: SharedContext, summary: string): void {
+  const task = currentInstruction(context);
+  const line = task?.text ? `${task.text} -> ${summary}` : summary;
+  setWorkSummary(context, line, task ? 'supported' : 'inferred');
+}
+
+/** Codex and pi may tell what they have said only when the turn is booked with what the screen showed of it. */
+export function correctTurnSummary(autopilot: Autopilot, sessionId: string, reply: string): void {
+  const context = autopilot.sharedContexts.get(sessionId);
+  const booked = context?.results.at(-1);
+  if (!context || booked?.generation !== context.generation || context.workMessage) return;
+  booked.summary = truncateText(reply.trim(), MAX_WORK_SUMMARY_CHARS);
+  describeTurn(context, reply.trim());
   autopilot.changed.sharedContexts();
 }
 

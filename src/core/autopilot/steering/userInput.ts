@@ -1,5 +1,6 @@
 import type { ContextInstruction } from '../../../shared/autopilot/context';
 import { stopsTurn } from '../../terminals/input/stopKey';
+import { DRAWN_MS } from '../../terminals/input/terminalInputGate';
 import { isTerminalReport } from '../../terminals/input/terminalReport';
 import { type Autopilot, hasEnded, type Terminal } from '../autopilot';
 import { cancelClarificationsForTarget, wakeWaitingPeersInProject } from '../context/clarifications';
@@ -45,13 +46,14 @@ export function noteUserInput(
   if (!session || !context) return undefined;
   if (data !== undefined && (isTerminalReport(data) || PASSIVE_NAV_CONTROL_RE.test(data))) return undefined;
   const s = autopilot.state(sessionId);
+  const lastKeyAt = s.usersKey?.at;
   s.yieldToUser(session.workSeq(), holdOf(session, s, data));
   const summary = 'Resolved directly in terminal by user';
   autoResolveDecisionsForSession(autopilot, sessionId, 'resolved_in_terminal', summary);
   if (data === CTRL_C) {
     noteInterruption(autopilot, context);
   } else if (data !== undefined && session.status() !== 'waiting_permission') {
-    if (submitted) return noteSubmission(autopilot, session, submittedTexts);
+    if (submitted) return noteSubmission(autopilot, session, submittedTexts, lastKeyAt);
     context.activeDraft = session.hasActiveDraft();
     const inputKind = context.activeDraft ? 'draft_started' : 'draft_cleared';
     autopilot.dispatchGoalFsm({ type: 'UserInput', sessionId, inputKind });
@@ -84,6 +86,7 @@ function noteSubmission(
   autopilot: Autopilot,
   session: Terminal,
   texts: string[],
+  lastKeyAt = 0,
 ): ContextInstruction | undefined {
   const sessionId = session.id;
   const s = autopilot.state(sessionId);
@@ -93,7 +96,9 @@ function noteSubmission(
   s.hasUsersCommand = texts.at(-1)?.startsWith('/') === true;
   const hasTrailingDraft = session.hasActiveDraft();
   autopilot.dispatchGoalFsm({ type: 'UserInput', sessionId, inputKind: 'submitted', hasTrailingDraft });
-  if (texts.length === 0 && showsChoice(session)) return undefined;
+  // An earlier key may have put a text into the input box that does not show yet.
+  const isNothing = !s.lastUserInputSubmitted && Date.now() - lastKeyAt >= DRAWN_MS;
+  if (isNothing || (texts.length === 0 && showsChoice(session))) return undefined;
   if (isSecret) return noteManualInstruction(autopilot, sessionId, '');
   const prompts = texts.length > 0 ? texts : extractLastSubmittedPrompt(session.readRows(PROMPT_ROWS));
   return noteManualInstruction(autopilot, sessionId, prompts);

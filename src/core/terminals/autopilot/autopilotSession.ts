@@ -114,6 +114,11 @@ export class AutopilotSession {
     return this.session.toldReply;
   }
 
+  /** What the tool has printed for a command of its own is no turn of the agent. */
+  runsOwnCommand(): boolean {
+    return this.session.runsOwnCommand;
+  }
+
   promptQuestion(): string | null {
     return this.session.monitor.promptQuestion();
   }

@@ -111,6 +111,11 @@ export class AutopilotWiring implements InputListener {
     rememberDashboardInstruction(session, instruction, text);
   }
 
+  /** The tool has told what the agent said, perhaps only after the turn. */
+  replyTold(session: PtySession, reply: string): void {
+    this.getAutopilot().correctTurnSummary(session.id, reply);
+  }
+
   userSubmitSettled(session: PtySession, workCompleted: boolean): void {
     this.getAutopilot().clearIdleUserSubmit(session.id, workCompleted ? { workCompleted } : undefined);
     if (this.hasActiveAutopilotGoalRuns()) this.sweepAutopilot();

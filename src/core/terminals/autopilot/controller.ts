@@ -54,6 +54,8 @@ export interface AutopilotController {
   ): ContextInstruction | undefined;
   /** The agent got this prompt. Answers the user's instruction that was noted wrongly, and now says so. */
   correctUserInstruction(sessionId: string, prompt: string): ContextInstruction | undefined;
+  /** The agent has ended its turn with this reply. */
+  correctTurnSummary(sessionId: string, reply: string): void;
   /** What the user submitted has settled without the agent going to work, or with its work done. */
   clearIdleUserSubmit(sessionId: string, options?: { workCompleted: true }): void;
   getAgentsStatus(projectKey: string, options: { includeExited: boolean }): AgentWork[];

@@ -102,7 +102,9 @@ export class HumanInput {
       session.draftDirty = endsWithDraft;
       session.pendingSubmit = !clearedByControl;
       // An Enter without text answers a dialog, or nothing.
-      const isPrompt = submissions.some(Boolean) || Boolean(session.monitor.inputBox()?.text);
+      const boxText = session.monitor.inputBox()?.text ?? '';
+      const isPrompt = submissions.some(Boolean) || boxText !== '';
+      if (isPrompt) session.runsOwnCommand = isOwnCommand(session, submissions.at(-1) || boxText);
       session.sawWork = !clearedByControl && (session.sawWork || isPrompt);
       if (isPrompt) session.autopilotTexts.forget();
     } else if (endsWithDraft || (lineCleared && !permissionShowing)) {
@@ -151,6 +153,11 @@ function beginsLine({ agentType, monitor }: PtySession, keys: string): boolean {
   const isNewLine = keys === '\n' || (keys === '\x1b\r' && agentType !== 'pi');
   const isAgent = agentType !== 'shell' && monitor.getStatus() !== 'agent_exited';
   return isNewLine && isAgent && monitor.inputCover() !== 'dialog';
+}
+
+/** These tools tell with an event when it was a prompt after all. */
+function isOwnCommand({ agentType }: PtySession, text: string): boolean {
+  return (agentType === 'claude' || agentType === 'pi') && /^\s*[/!]/.test(text);
 }
 
 /** A command such as /model may, or a key such as Ctrl+R. */

@@ -51,7 +51,7 @@ const REPLY_MARKERS: Partial<Record<AgentType, RegExp>> = {
 const HINT_ROW = /\? for shortcuts|shift\+tab to cycle|context left|esc to interrupt/i;
 /** What the tools draw between a reply and the input box, and where the user has stopped one. */
 const STATUS_ROWS: Partial<Record<AgentType, RegExp>> = {
-  claude: /^\s*[✻✢✽✳✶].*for\s+\d|^\s+[◐◑◒◓○●]\s.*·\s+\/\w+$|^\s*[∷⎿]\s+Interrupted ·/u,
+  claude: /^\s*[✻✢✽✳✶].*for\s+\d|^\s+[◐◑◒◓○●]\s.*·\s+\/\w+$|^\s*[∷⎿]\s+Interrupted ·|^\s{4,}ctrl\+\w to /u,
   codex: /^[\s─━═▸]*Worked for <?\d|^■ Conversation interrupted/u,
 };
 

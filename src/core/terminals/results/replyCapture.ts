@@ -66,6 +66,7 @@ export class ReplyCapture {
     const screen = session.allRows();
     if (showsWork(screen)) return undefined;
     const reply = extractScreenReply(screen, session.agentType);
+    if (session.runsOwnCommand && reply.quality !== 'detected') return undefined;
     const settled = this.held.settledOf(session);
     if (settled?.turnKey === turnKey && settled.screenText === reply.fullText) return settled.snapshot;
     return reply.fullText ? this.storeReply(session, turnKey, reply) : undefined;

@@ -35,6 +35,7 @@ export class ScreenCapture {
     const { text, quality, truncated } = toldReply
       ? { text: toldReply.trim(), quality: 'detected' as const, truncated: false }
       : extractLastReply(session.rows(), agentType, session.hasDraft());
+    if (session.runsOwnCommand && quality !== 'detected') return this.held.latestOf(session);
     if (PROMPT_ONLY.test(text)) return undefined;
     return this.held.rememberLatest(takeSnapshot(session, { scope: 'reply', quality, text, truncated }));
   }

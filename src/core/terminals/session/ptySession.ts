@@ -101,6 +101,8 @@ export class PtySession {
   launchModel: string | undefined;
   /** The agent tool's own name for its conversation. */
   cliSessionId: string | undefined;
+  /** The user has given the tool a command of its own, such as /context: what it prints is no reply of the agent. */
+  runsOwnCommand = false;
   /** What the agent said at the end of its last turn, by the tool's own account; nothing while it works. */
   toldReply: string | undefined;
   lastCapturedResult: LastCapturedResult | undefined;
@@ -275,6 +277,7 @@ export class PtySession {
     this.generation = randomUUID();
     this.pendingSubmit = false;
     this.sawWork = false;
+    this.runsOwnCommand = false;
     this.toldReply = undefined;
     this.lastCapturedResult = undefined;
     this.dashboardInstruction = undefined;

@@ -14,7 +14,7 @@ test('a conversation that is gone has no task, and one that was only shortened k
     sessions,
     new ResultCapture(sessions, results),
     results,
-    { promptTold: () => {} },
+    { promptTold: () => {}, replyTold: () => {} },
     { note: () => {} },
   );
   const { session } = new ScriptedAgent(sessions, 'a');
@@ -40,7 +40,7 @@ test("Codex may tell its answer before it reports the turn's end", async () => {
     sessions,
     new ResultCapture(sessions, results),
     results,
-    { promptTold: () => {} },
+    { promptTold: () => {}, replyTold: () => {} },
     { note: () => {} },
   );
   const agent = new ScriptedAgent(sessions, 'a', 'codex');

@@ -14,7 +14,7 @@ export class HookIntake {
     private readonly sessions: LiveSessions,
     private readonly capture: ResultCapture,
     private readonly results: AgentResultService,
-    private readonly autopilot: Pick<AutopilotWiring, 'promptTold'>,
+    private readonly autopilot: Pick<AutopilotWiring, 'promptTold' | 'replyTold'>,
     private readonly conversations: Pick<OwnConversations, 'note'>,
   ) {}
 
@@ -43,12 +43,17 @@ export class HookIntake {
     const prompt = hook.prompt ?? codexReply?.prompt;
     if (prompt?.trim()) this.autopilot.promptTold(session, prompt);
     if (codexReply) results.captureCodexNotification(session, codexReply.prompt, codexReply.text);
-    if (event === 'UserPromptSubmit' && session.status() === 'running') session.toldReply = undefined;
+    if (event === 'UserPromptSubmit' && session.status() === 'running') {
+      session.runsOwnCommand = false;
+      session.toldReply = undefined;
+    }
     if (event === 'SessionEnd') results.invalidateHandoff(session);
     if (event === 'Stop' || event === 'UserPromptSubmit') results.noteHandoffLifecycle(session, event);
     if (event === 'Stop') {
       session.pendingSubmit = false;
+      session.runsOwnCommand = false;
       session.toldReply = reply;
+      if (reply) this.autopilot.replyTold(session, reply);
       this.capture.scheduleResultCapture(session);
     }
     return true;

@@ -36,12 +36,12 @@ const quietly = () =>
   );
 
 test.each([
-  ['/context', 'Done.'],
-  ['Add a cart', undefined],
-])('after %j the last reply is %j', (text, reply) => {
+  [true, 'Done.'],
+  [false, undefined],
+])('where the tool runs a command of its own (%s) the last reply is %j', (runsOwnCommand, reply) => {
   const { session } = new ScriptedAgent(new LiveSessions(), 'a');
   session.toldReply = 'Done.';
-  session.dashboardInstruction = { id: '1', text };
+  session.runsOwnCommand = runsOwnCommand;
   for (const status of ['running', 'completed'] as const)
     quietly().take(session, { status, reason: '', snippet: '' }, false);
   expect(session.toldReply).toBe(reply);

@@ -28,7 +28,7 @@ export class SessionStatus {
     if (status === 'running') {
       session.sawWork = true;
       session.pendingSubmit = false;
-      if (!runsOwnCommand(session)) session.toldReply = undefined;
+      if (!session.runsOwnCommand) session.toldReply = undefined;
       if (session.autopilotDraft) {
         session.autopilotDraft = false;
         session.draftDirty = false;
@@ -45,11 +45,6 @@ export class SessionStatus {
 /** What a tool prints before its first prompt, and the echo of the line that launched it, is no work. */
 function drawsOnly({ monitor, sawWork }: PtySession, { status }: DetectedStatus): boolean {
   return status === 'running' && !sawWork && monitor.isPlain();
-}
-
-/** What Claude Code answers itself to a command such as /context is no reply. Of a prompt it tells with an event. */
-function runsOwnCommand({ agentType, dashboardInstruction }: PtySession): boolean {
-  return agentType === 'claude' && dashboardInstruction?.text.startsWith('/') === true;
 }
 
 function countRunningTime(session: PtySession, isRunning: boolean): void {

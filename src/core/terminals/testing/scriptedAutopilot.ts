@@ -53,6 +53,7 @@ export class ScriptedAutopilot implements AutopilotController {
   listGoalRuns = () => [];
   clearIdleUserSubmit = () => {};
   correctUserInstruction = () => undefined;
+  correctTurnSummary = () => {};
   forget = () => {};
   prepareShutdown = () => {};
   startGoalRun = refuse;
