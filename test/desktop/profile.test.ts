@@ -1,4 +1,13 @@
-import { chmodSync, mkdirSync, mkdtempSync, readlinkSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  readlinkSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -53,4 +62,15 @@ test('a browser from a snap keeps its profile where it may write', async () => {
   expect(await countStarts(join(hidden, 'one'))).toBe('1');
   expect(await countStarts(join(hidden, 'other'))).toBe('1');
   expect(await countStarts(join(hidden, 'one'))).toBe('2');
+});
+
+test('a browser that cannot run here, as after a log-out, is not tried for long', async () => {
+  const program = join(folder, 'google-chrome-stable');
+  const starts = join(folder, 'starts');
+  writeFileSync(program, `#!/bin/sh\necho started >> '${starts}'\nexit 1\n`);
+  chmodSync(program, 0o755);
+  vi.stubEnv('PATH', `${folder}${delimiter}${process.env.PATH}`);
+  const options = { profileDir: join(folder, 'browser'), className: 'Test' };
+  await expect(createDesktop().start(options)).rejects.toThrow('did not start');
+  expect(readFileSync(starts, 'utf8')).toBe('started\n'.repeat(2));
 });

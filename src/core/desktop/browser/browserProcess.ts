@@ -14,6 +14,8 @@ import { browserArguments, laterStartArguments } from './commandLine';
 import { usableProfile } from './profile';
 
 const START_TRIES = 25;
+/** The browser's exit code where it cannot run at all, as without a display. While its profile is held it has others. */
+const CANNOT_RUN = 1;
 const TRY_AGAIN_MS = 200;
 const CLOSE_LIMIT_MS = 5_000;
 
@@ -50,11 +52,14 @@ export class BrowserProcess {
       const connection = connectTo(child);
       const answer = connection.browser.send('Browser.getVersion').catch(() => undefined);
       const running = await Promise.race([answer, ended(child)]);
+      // Its pipe closes a moment before it ends, and only its end tells why.
+      if (!running) await within(CLOSE_LIMIT_MS, ended(child), 'The end').catch(end);
       process.off('exit', end);
       if (running) {
         const version = running.product.replace(/^.*\//, '');
         return new BrowserProcess(connection, version, running.jsVersion, child, program, options, blankPage);
       }
+      if (child.exitCode === CANNOT_RUN) tries = Math.max(tries, START_TRIES - 2);
       // One that somebody has ended says nothing of the next.
       if (!isToldToEnd(child)) tries += 1;
       await wait(TRY_AGAIN_MS);
