@@ -173,6 +173,23 @@ test.concurrent('a forgotten colon in a start-up file keeps no shell from starti
   await running.until(/own bin\/agent/);
 });
 
+test.runIf(isInstalled('fish'))('an agent that only fish knows starts there like others', async () => {
+  const interactive = `alias helper='env agent "it is"'`;
+  const running = start('fish', 'helper', writeScript, startUpFiles('alias', { login: '', interactive }));
+  await running.until(/agent it is/);
+  await running.answer('\x1a');
+  await running.answer('\x03');
+  await running.until(/\x1b\]633;kest-exit-1:130\x07/);
+  const variables = { env: { GREETING: 'hello' } };
+  const fish = findLoginShell({ SHELL: '/bin/fish' });
+  await running.answer(typedLaunch(fish, 'helper', variables, marker, writeScript));
+  await running.until(/agent it is hello/);
+  running.type('\r');
+  await running.until(/\x1b\]633;kest-exit-1:3\x07/);
+  await running.answer('echo the shell is he""re\r');
+  await running.until(/the shell is here/);
+});
+
 test.concurrent('a full disk keeps no shell from starting', async () => {
   const running = start('bash', undefined, () => {
     throw new Error('No space left on device');

@@ -83,7 +83,8 @@ export function agentStart(
     case 'other': {
       const login = loginOption(shell);
       const goOn = ['exec', own, ...login].join(' ');
-      const steps = [ownFirst(path), 'clear', withExitMarker(command, exitMarker), goOn];
+      const launch = withExitMarker(command, exitMarker);
+      const steps = [ownFirst(path), 'clear', ...functionsOfFish(shell, command), launch, goOn];
       const script = `exec /bin/sh "${writeScript(scriptOf(steps))}"`;
       const name = basename(shell.path);
       if (name === 'fish') return ['-l', '-i', '-c', `${FOLDERS_VARIABLES_IN_FISH}; ${script}`];
@@ -99,6 +100,14 @@ const FOLDERS_VARIABLES =
 
 const FOLDERS_VARIABLES_IN_FISH =
   'for hook in __direnv_export_eval __mise_env_eval _pyenv_virtualenv_hook; functions -q $hook; and $hook; end';
+
+/** Some agents are installed as an alias alone, which in fish is a function that no other shell finds. */
+function functionsOfFish(shell: LoginShell, command: string): string[] {
+  const [program] = /^[\w-]+/.exec(command) ?? [];
+  if (basename(shell.path) !== 'fish' || !program) return [];
+  const call = `fish -i -c 'status job-control none; ${program} $argv' -- "$@"`;
+  return [`command -v ${program} >/dev/null || ${program}() { ${call}; }`];
+}
 
 /** What PowerShell is typed when it starts. */
 export function powerShellStart(command: string | undefined, exitMarker: string): string {
@@ -135,7 +144,8 @@ export function typedLaunch(
   const read = secret ? `${secret.name}="$(cat ${quotePosix(secret.file)})" ` : '';
   const launch = withExitMarker(`${values.join('')}${read}${command}`, exitMarker);
   // In brackets it is one job, which Ctrl+Z stops as a whole.
-  const line = shell.kind === 'posix' ? `(${launch})` : `sh "${writeScript(scriptOf([launch]))}"`;
+  const script = () => writeScript(scriptOf([...functionsOfFish(shell, command), launch]));
+  const line = shell.kind === 'posix' ? `(${launch})` : `sh "${script()}"`;
   return `\x05\x15${line}\r`;
 }
 
