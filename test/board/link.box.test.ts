@@ -104,7 +104,10 @@ test('neither a cut upload nor a full disk harms the old file or leaves anything
   });
   const free = box.fillDisk('/boot', 8192);
   expect(await installOnBoard(box.address, Buffer.alloc(20_000), '/boot/image')).toMatchObject({ rc: 1 });
-  expect(await uploadStaged(box.address, Buffer.alloc(20_000), '/boot/.next')).toMatchObject({ ok: false });
+  expect(await uploadStaged(box.address, Buffer.alloc(20_000), '/boot/.next')).toMatchObject({
+    ok: false,
+    boardSha256: expect.stringContaining('No space left'),
+  });
   free();
   expect(readdirSync(box.path('/boot'))).toEqual(['image']);
   expect(box.read('/boot/image')).toBe('old');

@@ -10,7 +10,7 @@ import { runOnBoard } from './boardShell';
 export interface StagedUpload extends CommandResult {
   ok: boolean;
   hostSha256: string;
-  /** Empty when the board did not tell one. */
+  /** When the board told none, why, so that all who name it tell of a full disk. */
   boardSha256: string;
 }
 
@@ -32,7 +32,7 @@ export async function uploadStaged(
   ].join(' && ');
   const result = await runOnBoard(sshTarget, command, { timeout, input: content });
   const hostSha256 = await sha256Large(content);
-  const boardSha256 = result.stdout.split(/\s/)[0] ?? '';
+  const boardSha256 = result.stdout.split(/\s/)[0] || result.stderr;
   const ok = result.rc === 0 && boardSha256 === hostSha256;
   if (!ok) await runOnBoard(sshTarget, `rm -f ${file}`, { timeout: 5 });
   return { ...result, ok, hostSha256, boardSha256 };
