@@ -193,8 +193,7 @@ test.each<[command: string, own: string, files: Tree]>([
     'src/greet/api.py',
     {
       'src/greet/api.py': 'a = 1',
-      'pyproject.toml':
-        '[project]\nname = "greet"\n[project.scripts]\n# The first one\ngreet = "greet.cli:main"\n',
+      'pyproject.toml': `[project.scripts]\n${'# '.repeat(99)}\ngreet = "greet.cli:main"`,
     },
   ],
 ])('a Python program starts with %s where %s was found', async (expected, own, files) => {

@@ -4,7 +4,7 @@ import { textIfReadable } from '../../projectModel/buildFiles/readText';
 
 /** The first program that a project's description names, with the function that it begins in. */
 const DECLARED =
-  /^\[(?:project\.(?:gui-)?scripts|tool\.poetry\.scripts)\]\s*(?:#.*\s+)*["'\w.-]+\s*=\s*["']((\w+)[\w.]*):(\w+)["']/m;
+  /^\[(?:project\.(?:gui-)?scripts|tool\.poetry\.scripts)\]\s*(?:#.*[\r\n]\s*)*["'\w.-]+\s*=\s*["']((\w+)[\w.]*):(\w+)["']/m;
 
 /** How the program starts that a Python project would install; nothing when it names none, or its code lies elsewhere. */
 export function declaredStart(folder: string): string {

@@ -17,7 +17,7 @@ const MADE = /^(\w+)\b[^=\n]*=\s*[\w.]*\b(?:Flask|FastAPI|Starlette|Litestar)\(/
 const NAMED = /^(app|application)\b[^=\n]*=[^=]/m;
 /** Another file makes it. */
 const TAKEN =
-  /^(?:(app|application)\b[^=\n]*=\s*[\w.]*(?:create|make|get)_\w+\(|from\s.*\simport\b.*\b(app|application)\b)/m;
+  /^(?:(app|application)\b[^=\n]*=\s*[\w.]*(?:create|make|get)_\w+\(|from\s+[\w.]+\s+import\b.*\b(app|application)\b)/m;
 /** Whoever calls it gives it nothing. */
 const MAKER = /^def ((?:create|make)_app)\((?:\)|[^,)]*=)/m;
 

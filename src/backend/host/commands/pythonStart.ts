@@ -81,7 +81,7 @@ function filesBeside(folder: string, own: string): string[] {
 /** Whether a script takes something from a module, and does more than to define. */
 function uses({ text }: Source, module: string): boolean {
   const name = posix.basename(module, '.py');
-  const imports = text.match(/^\s*(from|import)\s.*/gm) ?? [];
+  const imports = text.match(/^[ \t]*(from|import)\s.*/gm) ?? [];
   return DOES_SOMETHING.test(text) && imports.some((line) => line.split(/\W+/).includes(name));
 }
 
@@ -107,7 +107,7 @@ const runScript = (source: Source) => pythonRun(source.folder, source.file, host
 function holderOf({ folder, file, text }: Source): string {
   const place = posix.dirname(file);
   const [top = ''] = place.split('/');
-  const imported = [...text.matchAll(/^\s*(?:from|import)\s+([\w.]+)/gm)].map(([, name = '']) => name);
+  const imported = [...text.matchAll(/^[ \t]*(?:from|import)\s+([\w.]+)/gm)].map(([, name = '']) => name);
   const isFromTop = imported.some((name) => name.split('.')[0] === top);
   if (isFromTop && !isFile(join(folder, place, `${top}.py`))) return '.';
   const holder = packageHolder(folder, file);
