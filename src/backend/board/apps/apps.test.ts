@@ -83,6 +83,7 @@ test('a program on the board is known as the own one by what has put it there', 
     entries.set(name, await ownerOf(at(name)));
   }
   expect(JSON.stringify([...entries])).not.toContain('secret');
+  expect(entries.get('done/app')?.project_home).toBe(at('pump/app'));
   git('pump', 'worktree', 'remove', at('done'));
   renameSync(at('renamed'), at('new-name'));
   renameSync(at('plain'), at('new-plain'));

@@ -1,6 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { hostname } from 'node:os';
-import { basename, dirname, join, resolve } from 'node:path';
+import { basename, dirname, resolve } from 'node:path';
 import { sha256Text } from '../../../node/digest';
 import { runCommand } from '../../../node/process/runCommand';
 import { readIfThere } from '../../../node/readIfThere';
@@ -41,7 +41,7 @@ async function repositoryOf(project: string) {
   // Git answers from where it stands, which for a link is the folder behind it.
   const repository = resolveRealPath(resolve(resolveRealPath(project), git));
   // A bare repository and that of a submodule have no such folder around them.
-  return { home: join(basename(repository) === '.git' ? dirname(repository) : repository, place), place };
+  return { home: resolve(basename(repository) === '.git' ? dirname(repository) : repository, place), place };
 }
 
 export const homeOf = async (project: string) => (await repositoryOf(project)).home;
