@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { isShellAtBarePromptFromTable } from './bareShell';
-import { parsePsProcessTable } from './processTable';
+import { innermostShell, isShellAtBarePromptFromTable } from './bareShell';
+import { parsePsProcessTable, parseTerminalProcesses } from './processTable';
 
 test.each([
   ['a login shell', '  50  1 -zsh -zsh', true],
@@ -13,4 +13,14 @@ test.each([
   ['no such process', '51 1 bash bash', false],
 ])('%s', (_case, table, isBare) => {
   expect(isShellAtBarePromptFromTable(50, parsePsProcessTable(table))).toBe(isBare);
+});
+
+// Each row names the group that has the keys first.
+test.each([
+  ['a shell that the start-up files end in', '51 51 51 50 fish fish', 51],
+  ['one in the background', '50 51 51 50 bash bash', 50],
+  ['an agent with a shell of its own', '51 51 51 50 claude claude\n52 52 52 51 bash bash -i', 50],
+])('the innermost shell beside %s', (_case, table, pid) => {
+  const rows = parseTerminalProcesses(`51 50 50 1 bash bash --rcfile /a.sh -i -c claude\n${table}`);
+  expect(innermostShell(50, rows)).toBe(pid);
 });

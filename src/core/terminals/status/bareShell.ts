@@ -1,6 +1,11 @@
 import { runCommand } from '../../../node/process/runCommand';
 import type { LiveSessions, PtySession } from '../session/ptySession';
-import { type ProcessRow, parseTerminalProcesses, TERMINAL_COLUMNS } from './processTable';
+import {
+  type ProcessRow,
+  parseTerminalProcesses,
+  TERMINAL_COLUMNS,
+  type TerminalProcess,
+} from './processTable';
 import { findTmuxPanes } from './tmuxPanes';
 
 export const BARE_SHELL_BASENAMES: readonly string[] = [
@@ -71,7 +76,16 @@ export async function isShellAtBarePrompt(pid: number): Promise<boolean> {
   if (rc !== 0) return false;
   const rows = parseTerminalProcesses(stdout);
   const panes = (await findTmuxPanes(pid, rows))?.all ?? [pid];
-  return panes.length > 0 && panes.every((pane) => isShellAtBarePromptFromTable(pane, rows));
+  return (
+    panes.length > 0 && panes.every((pane) => isShellAtBarePromptFromTable(innermostShell(pane, rows), rows))
+  );
+}
+
+/** Start-up files may end in another shell, such as "fish" without "exec": it has the keys then. */
+export function innermostShell(pid: number, rows: readonly TerminalProcess[]): number {
+  const [child, ...others] = rows.filter(({ ppid }) => ppid === pid);
+  const isShell = child && child.pid === child.tpgid && isBareShellCommand(child.comm, child.args);
+  return isShell && others.length === 0 ? innermostShell(child.pid, rows) : pid;
 }
 
 /** A shell with a child runs something: an agent, a command or a background job. */
