@@ -5,7 +5,7 @@ import { noteOverprinting } from '../session/reattach';
 import { ScriptedAgent } from '../testing/scriptedAgent';
 import { SessionStatus } from './sessionStatus';
 
-test('what pi prints before its first prompt is no work', () => {
+test('neither the line that launches pi nor what it prints before its first prompt is work', () => {
   const { session } = new ScriptedAgent(new LiveSessions(), 'a', 'pi');
   const heard: string[] = [];
   const note = (who: string, what = '') => heard.push(`${who} ${what}`.trim());
@@ -19,6 +19,8 @@ test('what pi prints before its first prompt is no work', () => {
     return heard.splice(0);
   };
 
+  session.sawWork = true;
+  take('starting');
   expect(take('running')).toEqual(['autopilot starting', 'window running']);
   expect(session.dashboardRunningSince).toBeUndefined();
   expect(take('waiting_input')).not.toContain('capture');

@@ -25,7 +25,10 @@ export class SessionStatus {
 
   private follow(session: PtySession, { status }: DetectedStatus): void {
     countRunningTime(session, status === 'running');
-    if (status === 'running') {
+    if (status === 'starting') {
+      // The line that was typed into the shell to launch it was no prompt.
+      session.sawWork = false;
+    } else if (status === 'running') {
       session.sawWork = true;
       session.pendingSubmit = false;
       if (!session.runsOwnCommand) session.toldReply = undefined;
