@@ -209,14 +209,22 @@ test.each<[command: string, own: string, files: Tree]>([
   expect(await startOf('python3 written.py')).toBe('python3 written.py');
 });
 
-test.each<[module: string, files: Tree]>([
-  ['pytest', { '.venv/bin/pytest': '', 'tests/test_a.py': '' }],
-  ['unittest discover', { 'tests/test_a.py': 'def test_a(): pass' }],
-  ['unittest discover -s tests', { 'tests/test_a.py': 'import unittest' }],
-  ['unittest discover', { 'tests/test_a.py': 'import unittest', 'tests/__init__.py': '' }],
-])('the tests of a project with its own Python run by %s in %j', async (module, files) => {
+const DJANGO_TESTS = {
+  '.venv/bin/pytest': '',
+  'manage.py': '',
+  'tests/test_a.py': 'from django.test import TestCase',
+};
+
+test.each<[args: string, files: Tree]>([
+  ['-m pytest', { '.venv/bin/pytest': '', 'tests/test_a.py': '' }],
+  ['-m unittest discover', { 'tests/test_a.py': 'def test_a(): pass' }],
+  ['-m unittest discover -s tests', { 'tests/test_a.py': 'import unittest' }],
+  ['-m unittest discover', { 'tests/test_a.py': 'import unittest', 'tests/__init__.py': '' }],
+  ['manage.py test', DJANGO_TESTS],
+  ['-m pytest', { ...DJANGO_TESTS, 'pytest.ini': '[pytest]\nDJANGO_SETTINGS_MODULE = shop.settings' }],
+])('the tests of a project with its own Python run by %s in %j', async (args, files) => {
   const { test: command } = await commandsOf(projectTree({ 'app.py': '', '.venv/pyvenv.cfg': '', ...files }));
-  expect(command).toMatch(new RegExp(`^python3? -m ${module}$`));
+  expect(command).toMatch(new RegExp(`^python3? ${args}$`));
 });
 
 test('only the sources of the project itself are checked', async () => {

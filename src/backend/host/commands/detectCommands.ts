@@ -159,7 +159,7 @@ function python({ path, environment, has }: Folder, { lang }: HostCommands): Par
   return {
     run: entry && (writableCommand(pythonStart(path, entry)) || `${interpreter} ${entry}`),
     typecheck: `${interpreter} -m compileall -q${exceptIn(environment, path)} .`,
-    test: when(tests, `${interpreter} -m ${tests}`),
+    test: when(tests, `${interpreter} ${tests}`),
   };
 }
 

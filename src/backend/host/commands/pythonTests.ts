@@ -6,18 +6,32 @@ import { programFolder } from '../../process/pythonEnvironment';
 import { textIfReadable } from '../../projectModel/buildFiles/readText';
 
 const TESTS = 'tests';
+/** Where pytest is told about a Django project; without that it can test no part of it. */
+const PYTEST_SETTINGS = [
+  'pytest.ini',
+  'pyproject.toml',
+  'setup.cfg',
+  'tox.ini',
+  'conftest.py',
+  'tests/conftest.py',
+];
 
-/** The module that runs the tests of a Python project; nothing when it has none. */
+/** What Python is given to run the tests of a project; nothing when it has none. */
 export function pythonTests(folder: string, environment: string | undefined): string {
   const hasOwn = listFolder(folder).some(({ name }) => /^test_.*\.py$|_test\.py$/.test(name));
   if (!hasOwn && !isDir(join(folder, TESTS))) return '';
-  if (hasPytest(environment)) return 'pytest';
-  const isUnittest = (name: string) =>
-    /^test.*\.py$/.test(name) && textIfReadable(join(folder, TESTS, name)).includes('unittest');
   const names = listFolder(join(folder, TESTS)).map(({ name }) => name);
+  const read = (file: string) => textIfReadable(join(folder, file));
+  const use = (module: string) =>
+    names.some((name) => /^test.*\.py$/.test(name) && read(`${TESTS}/${name}`).includes(module));
+  const isForDjango = isFile(join(folder, 'manage.py')) && use('django.test');
+  if (isForDjango && !PYTEST_SETTINGS.some((file) => read(file).includes('DJANGO_SETTINGS_MODULE'))) {
+    return 'manage.py test';
+  }
+  if (hasPytest(environment)) return '-m pytest';
   // From above it looks only into packages.
-  const isHidden = !hasOwn && !names.includes('__init__.py') && names.some(isUnittest);
-  return isHidden ? `unittest discover -s ${TESTS}` : 'unittest discover';
+  const isHidden = !hasOwn && !names.includes('__init__.py') && use('unittest');
+  return isHidden ? `-m unittest discover -s ${TESTS}` : '-m unittest discover';
 }
 
 /** The Python of an environment finds the system's packages only where it was told to. */
