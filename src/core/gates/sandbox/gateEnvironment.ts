@@ -1,7 +1,9 @@
 import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { delimiter, dirname, join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import { sanitizeExecutablePathEnv } from '../../../node/process/childEnvironment';
+import { goModules } from './packageCaches';
 
 /** The names that their folders usually have. */
 export const PYTHON_ENVIRONMENTS = ['.venv', 'venv'];
@@ -44,6 +46,8 @@ export function buildScrubbedGateEnv(tempDir: string, scopeId: string): NodeJS.P
     TMP: tempDir,
     TEMP: tempDir,
     GOCACHE: join(tempDir, 'go-build-cache'),
+    // Without a sandbox, Go takes from there what it has downloaded before, and writes only into the moved home.
+    GOPROXY: `${pathToFileURL(join(goModules(), 'cache/download'))},https://proxy.golang.org,direct`,
     CARGO_TARGET_DIR: join(tempDir, 'cargo-target'),
     CI: '1',
     // What `make` says of its targets is read.

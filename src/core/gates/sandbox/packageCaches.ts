@@ -3,6 +3,9 @@ import { chmod, lstat, mkdir, rm } from 'node:fs/promises';
 import { homedir, userInfo } from 'node:os';
 import { join } from 'node:path';
 
+/** Where Go keeps the modules that it has downloaded. */
+export const goModules = () => process.env.GOMODCACHE || join(homedir(), 'go/pkg/mod');
+
 /** The folders of downloaded packages, and where the tools look for them in the moved home. */
 export function packageCaches(): { place: string; source: string }[] {
   const cargo = process.env.CARGO_HOME || join(homedir(), '.cargo');
@@ -10,7 +13,7 @@ export function packageCaches(): { place: string; source: string }[] {
     { place: '.cargo/registry', source: join(cargo, 'registry') },
     { place: '.cargo/git', source: join(cargo, 'git') },
     { place: '.m2/wrapper', source: join(homedir(), '.m2/wrapper') },
-    { place: 'go/pkg/mod', source: process.env.GOMODCACHE || join(homedir(), 'go/pkg/mod') },
+    { place: 'go/pkg/mod', source: goModules() },
   ].filter(({ source }) => existsSync(source));
 }
 
