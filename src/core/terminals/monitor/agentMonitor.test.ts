@@ -178,3 +178,10 @@ test('answers quietly after its end', async () => {
   expect(monitor.getTerminalSnapshot()).toMatchObject({ rows: [], promptQuestion: null });
   expect(monitor.modeRestoreSequence({ drawsAnew: true })).toBe('');
 });
+
+test('what a killed program leaves behind is cleaned up once', async () => {
+  const { monitor, draw } = await show('codex', '\x1b[?1003h\x1b[?1006h\x1b[?1004h\x1b[?25l');
+  await draw(monitor.cleanUpSequence());
+  expect(monitor.modeRestoreSequence({ drawsAnew: true })).toBe('');
+  expect(monitor.cleanUpSequence()).toBe('');
+});

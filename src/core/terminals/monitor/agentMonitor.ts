@@ -6,7 +6,7 @@ import { detectPermissionPrompt, type PermissionPrompt, permissionKeys } from '.
 import type { InputBox } from './screen/composer';
 import type { RecentContentChanges } from './screen/contentHistory';
 import { HeadlessTerminal } from './screen/headlessTerminal';
-import { modeRestoreSequence, type TerminalSnapshot } from './screen/monitorViews';
+import { cleanUpSequence, modeRestoreSequence, type TerminalSnapshot } from './screen/monitorViews';
 import type { AgentHookEvent } from './signals/hookEvent';
 import type { Osc7501Report } from './signals/osc7501';
 import { StatusMachine } from './statusMachine';
@@ -271,6 +271,14 @@ export class AgentOutputMonitor {
   /** Whether a bracketed paste can be typed now. */
   acceptsPaste(): boolean {
     return this.machine.isActive && this.terminal.modes.bracketedPasteMode && !this.visiblePrompt();
+  }
+
+  /**
+   * For a program that was killed: takes the mouse back, whose movements the shell would get as text, and clears what the
+   * program has drawn below the shell's prompt.
+   */
+  cleanUpSequence(): string {
+    return this.disposed ? '' : cleanUpSequence(this.terminal.modes);
   }
 
   /** Puts a fresh terminal widget into the modes that the running program has set. */

@@ -63,7 +63,10 @@ export class SessionStarter {
       rows: options.rows,
       exitMarker,
       advisor: this.parts.advisor,
-      onStatusDetected: (change, notify) => this.parts.status.take(session, change, notify),
+      onStatusDetected: (change, notify) => {
+        this.parts.status.take(session, change, notify);
+        if (change.status === 'agent_exited' && change.exitCode) this.cleanUp(session);
+      },
       onRendered: () => session.flow.check(),
       onFarewell: () => this.parts.onFarewell(),
     });
@@ -114,6 +117,11 @@ export class SessionStarter {
     session.monitor.onData(chunk);
     this.parts.capture.scheduleResultCapture(session);
     session.flow.check();
+  }
+
+  private cleanUp(session: PtySession): void {
+    const sequence = session.monitor.cleanUpSequence();
+    if (sequence) this.take(session, sequence);
   }
 
   private typeLater(session: PtySession, keys: string): void {

@@ -47,3 +47,9 @@ export function modeRestoreSequence(modes: Modes, drawsAnew: boolean): string {
     modes.isCursorHidden ? '\x1b[?25l' : '',
   ].join('');
 }
+
+export function cleanUpSequence({ mouseTrackingMode, sendFocusMode }: Modes): string {
+  return mouseTrackingMode === 'none' && !sendFocusMode
+    ? ''
+    : '\x1b[?9;1000;1002;1003;1004;1006;1016l\x1b[?25h\x1b[J';
+}
