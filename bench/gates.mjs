@@ -399,6 +399,22 @@ function usualProjects() {
       words: 'assert 2 == 1',
     },
     {
+      name: 'go test with a module',
+      files: {
+        'go.mod': 'module shop\n\ngo 1.19\n\nrequire example.com/one v1.0.0\n',
+        'a.go': 'package shop\n\nimport "example.com/one"\n\nconst One = one.One\n',
+        'a_test.go':
+          'package shop\n\nimport "testing"\n\nfunc TestOne(t *testing.T) {\n\tif One != 1 {\n\t\tt.Fatal("not one")\n\t}\n}\n',
+        'one@v1.0.0/go.mod': 'module example.com/one\n',
+        'one@v1.0.0/one.go': 'package one\n\nconst One = 1\n',
+      },
+      // The module can be downloaded only now.
+      install: `P=../proxy/example.com/one/@v && mkdir -p $P && cp one@v1.0.0/go.mod $P/v1.0.0.mod && echo '{ "Version": "v1.0.0" }' > $P/v1.0.0.info && python3 -c "import sys, zipfile; z = zipfile.ZipFile(sys.argv[1], 'w'); [z.write(file, 'example.com/' + file) for file in sys.argv[2:]]" $P/v1.0.0.zip one@v1.0.0/* && rm -r one@v1.0.0 && GOPROXY=file://$PWD/../proxy GOSUMDB=off go mod tidy`,
+      gates: ['go test ./...'],
+      wrong: ['a.go', 'package shop\n\nimport "example.com/one"\n\nconst One = one.One + 1\n'],
+      words: 'not one',
+    },
+    {
       name: 'cargo test',
       files: {
         '.gitignore': 'target\n',
