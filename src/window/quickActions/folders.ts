@@ -29,15 +29,18 @@ export function projectFolderAt(
   projectPath: string,
   overview: WorktreeOverview | undefined,
 ): string | undefined {
+  const project = normalizeFsPath(projectPath);
   if (overview?.ok && overview.isGitRepo) {
     const { worktrees } = overview;
     const hasLeft = !findWorktreeForPath(folder, worktrees);
     if (hasLeft && isRemoved(folder)) return undefined;
+    // Git knows nothing of a link that leads to a folder inside a checkout.
+    const isLink = !worktrees.some(({ path }) => lieTogether(project, normalizeFsPath(path)));
+    if (hasLeft && isLink && isInsideOrEqual(normalizeFsPath(openedIn), project)) return projectPath;
     // A shell that has left the project still belongs to where it was opened.
     const worktree = findCheckout(hasLeft ? openedIn : folder, worktrees);
     return worktree && resolveWorktreeSessionCwd(projectPath, worktrees, worktree);
   }
-  const project = normalizeFsPath(projectPath);
   const isThere = [folder, openedIn]
     .map(normalizeFsPath)
     .some((place) =>
@@ -45,6 +48,8 @@ export function projectFolderAt(
     );
   return isThere ? projectPath : undefined;
 }
+
+const lieTogether = (a: string, b: string) => isInsideOrEqual(a, b) || isInsideOrEqual(b, a);
 
 /** Linux marks the folder of a process so once it is gone. */
 export const isRemoved = (folder: string) => folder.endsWith(' (deleted)');

@@ -12,6 +12,7 @@ import { noticeAtom } from '../state/notice';
 import { Projects } from '../state/projects/projects';
 import { Sessions } from '../state/sessions/sessions';
 import { project, session, testWindow } from '../state/testWindow';
+import { projectFolderAt } from './folders';
 import { QuickActions } from './quickActions';
 import type { ShellKind } from './shellTemplate';
 
@@ -120,6 +121,12 @@ test.each([
     }
   },
 );
+
+test('a project behind a link that leads into a checkout has its own folder', () => {
+  const seen = { ...overview, projectPath: '/link', scannedAtMs: 0 };
+  const folderAt = (folder: string) => projectFolderAt({ folder, openedIn: '/link' }, '/link', seen);
+  expect(['/link/src', '/tmp', '/link (deleted)'].map(folderAt)).toEqual(['/link', '/link', undefined]);
+});
 
 test('a build is that of the project whose button was pressed, whatever is chosen meanwhile', async () => {
   const meanwhile = (projects: Projects) => projects.keepActive('panel');
