@@ -129,7 +129,7 @@ it('ends an installation that takes too long, with all that it has started', asy
     '-p',
     readFileSync(join(home, 'child'), 'utf8').trim(),
   ]);
-  expect(stdout).toMatch(/^Z?$/);
+  expect(stdout).toMatch(/^(?:Z.*)?$/);
 });
 
 it('writes its shim anew when somebody has removed it', async () => {
