@@ -79,15 +79,18 @@ test('the copy holds what gates may see, with modes and times, under the live fi
   expect(batches()).toEqual([]);
 });
 
-test('the lock file that Cargo needs is in the copy, and locked only where git tracks it', async () => {
-  project.write('.gitignore', '/Cargo.lock');
+test('what Cargo and Bundler need beside their manifests is in the copy, and locked only where git tracks it', async () => {
+  project.write('.gitignore', '/Cargo.lock\n.bundle');
+  project.write('web/Gemfile', '');
+  project.write('web/.bundle/config', '');
   for (const folder of ['', 'tool/']) {
     project.write(`${folder}Cargo.toml`, '');
     project.write(`${folder}Cargo.lock`, '');
   }
   const gates = [shellGate('', { watchedIgnoredPaths: ['Cargo.lock'] })];
   const copy = await materializeReadOnlySnapshot(project.root, gates, 'linux_bwrap');
-  expect(existsSync(join(copy.snapshotDir, 'Cargo.lock'))).toBe(true);
+  for (const file of ['Cargo.lock', 'web/.bundle/config'])
+    expect(existsSync(join(copy.snapshotDir, file))).toBe(true);
   const locked = ['Cargo.toml', 'tool/Cargo.lock', 'tool/Cargo.toml'];
   expect(Object.keys(copy.materializedVerificationHashes)).toEqual(locked);
   expect(Object.keys(await computeVerificationLogicHashes(project.root, gates))).toEqual(locked);

@@ -14,6 +14,8 @@ export const DEFAULT_EXCLUDED_DIRS = [
   '__pycache__',
 ];
 export const DEFAULT_WATCHED_IGNORED_FILES = ['.env', '.env.local', '.env.test'];
+/** Git often ignores them. Without its lock Cargo fails in a copy, and Bundler's settings tell where the gems lie. */
+const NEEDED_BESIDE: Record<string, string> = { 'Cargo.toml': 'Cargo.lock', Gemfile: '.bundle/config' };
 const SUBMODULE_MODE = '160000';
 const GIT_LIMITS = { timeoutMs: 20_000, maxBytes: 32 * 1024 * 1024 };
 
@@ -46,19 +48,18 @@ export async function enumerateFixedInputPaths(
     lookWithGit(root, ['status', '--porcelain', '-z'], GIT_LIMITS),
   ]);
   const listed = new Set(files);
-  // In a copy without it, which is read-only, Cargo fails. Many libraries let git ignore it.
-  const cargoLocks = Array.from(listed, (path) => /^(.*\/)?Cargo\.toml$/.exec(path))
+  const besideManifests = Array.from(listed, (path) => /^(.*\/)?(Cargo\.toml|Gemfile)$/.exec(path))
     .filter((manifest) => manifest !== null)
-    .map(([, folder = '']) => `${folder}Cargo.lock`);
+    .map(([, folder = '', name = '']) => `${folder}${NEEDED_BESIDE[name]}`);
   const watched = [...DEFAULT_WATCHED_IGNORED_FILES, ...watchedIgnoredPaths]
     .filter(isSafeRelativeSubpath)
     .map((path) => posix.normalize(normalizeRelPath(path)));
-  const paths = [...watched, ...listed, ...cargoLocks].filter(
+  const paths = [...watched, ...listed, ...besideManifests].filter(
     (path) => path !== '' && !excluded.includes(path.split('/', 1)[0] ?? ''),
   );
   return {
     paths: withoutLinkedParents(root, [...new Set(paths)].sort()),
-    ignoredLocks: new Set(cargoLocks.filter((path) => !listed.has(path))),
+    ignoredLocks: new Set(besideManifests.filter((path) => !listed.has(path))),
     headRevision: (head.ok && head.stdout.trim()) || 'UNBORN',
     dirty: !status.ok || status.stdout !== '',
     excludedDirs: excluded,
