@@ -1,5 +1,4 @@
 import { execFileSync, spawnSync } from 'node:child_process';
-import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import type { HostCommands } from '../../../shared/answers/host';
@@ -228,15 +227,14 @@ test.each<[args: string, files: Tree]>([
 });
 
 test('only the sources of the project itself are checked', async () => {
-  const files = { 'app.py': 'a = 1', '.venv/pyvenv.cfg': '', '.venv/lib/template.py': '{{ name }} =' };
-  const folder = projectTree(files);
-  const check = async () => {
+  const check = async (source: string) => {
+    const environment = { '.venv/pyvenv.cfg': '', '.venv/lib/template.py': '{{ name }} =' };
+    const folder = projectTree({ 'app.py': source, ...environment });
     const { typecheck } = await commandsOf(folder);
     return spawnSync('sh', ['-c', typecheck], { cwd: folder }).status;
   };
-  expect(await check()).toBe(0);
-  writeFileSync(join(folder, 'app.py'), 'a =');
-  expect(await check()).toBe(1);
+  expect(await check('a = 1')).toBe(0);
+  expect(await check('a =')).toBe(1);
 });
 
 test.each<[command: string, file: string, scripts: Record<string, string>, files?: Tree]>([
