@@ -6,6 +6,8 @@ import { programFolder } from '../../process/pythonEnvironment';
 import { textIfReadable } from '../../projectModel/buildFiles/readText';
 
 const TESTS = 'tests';
+/** The dock asks every few seconds, and the tests of one project are written alike. */
+const MOST_READ = 12;
 /** Where pytest is told about a Django project; without that it can test no part of it. */
 const PYTEST_SETTINGS = [
   'pytest.ini',
@@ -22,8 +24,8 @@ export function pythonTests(folder: string, environment: string | undefined): st
   if (!hasOwn && !isDir(join(folder, TESTS))) return '';
   const names = listFolder(join(folder, TESTS)).map(({ name }) => name);
   const read = (file: string) => textIfReadable(join(folder, file));
-  const use = (module: string) =>
-    names.some((name) => /^test.*\.py$/.test(name) && read(`${TESTS}/${name}`).includes(module));
+  const files = names.filter((name) => /^test.*\.py$/.test(name)).slice(0, MOST_READ);
+  const use = (module: string) => files.some((name) => read(`${TESTS}/${name}`).includes(module));
   const isForDjango = isFile(join(folder, 'manage.py')) && use('django.test');
   if (isForDjango && !PYTEST_SETTINGS.some((file) => read(file).includes('DJANGO_SETTINGS_MODULE'))) {
     return 'manage.py test';

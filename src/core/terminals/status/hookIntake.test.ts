@@ -7,16 +7,16 @@ import { ScriptedAgent } from '../testing/scriptedAgent';
 import { scriptedModels } from '../testing/scriptedAutopilot';
 import { HookIntake } from './hookIntake';
 
+function intakeOf(sessions: LiveSessions): HookIntake {
+  const results = new AgentResultService(sessions, new Reviewer(scriptedModels));
+  const capture = new ResultCapture(sessions, results);
+  const autopilot = { promptTold: () => {}, replyTold: () => {} };
+  return new HookIntake(sessions, capture, results, autopilot, { note: () => {} });
+}
+
 test('a conversation that is gone has no task, and one that was only shortened keeps it', async () => {
   const sessions = new LiveSessions();
-  const results = new AgentResultService(sessions, new Reviewer(scriptedModels));
-  const intake = new HookIntake(
-    sessions,
-    new ResultCapture(sessions, results),
-    results,
-    { promptTold: () => {}, replyTold: () => {} },
-    { note: () => {} },
-  );
+  const intake = intakeOf(sessions);
   const { session } = new ScriptedAgent(sessions, 'a');
   const begin = (cliSessionId: string) =>
     intake.handleAgentHook({
@@ -35,14 +35,7 @@ test('a conversation that is gone has no task, and one that was only shortened k
 
 test("Codex may tell its answer before it reports the turn's end", async () => {
   const sessions = new LiveSessions();
-  const results = new AgentResultService(sessions, new Reviewer(scriptedModels));
-  const intake = new HookIntake(
-    sessions,
-    new ResultCapture(sessions, results),
-    results,
-    { promptTold: () => {}, replyTold: () => {} },
-    { note: () => {} },
-  );
+  const intake = intakeOf(sessions);
   const agent = new ScriptedAgent(sessions, 'a', 'codex');
   const { session } = agent;
   await agent.show('working');
