@@ -51,8 +51,12 @@ export class ScriptedModel {
 
   private think(signal?: AbortSignal): Promise<void> {
     return new Promise((resolve) => {
-      setTimeout(resolve, this.latencyMs);
-      signal?.addEventListener('abort', () => resolve());
+      const end = () => {
+        signal?.removeEventListener('abort', end);
+        resolve();
+      };
+      setTimeout(end, this.latencyMs);
+      signal?.addEventListener('abort', end);
     });
   }
 }
