@@ -168,6 +168,28 @@ describe('the program that the tools run', () => {
     expect(events).toMatchObject([{ event: 'Stop', codexReply: { prompt: 'b', text: 'c' }, reply: 'c' }]);
   });
 
+  test.each([
+    ['', 'config.toml', (program: string) => `notify = ["${program}", "a \\"b\\""]`],
+    [
+      'work',
+      'work.config.toml',
+      (program: string) => `notify = [ # mine\n  '${program}',\n  'a "b"',\n]\n[tui]`,
+    ],
+  ])('runs what the settings of Codex name, with the profile "%s"', async (profile, file, settings) => {
+    const program = join(folder, 'notify.sh');
+    writeFileSync(program, '#!/bin/sh\nprintf "%s|" "$@" > "$0.told"\n', { mode: 0o755 });
+    const instructions = `instructions = """\n[Rules]\nnotify = ["no"]\n"""\n`;
+    writeFileSync(join(folder, 'config.toml'), 'notify = ["no"]\n');
+    writeFileSync(join(folder, file), `${instructions}${settings(program)}\n`);
+    const { env } = launch('codex');
+    const words = ['--agent=codex', `--profile=${profile}`, '--event=Stop', '{"type":"it is"}'];
+    await run(words, { ...env, CODEX_HOME: folder, PATH: process.env.PATH ?? '' }, '');
+    await expect
+      .poll(() => existsSync(`${program}.told`) && readFileSync(`${program}.told`, 'utf8'))
+      .toBe('a "b"|{"type":"it is"}|');
+    expect(events).toMatchObject([{ event: 'Stop' }]);
+  });
+
   test('ends well when nobody listens', async () => {
     const { env } = launch('codex');
     bridge.dispose();

@@ -159,7 +159,10 @@ export class AgentHookBridge {
       }
       case 'codex': {
         if (/\bnotify\s*=/.test(args) || program.some((path) => /['$]/.test(path))) return args;
-        const words = [...program, ...options, '--event=Stop'].map((word) => `'${word}'`);
+        const profile = CODEX_PROFILE.exec(args)?.[1] ?? '';
+        const words = [...program, ...options, `--profile=${profile}`, '--event=Stop'].map(
+          (word) => `'${word}'`,
+        );
         return appended(args, `-c "notify=[${words.join(', ')}]"`);
       }
       case 'claude': {
@@ -190,6 +193,8 @@ export class AgentHookBridge {
     }
   }
 }
+
+const CODEX_PROFILE = /(?:^|\s)(?:-p|--profile)[\s=]+["']?([\w-]+)/;
 
 function isSameSecret(given: string, expected: string): boolean {
   const [a, b] = [Buffer.from(given), Buffer.from(expected)];

@@ -1,4 +1,5 @@
 import type * as Http from 'node:http';
+import { runUsersNotify } from './codexNotify';
 import { writeHookBody } from './hookBody';
 
 const INPUT_WAIT_MS = 400;
@@ -35,7 +36,9 @@ export function runHookClient(http: typeof Http, process: NodeJS.Process): void 
     request.on('error', end).on('timeout', end).end(data);
   };
 
-  const lastWord = parseObject(words.at(-1) ?? '');
+  const told = words.at(-1) ?? '';
+  const lastWord = parseObject(told);
+  if (agentType === 'codex' && lastWord) runUsersNotify(option('profile'), told);
   if (lastWord) post(withLastPrompt(lastWord));
   else if (process.stdin.isTTY) post({});
   else readInput(process.stdin, post);
