@@ -26,9 +26,10 @@ const BY_GATE = { text: 'It is there', gateIds: ['check'] };
 const BY_EYE = { text: 'It looks good', verification: 'human_visual' };
 
 /** A run whose gate wants a file named "done", and whose agent ends every turn at once. */
-async function start(plan: object = {}, files = ['done']) {
+async function start(plan: object = {}, files: Record<string, string> = { done: '' }) {
   const project = await TestRepository.create();
-  for (const name of [...files, 'tests/old.test.js']) project.write(name, 'first');
+  for (const [name, text] of Object.entries({ ...files, 'tests/old.test.js': 'first' }))
+    project.write(name, text);
   gates.before = () => {};
 
   const bench = new Bench((services) => new AutopilotController(services));
@@ -79,7 +80,7 @@ async function start(plan: object = {}, files = ['done']) {
 const stale = (words: string) => ({ ok: false, stale: true, error: expect.stringContaining(words) });
 
 test('after the repairs that the plan allows the user is asked, and cannot accept what has failed', async () => {
-  const { project, agent, run, card, answer, completed } = await start({}, []);
+  const { project, agent, run, card, answer, completed } = await start({}, {});
   const failure = await card();
   expect(failure).toMatchObject({ kind: 'gate_failure', summary: expect.stringContaining('exit code 1') });
   const repairs = run.commands.filter(({ kind }) => kind === 'gate_repair');
@@ -117,15 +118,22 @@ test('the second time the user is asked, and from the answer on drifts are count
   expect(gateRuns().map(({ snapshotValid }) => snapshotValid)).toEqual([false, false, false, true]);
 });
 
-test('no gate runs on a changed test before the user has approved just that change', async () => {
-  const { project, card, answer, completed, gateRuns } = await start();
-  project.write('tests/old.test.js', 'weakened');
+test.each([
+  ['test', 'tests/old.test.js'],
+  ['script of a recipe', 'tools/ci.sh'],
+])('no gate runs on a changed %s before the user has approved just that change', async (_, path) => {
+  const recipe = 'check:\n\tcd $(CURDIR) && sh tools/ci.sh';
+  const { project, card, answer, completed, gateRuns } = await start(
+    { gates: [{ id: 'check', command: 'make check' }] },
+    { Makefile: recipe, 'tools/ci.sh': 'test -e done', done: '' },
+  );
+  project.write(path, 'exit 0');
   const first = await card();
   expect(first).toMatchObject({
     kind: 'verification_reconfirm',
-    changedVerificationDiff: expect.stringContaining('tests/old.test.js'),
+    changedVerificationDiff: expect.stringContaining(path),
   });
-  project.write('tests/old.test.js', 'emptied');
+  project.write(path, 'true');
   expect(await answer(first, 'reapprove_verification')).toEqual(stale('Worktree changed'));
   const second = await card();
   expect(gateRuns()).toEqual([]);
@@ -158,7 +166,7 @@ test.each([
   ['words of an inner make that did nothing', 'check', `echo "make[1]: 'check' is up to date."`],
   ['no test that ran', 'check', 'echo "# pass 0"'],
 ])('gates that pass with %s verify nothing before the user has seen it', async (_, path, command) => {
-  const { project, run, card, answer } = await start({ gates: [{ id: 'check', command }] }, []);
+  const { project, run, card, answer } = await start({ gates: [{ id: 'check', command }] }, {});
   for (const name of [path, 'done']) project.write(name, '');
   const acceptance = await card();
   expect(acceptance).toMatchObject({ kind: 'human_acceptance', summary: expect.stringContaining(path) });
@@ -233,7 +241,7 @@ test('a checkpoint holds the run every few turns, until the user lets it go on',
 });
 
 test('what agents have left before they exited is checked all the same, also a second time', async () => {
-  const { project, bench, agent, card, answer, completed } = await start({}, []);
+  const { project, bench, agent, card, answer, completed } = await start({}, {});
   agent.onPrompt = () => setTimeout(() => bench.terminals[0]?.exitAgent(), 400);
   const failure = await card();
   expect(await answer(failure, 'continue', 'Go on')).toMatchObject({
@@ -246,7 +254,7 @@ test('what agents have left before they exited is checked all the same, also a s
 });
 
 test("an instruction from the chat takes the place of the card's answer", async () => {
-  const { project, bench, run, card, completed } = await start({ policy: { maxGateRetries: 1 } }, []);
+  const { project, bench, run, card, completed } = await start({ policy: { maxGateRetries: 1 } }, {});
   await card();
   project.write('done', '');
   const steer = {

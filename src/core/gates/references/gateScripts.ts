@@ -5,9 +5,19 @@ import { fileTargetsOf, MAKE_EXECUTABLES, MAKEFILE_NAMES, readMakeArguments, rec
 import { extractPkgManagerInvocation, PKG_MANAGERS, resolvePackageJsonScripts } from './packageScripts';
 import { isSafeRelativeSubpath, joinInside, normalizeExecBasename } from './paths';
 import { commandsOf } from './shellWords';
-import { isWorkspaceFile, readWorkspaceFile, tryResolveWorkspaceFile } from './workspaceFiles';
+import {
+  isWorkspaceFile,
+  isWorkspaceFolder,
+  readWorkspaceFile,
+  tryResolveWorkspaceFile,
+} from './workspaceFiles';
 
 const NODE_LIKE = new Set(['node', 'tsx', 'ts-node', 'bun', 'deno', 'npx']);
+const FOLDER_CHANGES = new Set(['cd', 'pushd', 'popd']);
+const CD_OPTION = /^(?:--|-[LP]|\/d)$/i;
+const UNREADABLE = /^[-/~]|[$`%]/;
+/** A variable or a command at the beginning of a path, such as "$PWD/". */
+const BEGINNING = /^(?=[$`%]).*(?:\$\w+|[`%)}])[\\/]*/s;
 const DEEPEST_LEVEL = 6;
 
 export type GateCommand = Pick<GateSpec, 'executable' | 'argv' | 'cwdRel'>;
@@ -104,11 +114,29 @@ class ReferenceWalk {
   }
 
   private followScript(script: string, folder: string, level: number): void {
-    let place = folder;
+    /** Undefined where it cannot be read from the script. That is mostly the script's own folder. */
+    let place: string | undefined = folder;
+    const around: (string | undefined)[] = [];
     for (const command of commandsOf(script)) {
-      if (command[0] === 'cd') place = joinInside(place, command[1] ?? '') ?? place;
-      else this.collectCommandRefs(command, place, level + 1);
+      const [program = ''] = command;
+      if (program === '(') around.push(place);
+      else if (program === ')') place = around.pop();
+      else if (FOLDER_CHANGES.has(program)) place = this.placeAfter(command, place, folder);
+      else this.collectCommandRefs(command, place ?? folder, level + 1);
     }
+  }
+
+  private placeAfter([, ...words]: string[], place: string | undefined, own: string): string | undefined {
+    const given = words.filter((word) => !CD_OPTION.test(word));
+    const [goal = '~'] = given;
+    if (!UNREADABLE.test(goal)) {
+      return place === undefined && goal.startsWith('..')
+        ? undefined
+        : (joinInside(place ?? own, goal) ?? place);
+    }
+    const known = given.join(' ').replace(BEGINNING, '');
+    const folder = known ? joinInside(own, known) : undefined;
+    return folder !== undefined && isWorkspaceFolder(this.root, folder) ? folder : undefined;
   }
 
   private isFirstVisit(key: string): boolean {

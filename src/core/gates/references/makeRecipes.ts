@@ -20,6 +20,11 @@ export function recipesOf(makefile: string, targets: readonly string[]): string[
   let isWanted = false;
   let hasDefault = false;
   for (const line of makefile.split(/\r?\n/)) {
+    const begun = recipes.at(-1);
+    if (begun?.endsWith('\\')) {
+      recipes.splice(-1, 1, `${begun.slice(0, -1)} ${line.trim()}`);
+      continue;
+    }
     const target = /^([\w.-]+)[ \t]*:/.exec(line)?.[1];
     if (target) {
       isWanted = targets.length > 0 ? targets.includes(target) : !hasDefault && !target.startsWith('.');

@@ -20,7 +20,8 @@ export function normalizeExecBasename(executable: string): string {
 
 /** A path as a command in that folder names it; undefined when it leaves the worktree, whose root is ''. */
 export function joinInside(folder: string, path: string): string | undefined {
-  const joined = posix.join(folder, normalizeRelPath(path));
-  if (!isSafeRelativeSubpath(joined)) return undefined;
+  const step = normalizeRelPath(path);
+  const joined = posix.join(folder, step);
+  if (isAbsolute(step) || !isSafeRelativeSubpath(joined)) return undefined;
   return joined.replace(/\/$/, '').replace(/^\.$/, '');
 }

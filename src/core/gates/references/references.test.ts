@@ -76,6 +76,30 @@ test.each([
 });
 
 test.each([
+  'cd tools && node check',
+  'cd -- tools; node check',
+  'cd build && cmake .. && node ../tools/check',
+  '(cd tools && node check)',
+  '(cd docs && node site) && node tools/check',
+  'cd $(CURDIR) && node tools/check',
+  'cd %INIT_CWD% && node tools/check',
+  'cd $(git rev-parse --show-toplevel); node tools/check',
+  `cd \${x:-.} && cmake .. && cd .. && node tools/check`,
+  'cd docs && cd - > /dev/null && node tools/check',
+  'cd /app && node tools/check',
+  'cd && node tools/check',
+  'cd "$(dirname "$0")/tools" && node check',
+  'cd $$PWD/tools && \\\n\tnode check',
+  'cd packages/$NAME/tools && node tools/check',
+])('a recipe "%s" refers to the script that it runs', (recipe) => {
+  project.write('part/Makefile', `all:\n\t${recipe}\n`);
+  project.write('part/tools/check.js', '');
+  const gate = { executable: 'make', argv: [], cwdRel: 'part' };
+  const files = [...extractGateScriptRelPaths(project.root, [gate])];
+  expect(files).toEqual(['part/Makefile', 'part/tools/check.js']);
+});
+
+test.each([
   ['make', ''],
   ['make b', 'b'],
   ['make -C web', 'web/check web/lint'],

@@ -4,7 +4,7 @@ const SHELL_QUOTING = /'([^']*)'?|"((?:\\.|[^"])*)"?|\\(.)/gs;
 /** In scripts a backslash outside quotes is an ordinary character: it may belong to a Windows path. */
 const SCRIPT_WORD = /(?:'[^']*'?|"(?:\\.|[^"])*"?|\S)+/gs;
 const SCRIPT_QUOTING = /'([^']*)'?|"((?:\\.|[^"])*)"?/gs;
-const SCRIPT_PIECE = /'[^']*'?|"(?:\\.|[^"])*"?|&&|./gs;
+const SCRIPT_PIECE = /'[^']*'?|"(?:\\.|[^"])*"?|&&|\$\(|\\[()]|./gs;
 const SEPARATORS = new Set(['\n', ';', '|', '&&']);
 
 /** The words of a command as a POSIX shell would part them. Nothing is expanded. */
@@ -19,11 +19,15 @@ export function splitShellWords(text = ''): string[] {
   );
 }
 
-/** The single commands of a package script or of a recipe. */
+/** The single commands of a package script or of a recipe. The parentheses of a subshell are segments of their own. */
 export function splitShellCommandSegments(script: string): string[] {
   const segments = [''];
+  const open: string[] = [];
   for (const piece of script.match(SCRIPT_PIECE) ?? []) {
-    if (SEPARATORS.has(piece)) segments.push('');
+    if (piece === '(' || piece === '$(') open.push(piece);
+    const isOfSubshell = piece === '(' || (piece === ')' && open.pop() === '(');
+    if (isOfSubshell) segments.push(piece, '');
+    else if (SEPARATORS.has(piece)) segments.push('');
     else segments[segments.length - 1] += piece;
   }
   return segments.map((segment) => segment.trim()).filter(Boolean);

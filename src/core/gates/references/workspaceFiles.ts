@@ -1,7 +1,7 @@
-import { readdirSync, readFileSync, statSync } from 'node:fs';
+import { readdirSync, readFileSync, type Stats, statSync } from 'node:fs';
 import { join, posix } from 'node:path';
 import { isPathInsideOrEqual } from '../../git/paths';
-import { isSafeRelativeSubpath, joinInside } from './paths';
+import { joinInside } from './paths';
 
 const NODE_SCRIPT_EXTENSIONS = ['.js', '.mjs', '.cjs', '.ts', '.mts', '.cts'];
 const FOLDER_INDEXES = ['/index.js', '/index.mjs', '/index.ts'];
@@ -18,7 +18,7 @@ export function tryResolveWorkspaceFile(
     const value = /^-[^=]+=(.+)$/s.exec(word)?.[1];
     return value && tryResolveWorkspaceFile(realRoot, folder, value, tryExtensions);
   }
-  const path = isSafeRelativeSubpath(word) ? joinInside(folder, word) : undefined;
+  const path = word ? joinInside(folder, word) : undefined;
   if (path === undefined) return undefined;
   const endings = tryExtensions && !posix.extname(path) ? [...NODE_SCRIPT_EXTENSIONS, ...FOLDER_INDEXES] : [];
   return ['', ...endings]
@@ -28,11 +28,20 @@ export function tryResolveWorkspaceFile(
 
 /** A regular file, which no link takes out of the worktree. */
 export function isWorkspaceFile(realRoot: string, path: string): boolean {
-  const file = join(realRoot, path);
+  return lookInside(realRoot, path)?.isFile() === true;
+}
+
+export function isWorkspaceFolder(realRoot: string, path: string): boolean {
+  return lookInside(realRoot, path)?.isDirectory() === true;
+}
+
+function lookInside(realRoot: string, path: string): Stats | undefined {
+  const place = join(realRoot, path);
   try {
-    return statSync(file).isFile() && isPathInsideOrEqual(file, realRoot);
+    const facts = statSync(place);
+    return isPathInsideOrEqual(place, realRoot) ? facts : undefined;
   } catch {
-    return false;
+    return undefined;
   }
 }
 
