@@ -95,7 +95,7 @@ async function compare(scratch) {
   const outfile = join(root, 'out', `shell-tools-${process.pid}.mjs`);
   const contents = `
     export { WatchedTerminal } from './test/standins/watchedTerminal';
-    export { agentStart, plainStart } from './src/core/terminals/launch/launchText';
+    export { agentStart, IN_MULTIPLEXER, plainStart } from './src/core/terminals/launch/launchText';
     export { terminalPath } from './src/core/terminals/launch/launchPath';`;
   const external = ['@lydell/node-pty'];
   await build({
@@ -142,7 +142,8 @@ function putTools(folder, tools) {
 }
 
 /** A desktop's session, a plain terminal in it, and the workbench's terminals when started from there. */
-async function lookAround({ WatchedTerminal, agentStart, plainStart, terminalPath }, shell, home) {
+async function lookAround(parts, shell, home) {
+  const { WatchedTerminal, agentStart, IN_MULTIPLEXER, plainStart, terminalPath } = parts;
   const file = `/bin/${shell}`;
   const look = async (args, env, isTyped) => {
     const terminal = new WatchedTerminal({ file, args, env, cwd: home });
@@ -175,6 +176,10 @@ async function lookAround({ WatchedTerminal, agentStart, plainStart, terminalPat
   const own = { path: file, kind: shell === 'fish' ? 'other' : 'posix' };
   return [
     { kind: 'a shell', expected, found: await look(plainStart(own, path, write), env, true) },
-    { kind: 'an agent', expected, found: await look(agentStart(own, path, 'sh ~/look', 'end', write), env) },
+    {
+      kind: 'an agent',
+      expected,
+      found: await look(agentStart(own, path, 'sh ~/look', 'end', write), { ...IN_MULTIPLEXER, ...env }),
+    },
   ];
 }

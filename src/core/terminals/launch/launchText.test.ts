@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { WatchedTerminal } from '../../../../test/standins/watchedTerminal';
-import { agentStart, plainStart, typedLaunch } from './launchText';
+import { agentStart, IN_MULTIPLEXER, plainStart, typedLaunch } from './launchText';
 import { findLoginShell } from './loginShell';
 
 const isInstalled = (name: string) => existsSync(`/bin/${name}`);
@@ -78,6 +78,7 @@ function start(
     TERM: 'xterm-256color',
     PS1: 'ready> ',
     LANG: 'C.UTF-8',
+    ...(command ? IN_MULTIPLEXER : {}),
     ...more,
   };
   const terminal = new WatchedTerminal({ file: found.path, args, env });
@@ -161,6 +162,24 @@ case ":$PATH:" in *":$HOME/new:"*) ;; *) PATH=$HOME/new:$PATH ;; esac`,
     await running.until(/\x1b\[2J[^a-z]*agent \/bin\/cat hello \r/);
   });
 });
+
+test.concurrent.each(installed.filter((name) => /^(bash|zsh|fish)$/.test(name)))(
+  '%s: start-up files that go on in tmux do so for a shell, but not for an agent, which only they know',
+  async (shell) => {
+    const isFish = shell === 'fish';
+    const more = startUpFiles(`tmux-${shell}`, {
+      login: '',
+      interactive: isFish
+        ? `set -q TMUX; or exec echo it is tmux; set -gx TERM screen; alias helper='env agent "it is"'`
+        : `[ "$TMUX" ] || exec echo it is tmux; export TERM=screen; alias helper='agent "it is"'`,
+    });
+    const running = start(shell, 'helper', writeScript, { ...more, GREETING: 'hello' });
+    await running.until(/agent it is hello/);
+    running.type('\r');
+    await running.until(/it is tmux/);
+    await start(shell, undefined, writeScript, more).until(/it is tmux/);
+  },
+);
 
 test.concurrent('a forgotten colon in a start-up file keeps no shell from starting', async () => {
   const running = start(

@@ -60,6 +60,19 @@ ${ownFirst(path)}
 unset __kest_rc __kest_path
 `;
 
+/**
+ * Variables for a shell that starts an agent. By them, start-up files that go on in tmux or its like see that they
+ * are there already, and let the agent start, which gets none of them.
+ */
+export const IN_MULTIPLEXER = { TMUX: 'none', STY: 'none', ZELLIJ: 'none', BYOBU_DISABLE: '1' };
+const MULTIPLEXERS = Object.entries(IN_MULTIPLEXER);
+
+const LEAVE_MULTIPLEXER = [
+  ...MULTIPLEXERS.map(([name, value]) => `[ "\${${name}-}" != ${value} ] || unset ${name}`),
+  // Some files set this where they see tmux.
+  'case $TERM in screen*|tmux*) TERM=xterm-256color ;; esac',
+].join('\n');
+
 /** Arguments that start an agent in the shell; when the agent ends, the shell takes the terminal over. */
 export function agentStart(
   shell: LoginShell,
@@ -77,14 +90,16 @@ export function agentStart(
       // A stopped agent counts as ended in ksh: without job control Ctrl+Z does not stop it.
       const jobs = basename(shell.path) === 'ksh' ? ['set +m'] : [];
       const launch = withExitMarker(command, exitMarker, true);
-      const steps = [...jobs, FOLDERS_VARIABLES, ownFirst(path), 'clear', launch, `exec ${own} -i`];
+      const variables = [LEAVE_MULTIPLEXER, FOLDERS_VARIABLES, ownFirst(path)];
+      const steps = [...jobs, ...variables, 'clear', launch, `exec ${own} -i`];
       return posixStart(shell, path, writeScript, steps.join('\n'));
     }
     case 'other': {
       const login = loginOption(shell);
       const goOn = ['exec', own, ...login].join(' ');
       const launch = withExitMarker(command, exitMarker);
-      const steps = [ownFirst(path), 'clear', ...functionsOfFish(shell, command), launch, goOn];
+      const variables = [LEAVE_MULTIPLEXER, ownFirst(path)];
+      const steps = [...variables, 'clear', ...functionsOfFish(shell, command), launch, goOn];
       const script = `exec /bin/sh "${writeScript(scriptOf(steps))}"`;
       const name = basename(shell.path);
       if (name === 'fish') return ['-l', '-i', '-c', `${FOLDERS_VARIABLES_IN_FISH}; ${script}`];
@@ -105,7 +120,11 @@ const FOLDERS_VARIABLES_IN_FISH =
 function functionsOfFish(shell: LoginShell, command: string): string[] {
   const [program] = /^[\w-]+/.exec(command) ?? [];
   if (basename(shell.path) !== 'fish' || !program) return [];
-  const call = `fish -i -c 'status job-control none; ${program} $argv' -- "$@"`;
+  const enter = MULTIPLEXERS.map(([name, value]) => `${name}="\${${name}:-${value}}"`).join(' ');
+  const leave = MULTIPLEXERS.map(([name, value]) => `test "$${name}" = ${value}; and set -e ${name}`).join(
+    '; ',
+  );
+  const call = `${enter} fish -i -c '${leave}; status job-control none; ${program} $argv' -- "$@"`;
   return [`command -v ${program} >/dev/null || ${program}() { ${call}; }`];
 }
 

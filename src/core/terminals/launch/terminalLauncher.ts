@@ -14,7 +14,7 @@ import { agentProgram, buildAgentCommand, explicitModel, modelArgs } from './age
 import { canContinueClaude } from './claudeConversations';
 import { launchEnvironment } from './environment';
 import { basePath, terminalPath } from './launchPath';
-import { agentStart, plainStart, powerShellStart, typedLaunch } from './launchText';
+import { agentStart, IN_MULTIPLEXER, plainStart, powerShellStart, typedLaunch } from './launchText';
 import { findLoginShell, findTypedShell } from './loginShell';
 import type { OwnConversations } from './ownConversations';
 import { programStart } from './windowsProgram';
@@ -99,7 +99,7 @@ export class TerminalLauncher {
       settings: this.parts.getSettings(),
     });
     return {
-      options: { file: shell.path, args, ...size, cwd, env },
+      options: { file: shell.path, args, ...size, cwd, env: command ? { ...IN_MULTIPLEXER, ...env } : env },
       agentType: command ? request.agentType : 'shell',
       exitMarker,
       launchModel,
