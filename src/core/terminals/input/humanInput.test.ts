@@ -64,14 +64,32 @@ test('Codex begins another conversation with the command for it', async () => {
 
 const PRESS = '\x1b[<0;5;9M';
 const RELEASE = '\x1b[<0;5;9m';
+const DRAG = [PRESS, '\x1b[<32;9;9M', '\x1b[<0;12;9m'];
+const RIGHT_PRESS = '\x1b[<2;7;9M';
 
 test.each([
-  ['a drag', [PRESS, '\x1b[<32;9;9M', '\x1b[<0;12;9m'], false],
+  ['a drag', DRAG, false],
+  ['a drag back to where it began', [PRESS, '\x1b[<32;9;9M\x1b[<32;5;9M', RELEASE], false],
   ['a double click', [PRESS, RELEASE, `${PRESS}${RELEASE}`], false],
-  ['a drag and the wheel', [PRESS, '\x1b[<0;12;9m', '\x1b[<64;5;9M'], false],
+  ['a double click with an unsteady hand', [PRESS, RELEASE, '\x1b[<0;4;10M\x1b[<0;4;10m'], false],
+  ['two clicks beside each other', [PRESS, RELEASE, '\x1b[<0;7;9M\x1b[<0;7;9m'], true],
+  ['a drag, the wheel and a middle click', [...DRAG, '\x1b[<64;5;9M', '\x1b[<1;5;9M\x1b[<1;5;9m'], false],
+  ['a drag and PageUp', [...DRAG, '\x1b[5~'], false],
+  ['a drag and Escape', [...DRAG, '\x1b'], false],
+  ['a drag and a longer selection', [...DRAG, '\x1b[1;2C', '\x1b[<4;20;9M\x1b[<4;20;9m'], false],
+  ['a drag and a paste', [...DRAG, '\x1b[200~x\x1b[201~'], false],
   ['a click', [PRESS, RELEASE], true],
-  ['a drag and a key', [PRESS, '\x1b[<0;12;9m', 'x'], true],
-  ['a drag and a copy', [PRESS, '\x1b[<0;12;9m', '\x03'], true],
+  ['a drag and a click', [...DRAG, '\x1b[<0;30;2M\x1b[<0;30;2m'], true],
+  ['a drag and a right click', [...DRAG, RIGHT_PRESS, '\x1b[<2;7;9m'], true],
+  [
+    'a drag and another with the right button',
+    [...DRAG, RIGHT_PRESS, '\x1b[<34;9;9M', '\x1b[<2;9;9m'],
+    false,
+  ],
+  ['a drag and a key', [...DRAG, 'x'], true],
+  ['a drag and an arrow', [...DRAG, '\x1b[A'], true],
+  ['a drag and Shift+Tab', [...DRAG, '\x1b[Z'], true],
+  ['a drag and a copy', [...DRAG, '\x03'], true],
 ])('Ctrl+C after %s (%j) is for the agent: %s', async (_, before, isForAgent) => {
   const { press, told } = await terminal();
   press(...before);
