@@ -6,6 +6,14 @@
 const LOG_IN = String.raw`(?:(?:re-?)?(?:log|sign)[ -]?(?:back )?in(?:to)?|authenticate)\b`;
 const LOGGED_IN = String.raw`(?:logged|signed) in\b`;
 const SECRET = String.raw`(?:(?:api|access|secret|private)[ _-]?key|[ _]token|password|passphrase|credentials|(?:2fa|one-time|verification) code)\b`;
+const SECRET_NOUN = String.raw`(?:\w*_(?:key|token|password|secret)|(?:\w+-)?(?:keys?|tokens?|passwords?|passphrases?|secrets?|credentials|otp|code|cards?|accounts?))\b`;
+const RELATION = 'for|of|to|from|in|on|with|without|so|that|which';
+/** "the API key of the shop" and "`NPM_TOKEN`", not "a page for the password" or "token refresh". */
+export const SECRET_ITSELF = [
+  String.raw`(?:(?!(?:${RELATION})\b)[^\s.:]+\s+){0,5}?`,
+  String.raw`[\x60*"'(]*${SECRET_NOUN}[\x60*"')]*`,
+  String.raw`(?=\s*$|\s*[^\w\s]|\s+(?:${RELATION}|you|and (?:the|an?|your))\b)`,
+].join('');
 const GIVE_SECRET = String.raw`(?:set|add|export|enter|provide|paste|put|create|copy) (?:\S+ ){0,4}?\S*${SECRET}`;
 /** "run `npm login`" or "type /mcp to log in", not "run the login tests" */
 const RUN_LOGIN = String.raw`(?:run|type|use|complete|finish) (?:\S+ ){0,4}?(?:[\W_]*(?:login|sign-in)\b(?! \w*(?:tests?|page|form|flow|script)\b)|to ${LOG_IN})`;
@@ -20,7 +28,8 @@ const REQUESTS = [
   String.raw`\b(?:can|could|would) you (?:please )?${STEP}`,
   String.raw`\b(?:needs?|requires?|wait(?:ing)? for) you to ${STEP}`,
   String.raw`\b(?:until|make sure(?: that)?) you(?:['’](?:ve|re)| have| are)? ${STEP}`,
-  String.raw`\b(?:(?:needs?|without|waiting for) your|I need (?:an?|the)) (?:\S+ ){0,3}\S*${SECRET}`,
+  String.raw`\b(?:needs?|without|waiting for) your (?:\S+ ){0,3}\S*${SECRET}`,
+  String.raw`\bI need (?:an?|the) (?=(?:\S+ ){0,3}\S*${SECRET})${SECRET_ITSELF}`,
   String.raw`\bI (?:cannot|can['’]t|could(?: not|n['’]t)) .*\b(?:without|because|until)\b.*${SECRET}`,
   String.raw`\b(?:tell me|let me know)\b.*\b${LOGGED_IN}|\b${LOGGED_IN}.*\b(?:tell me|let me know)\b`,
   String.raw`\bplease (?:${ORDER})`,
@@ -39,7 +48,14 @@ const DESCRIPTION_RE = new RegExp(
   'giu',
 );
 
-export function tellsUserToLogIn(sentence: string): boolean {
-  const text = sentence.replace(/\s+/g, ' ').replace(DESCRIPTION_RE, '');
-  return REQUESTS.some((pattern) => pattern.test(text));
+/** "Please do so." */
+const FOLLOW_UP_RE =
+  /\bplease\s+do\s+(?:so|that|this|it)\b|\b(?:tell\s+me|let\s+me\s+know)\s+(?:when|once)\b/i;
+
+/** `next` is the sentence after it. */
+export function tellsUserToLogIn(sentence: string, next = ''): boolean {
+  const text = sentence.replace(/\s+/g, ' ');
+  const isForUser = FOLLOW_UP_RE.test(`${text} ${next}`);
+  const told = isForUser ? text : text.replace(DESCRIPTION_RE, '');
+  return REQUESTS.some((pattern) => pattern.test(told));
 }

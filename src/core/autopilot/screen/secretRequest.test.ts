@@ -26,6 +26,10 @@ test.each([
   "What I couldn't test:\n- Password reset, which sends a mail",
   '登入頁面完成了。要我繼續做註冊頁面嗎？',
   '使用者現在需要登入才能查看訂單，請在瀏覽器中檢查。',
+  '● The form is there. To finish, I still need:\n\n  - a page for the new password\n  - a test for the token',
+  'I still need a page for the new password and a test for the token. Shall I go on with them?',
+  "To complete the payment we'll need:\n1. Token refresh\n2. A form for the credit card",
+  '我還需要：\n- 新密碼的頁面\n- 登入的測試',
 ])('%j asks for nothing', (text) => expect(detectHumanRequiredQuestion(text, 3)).toBeUndefined());
 
 test.each([
@@ -68,4 +72,10 @@ test.each([
   'Your session has expired. You have to sign in again.',
   '請提供 OpenAI 的 API 金鑰。',
   '請執行 gh auth login，然後告訴我。',
+  '● To continue, please provide:\n\n  - the API key of the weather service\n  - the address',
+  'To deploy, I still need:\n- the name of the project\n- `VERCEL_TOKEN` (vercel.com/account/tokens)',
+  'I need from you:\n- a look at the password page',
+  'I need two things:\n- a valid\n  access token\n- the address',
+  'You need to log in to view the page on GitHub. Please do so.',
+  '我還需要：\n- 資料庫的密碼',
 ])('%j is for the user', (text) => expect(detectHumanRequiredQuestion(text, 3)).toMatch(/credentials/));

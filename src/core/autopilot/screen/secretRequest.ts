@@ -1,13 +1,13 @@
-import { tellsUserToLogIn } from './loginRequest';
+import { SECRET_ITSELF, tellsUserToLogIn } from './loginRequest';
 
 const SECRET_OR_ACCOUNT_RE =
   /\b(?:api[\s_-]?key|access[\s_-]?token|secret[\s_-]?key|private[\s_-]?key|password|passphrase|otp|2fa|two[\s-]?factor|mfa|sign\s+in|log\s+in|authenticate|oauth|credit\s+card|billing|payment)\b|密碼|金鑰|憑證|登入|驗證碼/i;
 /** `STRIPE_SECRET_KEY`, `GITHUB_TOKEN` */
 const OTHER_SECRET_RE =
   /_(?:key|token|password)\b|\b(?:api|access|secret|private)[\s_-](?:keys|tokens)\b|\bcredentials\b|\bverification\s+code\b/i;
-/** "Please check the page" asks for nothing that is secret. */
+/** "Please check the page" asks for nothing that is secret, and neither does "我需要新密碼的頁面". */
 const ASKING_RE =
-  /[?？]|(?:^\W*|\b(?:and|then)\s+)(?:enter|provide|paste)\b|\bplease\b(?!\s+(?:check|test|try|review|verify))|[我你您]需要|(?:請|麻煩)(?!.*(?:檢查|確認|測試|查看|試))/iu;
+  /[?？]|(?:^\W*|\b(?:and|then)\s+)(?:enter|provide|paste)\b|\bplease\b(?!\s+(?:check|test|try|review|verify))|[你您]需要|我(?:還|仍)?需要[\s\S]*(?:[你您]|(?:密碼|金鑰|憑證|驗證碼)\s*(?:$|\p{P}))|(?:請|麻煩)(?!.*(?:檢查|確認|測試|查看|試))/iu;
 
 /**
  * Whether an agent that speaks of secrets or accounts asks for one. `words` is the part of its text that can ask.
@@ -16,7 +16,7 @@ const ASKING_RE =
  */
 export function asksForSecretOrAccount(text: string, words: string): boolean {
   const parts = words.replace(QUOTE_RE, '""').replace(ADDRESS_RE, '').split(SENTENCE_END_RE);
-  if (parts.some(tellsUserToLogIn)) return true;
+  if (parts.some((one, index) => tellsUserToLogIn(one, parts[index + 1]))) return true;
   if (!SECRET_OR_ACCOUNT_RE.test(text) && !OTHER_SECRET_RE.test(text)) return false;
   const sentences = withIntroductions(parts);
   const lacking = sentences.filter((one) => namesSecret(one) && LACKING_RE.test(one));
@@ -36,8 +36,16 @@ const ADDRESS_RE = /\b[a-z][\w+.-]*:\/\/\S*[^\s.,:;!?。，：？！)\]'"`*]|(?<
 /** Not the "!" of `! npm login`, nor the number of an item. */
 const SENTENCE_END_RE =
   /(?<=[^\s`][.!?])(?<!^\s*\d+\.)\s+|(?<=[？。！，])|\n\s*\n|\n(?=\s*(?:[-*•●⏺]|\d+\.)\s)/mu;
-const LACKING_RE =
-  /\b(?:(?:is|are|still) missing|lack(?:s|ing)?|waiting for|(?:not|\w+n['’]t) (?:set|configured|available|found)|(?:have|is|are) no|(?:do not|don['’]t) have|(?:I|we)(?:['’]ll| will| still)? need(?! to)|(?:I|we) (?:cannot|can['’]t|could not|couldn['’]t)|needs? your)\b|缺|沒有/i;
+/** Of the user, or a secret, which may stand in a list below: the agent also says what it still has to build. */
+const NEEDED = String.raw`(?:.*\b(?:your?|please)\b|(?:.*(?:[:：]|\s\()\W*(?:\d+\.\W*)?|\s+)${SECRET_ITSELF})`;
+const LACKING_RE = new RegExp(
+  [
+    String.raw`\b(?:(?:is|are|still) missing|lack(?:s|ing)?|(?:not|\w+n['’]t) (?:set|configured|available|found)|(?:have|is|are) no|(?:do not|don['’]t) have|(?:I|we) (?:cannot|can['’]t|could not|couldn['’]t)|needs? your)\b`,
+    String.raw`\b(?:waiting for|(?:I|we)(?:['’]ll| will| still)? need(?! to))\b${NEEDED}`,
+    '缺|沒有',
+  ].join('|'),
+  'is',
+);
 /** "[sudo] password for dev:" at the very end */
 const PROMPT_RE =
   /(?:\b(?:username|password|passphrase|key|token|code|otp|pin)\b|密碼|金鑰|驗證碼)[^\n]{0,80}[:：][\s*_`]*$/i;
@@ -50,7 +58,8 @@ const NEEDS_LIST_RE =
 function withIntroductions(sentences: string[]): string[] {
   let introduction = '';
   return sentences.map((one) => {
-    if (ITEM_RE.test(one)) return introduction + one;
+    // The tools mark the beginning of a reply like an item.
+    if (ITEM_RE.test(one) && !NEEDS_LIST_RE.test(one)) return introduction + one;
     if (one.trim()) introduction = NEEDS_LIST_RE.test(one) ? `${one} ` : '';
     return one;
   });
