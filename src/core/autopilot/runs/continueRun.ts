@@ -34,7 +34,10 @@ function free(autopilot: Autopilot, run: GoalRun, participant: GoalParticipant, 
   const sessionId = session.id;
   const s = autopilot.state(sessionId);
   s.renewBudgets();
-  s.ignoreCancellationScreenSig = cancellationSignature(session.readRows(QUESTION_MAX_ROWS));
+  s.ignoreCancellationScreenSig = cancellationSignature(
+    session.readRows(QUESTION_MAX_ROWS),
+    s.workingCommand,
+  );
   const context = autopilot.sharedContexts.get(sessionId);
   if (context) context.cancelled = false;
   if (session.status() === 'running') return;

@@ -206,7 +206,10 @@ function setGoing(autopilot: Autopilot, run: GoalRun, team: Terminal[]): void {
 function forgetEarlierSteering(autopilot: Autopilot, session: Terminal): void {
   const s = autopilot.state(session.id);
   s.joinRun(session.status() === 'running');
-  s.ignoreCancellationScreenSig = cancellationSignature(session.readRows(QUESTION_MAX_ROWS));
+  s.ignoreCancellationScreenSig = cancellationSignature(
+    session.readRows(QUESTION_MAX_ROWS),
+    s.workingCommand,
+  );
   const context = syncSession(autopilot, session);
   invalidateUnconfirmedGoalInstructions(autopilot, session.id, { includeManual: true });
   context.cancelled = false;

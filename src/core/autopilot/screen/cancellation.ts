@@ -1,3 +1,4 @@
+import { withoutSpace } from '../../terminals/monitor/screen/composer';
 import type { SessionSteeringState } from '../steering/steeringState';
 import { contentRows, type Rows } from './excerpts';
 import { rowsAboveInputBox } from './turn';
@@ -16,17 +17,23 @@ const SUBMITTED_PROMPT_RE = /^[❯›>]\s+[^\s/]/u;
 
 /**
  * The lines that tell that the latest turn was stopped; empty without any. They are the same each time, so the
- * turn's prompt, or else the row above them, is part of it.
+ * turn's prompt, or else the row above them, is part of it. Only some commands begin a turn: `command` is the last that
+ * did.
  */
-export function cancellationSignature(rows: Rows): string {
+export function cancellationSignature(rows: Rows, command = ''): string {
   const said = contentRows(rowsAboveInputBox(rows)).slice(-CANCELLATION_ROWS);
-  const prompt = said.findLastIndex((row) => SUBMITTED_PROMPT_RE.test(row));
+  const prompt = said.findLastIndex((row) => SUBMITTED_PROMPT_RE.test(row) || shows(command, row));
   const cancels = (row: string, index: number) =>
     index > prompt &&
     (CANCELLATION_RES.some((drawn) => drawn.test(row)) ||
       (index === said.length - 1 && PI_CANCELLATION_RE.test(row)));
   const first = said.findIndex(cancels);
   return first < 0 ? '' : [said[prompt] ?? said[first - 1] ?? '', ...said.filter(cancels)].join('\n');
+}
+
+/** At least its first row, in a narrow pane. */
+function shows(command: string, row: string): boolean {
+  return /^[❯›>]\s+\//u.test(row) && withoutSpace(command).startsWith(withoutSpace(row.slice(1)));
 }
 
 export function isCancellationVisible(rows: Rows): boolean {
@@ -39,9 +46,12 @@ export function isCancellationVisible(rows: Rows): boolean {
  */
 export function hasActiveCancellation(
   rows: Rows,
-  s: Pick<SessionSteeringState, 'ignoreCancellationScreenSig' | 'deniedSinceSubmit' | 'unstoppedSinceText'>,
+  s: Pick<
+    SessionSteeringState,
+    'ignoreCancellationScreenSig' | 'deniedSinceSubmit' | 'unstoppedSinceText' | 'workingCommand'
+  >,
 ): boolean {
-  const signature = cancellationSignature(rows);
+  const signature = cancellationSignature(rows, s.workingCommand);
   if (signature === '') s.ignoreCancellationScreenSig = undefined;
   else if (s.deniedSinceSubmit || s.unstoppedSinceText) s.ignoreCancellationScreenSig = signature;
   return signature !== '' && signature !== s.ignoreCancellationScreenSig;

@@ -219,6 +219,24 @@ describe('the person at the terminal', () => {
     expect(started).toEqual(['turn a periodic_check']);
   });
 
+  test('after a stop, a command that sets the agent to work lets the run go on, one of the tool does not', async () => {
+    const { bench, autopilot, started, a, context } = await atWork();
+    a.press('\x1b');
+    await bench.pass();
+    a.press('/model', '\r');
+    a.agent.show('idle', '❯ /model', '  ⎿  Kept the model');
+    await bench.pass(5000);
+    bench.sweep();
+    expect([started, context?.cancelled]).toEqual([[], true]);
+    a.press('/fix the login', '\r');
+    correctUserInstruction(autopilot, 'a', '/fix the login');
+    a.agent.show('working', '❯ /fix the', '  login');
+    await bench.pass();
+    a.agent.finish('The login works.');
+    await bench.pass(3000);
+    expect([started, context?.cancelled]).toEqual([['turn a end_of_turn'], false]);
+  });
+
   test.each([
     ['a plain shell', 'shell', []],
     ['the shell that an agent has left', 'claude', 'exit'],

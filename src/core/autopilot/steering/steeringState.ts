@@ -37,6 +37,8 @@ export class SessionSteeringState {
   lastUserInputSubmitted = false;
   /** What they have submitted is the agent's next prompt: none was in its queue. */
   awaitsPrompt = false;
+  /** The last command that has set the agent to work, such as one from `.claude/commands`. */
+  workingCommand: string | undefined;
   /** They have last submitted a command such as /status, and the agent has not worked since. */
   hasUsersCommand = false;
   /** Since the Autopilot last submitted a text, or the run began, they have pressed no key that can stop a turn. */

@@ -160,6 +160,7 @@ export function correctUserInstruction(
   const context = autopilot.sharedContexts.get(sessionId);
   const latest = context && currentInstruction(context);
   const s = autopilot.state(sessionId);
+  if (prompt.startsWith('/')) s.workingCommand = prompt;
   const isTheirs = s.awaitsPrompt && latest?.source === 'user';
   s.awaitsPrompt = false;
   const text = truncateText(prompt, MAX_INSTRUCTION_CHARS);
