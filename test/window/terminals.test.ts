@@ -250,6 +250,33 @@ test('a composed word arrives once, when it is done', async () => {
   await expect.poll(() => text(screen('one'))).toMatch(/> echo 測試\n測試\n/);
 });
 
+test.each([
+  ['the browser', { key: 'u', text: 'ü', windowsVirtualKeyCode: 85 }, []],
+  ['an input method', { key: 'Process', windowsVirtualKeyCode: 229 }, ['¨', 'ü']],
+  ['nobody, so both come', { key: 'Process', windowsVirtualKeyCode: 229 }, ['´x']],
+])(
+  'a dead key and the next are made a letter by %s, and the Enter behind it arrives',
+  async (_who, next, made) => {
+    await run('one', 'true');
+    await page.keyboard.type('echo ');
+    const input = await page.context().newCDPSession(page);
+    const key = (type: 'keyDown' | 'keyUp', which: object) =>
+      input.send('Input.dispatchKeyEvent', { type, ...which });
+    const dead = { key: 'Dead', code: 'Quote', windowsVirtualKeyCode: 222 };
+    await key('keyDown', dead);
+    const [last = 'ü', ...composed] = made.toReversed();
+    for (const text of composed) {
+      await input.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 });
+    }
+    await key('keyUp', dead);
+    await key('keyDown', next);
+    if (made.length > 0) await input.send('Input.insertText', { text: last });
+    await key('keyUp', next);
+    await page.keyboard.press('Enter');
+    await expect.poll(() => text(screen('one'))).toMatch(new RegExp(`> echo ${last}\\n${last}\\n`));
+  },
+);
+
 const search = async (query: string) => {
   await pane('one').getByRole('button', { name: 'Search in terminal' }).click();
   // The text of the last search is still there.

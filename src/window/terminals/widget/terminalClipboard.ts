@@ -3,6 +3,7 @@ import { characterOfCode } from '../../../shared/keymap/keyNames';
 import { detectIsMacPlatform } from '../../../shared/keymap/platform';
 import type { JsonObject } from '../../../shared/settings/records';
 import type { AgentType } from '../../../shared/terminals/records';
+import { waitForNoKey } from './deadKeys';
 
 const CONTROL_V = '\x16';
 const INPUT_METHOD = 229;
@@ -24,6 +25,7 @@ export class TerminalClipboard {
     public agentType: AgentType,
   ) {
     terminal.attachCustomKeyEventHandler((event) => this.leavesToWidget(event));
+    waitForNoKey(terminal, container);
     container.addEventListener('paste', (event) => this.onPaste(event), { capture: true });
     if (!this.isMac) container.addEventListener('contextmenu', (event) => this.onContextMenu(event));
   }
