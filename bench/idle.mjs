@@ -1,13 +1,12 @@
 // How much of a processor core does a window with quiet shells take? node bench/idle.mjs [seconds] [shells]
-import { readdirSync, readFileSync } from 'node:fs';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { ensureDisplay, startApplication } from './application.mjs';
+import { processorTimes } from './processorTimes.mjs';
 
 /** Of one core, all processes together. */
 const LIMIT_PERCENT = 3;
 /** The start and what follows from it are over by then: half a minute later the pages still tidy their memory. */
 const SETTLES_MS = 35_000;
-const TICKS_PER_SECOND = 100;
 
 ensureDisplay();
 const seconds = Number(process.argv[2] ?? 30);
@@ -18,9 +17,9 @@ try {
   // Pages do more while somebody inspects them.
   await page.context().browser().close();
   await sleep(SETTLES_MS);
-  const before = processorTimes();
+  const before = processorTimes(core.pid);
   await sleep(seconds * 1000);
-  const shares = [...processorTimes()]
+  const shares = [...processorTimes(core.pid)]
     .map(([name, time]) => [name, (100 * (time - (before.get(name) ?? 0))) / seconds])
     .filter(([, share]) => share > 0);
   for (const [name, share] of shares) console.log(`${name.padEnd(24)} ${share.toFixed(1)} %`);
@@ -29,31 +28,4 @@ try {
   process.exitCode = total > LIMIT_PERCENT ? 1 : 0;
 } finally {
   await stop();
-}
-
-/** Seconds that the core, and each process that comes from it, has worked so far. */
-function processorTimes() {
-  const rows = readdirSync('/proc')
-    .filter((name) => /^\d+$/.test(name))
-    .flatMap((pid) => readRow(pid));
-  const family = new Set([core.pid]);
-  for (const { pid, parent } of rows.toSorted((a, b) => a.pid - b.pid))
-    if (family.has(parent)) family.add(pid);
-  return new Map(
-    rows.filter(({ pid }) => family.has(pid)).map(({ pid, name, time }) => [`${name} ${pid}`, time]),
-  );
-}
-
-function readRow(pid) {
-  try {
-    const [, program, rest] = /\((.*)\) (.*)/s.exec(readFileSync(`/proc/${pid}/stat`, 'utf8')) ?? [];
-    const [, type] =
-      /--(?:utility-sub-)?type=([\w-]+)/.exec(readFileSync(`/proc/${pid}/cmdline`, 'utf8')) ?? [];
-    const name = type ? `${program} ${type}` : program;
-    const fields = rest.split(' ');
-    const time = (Number(fields[11]) + Number(fields[12])) / TICKS_PER_SECOND;
-    return [{ pid: Number(pid), parent: Number(fields[1]), name, time }];
-  } catch {
-    return [];
-  }
 }

@@ -54,7 +54,8 @@ function cached<T>(find: (folder: string) => T): (folder: string) => T {
 /** Windows knows a path by several spellings. */
 export const normalizePathKey = normalizeFsPath;
 
-function findGitFolder(start: string): string | undefined {
+/** The git folder that the folder's repository shares among its worktrees, as it is now. */
+export function findGitFolder(start: string): string | undefined {
   try {
     if (!existsSync(start)) return undefined;
     let folder = resolve(start);

@@ -10,37 +10,66 @@ import { asProjectNamesIt, isDirectory, safeRealpath } from './paths';
 import { NO_ACTIVITY, readActivity } from './worktreeActivity';
 import { labelWorktrees } from './worktreeLabels';
 import { type WorktreePorcelainEntry, worktreesOfProject } from './worktreeList';
+import { NO_REPOSITORY, readWorktreeMarks } from './worktreeMarks';
 
 const CACHE_TTL_MS = 15_000;
+/** With unchanged marks. */
+const UNCHANGED_TTL_MS = 5 * 60_000;
 const MAX_PARALLEL_WORKTREES = 3;
 
-/** What windows show of the worktrees of each project. Several views that ask at the same time share one scan. */
-export class WorktreeOverviews {
-  private readonly scanned = new Map<string, { at: number; overview: WorktreeOverview }>();
-  private readonly scanning = new Map<string, Promise<WorktreeOverview>>();
+interface Scanned {
+  at: number;
+  overview: WorktreeOverview;
+  /** What told of the worktrees just before the scan. */
+  marks: string | undefined;
+}
 
-  /** `force` asks for what is on the disk now; a scan that is under way counts as that. */
+/**
+ * What windows show of the worktrees of each project. Several views that ask at the same time share one scan. Its
+ * answer holds for as long as nothing tells of other worktrees or branches: to start git takes the core a while, in
+ * which nobody's keys arrive.
+ */
+export class WorktreeOverviews {
+  private readonly scanned = new Map<string, Scanned>();
+  private readonly scanning = new Map<string, Promise<Scanned>>();
+
+  /** `force` asks for what is on the disk now, files included; a scan that is under way counts as that. */
   async getWorktreeOverview(projectPath: string, force = false): Promise<WorktreeOverview> {
     const key = normalizeFsPath(projectPath);
     const known = this.scanned.get(key);
-    if (known && !force && Date.now() - known.at < CACHE_TTL_MS) return known.overview;
+    if (known && !force && (await stillHolds(known, projectPath)) && this.scanned.get(key) === known)
+      return known.overview;
     const running = this.scanning.get(key);
-    if (running) return running;
-    const scanning = scan(projectPath);
+    if (running) return (await running).overview;
+    const scanning = scanWithMarks(projectPath);
     this.scanning.set(key, scanning);
-    const overview = await scanning;
+    const scanned = await scanning;
     // After an invalidation the answer may be older than what made it invalid.
     if (this.scanning.get(key) === scanning) {
       this.scanning.delete(key);
-      this.scanned.set(key, { at: Date.now(), overview });
+      this.scanned.set(key, scanned);
     }
-    return overview;
+    return scanned.overview;
   }
 
   invalidateWorktreeCache(): void {
     this.scanned.clear();
     this.scanning.clear();
   }
+}
+
+async function stillHolds({ at, overview, marks }: Scanned, projectPath: string): Promise<boolean> {
+  const age = Date.now() - at;
+  if (age < CACHE_TTL_MS) return true;
+  // Git may see a repository that the marks do not tell of.
+  const areMarksTelling = overview.ok && overview.isGitRepo === (marks !== NO_REPOSITORY);
+  return areMarksTelling && age < UNCHANGED_TTL_MS && marks === (await readWorktreeMarks(projectPath));
+}
+
+async function scanWithMarks(projectPath: string): Promise<Scanned> {
+  const marks = await readWorktreeMarks(projectPath);
+  const overview = await scan(projectPath);
+  return { at: Date.now(), overview, marks };
 }
 
 async function scan(projectPath: string): Promise<WorktreeOverview> {

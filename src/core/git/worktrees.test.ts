@@ -1,6 +1,16 @@
 import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, symlinkSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import {
+  afterAll,
+  afterEach,
+  beforeAll,
+  beforeEach,
+  describe,
+  expect,
+  onTestFinished,
+  test,
+  vi,
+} from 'vitest';
 import { getWorktreeCreateOptions } from './createOptions';
 import { checkNewWorktree, createWorktree } from './createWorktree';
 import { TestRepository } from './testRepository';
@@ -123,6 +133,75 @@ describe('overview', () => {
     overviews.invalidateWorktreeCache();
     expect(await overviews.getWorktreeOverview(root)).not.toBe(await running);
   });
+});
+
+test('a look that comes later starts no git until something else has changed the worktrees', async () => {
+  await openRepository();
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(async () => {
+    vi.useRealTimers();
+    removeRepository();
+  });
+  const overviews = new WorktreeOverviews();
+  const seen = async (folder: string) => {
+    vi.setSystemTime(Date.now() + 20_000);
+    const overview = await overviews.getWorktreeOverview(folder);
+    const isKept = (await overviews.getWorktreeOverview(folder)) === overview;
+    vi.setSystemTime(Date.now() + 20_000);
+    expect([isKept, await overviews.getWorktreeOverview(folder)]).toEqual([true, overview]);
+    return overview.worktrees.map(
+      ({ branch, shortHead, existsOnDisk }) => branch ?? [shortHead, existsOnDisk],
+    );
+  };
+  const plain = join(repo.folder, 'plain');
+  mkdirSync(plain);
+  expect([await seen(root), await seen(plain)]).toEqual([['main'], []]);
+  const changes: [command: string[], branches: unknown[]][] = [
+    [['checkout', '-b', 'a'], ['a']],
+    [['branch', '-m', 'b'], ['b']],
+    [
+      ['worktree', 'add', '-b', 'c', '../c'],
+      ['b', 'c'],
+    ],
+    [
+      ['-C', '../c', 'checkout', '-b', 'd'],
+      ['b', 'd'],
+    ],
+    [
+      ['worktree', 'move', '../c', '../moved'],
+      ['b', 'd'],
+    ],
+    [['worktree', 'remove', '../moved'], ['b']],
+    [
+      ['worktree', 'add', '../e'],
+      ['b', 'e'],
+    ],
+    [
+      ['init', '-b', 'new', plain],
+      ['b', 'e'],
+    ],
+  ];
+  for (const [command, branches] of changes) {
+    await repo.git(...command);
+    expect([command, await seen(root)]).toEqual([command, branches]);
+  }
+  rmSync(join(repo.folder, 'e'), { recursive: true });
+  vi.setSystemTime(Date.now() + 20_000);
+  const { worktrees } = await overviews.getWorktreeOverview(root);
+  expect(worktrees.map(({ existsOnDisk }) => existsOnDisk)).toEqual([true, false]);
+  await repo.git(
+    '-C',
+    plain,
+    '-c',
+    'user.name=A',
+    '-c',
+    'user.email=a@example.com',
+    'commit',
+    '--allow-empty',
+    '-m',
+    'first',
+  );
+  expect(await seen(plain)).toEqual(['new']);
 });
 
 describe('creation', () => {

@@ -18,11 +18,11 @@ export const worktreeOverviewsAtom = atom<ReadonlyMap<string, WorktreeOverview>>
 /** The terminals of the other persona's window. */
 export const companionSessionsAtom = atom<CompanionWorktreeSession[]>([]);
 
-/** The projects with terminals and the active one, as one text, so that only another set is a change. */
+/** The active project, then the others with terminals, as one text, so that only another list is a change. */
 const watchedPathsAtom = atom((get) => {
   const used = get(projectTerminalGroupsAtom).filter(({ sessions }) => sessions.length > 0);
-  const paths = [...used.map(({ project }) => project.path), get(activeProjectAtom)?.path];
-  return [...new Set(paths.filter(Boolean))].sort().join('\n');
+  const others = used.map(({ project }) => project.path).sort();
+  return [...new Set([get(activeProjectAtom)?.path, ...others])].filter(Boolean).join('\n');
 });
 
 /** The worktree in which a terminal of a project works, and whether its name says anything. */
@@ -66,22 +66,36 @@ export class WorktreeWatch {
   /** Looks at the disk itself, after something changed there. */
   readonly refresh = (): void => void this.load(true);
 
+  /**
+   * One project after the other, the active one first. While git starts for a project, the core has no time for keys,
+   * so it gets as much time again for them.
+   */
   private async load(force = false): Promise<void> {
     const { store, core } = this.window;
     this.newestLoad += 1;
     const load = this.newestLoad;
     const paths = store.get(watchedPathsAtom).split('\n').filter(Boolean);
-    const answers = await Promise.all(
-      paths.map((path) => core.getWorktreeOverview(path, force).catch(() => undefined)),
-    );
-    if (load !== this.newestLoad) return;
     const overviews = new Map<string, WorktreeOverview>();
-    for (const [index, path] of paths.entries()) {
-      const overview = answers[index];
-      if (overview) overviews.set(normalizeFsPath(path), overview);
+    for (const path of paths) {
+      const began = performance.now();
+      const answer = await core.getWorktreeOverview(path, force).catch(() => undefined);
+      if (load !== this.newestLoad) return;
+      if (answer) {
+        const { companionSessions, ...overview } = answer;
+        overviews.set(normalizeFsPath(path), overview);
+        store.set(companionSessionsAtom, companionSessions);
+      }
+      if (path === paths[0]) this.show(new Map([...store.get(worktreeOverviewsAtom), ...overviews]));
+      await new Promise((resolve) => setTimeout(resolve, performance.now() - began));
     }
-    store.set(worktreeOverviewsAtom, overviews);
-    const companions = answers.findLast(Boolean)?.companionSessions;
-    if (companions) store.set(companionSessionsAtom, companions);
+    if (load === this.newestLoad) this.show(overviews);
+  }
+
+  /** Most looks say nothing new, and are to draw nothing. */
+  private show(overviews: ReadonlyMap<string, WorktreeOverview>): void {
+    const { store } = this.window;
+    const textOf = (all: ReadonlyMap<string, WorktreeOverview>) => JSON.stringify([...all].sort());
+    if (textOf(overviews) !== textOf(store.get(worktreeOverviewsAtom)))
+      store.set(worktreeOverviewsAtom, overviews);
   }
 }
