@@ -8,6 +8,8 @@ const LONGEST_LINE = 4096;
 export class OutputSigns {
   /** For which `make` did nothing. */
   readonly idleTargets = new Set<string>();
+  /** Those of them that have a recipe. */
+  readonly upToDateTargets = new Set<string>();
   private readonly testRuns = new Set<TestRuns>();
 
   /** Reads along with one of the outputs. An empty piece ends its last line. */
@@ -21,6 +23,7 @@ export class OutputSigns {
         const line = stripVTControlCharacters(colored.slice(0, LONGEST_LINE)).trimEnd();
         const target = idleTargetIn(line);
         if (target) this.idleTargets.add(target);
+        if (target && line.endsWith('is up to date.')) this.upToDateTargets.add(target);
         const testRuns = readTestRuns(line);
         if (testRuns) this.testRuns.add(testRuns);
       }

@@ -89,7 +89,11 @@ test('a required gate that has checked nothing is known, however much is printed
   ];
   const { idle, records } = await run('linux_bwrap', gates);
   expect(records.map(({ passed }) => passed)).toEqual(gates.map(() => true));
-  expect(idle).toEqual({ targets: ['check', 'test', 'all'], untested: ['unit'], sourceless: ['types'] });
+  expect(idle).toEqual({
+    targets: ['check', 'test', 'all', 'test'],
+    untested: ['unit'],
+    sourceless: ['types'],
+  });
 });
 
 test('the strict setting, a lost sandbox and one that does not come up block the batch', async () => {

@@ -14,6 +14,7 @@ import { looksAtNoSource } from './references/typeChecks';
 import { type GateRun, runGate } from './runGate';
 import { buildScrubbedGateEnv, withInstalledTools } from './sandbox/gateEnvironment';
 import { detectGateIsolationMode } from './sandbox/isolationMode';
+import { findSkippedTargets } from './skippedTargets';
 import { copyForOneGate, type GateCopy, type MaterializedSnapshot } from './snapshot/readOnlyCopy';
 
 export const DEFAULT_GATE_TIMEOUT_MS = 120_000;
@@ -27,7 +28,7 @@ export interface GateBatchOptions {
   lockedIsolationMode: GateIsolationMode;
   /** An operation is asked anew before each gate. */
   requireOsSandbox: boolean | (() => boolean);
-  materialized: GateCopy & Pick<MaterializedSnapshot, 'snapshot'>;
+  materialized: GateCopy & Pick<MaterializedSnapshot, 'snapshot' | 'materializedVerificationHashes'>;
   signal?: AbortSignal;
   probeIsolationMode?(): GateIsolationMode | Promise<GateIsolationMode>;
 }
@@ -123,7 +124,7 @@ async function recordGate(
   const env = buildScrubbedGateEnv(copy.tempDir, `${batchId}-${gate.id}-${randomUUID().slice(0, 8)}`);
   env.PATH = withInstalledTools(env.PATH, copy.snapshotDir, cwd);
   const allowNetwork = gate.allowNetwork === true;
-  const ranAt = new Date().toISOString();
+  const ranAt = new Date();
   const began = performance.now();
   const run = await runGate(
     { ...gate, cwd, env, allowNetwork, copy },
@@ -131,7 +132,7 @@ async function recordGate(
     clampGateTimeout(gate.timeoutMs),
     signal,
   );
-  if (gate.required && run.signs) addIdleness(idle, gate, run.signs, copy.snapshotDir);
+  if (gate.required && run.signs) addIdleness(idle, gate, run.signs, { ...materialized, ...copy }, ranAt);
   return {
     id: randomUUID(),
     batchId,
@@ -141,7 +142,7 @@ async function recordGate(
     isolationMode: mode,
     networkAllowed: allowNetwork,
     completionTier: tierOf(options),
-    ranAt,
+    ranAt: ranAt.toISOString(),
     batchSnapshot: materialized.snapshot,
     snapshotValid: !signal?.aborted,
     exitCode: run.exitCode,
@@ -153,12 +154,21 @@ async function recordGate(
   };
 }
 
-/** One test that ran is enough, whatever else had nothing to do. */
-function addIdleness(idle: Idleness, gate: GateSpec, signs: OutputSigns, snapshotDir: string): void {
-  if (signs.ranTests) return;
+/** One test that ran is enough, whatever else had nothing to do, but not where `make` has skipped others. */
+function addIdleness(
+  idle: Idleness,
+  gate: GateSpec,
+  signs: OutputSigns,
+  copy: GateBatchOptions['materialized'],
+  began: Date,
+): void {
+  if (signs.ranTests) {
+    idle.targets.push(...findSkippedTargets(signs, copy, gate.cwdRel ?? '', began));
+    return;
+  }
   idle.targets.push(...signs.idleTargets);
   if (signs.ranNoTest) idle.untested.push(gate.label);
-  else if (looksAtNoSource(snapshotDir, gate)) idle.sourceless.push(gate.label);
+  else if (looksAtNoSource(copy.snapshotDir, gate)) idle.sourceless.push(gate.label);
 }
 
 function resolveGateCwd(snapshotDir: string, cwdRel: string | undefined): string {

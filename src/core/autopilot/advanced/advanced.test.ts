@@ -26,10 +26,18 @@ const BY_GATE = { text: 'It is there', gateIds: ['check'] };
 const BY_EYE = { text: 'It looks good', verification: 'human_visual' };
 
 /** A run whose gate wants a file named "done", and whose agent ends every turn at once. */
-async function start(plan: object = {}, files: Record<string, string> = { done: '' }) {
+async function start(
+  plan: object = {},
+  newFiles: Record<string, string> = { done: '' },
+  committed: Record<string, string> = {},
+) {
   const project = await TestRepository.create();
-  for (const [name, text] of Object.entries({ ...files, 'tests/old.test.js': 'first' }))
-    project.write(name, text);
+  const write = (files: Record<string, string>) => {
+    for (const [name, text] of Object.entries(files)) project.write(name, text);
+  };
+  write(committed);
+  await project.commit('second').catch(() => {});
+  write({ ...newFiles, 'tests/old.test.js': 'first' });
   gates.before = () => {};
 
   const bench = new Bench((services) => new AutopilotController(services));
@@ -125,7 +133,8 @@ test.each([
   const recipe = 'check:\n\tcd $(CURDIR) && sh tools/ci.sh';
   const { project, card, answer, completed, gateRuns } = await start(
     { gates: [{ id: 'check', command: 'make check' }] },
-    { Makefile: recipe, 'tools/ci.sh': 'test -e done', done: '' },
+    undefined,
+    { Makefile: recipe, 'tools/ci.sh': 'test -e done' },
   );
   project.write(path, 'exit 0');
   const first = await card();
@@ -174,6 +183,29 @@ test.each([
   expect(run.status).toBe('completed');
   const claims = [acceptance.completionTier, run.advancedState?.completionTier, run.statusReason];
   expect(claims).toEqual([undefined, undefined, expect.stringMatching(/^Completed with human acceptance/)]);
+});
+
+test('tests that ran do not hide others that make has skipped for a folder', async () => {
+  const { card } = await start({ gates: [{ id: 'check', command: 'make unit integration' }] }, undefined, {
+    Makefile: 'unit:\n\techo ok 1 works\nintegration:\n\tfalse',
+    'integration/cart': '',
+  });
+  expect(await card()).toMatchObject({
+    kind: 'human_acceptance',
+    summary: expect.stringContaining('make did nothing for integration'),
+  });
+});
+
+test('installed packages and settings that git ignores are no new files', async () => {
+  const { completed } = await start(
+    { gates: [{ id: 'check', command: 'make' }] },
+    { done: '', '.env': '', 'node_modules/cart/index.js': '' },
+    {
+      Makefile: 'check: node_modules .env\n\ttest -e done\nnode_modules .env:\n\tfalse',
+      '.gitignore': '.env',
+    },
+  );
+  await completed();
 });
 
 test('without its sandbox a plan runs on the host only when user and settings allow it', async () => {

@@ -43,9 +43,10 @@ export async function readChanges(run: AdvancedRun): Promise<Changes> {
   return { diffStat, gitStatus, shown: [diffStat?.trimEnd(), ...newFiles].filter(Boolean).join('\n') };
 }
 
-/** Whether the run began without a file or folder of that name. */
+/** Whether the run began without a file or folder of that name. Of what git ignores, it cannot tell. */
 export async function isNewPath(run: AdvancedRun, path: string): Promise<boolean> {
-  return !(await askGit(run, ['ls-tree', startOf(run), '--', path]));
+  const isKnown = await askGit(run, ['ls-tree', startOf(run), '--', path]);
+  return !isKnown && !(await askGit(run, ['check-ignore', '--', path]));
 }
 
 function startOf({ advancedState }: AdvancedRun): string {

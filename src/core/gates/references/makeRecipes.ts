@@ -1,7 +1,10 @@
+import { posix } from 'node:path';
 import { joinInside } from './paths';
 
 export const MAKE_EXECUTABLES = new Set(['make', 'gmake']);
 export const MAKEFILE_NAMES = ['Makefile', 'makefile', 'GNUmakefile'];
+
+export const isMakefile = (path: string) => MAKEFILE_NAMES.includes(posix.basename(path));
 
 export function readMakeArguments(args: readonly string[], startFolder: string) {
   const waiting = [...args];
@@ -40,10 +43,7 @@ export function recipesOf(makefile: string, targets: readonly string[]): string[
 
 /** Those targets, or the default one, and all that they need made: where a file of that name makes `make` do nothing. */
 export function fileTargetsOf(makefile: string, targets: readonly string[]): string[] {
-  const rules = Array.from(
-    makefile.replace(/\\\r?\n/g, ' ').matchAll(/^([^\s#:=][^#:=\n]*)::?(?!=)([^#;=\n]*)/gm),
-    ([, names = '', needs = '']) => ({ names: names.trim().split(/\s+/), needs: needs.trim().split(/\s+/) }),
-  );
+  const rules = rulesOf(makefile);
   const made = new Set(rules.flatMap(({ names }) => names));
   const usual = [...made].filter((name) => !name.startsWith('.')).slice(0, 1);
   const reached = new Set(targets.length > 0 ? targets : usual);
@@ -53,4 +53,15 @@ export function fileTargetsOf(makefile: string, targets: readonly string[]): str
   }
   const phony = rules.filter(({ names }) => names.includes('.PHONY')).flatMap(({ needs }) => needs);
   return [...reached].filter((target) => !phony.includes(target));
+}
+
+export function hasRule(makefile: string, target: string): boolean {
+  return rulesOf(makefile).some(({ names }) => names.includes(target));
+}
+
+function rulesOf(makefile: string): { names: string[]; needs: string[] }[] {
+  return Array.from(
+    makefile.replace(/\\\r?\n/g, ' ').matchAll(/^([^\s#:=][^#:=\n]*)::?(?!=)([^#;=\n]*)/gm),
+    ([, names = '', needs = '']) => ({ names: names.trim().split(/\s+/), needs: needs.trim().split(/\s+/) }),
+  );
 }

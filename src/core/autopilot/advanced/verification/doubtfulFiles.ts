@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { extractMakeTargetPaths } from '../../../gates/references/gateScripts';
 import { findNewSettings } from '../../../gates/references/verificationLogic';
 import type { MaterializedSnapshot } from '../../../gates/snapshot/readOnlyCopy';
+import { PACKAGE_FOLDERS } from '../../../gates/snapshot/thread/packageFolders';
 import type { AdvancedRun } from '../advancedRun';
 import { isNewPath } from '../delivery';
 
@@ -17,6 +18,7 @@ export async function findDoubtfulFiles(
   for (const path of extractMakeTargetPaths(snapshotDir, gates)) {
     // `make` has said so itself.
     if (idleTargets.some((target) => path.endsWith(target))) continue;
+    if (path.split('/').some((name) => PACKAGE_FOLDERS.includes(name))) continue;
     if (existsSync(join(snapshotDir, path)) && (await isNewPath(run, path))) found.push(path);
   }
   return found;
