@@ -169,6 +169,11 @@ export class SessionStore {
     return orElse([], () => this.#workspaces.sessionsOf(persona));
   }
 
+  /** What each terminal had printed when it was last saved, by session id. */
+  storedTexts(): ReadonlyMap<string, string> {
+    return orElse<ReadonlyMap<string, string>>(new Map(), () => this.#workspaces.storedTexts());
+  }
+
   /** The sessions that were moved to this persona since the last call. */
   drainNotifiableCompanionSessions(persona: WorkbenchPersona): WorkspaceSession[] {
     return this.#workspaces.takeMovedSessions(persona);

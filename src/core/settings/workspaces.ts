@@ -112,6 +112,11 @@ export class Workspaces {
     this.#changeSession(sessionId, { autopilotGoal });
   }
 
+  storedTexts(): ReadonlyMap<string, string> {
+    const sessions = this.records.all().flatMap((state) => state.sessions);
+    return new Map(sessions.flatMap(({ id, scrollback }) => (scrollback ? [[id, scrollback]] : [])));
+  }
+
   storedSessionGoals(): Record<string, string> {
     const goals = new Map<string, string>();
     for (const { id, autopilotGoal } of this.records.all().flatMap((state) => state.sessions)) {

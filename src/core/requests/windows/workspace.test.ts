@@ -62,6 +62,20 @@ it('gives back what was saved, with what the live terminals know better', async 
   });
 });
 
+it('keeps the stored text of a terminal that does not run, unless the window sends another', async () => {
+  const arm = await workbench.open('kest-arm');
+  const textAfter = async (scrollback?: string) => {
+    await arm.request('saveWorkspace', { ...workspace(), sessions: [{ ...session('a'), scrollback }] });
+    return ((await arm.request('loadWorkspace')) as WorkspaceState).sessions[0]?.scrollback;
+  };
+  expect([await textAfter('old'), await textAfter(), await textAfter('new'), await textAfter('')]).toEqual([
+    'old',
+    'old',
+    'new',
+    '',
+  ]);
+});
+
 it('hands sessions to the other persona: to its window when that is open, and to its terminal output', async () => {
   const arm = await workbench.open('kest-arm');
   const desktop = await workbench.open('kest-desktop');

@@ -17,7 +17,7 @@ type LiveTerminals = Pick<
 >;
 
 export interface WorkspaceServices {
-  store: Pick<SessionStore, 'load' | 'save' | 'drainNotifiableCompanionSessions'>;
+  store: Pick<SessionStore, 'load' | 'save' | 'storedTexts' | 'drainNotifiableCompanionSessions'>;
   terminals: LiveTerminals;
   windows: Pick<PersonaWindows, 'get'>;
   notifyCompanionWorktreeSessions(): void;
@@ -25,8 +25,12 @@ export interface WorkspaceServices {
 
 export function workspaceRequests(services: WorkspaceServices) {
   const { store, terminals, windows, notifyCompanionWorktreeSessions } = services;
-  const enrich = (sessions: WorkspaceSession[]) =>
-    sessions.filter(isPlainObject).map((session) => enrichWorkspaceSession(session, terminals));
+  const enrich = (sessions: WorkspaceSession[]) => {
+    const texts = store.storedTexts();
+    return sessions
+      .filter(isPlainObject)
+      .map((session) => enrichWorkspaceSession(session, terminals, texts.get(session.id)));
+  };
 
   /** Tells the other persona's window of the sessions that a save has given to it. */
   const announceHandedOver = (persona: WorkbenchPersona) => {
@@ -63,12 +67,16 @@ export function workspaceRequests(services: WorkspaceServices) {
   } satisfies RequestHandlers;
 }
 
-/** A saved session with what its live terminal knows better. */
-function enrichWorkspaceSession(session: WorkspaceSession, terminals: LiveTerminals): WorkspaceSession {
+/** A saved session with what its live terminal knows better. Windows leave out a text that is stored already. */
+function enrichWorkspaceSession(
+  session: WorkspaceSession,
+  terminals: LiveTerminals,
+  storedText = '',
+): WorkspaceSession {
   const { id } = session;
   return {
     ...session,
-    scrollback: terminals.getScrollback(id) || session.scrollback || '',
+    scrollback: terminals.getScrollback(id) || (session.scrollback ?? storedText),
     autopilotEnabled: terminals.getAutopilotEnabled(id) ?? session.autopilotEnabled,
     autopilotGoal: terminals.getAutopilotGoal(id) ?? session.autopilotGoal,
     lastStatus: terminals.getSessionStatus(id) ?? session.lastStatus,

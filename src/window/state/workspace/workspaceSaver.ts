@@ -99,8 +99,9 @@ export class WorkspaceSaver {
 
   private state(): WorkspaceState {
     const { store, widgets } = this.window;
-    // Reading all terminals takes a while, and the core knows the text of those that live. The last save has it all.
-    const texts = this.isLeaving ? widgets.serializeAllTermWraps() : {};
+    // Reading and sending all terminals takes a while. The core knows the text of those that live, and has that of the
+    // others stored, so only the last save has it all.
+    const texts = this.isLeaving ? widgets.serializeAllTermWraps() : undefined;
     const goal = store.get(globalGoalAtom);
     return {
       version: 1,
@@ -112,7 +113,7 @@ export class WorkspaceSaver {
       ...(goal ? { autopilotGlobalGoal: goal } : {}),
       sessions: store
         .get(sessionsAtom)
-        .map((session) => ({ ...session, scrollback: texts[session.id] ?? session.scrollback ?? '' })),
+        .map((session) => ({ ...session, scrollback: texts && (texts[session.id] ?? session.scrollback) })),
       dockLayout: this.dockLayout(boardDockCells),
       hostDockLayout: this.dockLayout(hostDockCells),
     };
