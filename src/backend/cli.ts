@@ -1,4 +1,5 @@
 import { fileURLToPath } from 'node:url';
+import { askThroughProxy } from '../node/throughProxy';
 import { readEnvironment } from './context';
 import { resolveRealPath } from './paths/realPath';
 import { runSetupCli } from './runSetupCli';
@@ -6,15 +7,17 @@ import { runSetupCli } from './runSetupCli';
 export { createSetupProjectFacade } from './facade/createSetupProjectFacade';
 
 if (isStartedAsProgram() && !readEnvironment('KEST_SKIP_CLI_AUTORUN')) {
-  runSetupCli(process.argv.slice(2)).then(
-    (status) => {
-      process.exitCode = status;
-    },
-    (error) => {
-      console.error(error);
-      process.exitCode = 1;
-    },
-  );
+  askThroughProxy()
+    .then(() => runSetupCli(process.argv.slice(2)))
+    .then(
+      (status) => {
+        process.exitCode = status;
+      },
+      (error) => {
+        console.error(error);
+        process.exitCode = 1;
+      },
+    );
 }
 
 /** False when a script loads this file as a library. */

@@ -1,5 +1,6 @@
 import { delimiter, dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { askThroughProxy } from '../node/throughProxy';
 import { browserProfileFolder, runsBesideOthers } from './app/launch/dataFolders';
 import { giveUp } from './app/launch/giveUp';
 import { readLaunch } from './app/launch/launch';
@@ -44,3 +45,6 @@ export const browserStarted = desktop
     remoteDebuggingPort: Number(launch.profile.remoteDebuggingPort) || undefined,
   })
   .catch(giveUp);
+
+// Before anything asks the network.
+await askThroughProxy();

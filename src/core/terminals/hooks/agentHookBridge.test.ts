@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process';
 import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { request } from 'node:http';
+import * as http from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
@@ -39,7 +39,7 @@ function post(
 ): Promise<string> {
   const { port } = new URL(bridge.getHookUrl());
   return new Promise((resolve, reject) => {
-    const posted = request({ port, path, method, headers }, (answer) => {
+    const posted = http.request({ port, path, method, headers }, (answer) => {
       let text = `${answer.statusCode} `;
       answer.on('data', (part) => (text += part)).on('end', () => resolve(text));
     });
@@ -129,7 +129,9 @@ test.each([
   ['an error', { content: [], errorMessage: 'Done.' }],
 ])('an old pi, which does not tell that it has settled, is idle after %s', async (_end, message) => {
   for (const [name, value] of Object.entries(launch('pi').env)) vi.stubEnv(name, value);
-  reportLifecycle({
+  // pi sends what it fetches through the user's proxy.
+  vi.stubGlobal('fetch', () => Promise.reject(new Error('The proxy refuses.')));
+  reportLifecycle(http, {
     on: (event, handler) => {
       if (event === 'agent_end') {
         handler({ messages: [{ role: 'assistant', ...message }] }, { isIdle: () => true });
@@ -138,6 +140,7 @@ test.each([
   });
   await vi.waitFor(() => expect(events).toMatchObject([{ event: 'Stop', reply: 'Done.' }]), 60_000);
   vi.unstubAllEnvs();
+  vi.unstubAllGlobals();
 });
 
 describe('the program that the tools run', () => {

@@ -1,6 +1,7 @@
 import type * as Http from 'node:http';
 import { runUsersNotify } from './codexNotify';
 import { writeHookBody } from './hookBody';
+import { postToHook } from './postToHook';
 
 const INPUT_WAIT_MS = 400;
 const INPUT_LIMIT = 32_768;
@@ -24,16 +25,10 @@ export function runHookClient(http: typeof Http, process: NodeJS.Process): void 
   const post = (payload: object) => {
     // The tool reads this as "go on".
     if (agentType === 'claude') process.stdout.write('{}');
-    const target = parse(() => new URL(url));
-    if (!sessionId || !token || !target) return end();
+    if (!sessionId || !token) return end();
     const explicitEvent = option('event');
     const data = writeHookBody({ sessionId, token, agentType, explicitEvent, payload, at: Date.now() });
-    const headers = { 'Content-Type': 'application/json', 'Content-Length': Buffer.byteLength(data) };
-    const options = { method: 'POST', headers, timeout: ANSWER_WAIT_MS };
-    const request = http.request(target, options, (answer) =>
-      answer.resume().on('end', end).on('error', end),
-    );
-    request.on('error', end).on('timeout', end).end(data);
+    postToHook(http, url, data, ANSWER_WAIT_MS).then(end, end);
   };
 
   const told = words.at(-1) ?? '';

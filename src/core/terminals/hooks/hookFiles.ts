@@ -8,7 +8,7 @@ const HOOK_CLIENT = 'kest-hook-client.cjs';
 
 const HELPERS = {
   [HOOK_CLIENT]: `${hookClient}\nscript.runHookClient(require('node:http'), process);\n`,
-  [PI_EXTENSION]: `${piExtension}\nexport default (pi) => script.reportLifecycle(pi);\n`,
+  [PI_EXTENSION]: `import * as http from 'node:http';\n${piExtension}\nexport default (pi) => script.reportLifecycle(http, pi);\n`,
 };
 
 /** Files of one launch: they hold secrets, or what the user asked an agent to do. */

@@ -1,4 +1,6 @@
+import type * as Http from 'node:http';
 import { writeHookBody } from './hookBody';
+import { postToHook } from './postToHook';
 
 /** What pi hands to an extension, as far as this one uses it. */
 export interface PiExtensions {
@@ -42,16 +44,13 @@ const EVENTS = {
 };
 
 /** Runs inside pi and tells the application what the agent does. It never delays pi and hides its own faults. */
-export function reportLifecycle(pi: PiExtensions): void {
+export function reportLifecycle(http: typeof Http, pi: PiExtensions): void {
   const { KEST_HOOK_URL: url, KEST_SESSION_ID: sessionId, KEST_HOOK_TOKEN: token } = process.env;
   if (!url || !sessionId || !token || typeof pi.on !== 'function') return;
-  const post = async (explicitEvent: string, payload: object) => {
-    await fetch(url, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: writeHookBody({ sessionId, token, agentType: 'pi', explicitEvent, payload, at: Date.now() }),
-      signal: AbortSignal.timeout(explicitEvent === 'SessionEnd' ? LAST_POST_MS : POST_MS),
-    }).catch(() => {});
+  const post = (explicitEvent: string, payload: object) => {
+    const body = writeHookBody({ sessionId, token, agentType: 'pi', explicitEvent, payload, at: Date.now() });
+    const waitMs = explicitEvent === 'SessionEnd' ? LAST_POST_MS : POST_MS;
+    return postToHook(http, url, body, waitMs).catch(() => {});
   };
   // More runs may follow before pi has settled; the last one's answer is the turn's.
   let answer: string | undefined;
