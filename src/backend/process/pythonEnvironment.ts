@@ -21,6 +21,11 @@ export function findPythonEnvironment({ folder, project }: CommandPlace): string
   return findPythonEnvironment({ folder: dirname(folder), project });
 }
 
+/** One that was made on another computer, or for another system, has none that runs here. */
+export function hasPython(environment: string): boolean {
+  return ['python', 'python3', 'python.exe'].some((name) => isFile(join(programFolder(environment), name)));
+}
+
 export function programFolder(environment: string): string {
   return join(environment, process.platform === 'win32' ? 'Scripts' : 'bin');
 }

@@ -1,6 +1,7 @@
 import { execFileSync, spawnSync } from 'node:child_process';
+import { chmodSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { HostCommands } from '../../../shared/answers/host';
 import { projectTree, type Tree } from '../../paths/projectTree.fixture';
 import { resolveTargetExecution } from '../executionScope';
@@ -139,6 +140,25 @@ test('a script that Git keeps was not built, wherever it lies', async () => {
   expect(await commandsOf(folder, 'made')).toMatchObject({ run_needs_build: true });
 });
 
+test.each(['dist/index.js', 'build/index.js'])(
+  'a service is built first, also when Git keeps %s',
+  async (file) => {
+    const target = {
+      ...HERE,
+      id: 'a',
+      lang: 'ts-node-api',
+      build_cmd: 'npm run build',
+      run_cmd: 'npm run start',
+    };
+    const manifest = JSON.stringify({ targets: [{ ...target, host_artifact: 'dist/index.js' }] });
+    const scripts = { start: `node ${file}`, build: 'esbuild' };
+    const folder = projectTree({ ...npm({ scripts }), [file]: '', 'ipc-deploy.json': manifest });
+    execFileSync('git', ['init', '-q'], { cwd: folder });
+    execFileSync('git', ['add', '.'], { cwd: folder });
+    expect(await commandsOf(folder)).toMatchObject({ run_needs_build: true });
+  },
+);
+
 const FASTAPI = 'from fastapi import FastAPI\napp = FastAPI()\n';
 const FLASK = 'from flask import Flask\napp = Flask(__name__)\n';
 const MAIN = 'if __name__ == "__main__":\n    print()\n';
@@ -186,6 +206,42 @@ test.each<[command: string, own: string, files: Tree]>([
   ['python3 main.py', 'main.py', { 'main.py': 'print("asks the server")', 'server.py': MAIN }],
   ['python3 main.py', 'app.py', { 'app.py': 'prepare()', 'main.py': 'from app import App\nApp().open()' }],
   ['python3 seed.py', 'seed.py', { 'seed.py': 'print("seeded")', 'other.py': MAIN }],
+  ['python3 common.py', 'common.py', { 'common.py': '', 'delete_old.py': MAIN, 'report.py': MAIN }],
+  [
+    'python3 common.py',
+    'common.py',
+    { 'common.py': '', 'count.py': 'import common\nprint()', 'sum.py': MAIN },
+  ],
+  ['python3 config.py', 'config.py', { 'config.py': '', 'reset_db.py': `import config\n${MAIN}` }],
+  ['python3 bot.py', 'bot.py', { 'bot.py': MAIN, 'app.py': FLASK }],
+  ['python3 main.py', 'api.py', { 'api.py': FASTAPI, 'main.py': `from api import app\n${MAIN}` }],
+  ['python3 main.py', 'models.py', { 'models.py': '', 'main.py': 'from models import User\nsell()' }],
+  [
+    'python3 manage.py runserver',
+    'fill.py',
+    { 'fill.py': MAIN, 'manage.py': 'execute_from_command_line(a)' },
+  ],
+  [
+    'python3 snake.py',
+    'board.py',
+    { 'board.py': 'pygame.init()', 'food.py': MAIN, 'snake.py': `import board, food\n${MAIN}` },
+  ],
+  ['python3 src/main.py', 'src/board.py', { 'src/board.py': '', 'src/main.py': 'import game\ngame.play()' }],
+  [
+    'python3 main.py',
+    'main.py',
+    {
+      'main.py': `${FLASK}Thread(target=lambda: app.run(port=1)).start()\nfor value in sensor():\n    log(value)`,
+    },
+  ],
+  ['python3 main.py', 'main.py', { 'main.py': `${FLASK}webview.create_window("a", app)\nwebview.start()` }],
+  ['python3 main.py', 'main.py', { 'main.py': `${FLASK}try:\n    app.run(port=1)\nfinally:\n    close()` }],
+  ['python3 -m flask --app main run', 'main.py', { 'main.py': `${FLASK}def main():\n    app.run()\n` }],
+  [
+    'python3 -m flask --app main run',
+    'main.py',
+    { 'main.py': `${FLASK}Thread(target=poll).start()\nwith app.app_context():\n    run_migrations()` },
+  ],
   ['python3 lost.py', 'lost.py', { 'lost.py': 'a = 1' }],
   [
     'cd src && python3 -c "from greet.cli import main; raise SystemExit(main())"',
@@ -222,8 +278,23 @@ test.each<[args: string, files: Tree]>([
   ['manage.py test', DJANGO_TESTS],
   ['-m pytest', { ...DJANGO_TESTS, 'pytest.ini': '[pytest]\nDJANGO_SETTINGS_MODULE = shop.settings' }],
 ])('the tests of a project with its own Python run by %s in %j', async (args, files) => {
-  const { test: command } = await commandsOf(projectTree({ 'app.py': '', '.venv/pyvenv.cfg': '', ...files }));
+  const { test: command } = await commandsOf(
+    projectTree({ 'app.py': '', '.venv/pyvenv.cfg': '', '.venv/bin/python': '', ...files }),
+  );
   expect(command).toMatch(new RegExp(`^python3? ${args}$`));
+});
+
+test('an environment from another system has no Python for the tests', async () => {
+  const tools = projectTree({ pytest: '' });
+  chmodSync(join(tools, 'pytest'), 0o755);
+  vi.stubEnv('PATH', `${tools}:${process.env.PATH}`);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const testsWith = async (python: string) => {
+    const files = { 'app.py': '', 'test_a.py': '', 'venv/pyvenv.cfg': '', [`venv/${python}`]: '' };
+    return (await commandsOf(projectTree(files))).test;
+  };
+  expect(await testsWith('Scripts/python.exe')).toMatch(/-m pytest$/);
+  expect(await testsWith('bin/python')).toMatch(/-m unittest discover$/);
 });
 
 test('only the sources of the project itself are checked', async () => {
@@ -247,6 +318,15 @@ test.each<[command: string, file: string, scripts: Record<string, string>, files
   ['node server.js', 'server.js', { start: 'nodemon -w src --exec "node server"' }, { 'server.js': '' }],
   ['node server.js', 'server.js', { start: 'cross-env A=1 node server' }, { 'server.js': '' }],
   ['node dist/main.js', 'dist/main.js', { dev: 'tsx src/main.ts', build: 'tsc' }],
+  ['node jobs.js', 'jobs.js', { start: 'node server.js' }, { 'jobs.js': 'work()', 'server.js': '' }],
+  ['node dist/jobs.js', 'dist/jobs.js', { start: 'node dist/server.js', build: 'tsc' }],
+  [
+    'npm run start',
+    'app.js',
+    { start: 'fastify start app.js' },
+    { 'app.js': 'module.exports = async () => {}' },
+  ],
+  ['node app.js', 'app.js', { start: './up.sh' }, { 'app.js': 'app.listen(1)\nmodule.exports = app' }],
 ])(
   'a service starts with %s where %s was found and its scripts are %j',
   async (run, file, scripts, files) => {
@@ -259,6 +339,44 @@ test.each<[command: string, file: string, scripts: Record<string, string>, files
     });
   },
 );
+
+test('a further target of a folder starts the file that it names', async () => {
+  const files = {
+    'app.py': MAIN,
+    'worker.py': 'class Worker: pass',
+    'jobs.py': 'from app import app\nwith app.app_context():\n    work()',
+    'page.py': FLASK,
+    'src/server.mjs': 'listen()',
+    'src/worker.mjs': 'work()',
+  };
+  const targets = Object.keys(files).map((file, at) => {
+    const id = `target${at}`;
+    return file.endsWith('.py')
+      ? {
+          ...HERE,
+          id,
+          lang: 'python-api',
+          run_cmd: `python3 ${file}`,
+          build_cmd: `python3 -m py_compile ${file} && :`,
+        }
+      : { ...HERE, id, lang: 'ts-node-api', run_cmd: `node ${file}`, host_artifact: file };
+  });
+  const manifest = { 'ipc-deploy.json': JSON.stringify({ targets }) };
+  const folder = projectTree({
+    ...npm({ scripts: { start: 'node src/server.mjs' } }),
+    ...files,
+    ...manifest,
+  });
+  const commands = await Promise.all(targets.map(({ id }) => commandsOf(folder, id)));
+  expect(commands.map(({ run }) => run)).toEqual([
+    'python3 app.py',
+    'python3 worker.py',
+    'python3 jobs.py',
+    'python3 -m flask --app page run',
+    'node src/server.mjs',
+    'node src/worker.mjs',
+  ]);
+});
 
 test('names and arguments reach the program as they are', async () => {
   const args = ["it's $HOME", '`id`'];

@@ -22,9 +22,9 @@ const TAKEN =
 const MAKER = /^def ((?:create|make)_app)\((?:\)|[^,)]*=)/m;
 
 /** How the application that a file defines is served by its framework; nothing when it defines none. */
-export function serverStart({ folder, text, holder, name }: PythonModule): string {
+export function serverStart({ folder, text, holder, name }: PythonModule, mayBeTaken: boolean): string {
   const own = FRAMEWORK.exec(text)?.[1];
-  const taken = own ? null : TAKEN.exec(text);
+  const taken = own || !mayBeTaken ? null : TAKEN.exec(text);
   const application = own ? (NAMED.exec(text) ?? MADE.exec(text))?.[1] : (taken?.[1] ?? taken?.[2]);
   const maker = own && MAKER.exec(text)?.[1];
   if (!application && !maker) return '';

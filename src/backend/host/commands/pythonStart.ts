@@ -1,32 +1,29 @@
 import { join, posix } from 'node:path';
 import { isFile } from '../../paths/fileTests';
 import { listFolder } from '../../paths/listFolder';
-import { ENTRIES, packageHolder, pythonRun } from '../../projectModel/buildFiles/python';
-import { textIfReadable } from '../../projectModel/buildFiles/readText';
-import { hostSystem } from '../../projectModel/hostSystem';
+import { ENTRIES } from '../../projectModel/buildFiles/python';
 import { declaredStart } from './pythonScript';
-import { serverStart } from './pythonServer';
+import {
+  doesSomething,
+  imports,
+  type PythonSource,
+  readPython,
+  runScript,
+  startOf,
+  startsItself,
+} from './pythonSource';
 
 /** The names of the files with which programs begin, and where they lie. */
 const USUAL = [...ENTRIES, 'streamlit_app.py', 'wsgi.py', 'manage.py', '__main__.py'];
 const PACKAGE = '__init__.py';
 const PLACES = ['', 'app', 'src'];
 
-const DJANGO = 'execute_from_command_line(';
-const STREAMLIT = /^(import|from) streamlit\b/m;
-const STARTS =
-  /^(if\b.*\b__main__\b|while\b|(main|start|serve|sys\.exit|(?!subprocess\.)[\w.()]*\b(run\w*|serve_forever|mainloop|launch|exec_?))\()/m;
-/** Less than that: a module may do so too, to prepare itself. */
-const DOES_SOMETHING = /^([\w.]+\(|(for|with|try)\b)/m;
-
 const NO_PROGRAM = /^(test_|setup\.|conftest\.|__)|_test\.py$/;
-const MOST_READ = 12;
-
-interface Source {
-  folder: string;
-  file: string;
-  text: string;
-}
+/** By their names, these change or send something once: they are for whoever calls them. */
+const ERRAND =
+  /(^|[_-])(clean|cleanup|clear|delete|deploy|drop|erase|fix|import|install|migrate|move|post|prune|publish|purge|push|release|remove|rename|reset|restore|seed|send|sync|tweet|uninstall|update|upgrade|upload|wipe)([_-]|\.py$)/i;
+/** Among more of them there is no telling which one is the program. */
+const MOST_READ = 30;
 
 /**
  * How the program is started to which a file of the folder belongs. That one was found by its name and place alone: it
@@ -34,83 +31,77 @@ interface Source {
  */
 export function pythonStart(folder: string, own: string): string {
   if (!isFile(join(folder, own))) return '';
-  const read = (file: string): Source => ({ folder, file, text: textIfReadable(join(folder, file)) });
-  const isMain = isUsual(own);
-  const doesSomething = DOES_SOMETHING.test(read(own).text);
-  const start =
-    firstStart(isMain ? [own] : likelyFiles(folder, own), read) || (!doesSomething && declaredStart(folder));
-  if (start) return start;
+  const read = (file: string) => readPython(folder, file);
+  const source = read(own);
+  const start = startOf(source);
+  if (start && isUsual(source)) return start;
 
-  const beside = filesBeside(folder, own).filter((file) => !isMain || isUsual(file));
-  const users = beside.filter((file) => uses(read(file), own));
-  const [program = own] = users;
-  const isHelper = !isMain && !doesSomething;
-  return firstStart(isHelper ? [...users, ...beside] : users, read) || runScript(read(program));
+  const usual = isUsual(source) ? [] : usualFiles(folder, own).map(read);
+  const beside = filesBeside(folder, own).map(read);
+  const isModule = [...usual, ...beside].some((other) => imports(other, own));
+  const isProgram = startsItself(source) || (!isModule && (start !== '' || doesSomething(source)));
+  const isBeside = ({ file }: PythonSource) => posix.dirname(file) === posix.dirname(own);
+  // An import would have taken these, had they been there: somebody has added them since.
+  const isLater = (other: PythonSource) =>
+    ENTRIES.includes(other.file) || (isBeside(other) && other.file < own);
+  const others = usual.filter((other) => !isProgram || !isLater(other));
+  return (
+    firstStart(others.filter(isBeside)) ||
+    start ||
+    firstStart(others) ||
+    (!doesSomething(source) && declaredStart(folder)) ||
+    startOrRun((!isProgram && programBeside(source, beside)) || source)
+  );
 }
 
-function firstStart(files: string[], read: (file: string) => Source): string {
-  for (const file of files) {
-    const start = startOf(read(file));
+/** How a file is started that somebody has named. */
+export function namedPythonStart(folder: string, file: string): string {
+  const source = readPython(folder, file);
+  return startOf(source, !doesSomething(source)) || runScript(source);
+}
+
+const startOrRun = (source: PythonSource) => startOf(source) || runScript(source);
+
+function firstStart(sources: PythonSource[]): string {
+  for (const source of sources) {
+    const start = startOf(source);
     if (start) return start;
   }
   return '';
 }
 
-/** Those beside a file come before it, since many a module can be started to try it out; others behind it. */
-function likelyFiles(folder: string, own: string): string[] {
+/** The program to which a helper belongs. Of several scripts it is none: some are there to be run only now and then. */
+function programBeside(own: PythonSource, beside: PythonSource[]): PythonSource | undefined {
+  const active = beside.filter((source) => doesSomething(source) || startOf(source));
+  const user = active.find((source) => isUsual(source) && imports(source, own.file));
+  const usual = user ?? (doesSomething(own) ? undefined : active.find(isUsual));
+  if (usual || isUsual(own)) return usual;
+  const scripts = active.filter(({ file }) => !beside.some((other) => imports(other, file)));
+  const [only, ...others] = scripts;
+  const isPart = only && (startOf(only) || imports(only, own.file));
+  return isPart && others.length === 0 && !ERRAND.test(posix.basename(only.file)) ? only : undefined;
+}
+
+/** Those beside a file come first. */
+function usualFiles(folder: string, own: string): string[] {
   const above = [posix.dirname(own)];
   for (let place = above[0]; place && place !== '.'; above.push(place)) place = posix.dirname(place);
-  const usual = above
+  const files = above
     .flatMap((place) => PLACES.map((name) => posix.join(place, name)))
     .flatMap((place) => [...USUAL, PACKAGE].map((name) => posix.join(place, name)))
-    .filter((file) => file !== PACKAGE && isFile(join(folder, file)));
-  const isBeside = (file: string) => posix.dirname(file) === posix.dirname(own);
-  return [...new Set([...usual.filter(isBeside), own, ...usual])];
+    .filter((file) => file !== PACKAGE && file !== own && isFile(join(folder, file)));
+  return [...new Set(files)];
 }
 
 function filesBeside(folder: string, own: string): string[] {
   const place = posix.dirname(own);
-  return listFolder(join(folder, place))
+  const files = listFolder(join(folder, place))
     .map(({ name }) => name)
     .filter((name) => name.endsWith('.py') && !NO_PROGRAM.test(name))
     .sort()
-    .slice(0, MOST_READ)
-    .map((name) => posix.join(place, name));
+    .map((name) => posix.join(place, name))
+    .filter((file) => file !== own);
+  return files.length > MOST_READ ? [] : files;
 }
 
-/** Whether a script takes something from a module, and does more than to define. */
-function uses({ text }: Source, module: string): boolean {
-  const name = posix.basename(module, '.py');
-  const imports = text.match(/^[ \t]*(from|import)\s.*/gm) ?? [];
-  return DOES_SOMETHING.test(text) && imports.some((line) => line.split(/\W+/).includes(name));
-}
-
-const isUsual = (file: string) => USUAL.includes(posix.basename(file));
-const isPackage = (file: string) => posix.basename(file) === PACKAGE;
-
-function startOf(source: Source): string {
-  const { folder, file, text } = source;
-  const word = hostSystem.word(file);
-  if (text.includes(DJANGO)) return `python3 ${word} runserver`;
-  // By itself it would open a browser, and first ask for an address to write to.
-  if (STREAMLIT.test(text))
-    return `python3 -m streamlit run ${word} --server.headless true --server.address localhost`;
-  if (!isPackage(file) && STARTS.test(text)) return runScript(source);
-  const holder = holderOf(source);
-  const path = posix.relative(holder, isPackage(file) ? posix.dirname(file) : file.replace(/\.py$/, ''));
-  return serverStart({ folder, text, holder, name: path.replaceAll('/', '.') });
-}
-
-const runScript = (source: Source) => pythonRun(source.folder, source.file, hostSystem, holderOf(source));
-
-/** The folder from which the file's own imports are found. */
-function holderOf({ folder, file, text }: Source): string {
-  const place = posix.dirname(file);
-  const [top = ''] = place.split('/');
-  const imported = [...text.matchAll(/^[ \t]*(?:from|import)\s+([\w.]+)/gm)].map(([, name = '']) => name);
-  const isFromTop = imported.some((name) => name.split('.')[0] === top);
-  if (isFromTop && !isFile(join(folder, place, `${top}.py`))) return '.';
-  const holder = packageHolder(folder, file);
-  const isPart = holder === place && imported.some((name) => name.startsWith('.'));
-  return isPart ? posix.dirname(place) : holder;
-}
+const isUsual = ({ file }: PythonSource) => USUAL.includes(posix.basename(file));

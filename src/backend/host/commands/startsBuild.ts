@@ -8,6 +8,8 @@ import { resolveRealPath } from '../../paths/realPath';
 
 /** Where builds put what they make, also those of a part of the project. */
 export const OUTPUT_FOLDER = /^(?!\.\.\/|node_modules\/)(.*\/)?(target|dist|build|out|\.output|\.next)(\/|$)/;
+/** Where tools that somebody has written may lie too. */
+const SHARED_FOLDER = /(^|\/)build\//;
 const BUILD_SERVER =
   /\b(run|yarn|pnpm|bun) preview\b|(?<![\w-])((vite|astro|nuxt|vitepress) preview|(next|nuxt|vinxi|waku) start|(gatsby|docusaurus) serve|(react-router|remix)-serve)\b/;
 const FILE_SERVER = /^(serve|http-server|sirv|sirv-cli|live-server)(@.*)?$/;
@@ -27,14 +29,18 @@ const ONE_COMMAND = /(?:"[^"]*"|'[^']*'|&\d|[^"'&|;\n])+/g;
  * Whether a command only starts or serves what a build has made. Without the build there would be nothing, and after an
  * edit the old program. A line that does more than one thing may build by itself.
  */
-export async function onlyStartsBuild(command: string, folder: string, artifact: string): Promise<boolean> {
+export async function onlyStartsBuild(
+  command: string,
+  folder: string,
+  { artifact, lang }: { artifact: string; lang: string },
+): Promise<boolean> {
   const [only, ...others] = commandsBehind(command, folder);
   if (!only || others.length > 0) return false;
   const isSource = SCRIPT.test(artifact) && !isFile(join(folder, 'tsconfig.json'));
   return (
     BUILD_SERVER.test(`${command}\n${only.text}`) ||
     (!isSource && starts(command, artifact, folder)) ||
-    (await isAnyOutput(filesStartedBy(only, folder), folder))
+    (await isAnyOutput(filesStartedBy(only, folder), folder, lang))
   );
 }
 
@@ -53,13 +59,14 @@ export function namedForNode(command: string, folder: string): string[] {
   });
 }
 
-async function isAnyOutput(files: string[], folder: string): Promise<boolean> {
+async function isAnyOutput(files: string[], folder: string, lang: string): Promise<boolean> {
   const made = files.filter((file) => OUTPUT_FOLDER.test(file));
-  const tracked = await Promise.all(made.map((file) => isTracked(join(folder, file))));
-  return tracked.some((answer) => !answer);
+  // What Git keeps was written by somebody. Of a program for Node it may also keep the output.
+  const mayBeWritten = (file: string) => !lang.startsWith('ts-node-') && SHARED_FOLDER.test(file);
+  const written = await Promise.all(made.map((file) => mayBeWritten(file) && isTracked(join(folder, file))));
+  return written.includes(false);
 }
 
-/** What Git keeps was written by somebody, wherever it lies. */
 const isTracked = rememberPerFile(async (file) => {
   const words = ['git', '-c', 'core.fsmonitor=false', '--literal-pathspecs', 'ls-files', '--error-unmatch'];
   return (await runCommand([...words, '--', basename(file)], { cwd: dirname(file) })).rc === 0;

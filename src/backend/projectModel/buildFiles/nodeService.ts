@@ -3,7 +3,7 @@ import { isFile } from '../../paths/fileTests';
 import type { HostSystem } from '../hostSystem';
 import type { NodePackage } from './nodePackage';
 
-const USUAL_ENTRIES = ['index.js', 'server.js', 'app.js', 'main.js', 'src/index.js', 'src/server.js'];
+export const USUAL_ENTRIES = ['index.js', 'server.js', 'app.js', 'main.js', 'src/index.js', 'src/server.js'];
 
 /** How a service for Node is built, or only checked, and the file that it then consists in. */
 export function nodeServiceBuild(
