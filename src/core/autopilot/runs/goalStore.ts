@@ -22,6 +22,7 @@ export class AutopilotGoalStore {
   /** Of the runs that have ended. */
   private readonly texts = new WeakMap<GoalRun, string>();
   private unwritten: GoalRun[] | undefined;
+  private isWriteDue = false;
   private writing = Promise.resolve();
 
   constructor(dataFolder: string) {
@@ -50,11 +51,16 @@ export class AutopilotGoalStore {
   save(runs: GoalRun[], changed: Iterable<GoalRun> = []): void {
     if (!this.isUsable) return;
     for (const run of changed) this.texts.delete(run);
-    if (!this.unwritten) this.writing = this.writing.then(() => this.write());
     this.unwritten = runs.slice(0, MAX_GOAL_RUNS);
+    void this.written();
   }
 
+  /** What could not be written before is tried again: the disk may have room by now. */
   written(): Promise<void> {
+    if (this.unwritten && !this.isWriteDue) {
+      this.isWriteDue = true;
+      this.writing = this.writing.then(() => this.write());
+    }
     return this.writing;
   }
 
@@ -75,10 +81,12 @@ export class AutopilotGoalStore {
   private async write(): Promise<void> {
     const runs = this.unwritten ?? [];
     this.unwritten = undefined;
+    this.isWriteDue = false;
     try {
       await replaceFile(this.path, this.pieces(runs), { mode: 0o600 });
     } catch (error) {
       console.warn('[Autopilot] Could not persist goal runs:', error);
+      this.unwritten ??= runs;
     }
   }
 

@@ -1,7 +1,16 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { describe, expect, onTestFinished, test } from 'vitest';
+import type { GoalRun } from '../../../shared/autopilot/goalRuns';
 import { GoalBench } from '../testing/goalBench';
 import { AutopilotGoalStore } from './goalStore';
 
@@ -169,6 +178,31 @@ describe('the goal file', () => {
     });
     expect(text).toBe(`${JSON.stringify(JSON.parse(text), null, 2)}\n`);
     await bench.controller.written();
+  });
+
+  test('holds what could not be written before, and never an older state than it did', async () => {
+    const { folder } = folderWith();
+    const away = `${folder}-away`;
+    const runs = ['a', 'b'].map((id) => ({ id, goal: 'Ship', status: 'completed' }) as GoalRun);
+    const goals = () => new AutopilotGoalStore(folder).load().map(({ id }) => id);
+    const store = new AutopilotGoalStore(folder);
+    const failToSave = async (saved: GoalRun[]) => {
+      renameSync(folder, away);
+      writeFileSync(folder, '');
+      store.save(saved);
+      await store.written();
+      rmSync(folder);
+      renameSync(away, folder);
+    };
+    await failToSave(runs.slice(0, 1));
+    expect(goals()).toEqual([]);
+    await store.written();
+    expect(goals()).toEqual(['a']);
+    await failToSave([]);
+    store.save(runs);
+    await store.written();
+    await store.written();
+    expect(goals()).toEqual(['a', 'b']);
   });
 
   test('is kept aside when it is damaged, and left alone when it cannot be read', async () => {
