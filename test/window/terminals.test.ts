@@ -384,3 +384,30 @@ test('shells outlive a browser that fails, also in the middle of their output', 
   await expect.poll(() => text(screen('one'))).toContain('<42>');
   expect(await run('one', 'echo "$kept again"')).toBe('42 again');
 });
+
+test('on a Mac, Option types what a keyboard has behind it, moves by words, and selects beside a program', async () => {
+  const browser = await page.context().newCDPSession(page);
+  await browser.send('Emulation.setUserAgentOverride', { userAgent: 'Macintosh', platform: 'MacIntel' });
+  await page.reload();
+  await run('one', 'true');
+  await page.keyboard.type('echo one two');
+  await page.keyboard.press('Alt+ArrowLeft');
+  const behindL = { key: '@', code: 'KeyL', windowsVirtualKeyCode: 76, modifiers: 1 };
+  await browser.send('Input.dispatchKeyEvent', { type: 'keyDown', text: '@', ...behindL });
+  await browser.send('Input.dispatchKeyEvent', { type: 'keyUp', ...behindL });
+  await page.keyboard.press('Enter');
+  await expect.poll(() => text(screen('one'))).toMatch(/^one @two$/m);
+
+  await run('one', "printf '\\e[?1002;1006h'; echo followed");
+  const word = await screen('one').getByText('followed', { exact: true }).boundingBox();
+  const { x = 0, y = 0 } = word ?? {};
+  await page.keyboard.down('Alt');
+  await page.mouse.move(x + 2, y + 5);
+  await page.mouse.down();
+  await page.mouse.move(x + 50, y + 5, { steps: 3 });
+  await page.mouse.up();
+  await page.keyboard.up('Alt');
+  await expect.poll(() => pane('one').locator('.xterm-selection div').count()).toBeGreaterThan(0);
+  expect(await text(screen('one'))).toMatch(/> ?$/);
+  await browser.detach();
+});

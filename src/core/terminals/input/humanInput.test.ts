@@ -53,6 +53,12 @@ test.each<[AgentType, string, boolean]>([
   expect(session.pendingSubmit).toBe(submits);
 });
 
+test('the letters of keys that move by a word are no text', async () => {
+  const { session, press } = await terminal();
+  press('Add a', '\x1bb', '\x1bf', '\x1bd', ' cart');
+  expect(session.userInputBuffer).toBe('Add a cart');
+});
+
 test('Codex begins another conversation with the command for it', async () => {
   const { session, press } = await terminal('codex');
   const { generation } = session;

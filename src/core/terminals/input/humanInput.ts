@@ -40,7 +40,7 @@ export class HumanInput {
       return;
     }
     const permissionShowing = session.monitor.promptQuestion() !== null;
-    const data = beginsLine(session, written) ? NEW_LINE_KEY : written;
+    const data = beginsLine(session, written) ? NEW_LINE_KEY : (WORD_KEYS.get(written) ?? written);
     const verdict = session.inputGate.classifyAndTrackHumanInput(data, {
       permissionShowing,
       draftText: session.userInputBuffer,
@@ -147,6 +147,13 @@ export class HumanInput {
 
 /** Shift+Enter in the kitty keyboard protocol, which the window writes in the older forms that the tools know. */
 const NEW_LINE_KEY = '\x1b[13;2u';
+
+/** Alt with an arrow or Delete, for which macOS' terminals write letters that are no text. */
+const WORD_KEYS: ReadonlyMap<string, string> = new Map([
+  ['\x1bb', '\x1b[1;3D'],
+  ['\x1bf', '\x1b[1;3C'],
+  ['\x1bd', '\x1b[3;3~'],
+]);
 
 /** Whether the key begins another line in the agent's input box. Pi submits with Alt+Enter. */
 function beginsLine({ agentType, monitor }: PtySession, keys: string): boolean {

@@ -4,6 +4,7 @@ import { detectIsMacPlatform } from '../../../shared/keymap/platform';
 import type { JsonObject } from '../../../shared/settings/records';
 import type { AgentType } from '../../../shared/terminals/records';
 import { waitForNoKey } from './deadKeys';
+import { OptionKeys } from './optionKeys';
 
 const CONTROL_V = '\x16';
 const INPUT_METHOD = 229;
@@ -13,6 +14,7 @@ const CONTROL_CHARACTERS = /[\x00-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f]/g;
 /** How keys, the right mouse button and the clipboard work together in a terminal. */
 export class TerminalClipboard {
   private readonly isMac = detectIsMacPlatform();
+  private readonly optionKeys?: OptionKeys;
   private readonly keyOptions = {
     shift_enter_newline: true,
     windows_clipboard_shortcuts: true,
@@ -24,10 +26,13 @@ export class TerminalClipboard {
     container: HTMLElement,
     public agentType: AgentType,
   ) {
+    if (this.isMac) this.optionKeys = new OptionKeys(terminal);
     terminal.attachCustomKeyEventHandler((event) => this.leavesToWidget(event));
     waitForNoKey(terminal, container);
     container.addEventListener('paste', (event) => this.onPaste(event), { capture: true });
-    if (!this.isMac) container.addEventListener('contextmenu', (event) => this.onContextMenu(event));
+    if (this.isMac)
+      container.addEventListener('mousedown', () => this.prepareOptionClick(), { capture: true });
+    else container.addEventListener('contextmenu', (event) => this.onContextMenu(event));
   }
 
   applyKeyOptions(settings: JsonObject): void {
@@ -39,12 +44,15 @@ export class TerminalClipboard {
 
   /** False for a key that the terminal must not see. */
   private leavesToWidget(event: KeyboardEvent): boolean {
+    if (this.optionKeys?.composes(event)) return false;
     if (event.isComposing || event.keyCode === INPUT_METHOD) return true;
     const act = (action: () => void) => {
       event.preventDefault();
       if (event.type === 'keydown') action();
       return false;
     };
+    const text = this.optionKeys?.textOf(event);
+    if (text) return act(() => this.terminal.input(text));
     const hasOther = event.altKey || event.metaKey;
     if (event.key === 'Enter' && event.shiftKey && !event.ctrlKey && !hasOther) {
       if (!this.keyOptions.shift_enter_newline) return true;
@@ -75,7 +83,18 @@ export class TerminalClipboard {
 
   /** A program that follows the mouse answers with a menu, where pasted text would press keys. */
   private isForProgram({ shiftKey }: MouseEvent): boolean {
-    return this.terminal.modes.mouseTrackingMode !== 'none' && !shiftKey;
+    return this.followsMouse() && !shiftKey;
+  }
+
+  /** Beside such a program Option selects text. Elsewhere it selects a rectangle, and a click moves the cursor. */
+  private prepareOptionClick(): void {
+    const { options } = this.terminal;
+    options.macOptionClickForcesSelection = this.followsMouse();
+    options.altClickMovesCursor = !this.followsMouse();
+  }
+
+  private followsMouse(): boolean {
+    return this.terminal.modes.mouseTrackingMode !== 'none';
   }
 
   /** An agent that reads pictures from the clipboard itself is asked to do so when there is no text. */
