@@ -47,25 +47,36 @@ test('a service that does not stay says why', async () => {
 });
 
 test('a service that is slow to end gets one signal, and time where something follows', async () => {
-  const slow = `trap 'echo asked >> /root/asked; sleep 4; exit' TERM; while :; do sleep 0.1; done`;
+  const takes = (seconds: number) => bench.box.write('/root/seconds', `${seconds}`);
+  const slow = `trap 'echo asked >> /root/asked; sleep "$(cat /root/seconds)"; exit' TERM; while :; do sleep 0.1; done`;
   const asked = () => bench.box.read('/root/asked').trim().split('\n').length;
   const deploy = (changes = {}) => bench.deployScript(slow, { mode: 'service', ...changes });
-  await deploy();
-  expect(await act('restart')).toMatchObject({ ok: true, run_state: 'running' });
-  const dead = { health_check: { type: 'http', url: 'http://127.0.0.1:9/' } };
-  expect(await deploy(dead)).toMatchObject({ ok: false, run_state: 'running' });
-  expect(asked()).toBe(3);
-  expect(await act('promote-systemd')).toMatchObject({ ok: true });
-  expect(await deploy()).toMatchObject({ ok: true });
-  expect(asked()).toBe(5);
-  const before = bench.registered();
-  expect(await act('stop')).toMatchObject({
+  const stillRunning = {
     ok: false,
     run_state: 'running',
     error: 'The target application is still running.',
-  });
+  };
+  takes(4);
+  await deploy();
+  expect(await act('stop')).toMatchObject(stillRunning);
+  await expect.poll(() => bench.processes()).toEqual([]);
+  await act('start');
   expect(await act('restart')).toMatchObject({ ok: true, run_state: 'running' });
+  const dead = { health_check: { type: 'http', url: 'http://127.0.0.1:9/' } };
+  expect(await deploy(dead)).toMatchObject({ ok: false, run_state: 'running' });
+  expect(asked()).toBe(4);
+  expect(await act('promote-systemd')).toMatchObject({ ok: true });
+  expect(await deploy()).toMatchObject({ ok: true });
   expect(asked()).toBe(6);
+  const before = bench.registered();
+  takes(7);
+  expect(await act('stop')).toMatchObject(stillRunning);
+  takes(5);
+  expect(await act('restart')).toMatchObject({ ok: true, run_state: 'running' });
+  rmSync(bench.box.path('/root/agent.log'), { force: true });
+  expect(await act('stop')).toMatchObject({ ok: true, run_state: 'stopped' });
+  expect(bench.wasMadeSafe()).toBe(true);
+  expect(asked()).toBe(8);
   expect(bench.registered()).toEqual(before);
 });
 

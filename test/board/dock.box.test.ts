@@ -139,7 +139,7 @@ test('a crash is diagnosed, and the agent is led to the file that holds it', asy
 
 // The last one: its many presses keep the board busy for a while.
 test('who goes on pressing Remove does not remove the next program', async () => {
-  const names = ['left-1', 'left-2', 'left-3', 'left-4', 'left-5', 'left-6'];
+  const names = ['left-0', 'left-1', 'left-2', 'left-3', 'left-4', 'left-5', 'left-6'];
   for (const name of names) box.write(`/usr/local/bin/${name}`, '#!/bin/sh\n', 0o755);
   const asked = new Set<string>();
   page.on('request', (request) => {
@@ -148,6 +148,23 @@ test('who goes on pressing Remove does not remove the next program', async () =>
   await dock().getByRole('tab', { name: 'deploy.apps' }).click();
   await press('Refresh');
   const rowOf = (name: string) => dock().getByRole('listitem').filter({ hasText: name });
+  // A button rests when it has changed, and the one beside it does not.
+  await rowOf('left-0').evaluate(async (row) => {
+    const buttons = [...row.querySelectorAll('button')];
+    buttons[0]?.append('ed');
+    await new Promise((resolve) => setTimeout(resolve));
+    for (const button of buttons) {
+      const { x, y } = button.getBoundingClientRect();
+      document
+        .elementFromPoint(x + 10, y + 10)
+        ?.closest('button')
+        ?.click();
+    }
+  });
+  await rowOf('left-0').waitFor({ state: 'detached' });
+  expect([...asked]).toEqual(['left-0']);
+  asked.clear();
+
   await rowOf('left-1').evaluate((row) => row.scrollIntoView());
   const remove = rowOf('left-2').getByRole('button', { name: 'Remove' });
   await remove.evaluate(pressOnAfterItIsGone);

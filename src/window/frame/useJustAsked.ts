@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 
-const UNREAD_MS = 500;
+export const UNREAD_MS = 500;
 
 /**
  * Whether a question came up so shortly ago that nobody has read it. A press on its buttons was then meant for what

@@ -21,7 +21,7 @@ export function diagnosisScript(path: string, args: readonly string[]): string {
   return `export PATH=/usr/local/sbin:/usr/local/bin:/usr/sbin:/usr/bin:/sbin:/bin
 ${PROCESS_FUNCTIONS}${MARK_FUNCTIONS}
 mark=:diagnosis
-end_copies() { signal=TERM patience=10; end_marked || { signal=KILL patience=10; end_marked; }; }
+end_copies() { signal=TERM; allow 10; end_marked || { signal=KILL; allow 10; end_marked; }; }
 [ -f ${program} ] || { echo ${MISSING_PROGRAM}${program}; exit 2; }
 command -v gdb >/dev/null || echo ${MISSING_DEBUGGER}
 echo '${DEBUGGER}'

@@ -81,8 +81,8 @@ export function runDirectlyOnBoard(
 async function stopOnBoard(sshTarget: string, path: string): Promise<string> {
   const script = `${PROCESS_FUNCTIONS}${MARK_FUNCTIONS}
 mark=${shellSingleQuote(markOf('', path))}
-patience=300
-end_marked || { signal=KILL patience=30; end_marked; }
+allow 300
+end_marked || { signal=KILL; allow 30; end_marked; }
 status=$?
 ${SAFE_STATE}
 exit "$status"`;

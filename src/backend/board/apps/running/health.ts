@@ -30,9 +30,8 @@ export async function checkHealth(
 ${askFunction(url)}
 pid=${started}
 lives() { alive "$pid"${isTaken ? '' : ' || { find_marked; set -- $pids; pid=$1; alive "$pid"; }'}; }
-hundredths() { sed 's/ .*//; s/[.]//' /proc/uptime; }
-end=$(($(hundredths) + ${HEALTH_SECONDS * 100}))
-while lives && [ "$(hundredths)" -lt "$end" ]; do
+allow ${HEALTH_SECONDS * 10}
+while lives && is_time; do
   ${isTaken ? '' : '! ask || break'}
   sleep 0.2
 done

@@ -57,27 +57,30 @@ echo '${NOT_ALIVE}' >&2; exit 3`;
  */
 interface Patience {
   seconds: number;
+  /** The same for a program that systemd runs, which sees to its end. */
+  serviceSeconds: number;
   limit: number;
 }
 
 /** For a stop after which something follows that needs it. */
-const UNTIL_IT_HAS_ENDED: Patience = { seconds: 30, limit: 50 };
-/** For a stop that somebody waits for. */
-export const ANSWERS_SOON: Patience = { seconds: 3, limit: 8 };
+const UNTIL_IT_HAS_ENDED: Patience = { seconds: 30, serviceSeconds: 30, limit: 50 };
+/** For a stop that somebody waits for. Of its limit, the way to the board and back needs the rest. */
+export const ANSWERS_SOON: Patience = { seconds: 3, serviceSeconds: 5.5, limit: 8 };
 
 export async function stopBoardApp(
   app: BoardApp,
   run: BoardRunner,
-  { seconds, limit } = UNTIL_IT_HAS_ENDED,
+  { seconds, serviceSeconds, limit } = UNTIL_IT_HAS_ENDED,
 ): Promise<BoardAppObservation> {
   const script = `${environment(app)}
-patience=${seconds * 10}
+allow ${seconds * 10}
 if has_unit; then
+  allow ${serviceSeconds * 10}
   pid=$(systemctl show -p MainPID --value "$unit") || exit 2
   systemctl stop --no-block "$unit" || exit 2
   wait_gone "$pid"
   while case "$(systemctl is-active "$unit")" in active | *ing) ;; *) false ;; esac; do
-    [ $((patience -= 1)) -ge 0 ] || { alive "$pid" && echo "KEST_APP_RUNNING $pid"; exit 3; }
+    is_time || { alive "$pid" && echo "KEST_APP_RUNNING $pid"; exit 3; }
     sleep 0.1
   done
 else

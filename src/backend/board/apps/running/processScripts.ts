@@ -26,8 +26,17 @@ paths_of() {
 } 2>/dev/null
 owned() { paths_of "$1" | grep -qxF -e "$2"; }
 any_alive() { for one; do alive "$one" && return; done; return 1; }
-patience=30
-wait_gone() { while any_alive "$@"; do [ $((patience -= 1)) -ge 0 ] || return 1; sleep 0.1; done; }
+hundredths() { sed 's/ .*//; s/[.]//' /proc/uptime; }
+# All that waits shares one limit in tenths of a second, from the first question on. Rounds would not do: on a busy board
+# each takes longer.
+allow() { patience=$1 deadline=; }
+is_time() {
+  now=$(hundredths)
+  [ -n "$deadline" ] || deadline=$((now + patience * 10))
+  [ "$now" -lt "$deadline" ]
+}
+allow 30
+wait_gone() { while any_alive "$@"; do is_time || return 1; sleep 0.1; done; }
 `;
 
 /**
@@ -74,7 +83,7 @@ signal=TERM
 # Ends the given processes, all that carry the mark, and what any of them starts meanwhile. Each gets one signal.
 end_marked() {
   while find_marked "$@"; [ -n "$pids" ]; do
-    [ $((patience -= 1)) -ge 0 ] || return 1
+    is_time || return 1
     kill "-$signal" $pids 2>/dev/null
     wait_gone $pids || return 1
   done

@@ -53,7 +53,7 @@ ${onceStarted}
 wait "$pid"; status=$?
 rm -rf "$pipes"
 ${onceEnded}
-patience=10
+allow 10
 wait_gone $readers || kill $readers 2>/dev/null
 tell_end "$status"`;
 }

@@ -1,17 +1,12 @@
 import { type HTMLAttributes, type ReactNode, useRef } from 'react';
 import { useFocusBack } from '../../../frame/focus';
-import { useJustMoved } from '../../../frame/useJustMoved';
+import { useRestOfMoved } from '../../../frame/useJustMoved';
 
-/** Rows of programs. Their buttons rest when others have come to lie in their places. */
+/** Rows of programs. Their buttons rest when they have come to lie in others' places. */
 export function ProgramList({ children }: { children: ReactNode }) {
-  const list = useRef<HTMLFieldSetElement>(null);
-  const isResting = useJustMoved(list);
-  useFocusBack(isResting);
-  return (
-    <fieldset ref={list} disabled={isResting}>
-      <ul>{children}</ul>
-    </fieldset>
-  );
+  const list = useRef<HTMLUListElement>(null);
+  useFocusBack(useRestOfMoved(list));
+  return <ul ref={list}>{children}</ul>;
 }
 
 interface ProgramRowProps extends HTMLAttributes<HTMLLIElement> {
