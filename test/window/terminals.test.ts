@@ -390,6 +390,9 @@ test('on a Mac, Option types what a keyboard has behind it, moves by words, and 
   await browser.send('Emulation.setUserAgentOverride', { userAgent: 'Macintosh', platform: 'MacIntel' });
   await page.reload();
   await run('one', 'true');
+  // The menu that it shows is in nobody's way.
+  await page.keyboard.press('Alt');
+  await page.locator('html > [popover]').waitFor();
   await page.keyboard.type('echo one two');
   await page.keyboard.press('Alt+ArrowLeft');
   const behindL = { key: '@', code: 'KeyL', windowsVirtualKeyCode: 76, modifiers: 1 };

@@ -4,6 +4,7 @@ import type { ChooserView, Post } from './types';
 let finish: (chosen: string | null) => void = () => {};
 const overlay = new Overlay((event) => {
   if (event.key === 'Escape') finish(null);
+  return true;
 });
 
 /** Lets the user walk through folders, for systems that have no dialog of their own; null closes it. */

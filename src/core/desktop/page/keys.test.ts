@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { zoomKey } from '../pages/pageKeys';
-import { isBrowserShortcut } from './keys';
+import { isBrowserShortcut, isStroke } from './keys';
 
 /** Of letters that are not Latin. */
 const PLACES: Record<string, string> = { с: 'KeyC', ц: 'KeyW' };
@@ -17,16 +17,32 @@ test.each([
   ['Ctrl с', false, false],
   ['Ctrl ц', false, true],
 ])('%s is the browser’s own on a Mac: %s, elsewhere: %s', (stroke, onMac, elsewhere) => {
+  const event = press(stroke);
+  expect([isBrowserShortcut(event, true), isBrowserShortcut(event, false)]).toEqual([onMac, elsewhere]);
+});
+
+test.each([
+  ['Ctrl =', true],
+  ['Ctrl Shift +', true],
+  ['Ctrl +', true],
+  ['Ctrl Alt +', false],
+  ['Ctrl Shift *', false],
+  ['+', false],
+])('%s zooms in, which the menu has on "=": %s', (stroke, expected) => {
+  const zoomIn = { key: '=', ctrl: true, alt: false, shift: false, meta: false };
+  expect(isStroke(press(stroke), zoomIn)).toBe(expected);
+});
+
+function press(stroke: string) {
   const [key = '', ...modifiers] = stroke.split(' ').reverse();
   const has = (name: string) => modifiers.includes(name);
-  const event = {
+  return {
     key,
     code: PLACES[key] ?? '',
     ...{ ctrlKey: has('Ctrl'), altKey: has('Alt'), shiftKey: has('Shift'), metaKey: has('Meta') },
     getModifierState: () => false,
   };
-  expect([isBrowserShortcut(event, true), isBrowserShortcut(event, false)]).toEqual([onMac, elsewhere]);
-});
+}
 
 test('a Mac zooms by its own key codes', () => {
   expect(zoomKey(1, 'darwin')).toMatchObject({ text: '+', nativeVirtualKeyCode: 24, modifiers: 4 });

@@ -56,13 +56,15 @@ export function guardKeys(post: Post): Pick<LayerCommands, 'setKeys' | 'letNextK
   };
 }
 
-function isStroke(event: KeyboardEvent, stroke: KeyStroke): boolean {
+export function isStroke(event: PressedKey, stroke: KeyStroke): boolean {
+  // On American keyboards "+" is above "="; on others it has a key of its own, or is above a digit.
+  const isPlus = event.key === '+' && stroke.key === '=';
   return (
     event.ctrlKey === stroke.ctrl &&
     event.altKey === stroke.alt &&
-    event.shiftKey === stroke.shift &&
     event.metaKey === stroke.meta &&
-    (event.key.toLowerCase() === stroke.key || latinKey(event) === stroke.key)
+    (isPlus || event.shiftKey === stroke.shift) &&
+    (isPlus || event.key.toLowerCase() === stroke.key || latinKey(event) === stroke.key)
   );
 }
 
@@ -77,7 +79,7 @@ type PressedKey = Pick<
   'key' | 'code' | 'ctrlKey' | 'altKey' | 'shiftKey' | 'metaKey' | 'getModifierState'
 >;
 
-export function isBrowserShortcut(event: PressedKey, isMac = navigator.platform.startsWith('Mac')): boolean {
+export function isBrowserShortcut(event: PressedKey, isMac = isOnMac()): boolean {
   const { key, ctrlKey, altKey, shiftKey, metaKey } = event;
   if (/^F\d+$/.test(key) || key.startsWith('Browser') || key === 'Alt') return true;
   if (key === 'Escape') return shiftKey;
@@ -91,6 +93,8 @@ export function isBrowserShortcut(event: PressedKey, isMac = navigator.platform.
   if (altKey && !ctrlKey && !metaKey) return true;
   return (ctrlKey || metaKey) && !EDITING_KEYS.has(latinKey(event) ?? key.toLowerCase());
 }
+
+export const isOnMac = () => navigator.platform.startsWith('Mac');
 
 /** With Command: quit, close, minimise and hide, which the browser does well. */
 const WINDOW_KEYS = new Set(['q', 'w', 'm', 'h']);

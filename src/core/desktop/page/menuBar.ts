@@ -1,10 +1,16 @@
+import { isOnMac } from './keys';
 import { element, Overlay } from './overlay';
 import type { MenuEntry, Post } from './types';
+
+interface Menu {
+  title: HTMLButtonElement;
+  list: HTMLElement;
+}
 
 /** The application's menu, drawn in the page: a bar along the top edge that opens one list at a time. */
 export class MenuBar {
   #overlay = new Overlay((event) => this.#onKey(event));
-  #menus: { title: HTMLButtonElement; list: HTMLElement }[] = [];
+  #menus: Menu[] = [];
 
   constructor(private readonly post: Post) {}
 
@@ -21,7 +27,8 @@ export class MenuBar {
     this.#overlay.show(STYLE, backdrop, bar);
     // The focus stays on the bar, whatever is clicked.
     bar.addEventListener('mousedown', (event) => event.preventDefault());
-    this.#menus[0]?.title.focus();
+    // On a Mac, Option is touched while typing: the bar takes the keyboard there with the first arrow key.
+    if (!isOnMac()) this.#menus[0]?.title.focus();
   }
 
   #menu(entry: MenuEntry, index: number) {
@@ -55,13 +62,19 @@ export class MenuBar {
     }
   }
 
-  #onKey(event: KeyboardEvent): void {
-    if (event.key === 'Enter' || event.key === ' ' || event.key === 'Alt') return;
+  #onKey(event: KeyboardEvent): boolean {
+    if (event.key === 'Alt') return true;
+    if (isOnMac() && !this.#menus.some(hasFocus)) {
+      if (!/^(?:Arrow|Escape$)/.test(event.key)) {
+        this.#overlay.close();
+        return false;
+      }
+      this.#menus[0]?.title.focus();
+    }
+    if (event.key === 'Enter' || event.key === ' ') return true;
     event.preventDefault();
     const openIndex = this.#menus.findIndex(({ list }) => !list.hidden);
-    const focused = this.#menus.findIndex(
-      ({ title, list }) => title.matches(':focus') || list.matches(':focus-within'),
-    );
+    const focused = this.#menus.findIndex(hasFocus);
     if (event.key === 'Escape' && !event.repeat) this.#stepBack(openIndex);
     if (event.key === 'ArrowLeft' || event.key === 'ArrowRight') {
       const next = this.#menus.at((focused + (event.key === 'ArrowRight' ? 1 : -1)) % this.#menus.length);
@@ -72,6 +85,7 @@ export class MenuBar {
       if (openIndex < 0) this.#open(focused);
       this.#walk(this.#menus[focused]?.list, event.key === 'ArrowDown' ? 1 : -1);
     }
+    return true;
   }
 
   /** First the list closes, then the bar. */
@@ -89,6 +103,8 @@ export class MenuBar {
     items.at(next)?.focus();
   }
 }
+
+const hasFocus = ({ title, list }: Menu) => title.matches(':focus') || list.matches(':focus-within');
 
 const STYLE = `
   .backdrop { position: fixed; inset: 0; }

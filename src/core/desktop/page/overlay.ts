@@ -11,12 +11,10 @@ export function element<K extends keyof HTMLElementTagNameMap>(
 
 let open: Overlay | undefined;
 
-/** True when something of the layer is open: the key is then its own, and the page must not see it. */
+/** True when something of the layer is open that has a use for the key: the page must not see it then. */
 export function overlayTakesKey(event: KeyboardEvent): boolean {
   // Also the key that closes it.
-  const taker = open;
-  taker?.onKey(event);
-  return taker !== undefined;
+  return open?.onKey(event) ?? false;
 }
 
 /**
@@ -27,7 +25,8 @@ export class Overlay {
   #host: HTMLElement | undefined;
   #focusBefore: Element | null = null;
 
-  constructor(readonly onKey: (event: KeyboardEvent) => void) {}
+  /** `onKey` answers false for a key that is the page's. */
+  constructor(readonly onKey: (event: KeyboardEvent) => boolean) {}
 
   get isOpen(): boolean {
     return this.#host !== undefined;
