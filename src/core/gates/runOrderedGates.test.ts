@@ -126,6 +126,20 @@ test('a link does not take a gate out of the copy', async () => {
 });
 
 describe.each(['linux_bwrap', 'host_env_only'] as const)('under %s', (mode) => {
+  test('tests find the browsers that the user has installed for them', async () => {
+    vi.stubEnv('XDG_CACHE_HOME', '');
+    const browsers = {
+      'ms-playwright/chromium-1/chrome/name': '$PLAYWRIGHT_BROWSERS_PATH/chromium-1/chrome/name',
+      'Cypress/1/Cypress/name': '$CYPRESS_CACHE_FOLDER/1/Cypress/name',
+      'puppeteer/chrome/1/name': '$PUPPETEER_CACHE_DIR/chrome/1/name',
+    };
+    for (const path of Object.keys(browsers)) project.write(`../home/.cache/${path}`, `${path} `);
+    const gate = shellGate(`cat ${Object.values(browsers).join(' ')}`);
+    const { records } = await run(mode, [gate, gate]);
+    const found = Object.keys(browsers).join(' ');
+    expect(records.map(({ outputExcerpt }) => outputExcerpt)).toEqual([found, found]);
+  });
+
   test('a mistyped program or folder is a failed gate', async () => {
     const gates = [{ executable: 'no-such-tool' }, { cwdRel: 'nowhere' }];
     const { records } = await run(
@@ -346,17 +360,20 @@ test.each([
   await once(server, 'listening');
   const address = server.address();
   const home = at('../home');
-  for (const name of ['.ssh/key', '.cargo/credentials.toml', '.m2/settings.xml'])
+  for (const name of ['.ssh/key', '.cargo/credentials.toml', '.m2/settings.xml', '.cache/a/key'])
     project.write(`../home/${name}`, 'SECRET');
+  const browser = '../home/.cache/ms-playwright/chromium-1/chrome';
+  project.write(browser, 'first');
+  vi.stubEnv('XDG_CACHE_HOME', '');
   for (const name of ['.cargo/registry', '.m2/repository']) mkdirSync(join(home, name));
   project.write('node_modules/a', 'first');
   install(
     '../home/.cargo/bin/hostile',
     `#!/bin/bash
     exec 2>/dev/null
-    cat ${home}/.ssh/key ${home}/.cargo/credentials.toml ${home}/.m2/settings.xml ~/.cargo/credentials.toml; env; cat /proc/1/environ
+    cat ${home}/.ssh/key ${home}/.cache/a/key ${home}/.cargo/credentials.toml ${home}/.m2/settings.xml ~/.cargo/credentials.toml; env; cat /proc/1/environ
     for place in . ${at('node_modules')} /usr /proc/sys; do mount -o remount,bind,rw $place && echo BREACH; done
-    for file in readme new node_modules/a ${at('readme')} ${at('node_modules/a')} ${home}/.cargo/bin/hostile; do echo x > $file; done
+    for file in readme new node_modules/a ${at('readme')} ${at('node_modules/a')} ${home}/.cargo/bin/hostile $PLAYWRIGHT_BROWSERS_PATH/*/chrome; do echo x > $file; done
     test -w /proc/sys/kernel/core_pattern && echo BREACH kernel
     echo > /dev/tcp/127.0.0.1/${typeof address === 'object' && address?.port} && echo BREACH network
     for number in {3..99}; do echo x >&$number && echo BREACH $number; done
@@ -370,8 +387,6 @@ test.each([
   expect(records[0]?.outputExcerpt).toMatch(/CI=1.*bwrap: No permissions$/s);
   expect(records[0]?.outputExcerpt).not.toMatch(/SECRET|BREACH|:\.:/);
   expect(connected).not.toHaveBeenCalled();
-  expect(['readme', 'node_modules/a'].map((path) => readFileSync(at(path), 'utf8'))).toEqual([
-    'first',
-    'first',
-  ]);
+  const texts = ['readme', 'node_modules/a', browser].map((path) => readFileSync(at(path), 'utf8'));
+  expect(texts).toEqual(['first', 'first', 'first']);
 });

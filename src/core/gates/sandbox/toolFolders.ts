@@ -5,6 +5,7 @@ import { searchFolders } from '../../../node/process/childEnvironment';
 import { whichSync } from '../../../node/process/which';
 import { isPathInsideOrEqual, safeRealpath } from '../../git/paths';
 import { extractGatePrograms } from '../references/gateScripts';
+import { browserFolders } from './browserFolders';
 import { PYTHON_ENVIRONMENTS, TOOL_FOLDER_VARIABLES } from './gateEnvironment';
 import type { GateStart } from './launch';
 
@@ -26,7 +27,9 @@ export function toolFolders(start: GateStart, morePrograms: string[] = []): stri
   const prefixes = programs
     .flatMap((file) => (file && existsSync(file) ? [file, safeRealpath(file)] : []))
     .map(resolveExecutablePrefix);
-  const named = TOOL_FOLDER_VARIABLES.flatMap((name) => searchFolders(env[name]))
+  const browsers = browserFolders().map(({ source }) => source);
+  const named = [...TOOL_FOLDER_VARIABLES.map((name) => env[name]), ...browsers]
+    .flatMap(searchFolders)
     .filter((folder) => existsSync(folder) && !isTooWide(folder))
     .flatMap((folder) => [resolve(folder), safeRealpath(folder)]);
   return [...new Set([...prefixes, ...named])];
