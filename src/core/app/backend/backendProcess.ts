@@ -143,6 +143,8 @@ export class BackendProcess {
         },
         // The backend ends when this pipe closes, so it does not outlive the core.
         stdio: ['pipe', 'ignore', 'ignore'],
+        // Windows ends any other child together with the core; this one first ends what it runs for projects.
+        detached: process.platform === 'win32',
         windowsHide: true,
       },
     );
