@@ -4,6 +4,7 @@ import { quotePosix } from '../../shared/shellQuoting';
 export interface HostSystem {
   /** What the name of a program that runs here ends in. */
   programSuffix: string;
+  cCompiler: string;
   /** A name from the project's own files as one word of a command. */
   word(text: string): string;
   makeTargetFolder: string;
@@ -20,6 +21,7 @@ const UNWRITABLE = '\0';
 
 export const posixSystem: HostSystem = {
   programSuffix: '',
+  cCompiler: 'cc',
   word: (text) => (PLAIN_WORD.test(text) ? text : quotePosix(text)),
   makeTargetFolder: 'mkdir -p target',
   copy: (from, to) => `cp ${from} ${to}`,
@@ -31,6 +33,8 @@ export const posixSystem: HostSystem = {
 
 export const windowsSystem: HostSystem = {
   programSuffix: '.exe',
+  // GCC has a "c++" there, but mostly no "cc".
+  cCompiler: 'gcc',
   word: (text) => {
     if (PLAIN_WORD.test(text)) return text;
     // Inside double quotes the command interpreter still ends at these, or fills them in.

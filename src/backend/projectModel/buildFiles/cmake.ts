@@ -19,6 +19,8 @@ export interface CMakeProgram {
   fileName?: string;
   /** Where it lies in the build folder; empty for the build folder itself. */
   outputFolder: string;
+  /** The way there from where CMake builds it, when the project itself says where its programs and DLLs go. */
+  chosenPlace?: string;
 }
 
 /** Fails when the folder's CMakeLists.txt cannot be read. */
@@ -46,7 +48,9 @@ function findPrograms(folder: string, top: string, projectName: string | undefin
   for (let depth = 0; depth < MAX_DEPTH && level.length > 0; depth += 1) {
     const programs = level.flatMap(({ path, text }) => {
       const outputFolder = chosenOutputFolder(text) ?? chosenOutputFolder(top) ?? path;
-      return programsIn(text, projectName).map((program) => ({ ...program, outputFolder }));
+      const isChosen = [top, text].some((list) => list.includes('RUNTIME_OUTPUT_DIRECTORY'));
+      const chosenPlace = isChosen ? posix.relative(`/${path}`, `/${outputFolder}`) || '.' : undefined;
+      return programsIn(text, projectName).map((program) => ({ ...program, outputFolder, chosenPlace }));
     });
     if (programs.length > 0) return programs;
     const children = level.flatMap(({ path, text }) =>

@@ -5,6 +5,7 @@ import type { StackGroups } from '../../../shared/projects/records';
 import { LABELS } from '../../../shared/projects/stackLabels';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
 import type { HardwareProfileEntry } from '../../catalog/records';
+import { hostSystem } from '../hostSystem';
 
 export const NATIVE = ['rust', 'go', 'c', 'cpp'];
 export const ARM_HMI = ['arm-slint', 'arm-egui', 'arm-lvgl'];
@@ -55,7 +56,12 @@ export function catalog(
   };
 }
 
-const HOST_TOOLS: Readonly<Record<string, string>> = { rust: 'cargo', go: 'go', c: 'cc', cpp: 'c++' };
+const HOST_TOOLS: Readonly<Record<string, string>> = {
+  rust: 'cargo',
+  go: 'go',
+  c: hostSystem.cCompiler,
+  cpp: 'c++',
+};
 const SERVICE_RUNTIMES = { 'ts-node-api': 'node', 'python-api': 'python3' };
 const NATIVE_SERVICES: Readonly<Record<string, string>> = { rust: 'rust-api', go: 'go-api' };
 

@@ -25,8 +25,8 @@ export function nativeBuild(
     const environment = hostSystem.environment(goEnvironment);
     return { build_cmd: `${environment}go build -ldflags="-s -w" -o ${host_artifact} .`, host_artifact };
   }
-  const { name, standard, source } = C_COMPILERS[language];
-  const compiler = zigTarget ? `zig ${name} -target ${zigTarget}` : name;
+  const { zigName, ownName, standard, source } = C_COMPILERS[language];
+  const compiler = zigTarget ? `zig ${zigName} -target ${zigTarget}` : ownName;
   return {
     build_cmd: `${hostSystem.makeTargetFolder} && ${compiler} -std=${standard} ${cFlags} ${source} -o ${host_artifact}`,
     host_artifact,
@@ -34,8 +34,8 @@ export function nativeBuild(
 }
 
 const C_COMPILERS = {
-  c: { name: 'cc', standard: 'c11', source: 'src/main.c' },
-  cpp: { name: 'c++', standard: 'c++17', source: 'src/main.cpp' },
+  c: { zigName: 'cc', ownName: hostSystem.cCompiler, standard: 'c11', source: 'src/main.c' },
+  cpp: { zigName: 'c++', ownName: 'c++', standard: 'c++17', source: 'src/main.cpp' },
 };
 
 const LANGUAGES: Readonly<Record<string, 'rust' | 'go' | 'c' | 'cpp'>> = {

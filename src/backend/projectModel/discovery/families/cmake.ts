@@ -5,6 +5,7 @@ import {
   cmakeSubfolders,
   readCMakeProject,
 } from '../../buildFiles/cmake';
+import { cmakeProgramBuild } from '../../buildFiles/cmakeBuild';
 import { kernelModuleBuild } from '../../buildFiles/kernelModule';
 import { MAKEFILES, makefileOutput } from '../../buildFiles/makefile';
 import { textIfReadable } from '../../buildFiles/readText';
@@ -46,13 +47,12 @@ function cmakePrograms(facts: FolderFacts): Finds {
   const usesCpp = facts.sources('.cpp', '.cc', '.cxx').length > 0 || text.includes('CXX');
   const onHost = runsOnHost(facts);
   const boardMode = signals.service ? 'service' : 'oneshot';
-  const output = onHost ? 'build-desktop' : 'build-arm64';
-  const toolchain = onHost ? '' : ` -DCMAKE_TOOLCHAIN_FILE=${toolchainSeenFrom(facts.relCwd)}`;
   const suffix = onHost ? system.programSuffix : '';
+  const platform = { toolchain: onHost ? '' : toolchainSeenFrom(facts.relCwd), suffix, system };
 
   const programs: CMakeProgram[] = found.length > 0 ? found : [{ name: slug, outputFolder: '' }];
-  const targets = programs.map(({ name, fileName = name, outputFolder }): TargetRecord => {
-    const choice = programs.length > 1 ? ` --target ${system.word(name)}` : '';
+  const targets = programs.map((program): TargetRecord => {
+    const { name } = program;
     return {
       ...(onHost ? ON_HOST : onBoard(facts, name, 'oneshot')),
       id: targetSlug(name),
@@ -60,8 +60,7 @@ function cmakePrograms(facts: FolderFacts): Finds {
       project_type: onHost ? 'desktop-app' : 'arm-embedded-app',
       lang: usesCpp ? 'cpp' : 'c',
       mode: onHost ? hostMode(facts) : boardMode,
-      build_cmd: `cmake -B ${output}${toolchain} -DCMAKE_BUILD_TYPE=Release && cmake --build ${output}${choice}`,
-      host_artifact: posix.join(output, outputFolder, fileName + suffix),
+      ...cmakeProgramBuild(program, { isOnlyProgram: programs.length === 1 }, platform),
     };
   });
   return { targets, claimed: cmakeSubfolders(text) };

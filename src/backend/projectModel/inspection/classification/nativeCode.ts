@@ -3,6 +3,7 @@ import { join, posix } from 'node:path';
 import { uiText } from '../../../../shared/language/authoredText';
 import { isDir } from '../../../paths/fileTests';
 import { CMAKE_TOOLCHAIN_FILE, type CMakeProgram, readCMakeProject } from '../../buildFiles/cmake';
+import { cmakeProgramBuild } from '../../buildFiles/cmakeBuild';
 import { MAKEFILES, makefileOutput } from '../../buildFiles/makefile';
 import { targetSlug } from '../../manifest/targetIds';
 import { type Classification, type Findings, placed } from './classification';
@@ -23,22 +24,23 @@ function classifyCMake(findings: Findings): Classification {
   const slug = projectName ? targetSlug(projectName) : findings.slug;
   const programs: CMakeProgram[] = found.length > 0 ? found : [{ name: slug, outputFolder: '' }];
   const lang = text.includes('CXX') ? 'cpp' : stackOf(findings);
-  const output = side.desktop ? 'build-desktop' : 'build-arm64';
-  const toolchain = side.desktop ? '' : ` -DCMAKE_TOOLCHAIN_FILE=${CMAKE_TOOLCHAIN_FILE}`;
-  const configure = `cmake -B ${output}${toolchain} -DCMAKE_BUILD_TYPE=Release`;
+  const platform = {
+    toolchain: side.desktop ? '' : CMAKE_TOOLCHAIN_FILE,
+    suffix: side.suffix,
+    system,
+  };
   return {
     branch: '2C_C_CMAKE',
     lang,
     build_system: 'cmake',
     project_kind: 'executable',
     name: projectName,
-    targets: programs.map(({ name, fileName = name, outputFolder }) => ({
-      ...placed(side, name),
-      id: name,
-      name: name + side.suffix,
+    targets: programs.map((program) => ({
+      ...placed(side, program.name),
+      id: program.name,
+      name: program.name + side.suffix,
       lang,
-      build_cmd: `${configure} && cmake --build ${output}${programs.length > 1 ? ` --target ${system.word(name)}` : ''}`,
-      host_artifact: posix.join(output, outputFolder, fileName + side.suffix),
+      ...cmakeProgramBuild(program, { isOnlyProgram: programs.length === 1 }, platform),
     })),
   };
 }
@@ -99,7 +101,7 @@ function classifySources(findings: Findings): Classification {
   const { folder, slug, side, system, c, cpp } = findings;
   const lang = stackOf(findings);
   const [zigCompiler, ownCompiler, standard] =
-    lang === 'cpp' ? ['zig c++', 'c++', '-std=c++17'] : ['zig cc', 'cc', '-std=c11'];
+    lang === 'cpp' ? ['zig c++', 'c++', '-std=c++17'] : ['zig cc', system.cCompiler, '-std=c11'];
   const compiler = side.zigTarget ? `${zigCompiler} -target ${side.zigTarget}` : ownCompiler;
   const includes = ['include', 'src'].filter((name) => isDir(join(folder, name))).map((name) => ` -I${name}`);
   const output = `target/${slug}${side.suffix}`;

@@ -1,0 +1,48 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { whichSync } from '../../../node/process/which';
+import { projectTree } from '../../paths/projectTree.fixture';
+import { posixSystem, windowsSystem } from '../hostSystem';
+import { readCMakeProject } from './cmake';
+import { cmakeProgramBuild } from './cmakeBuild';
+
+const TOGETHER = 'set(CMAKE_RUNTIME_OUTPUT_DIRECTORY $' + '{CMAKE_BINARY_DIR}/bin)\n';
+
+function buildOf(folder: string, system: typeof windowsSystem) {
+  const [program] = readCMakeProject(folder).programs;
+  if (!program) throw new Error('No program found');
+  return cmakeProgramBuild(program, { isOnlyProgram: true }, { toolchain: '', suffix: '', system });
+}
+
+const projectWith = (settings: string) =>
+  projectTree({
+    'CMakeLists.txt': `cmake_minimum_required(VERSION 3.12)\nproject(Pump C)\n${settings}add_subdirectory(src/app)\nadd_subdirectory(tool)`,
+    'src/app/CMakeLists.txt': 'add_executable(pump main.c)',
+    'src/app/main.c': 'int main(void) { return 0; }',
+    'tool/CMakeLists.txt': 'add_executable(tool ../src/app/main.c)',
+  });
+
+test('elsewhere than on Windows CMake is told no place', () => {
+  expect(buildOf(projectWith(TOGETHER), posixSystem)).toEqual({
+    build_cmd: 'cmake -B build-desktop -DCMAKE_BUILD_TYPE=Release && cmake --build build-desktop',
+    host_artifact: 'build-desktop/bin/pump',
+  });
+});
+
+test.skipIf(!['cmake', 'ninja', 'make', 'cc'].every((name) => whichSync(name))).each([
+  ['Ninja Multi-Config', TOGETHER],
+  ['Ninja Multi-Config', ''],
+  ['Unix Makefiles', TOGETHER],
+])('%s puts programs where they are looked for, %j', (CMAKE_GENERATOR, settings) => {
+  const folder = projectWith(settings);
+  const { build_cmd, host_artifact } = buildOf(folder, windowsSystem);
+  execFileSync('/bin/sh', ['-c', build_cmd], {
+    cwd: folder,
+    env: { ...process.env, CMAKE_GENERATOR },
+    stdio: 'pipe',
+  });
+  expect(existsSync(join(folder, host_artifact))).toBe(true);
+  expect(existsSync(join(folder, 'build-desktop', settings ? 'bin/tool' : 'tool/tool'))).toBe(true);
+});
