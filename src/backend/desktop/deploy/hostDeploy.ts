@@ -6,6 +6,7 @@ import { _strip_ansi_and_redact } from '../../debug/cleanOutput';
 import type { DebugFacts } from '../../debug/context/record';
 import { _describe_exit_signal } from '../../debug/exitCodes';
 import { firstText } from '../../debug/runtime/projectFacts';
+import { withCapturableWindow } from '../../host/capturableWindows';
 import { withProjectPython } from '../../host/commands/windowsPython';
 import { isGuessedArtifact } from '../../host/targets/artifact';
 import { resolveContainedPath } from '../../paths/containment';
@@ -117,7 +118,14 @@ async function deployTarget(
   if (!isMade && !(command && isGuessedArtifact({ ...target, lang }, cwd)))
     return stopAt('artifact_check', 1, `Expected Desktop artifact not found at ${path}`, path);
 
-  const program = { folder: project.folder, id, mode, path, args: argumentsOf(target), env };
+  const program = {
+    folder: project.folder,
+    id,
+    mode,
+    path,
+    args: argumentsOf(target),
+    env: await withCapturableWindow(env, lang, place),
+  };
   const deployed = isMade
     ? await judge(program, { lang, build, build_ms })
     : { receipt: { id, lang, mode, ok: true, ...BUILT, build_ms, stdout, stderr }, details: {} };

@@ -8,6 +8,7 @@ import { keepEnd } from '../../debug/cleanOutput';
 import { _ensure_debug_runtime_dir, DEBUG_APP_LOG_FILENAME } from '../../debug/runtime/runtimeFolder';
 import { declaredIds } from '../../projectModel/manifest/readManifest';
 import type { Failure } from '../../refusal';
+import { withCapturableWindow } from '../capturableWindows';
 import { resolve_host_commands } from '../commands/detectCommands';
 import { environmentOf } from '../commands/environment';
 import { _inspector_shell_argv } from '../commands/shell';
@@ -172,7 +173,7 @@ export class HostRunner {
     const request = { ...options, command: options.command?.trim() || run };
     const outcome = LIVE_INSPECTOR_LANGS.has(lang)
       ? await this.launchInspected(scope, request, run)
-      : await this.launchOwn(scope, entry, request);
+      : await this.launchOwn(scope, entry, lang, request);
     if (outcome === 'started') await wait(FIRST_LOOK_MS);
     const state = await this.state(scope);
     return typeof outcome === 'string' ? state : { ...state, ok: false as const, ...outcome };
@@ -195,6 +196,7 @@ export class HostRunner {
   private async launchOwn(
     scope: TargetExecutionScope,
     entry: Entry,
+    lang: string,
     { command, base_env }: StartOptions,
   ): Promise<Launch> {
     const before = await entry.program?.observe();
@@ -202,7 +204,8 @@ export class HostRunner {
     if (!command) return { error: NO_COMMAND };
     // Either would still hold the port.
     await Promise.all([entry.program?.end(), endProjectProgram(scope.rootDir, scope.targetId)]);
-    const env = await environmentOf(scope, command, base_env);
+    const place = { folder: scope.workDir, project: scope.rootDir };
+    const env = await withCapturableWindow(await environmentOf(scope, command, base_env), lang, place);
     const folder = await _ensure_debug_runtime_dir(scope.rootDir, scope.targetId);
     try {
       const process = await _spawn_bounded_log_process({

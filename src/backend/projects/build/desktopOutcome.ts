@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import type { DebugRuntime } from '../../host/debugRuntime';
 import { isForThisMachine } from '../../process/fileFormat';
 import type { ProjectsPayload } from '../projectsPayload';
@@ -28,7 +29,9 @@ export async function finishDesktopBuild(product: Product, mayRun: boolean, { pa
 
   const native = isProgram && isForThisMachine(format);
   const targetId = product.target?.id;
-  const program = { folder: job.folder, targetId, artifact: path, name, lang: job.lang, mode, native };
+  const { folder, lang } = job;
+  const workDir = join(folder, product.target?.cwd ?? '');
+  const program = { folder, workDir, targetId, artifact: path, name, lang, mode, native };
   const run = mayRun ? await runDesktopProgram(program, debug) : undefined;
   const isShownElsewhere = mayRun && ['.html', '.json'].includes(product.extension);
   const executed = run !== undefined || isShownElsewhere;

@@ -4,10 +4,13 @@ import { COMMAND_CODES } from '../../../node/process/commandResult';
 import { runCommand } from '../../../node/process/runCommand';
 import { whichSync } from '../../../node/process/which';
 import { errorText } from '../../../shared/errorText';
+import { withCapturableWindow } from '../../host/capturableWindows';
 import type { DebugRuntime } from '../../host/debugRuntime';
 
 export interface DesktopProgram {
   folder: string;
+  /** The target's own folder there. */
+  workDir: string;
   targetId?: string;
   artifact: string;
   name: string;
@@ -41,11 +44,13 @@ const environment = () => ({ ...process.env, RUST_BACKTRACE: '1' });
 
 /** Starts a program that stays, and looks after a second whether it did. */
 async function launch(
-  { folder, targetId, artifact, name, mode }: DesktopProgram,
+  { folder, workDir, targetId, artifact, name, lang, mode }: DesktopProgram,
   debug: DebugRuntime,
 ): Promise<RunResult> {
   try {
-    const program = await debug.startLogged(folder, [artifact], environment(), targetId);
+    const place = { folder: workDir, project: folder };
+    const env = await withCapturableWindow(environment(), lang, place);
+    const program = await debug.startLogged(folder, [artifact], env, targetId);
     await wait(1000);
     const code = program.exitCode();
     const log = await debug.appLogTail(folder);
