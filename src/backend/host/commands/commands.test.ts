@@ -212,6 +212,11 @@ test.each<[command: string, own: string, files: Tree]>([
     'common.py',
     { 'common.py': '', 'count.py': 'import common\nprint()', 'sum.py': MAIN },
   ],
+  [
+    'python3 common.py',
+    'common.py',
+    { 'common.py': '', 'count.py': MAIN, 'night.py': `import count\n${MAIN}` },
+  ],
   ['python3 config.py', 'config.py', { 'config.py': '', 'reset_db.py': `import config\n${MAIN}` }],
   ['python3 bot.py', 'bot.py', { 'bot.py': MAIN, 'app.py': FLASK }],
   ['python3 main.py', 'api.py', { 'api.py': FASTAPI, 'main.py': `from api import app\n${MAIN}` }],
@@ -224,7 +229,7 @@ test.each<[command: string, own: string, files: Tree]>([
   [
     'python3 snake.py',
     'board.py',
-    { 'board.py': 'pygame.init()', 'food.py': MAIN, 'snake.py': `import board, food\n${MAIN}` },
+    { 'board.py': 'pygame.init()', 'food.py': 'load()', 'snake.py': `import board, food\n${MAIN}` },
   ],
   ['python3 src/main.py', 'src/board.py', { 'src/board.py': '', 'src/main.py': 'import game\ngame.play()' }],
   [

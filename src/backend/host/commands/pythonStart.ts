@@ -76,7 +76,8 @@ function programBeside(own: PythonSource, beside: PythonSource[]): PythonSource 
   const user = active.find((source) => isUsual(source) && imports(source, own.file));
   const usual = user ?? (doesSomething(own) ? undefined : active.find(isUsual));
   if (usual || isUsual(own)) return usual;
-  const scripts = active.filter(({ file }) => !beside.some((other) => imports(other, file)));
+  const isModule = ({ file }: PythonSource) => beside.some((other) => imports(other, file));
+  const scripts = active.filter((source) => startsItself(source) || !isModule(source));
   const [only, ...others] = scripts;
   const isPart = only && (startOf(only) || imports(only, own.file));
   return isPart && others.length === 0 && !ERRAND.test(posix.basename(only.file)) ? only : undefined;
