@@ -1,8 +1,12 @@
 import type { ChildProcess } from 'node:child_process';
+import type { EventEmitter } from 'node:events';
+import { closeSync } from 'node:fs';
+import { dirname } from 'node:path';
 import { spawnGroup } from '../../node/process/childGroup';
 import type { GateIsolationMode } from '../../shared/autopilot/gates';
 import { errorText } from '../../shared/errorText';
 import { isDirectory } from '../git/paths';
+import { makeOutputPipes, type OutputPipe, openOutputPipe } from './outputPipes';
 import { OutputSigns } from './outputSigns';
 import { bubblewrapLaunch } from './sandbox/bubblewrap';
 import { SCOPE_VARIABLE } from './sandbox/gateEnvironment';
@@ -40,10 +44,11 @@ export async function runGate(
   }
   try {
     const launch = await launchFor(start, mode);
+    const pipes = await makeOutputPipes(dirname(start.copy.tempDir));
     if (signal?.aborted) return notRun;
     // Nothing leaves bubblewrap's namespace, so nothing has to be searched for.
     const scopeId = mode === 'linux_bwrap' ? undefined : start.env[SCOPE_VARIABLE];
-    return await supervise(launch, scopeId, timeoutMs, signal);
+    return await supervise(launch, pipes.map(openOutputPipe), scopeId, timeoutMs, signal);
   } catch (error) {
     return { ...notRun, [mode === 'host_env_only' ? 'launchError' : 'sandboxError']: errorText(error) };
   }
@@ -58,26 +63,20 @@ async function launchFor(start: GateStart, mode: GateIsolationMode): Promise<Lau
 
 async function supervise(
   launch: Launch,
+  pipes: readonly OutputPipe[],
   scopeId: string | undefined,
   timeoutMs: number,
   signal?: AbortSignal,
 ): Promise<GateRun> {
-  const child = spawnGroup(launch.program, launch.args, {
-    cwd: launch.cwd,
-    env: launch.env,
-    stdio: [
-      launch.endsWithInput ? 'pipe' : 'ignore',
-      'pipe',
-      'pipe',
-      launch.hasStatusPipe ? 'pipe' : 'ignore',
-    ],
-  });
+  const child = spawnLaunch(launch, pipes);
   const ended = endingOf(child, timeoutMs, signal);
-  const closed = new Promise<void>((resolve) => child.once('close', () => resolve()));
+  const outputs = [child.stdout ?? pipes[0]?.output, child.stderr ?? pipes[1]?.output];
+  const streams = [...child.stdio, ...outputs];
+  const closed = Promise.all([child, ...pipes.map(({ output }) => output)].map(closeOf));
   let output = '';
   let status = '';
   const signs = new OutputSigns();
-  for (const stream of [child.stdout, child.stderr]) {
+  for (const stream of outputs) {
     const watch = signs.watch();
     stream?.setEncoding('utf8').on('data', (chunk: string) => {
       output = appendBounded(output, chunk);
@@ -88,7 +87,7 @@ async function supervise(
   child.stdio[3]?.on('data', (chunk: Buffer) => {
     status = appendBounded(status, chunk.toString());
   });
-  for (const stream of child.stdio) stream?.on('error', () => {});
+  for (const stream of streams) stream?.on('error', () => {});
 
   const ending = await ended;
   if (!launch.endsWithInput) {
@@ -100,7 +99,7 @@ async function supervise(
   }
   // What got away may hold the outputs open for good.
   await atMost(LAST_WORDS_MS, closed);
-  for (const stream of child.stdio) stream?.destroy();
+  for (const stream of streams) stream?.destroy();
 
   if (ending instanceof Error) throw ending;
   const { exitCode } = child;
@@ -109,6 +108,29 @@ async function supervise(
   // Output and exit code are then the launcher's, not the gate's.
   return failure ? { exitCode: null, output: '', ...failure } : { exitCode, output, signs };
 }
+
+function spawnLaunch(launch: Launch, pipes: readonly OutputPipe[]): ChildProcess {
+  try {
+    return spawnGroup(launch.program, launch.args, {
+      cwd: launch.cwd,
+      env: launch.env,
+      stdio: [
+        launch.endsWithInput ? 'pipe' : 'ignore',
+        pipes[0]?.end ?? 'pipe',
+        pipes[1]?.end ?? 'pipe',
+        launch.hasStatusPipe ? 'pipe' : 'ignore',
+      ],
+    });
+  } catch (error) {
+    for (const { output } of pipes) output.destroy();
+    throw error;
+  } finally {
+    for (const { end } of pipes) closeSync(end);
+  }
+}
+
+const closeOf = (emitter: EventEmitter) =>
+  new Promise<void>((resolve) => emitter.once('close', () => resolve()));
 
 /** The exit counts, not the end of the output, which a process in the background may put off. */
 function endingOf(child: ChildProcess, timeoutMs: number, signal?: AbortSignal): Promise<Ending> {
@@ -125,10 +147,10 @@ function endingOf(child: ChildProcess, timeoutMs: number, signal?: AbortSignal):
   });
 }
 
-function atMost(limitMs: number, event: Promise<void>): Promise<void> {
+function atMost(limitMs: number, event: Promise<unknown>): Promise<void> {
   return new Promise((resolve) => {
     const timer = setTimeout(resolve, limitMs);
-    void event.then(resolve).finally(() => clearTimeout(timer));
+    void event.then(() => resolve()).finally(() => clearTimeout(timer));
   });
 }
 

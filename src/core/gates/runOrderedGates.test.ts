@@ -126,6 +126,12 @@ test('a link does not take a gate out of the copy', async () => {
 });
 
 describe.each(['linux_bwrap', 'host_env_only'] as const)('under %s', (mode) => {
+  test('scripts may write to their outputs by name', async () => {
+    const script = 'set -e; echo a > /dev/stderr; echo b | tee /dev/stderr; sort -o /dev/stdout readme';
+    const { records } = await run(mode, [shellGate(script)]);
+    expect(records[0]?.outputExcerpt.split('\n').sort()).toEqual(['a', 'b', 'b', 'first']);
+  });
+
   test('tests find the browsers that the user has installed for them', async () => {
     vi.stubEnv('XDG_CACHE_HOME', '');
     const browsers = {
