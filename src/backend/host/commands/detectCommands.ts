@@ -6,7 +6,7 @@ import type { JsonValue } from '../../../shared/settings/records';
 import { quotePosix } from '../../../shared/shellQuoting';
 import { isDir, isFile } from '../../paths/fileTests';
 import { readJsonRecord } from '../../paths/jsonRecords';
-import { findPythonEnvironment, hasPython } from '../../process/pythonEnvironment';
+import { findPythonEnvironment } from '../../process/pythonEnvironment';
 import { textIfReadable } from '../../projectModel/buildFiles/readText';
 import { PLAIN_WORD, writableCommand } from '../../projectModel/hostSystem';
 import { readDeployManifest } from '../../projectModel/manifest/readManifest';
@@ -28,10 +28,8 @@ const ONLY_CHECKS = /^node --check /;
 interface Folder {
   path: string;
   artifact: string;
-  /** The Python environment that the project brings, from wherever it comes. */
+  /** The Python environment that the project brings. */
   environment: string | undefined;
-  /** The same, when it has a Python for this computer. */
-  usableEnvironment: string | undefined;
   has(...files: string[]): boolean;
 }
 
@@ -45,12 +43,10 @@ const SOURCES: Source[] = [nodePackage, cargo, go, python, make, bareArtifact];
 export async function resolve_host_commands(scope: TargetExecutionScope): Promise<HostCommands> {
   const { workDir, rootDir, spec } = scope;
   const target = spec ?? firstApplication(workDir);
-  const environment = findPythonEnvironment({ folder: workDir, project: rootDir });
   const folder: Folder = {
     path: workDir,
     artifact: trimmed(target.host_artifact),
-    environment,
-    usableEnvironment: environment && hasPython(environment) ? environment : undefined,
+    environment: findPythonEnvironment({ folder: workDir, project: rootDir }),
     has: (...files) => files.some((name) => isFile(join(workDir, name))),
   };
   const found: HostCommands = {
@@ -68,7 +64,7 @@ export async function resolve_host_commands(scope: TargetExecutionScope): Promis
       found[name] ||= proposed[name] ?? '';
     }
   }
-  const pythonThere = (command: string) => withPythonOf(folder.usableEnvironment, command);
+  const pythonThere = (command: string) => withPythonOf(folder.environment, command);
   const ownBuild = trimmed(target.build_cmd);
   found.run = proposedStart(found.run, target, scope) || found.run;
   const args = Array.isArray(target.args) ? target.args.map((value) => quoted(String(value))) : [];
@@ -151,15 +147,12 @@ function go({ has }: Folder): Partial<HostCommands> {
   return { run: 'go run .', typecheck: 'go vet ./...', test: 'go test ./...', build: 'go build ./...' };
 }
 
-function python(
-  { path, environment, usableEnvironment, has }: Folder,
-  { lang }: HostCommands,
-): Partial<HostCommands> {
+function python({ path, environment, has }: Folder, { lang }: HostCommands): Partial<HostCommands> {
   const isNamed = lang === 'python-desktop' || lang === 'python-api';
   if (!isNamed && !has('pyproject.toml', 'app.py', 'api_server.py')) return {};
   const interpreter = whichSync('python3') ? 'python3' : 'python';
   const entry = ['app.py', 'api_server.py', 'main.py', 'src/main.py'].find((name) => has(name));
-  const tests = pythonTests(path, usableEnvironment);
+  const tests = pythonTests(path, environment);
   return {
     run: entry && (writableCommand(pythonStart(path, entry)) || `${interpreter} ${entry}`),
     typecheck: `${interpreter} -m compileall -q${exceptIn(environment, path)} .`,

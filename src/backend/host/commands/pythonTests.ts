@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { whichSync } from '../../../node/process/which';
 import { isDir, isFile } from '../../paths/fileTests';
 import { listFolder } from '../../paths/listFolder';
-import { programFolder } from '../../process/pythonEnvironment';
+import { hasPython, programFolder } from '../../process/pythonEnvironment';
 import { textIfReadable } from '../../projectModel/buildFiles/readText';
 
 const TESTS = 'tests';
@@ -38,7 +38,7 @@ export function pythonTests(folder: string, environment: string | undefined): st
 
 /** The Python of an environment finds the system's packages only where it was told to. */
 function hasPytest(environment: string | undefined): boolean {
-  if (!environment) return Boolean(whichSync('pytest'));
+  if (!environment || !hasPython(environment)) return Boolean(whichSync('pytest'));
   const own = join(programFolder(environment), 'pytest');
   const settings = textIfReadable(join(environment, 'pyvenv.cfg'));
   const usesSystem = /^include-system-site-packages\s*=\s*true/im.test(settings);

@@ -1,5 +1,10 @@
 import { findOnPathWindows } from '../../../node/process/windowsPath';
-import { type CommandPlace, findPythonEnvironment, programFolder } from '../../process/pythonEnvironment';
+import {
+  type CommandPlace,
+  findPythonEnvironment,
+  hasPython,
+  programFolder,
+} from '../../process/pythonEnvironment';
 
 /** What lies there under the names of Python only opens the Store. */
 const STORE = /\\Microsoft\\WindowsApps\\/i;
@@ -10,7 +15,7 @@ export function withProjectPython(command: string, place: CommandPlace): string 
 }
 
 export function withPythonOf(environment: string | undefined, command: string): string {
-  if (!environment) return withPythonThere(command);
+  if (!environment || !hasPython(environment)) return withPythonThere(command);
   const PATH = programFolder(environment);
   return withPythonThere(command, process.platform, (name) => findOnPathWindows(name, { PATH }));
 }
