@@ -116,7 +116,7 @@ export class FirstRun {
   /** One wrong paste must not cost the key that works. A first key stays whatever the check says. */
   async #check(target: ModelTarget, newKey: string | undefined): Promise<ProviderCheckResult> {
     const { keys, checks } = this.parts;
-    const check = () => checks.checkProvider({ ...target, tier: 'medium' });
+    const check = () => checks.checkProvider({ ...target, tier: 'medium' }, 'wait');
     if (!newKey) return check();
     const hadKey = keys.getKeyValue(target.provider) !== undefined;
     const undo = await keys.save(target.provider, newKey);

@@ -35,7 +35,7 @@ export class LiveChecks {
 
   async checkProvider(
     request: ProviderCheckRequest = {},
-    whenSlow: CompleteTextRequest['whenSlow'] = 'wait',
+    whenSlow: CompleteTextRequest['whenSlow'] = 'waitIfAnswering',
   ): Promise<ProviderCheckResult> {
     const base = this.tiers.getActiveProfile(request.tier);
     const target = this.tiers.targetOf({

@@ -83,6 +83,21 @@ it('reaches every hosted provider through the library, with the stored key', asy
   expect(sentKeys).toEqual(hosted.map((id) => `key-of-${id}`));
 });
 
+it('gives a slow model more time for a check only once that has answered', async () => {
+  const { models, server } = await testGateway();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  let isSilent = true;
+  server.checkScript = () => {
+    vi.advanceTimersByTime(20_000);
+    return isSilent ? hang() : 'Ready';
+  };
+  const works = async () => (await models.checkProvider()).ok;
+  expect([await works(), await works()]).toEqual([false, false]);
+  isSilent = false;
+  await models.validateAutopilotModel();
+  expect(await works()).toBe(true);
+});
+
 describe("the Autopilot's model", () => {
   it('is asked once in five minutes, and again after any key was saved', async () => {
     const { models, server } = await testGateway();

@@ -14,8 +14,8 @@ type Limits = Pick<ToolLoopRequest, 'stepTimeoutMs' | 'maxSteps' | 'whenSlow' | 
 
 /** Remembers which models have let a question run out of time, and gives them more for the next. */
 export class Patience {
-  /** By model, when it was last found slow. */
-  readonly #slowAt = new Map<string, number>();
+  /** By model, when it was last found slow, and whether it has answered then. */
+  readonly #slow = new Map<string, { at: number; hasAnswered: boolean }>();
 
   async ask<Request extends Limits, Answer extends { ok: boolean; latencyMs?: number }>(
     target: ModelTarget,
@@ -24,12 +24,13 @@ export class Patience {
   ): Promise<Answer> {
     const { timeoutMs, maxSteps = 1, whenSlow, signal } = request;
     const model = JSON.stringify([target.provider, target.model, target.baseUrl]);
-    const slowAt = this.#slowAt.get(model);
-    const isSlow = slowAt !== undefined && Date.now() - slowAt < REMEMBERED_MS;
+    const slow = this.#slow.get(model);
+    const isSlow = slow !== undefined && Date.now() - slow.at < REMEMBERED_MS;
+    const hasMoreTime = isSlow && whenSlow && (whenSlow !== 'waitIfAnswering' || slow.hasAnswered);
     const longer = { timeoutMs: maxSteps * SLOW_ANSWER_MS, stepTimeoutMs: SLOW_ANSWER_MS };
-    const answer = await ask(isSlow && whenSlow ? { ...request, ...longer } : request);
+    const answer = await ask(hasMoreTime ? { ...request, ...longer } : request);
     if ((answer.latencyMs ?? 0) < timeoutMs * NARROWLY || signal?.aborted) return answer;
-    this.#slowAt.set(model, Date.now());
+    this.#slow.set(model, { at: Date.now(), hasAnswered: answer.ok });
     const isAskedAgain = whenSlow === 'askAgain' && !isSlow && !answer.ok;
     return isAskedAgain ? this.ask(target, request, ask) : answer;
   }

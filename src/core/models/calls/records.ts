@@ -11,9 +11,10 @@ export interface CompleteTextRequest {
   timeoutMs?: number;
   /**
    * Lets a model that has run out of time before take longer than `timeoutMs`. With "askAgain" that helps this very
-   * question: when its time runs out, it is asked once more. Without either, there is a good way on without an answer.
+   * question: when its time runs out, it is asked once more. With "waitIfAnswering" a model that has not answered then
+   * either gets no more time. Without any, there is a good way on without an answer.
    */
-  whenSlow?: 'wait' | 'askAgain';
+  whenSlow?: 'wait' | 'askAgain' | 'waitIfAnswering';
   signal?: AbortSignal;
   /** Provider and model joined by "/"; the request fails when the tier uses another one by now. */
   expectedModelKey?: string;
