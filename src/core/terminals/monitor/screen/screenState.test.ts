@@ -33,6 +33,21 @@ const SCREENS: [string, AgentType, string[], ReturnType<typeof agentScreenState>
   ['a turn that ended', 'claude', claude('✻ Churned for 3s · done 5:41 AM', '❯ ', IDLE), 'waiting_input'],
   ['helpers at work', 'claude', claude('✻ Waiting for 1 background agent to finish', '❯ ', IDLE), 'running'],
   [
+    'a wait for its service in a narrow pane',
+    'claude',
+    [
+      '✻ Baked for 3s',
+      '❯ go on',
+      '✻ API overloaded · retrying in',
+      '  38s · attempt 7/10',
+      RULE,
+      '❯ ',
+      RULE,
+      '  ⏵⏵ auto mode on · esc to…',
+    ],
+    'running',
+  ],
+  [
     'a draft hides the state',
     'claude',
     claude('● Text', '❯ and', '  ⏵⏵ auto mode on (shift+tab to cycle)'),

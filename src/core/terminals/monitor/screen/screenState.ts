@@ -74,7 +74,9 @@ function isOptionMenu(tail: readonly string[]): boolean {
 
 /** A list of agents to mention, which has columns, has the same mark. */
 export const CLAUDE_SPINNER = /^[·✢✳✶∗✻✽*⠋⠙⠹⠸⠼⠴⠦⠧⠇⠏]\s+\p{Lu}(?:(?!\s{3})[^…]){0,80}…/u;
-const CLAUDE_BACKGROUND_AGENTS = /^[·✢✳✶∗✻✽*]\s+Waiting for \d+ background agents?\b/u;
+/** Its own words and an error of its service, which it waits out. A narrow pane breaks the line anywhere. */
+const CLAUDE_WAITING =
+  /^[·✢✳✶∗✻✽*]\s+(?:Waiting\s+for\s+\d+\s+background\s+agents?|\w[^…]{0,80}\s+·\s+retrying\s+in\s+\d+[smh])\b/mu;
 export const CLAUDE_TURN_SUMMARY = /^[·✢✳✶∗✻✽*]\s+\p{Lu}\S*\s+for\s+\d+[smh]/u;
 /** What stands at the end of a turn that the user or an error has stopped. */
 const CLAUDE_TURN_STOPPED = /^[∷⎿]\s+(?:Interrupted · |API Error: )/u;
@@ -91,10 +93,10 @@ function claudeScreenState(lines: readonly string[]): ScreenState | undefined {
   if (!frame) return DIALOG_FOOTER_RE.test(lines.at(-1) ?? '') ? 'needs_attention' : undefined;
   if (INTERRUPT_HINT_RE.test(frame.footer)) return 'running';
   const isTurnEnd = (line: string) => CLAUDE_TURN_SUMMARY.test(line) || CLAUDE_TURN_STOPPED.test(line);
-  const isAtWork = (line: string) => CLAUDE_SPINNER.test(line) || CLAUDE_BACKGROUND_AGENTS.test(line);
   const lastEnd = frame.above.findLastIndex(isTurnEnd);
   const since = frame.above.slice(lastEnd + 1);
-  if (since.some(isAtWork)) return 'running';
+  if (since.some((line) => CLAUDE_SPINNER.test(line)) || CLAUDE_WAITING.test(since.join('\n')))
+    return 'running';
   const isOver = lastEnd >= 0 && !since.some((line) => CLAUDE_ENTRY.test(line));
   const isIdle = CLAUDE_IDLE_FOOTER_RE.test(frame.footer) && !hidesHints(frame);
   return isOver || isIdle ? 'waiting_input' : undefined;
