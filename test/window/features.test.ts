@@ -63,6 +63,9 @@ const promptOfAgent = (word: string) =>
 test('no issue is made for a start that cannot be, and no second one after a start that failed', async () => {
   await newFeature();
   await page.getByLabel('Feature / issue title').fill("Log in, don't $(wait)");
+  await page.keyboard.press('Escape');
+  await dialog().waitFor({ state: 'detached' });
+  await newFeature();
   await page.getByLabel('Create a GitHub issue').selectOption('create');
   await page.getByLabel('New branch name').fill('feat/login');
   await page.getByLabel('Base ref').fill('no-such-ref');

@@ -39,14 +39,17 @@ async function dialog(mode: ResultMode, answers: Record<string, () => unknown>) 
   });
   const opened: string[] = [];
   const action = { session: session('from', 'project'), mode };
-  const result = new AgentResult({ ...window, core }, action, (id) => opened.push(id));
-  const close = result.open();
-  await vi.advanceTimersByTimeAsync(0);
-  result.chooseRecipient('to');
+  const open = async () => {
+    const result = new AgentResult({ ...window, core }, action, (id) => opened.push(id));
+    const close = result.open();
+    await vi.advanceTimersByTimeAsync(0);
+    result.chooseRecipient('to');
+    return { result, close, state: () => window.store.get(result.stateAtom) };
+  };
   const write = (sessionId: string) => {
     for (const output of outputs) output({ sessionId, data: '.' });
   };
-  return { result, close, called, opened, write, state: () => window.store.get(result.stateAtom) };
+  return { ...(await open()), open, called, opened, write };
 }
 
 test.each([
@@ -68,6 +71,23 @@ test.each([
   expect(state()).toMatchObject({ ...said, text: 'edited' });
   expect(opened).toEqual(shown);
   expect(canHandOver(state())).toBe(outcome === 'rejected');
+});
+
+test('what was written for a hand-over is there when the dialog opens again, until it has left', async () => {
+  let reply = 'reply';
+  const { result, close, open } = await dialog('handover', {
+    getAgentResult: () => captured(reply),
+    handoverAgentResult: () => ({ ok: true, outcome: 'submitted' }),
+  });
+  result.editText('edited');
+  result.editInstruction('Review it');
+  close();
+  expect((await open()).state()).toMatchObject({ text: 'edited', instruction: 'Review it' });
+  reply = 'news';
+  const later = await open();
+  expect(later.state()).toMatchObject({ text: 'news', instruction: 'Review it' });
+  await later.result.handOver(true);
+  expect((await open()).state()).toMatchObject({ text: 'news', instruction: '' });
 });
 
 test('a selection that fails leaves the edited text', async () => {

@@ -39,6 +39,16 @@ export interface ResultState {
   notice?: string;
 }
 
+interface HandoverDraft {
+  /** What the agent had said when the user wrote this. */
+  reply: string;
+  text: string;
+  instruction: string;
+}
+
+/** What the user has written for hand-overs that have not left yet, by the session that they come from. */
+const handoverDraftsAtom = atom<Readonly<Record<string, HandoverDraft | undefined>>>({});
+
 /** One opening of the result dialog: what it captured of an agent, and what the user does with that. */
 export class AgentResult {
   readonly stateAtom;
@@ -50,13 +60,15 @@ export class AgentResult {
     private readonly onOpenRecipient: (sessionId: string) => void,
   ) {
     const tier = window.store.get(autopilotTierAtom);
-    this.stateAtom = atom<ResultState>({ isLoading: true, text: '', instruction: '', recipientId: '', tier });
+    const instruction = this.draft?.instruction ?? '';
+    this.stateAtom = atom<ResultState>({ isLoading: true, text: '', instruction, recipientId: '', tier });
   }
 
   /** Reads the terminal. Returns what closes it, after which every answer is dropped. */
   open(): () => void {
     const { session, mode } = this.action;
     void this.capture()
+      .then(() => this.restoreText())
       .catch((error) => this.change({ error: errorText(error) }))
       .then(() => this.change({ isLoading: false }));
     const stopPoll = mode === 'handover' ? this.pollRecipients() : undefined;
@@ -71,8 +83,14 @@ export class AgentResult {
     };
   }
 
-  readonly editText = (text: string) => this.change({ text, notice: undefined });
-  readonly editInstruction = (instruction: string) => this.change({ instruction });
+  readonly editText = (text: string) => {
+    this.change({ text, notice: undefined });
+    this.keepDraft();
+  };
+  readonly editInstruction = (instruction: string) => {
+    this.change({ instruction });
+    this.keepDraft();
+  };
   readonly chooseRecipient = (recipientId: string) => this.change({ recipientId });
   readonly chooseTier = (tier: ModelTier) => this.change({ tier, summary: undefined });
 
@@ -106,6 +124,7 @@ export class AgentResult {
         .catch(uncertainDelivery);
       this.change(afterDelivery(delivery, recipient));
       const hasArrived = delivery.outcome === 'draft' || delivery.outcome === 'submitted';
+      if (hasArrived) this.draft = undefined;
       if (hasArrived && this.isOpen) this.onOpenRecipient(recipientId);
     });
   }
@@ -145,6 +164,28 @@ export class AgentResult {
     const { snapshot } = answer;
     this.change({ snapshot, text: snapshot.text, hasNewOutput: false });
     return snapshot;
+  }
+
+  private keepDraft(): void {
+    const { snapshot, text, instruction } = this.state;
+    this.draft = { reply: snapshot?.text ?? '', text, instruction };
+  }
+
+  /** Unless the agent has said something new, or the user has left nothing of its reply. */
+  private restoreText(): void {
+    const { draft } = this;
+    if (draft?.text.trim() && draft.reply === this.state.snapshot?.text) this.change({ text: draft.text });
+  }
+
+  private get draft(): HandoverDraft | undefined {
+    const { session, mode } = this.action;
+    return mode === 'handover' ? this.window.store.get(handoverDraftsAtom)[session.id] : undefined;
+  }
+
+  private set draft(draft: HandoverDraft | undefined) {
+    const { session, mode } = this.action;
+    if (mode === 'handover')
+      this.window.store.set(handoverDraftsAtom, (drafts) => ({ ...drafts, [session.id]: draft }));
   }
 
   private pollRecipients(): () => void {

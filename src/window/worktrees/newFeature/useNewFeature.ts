@@ -1,3 +1,4 @@
+import { atom, useAtom } from 'jotai';
 import { useEffect, useState } from 'react';
 import type { CodingArea } from '../../../shared/contract/codingArea';
 import { errorText } from '../../../shared/errorText';
@@ -43,14 +44,18 @@ const EMPTY_FORM: FeatureForm = {
   agent: 'pi',
 };
 
+/** What was written for a feature that has not started yet, by the project's id. */
+const draftsAtom = atom<Readonly<Record<string, Partial<FeatureForm> | undefined>>>({});
+
 /** Keeps what was entered and takes the steps of a start: issue, worktree, session. */
 export function useNewFeature(
   core: FeatureCore,
   project: FeatureProject,
   onStarted: (session: SessionRequest) => void,
 ) {
-  const projectPath = project.path;
-  const [form, setForm] = useState(EMPTY_FORM);
+  const { id: projectId, path: projectPath } = project;
+  const [drafts, setDrafts] = useAtom(draftsAtom);
+  const [form, setForm] = useState<FeatureForm>({ ...EMPTY_FORM, ...drafts[projectId] });
   const [options, setOptions] = useState<WorktreeCreateOptions>();
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState('');
@@ -64,6 +69,15 @@ export function useNewFeature(
     };
     ask().catch((failure: unknown) => setError(errorText(failure)));
   }, [core, projectPath]);
+
+  const { mode, title, description, issue } = form;
+  const filedAs = mode === 'input' && issue?.number;
+  useEffect(() => {
+    const written = { title, description };
+    // Else the next try would make another issue of the same text.
+    const draft = filedAs ? { ...written, mode: 'issue' as const, reference: `#${filedAs}` } : written;
+    setDrafts((kept) => ({ ...kept, [projectId]: draft }));
+  }, [projectId, title, description, filedAs, setDrafts]);
 
   const createsIssue = form.mode === 'input' && form.issueChoice === 'create' && !form.issue;
   const canStart = !!options?.ok && options.hasCommits && (form.mode === 'input' || !!form.issue);
@@ -81,7 +95,6 @@ export function useNewFeature(
     change({ issue, branch: featureBranchName(issue) });
   });
   const start = attempt(async () => {
-    const { title, description } = form;
     const objection = objectionTo(form, options);
     if (objection) throw new Error(objection);
 
@@ -89,20 +102,21 @@ export function useNewFeature(
     // An issue on GitHub cannot be taken back.
     const check = createsIssue ? await core.checkNewWorktree(asked) : undefined;
     if (check?.ok === false) throw new Error(check.error);
-    const issue = createsIssue
+    const linked = createsIssue
       ? issueOf(await core.createFeatureIssue({ projectPath, title, body: description }))
-      : form.issue;
+      : issue;
     // It is on GitHub now, whatever fails next: another try must find it here.
-    change({ issue });
+    change({ issue: linked });
     const worktree = await core.createWorktree(asked);
     if (!worktree.ok) throw new Error(worktree.error || t('worktree.create.failed'));
+    setDrafts((kept) => ({ ...kept, [projectId]: undefined }));
     onStarted({
-      title: issue ? `#${issue.number} ${issue.title}` : title.trim(),
+      title: linked ? `#${linked.number} ${linked.title}` : title.trim(),
       agentType: form.agent,
       cwd: worktree.sessionCwd,
-      projectId: project.id,
+      projectId,
       customArgs: '',
-      initialPrompt: featurePrompt(`${title}\n\n${description}`, issue),
+      initialPrompt: featurePrompt(`${title}\n\n${description}`, linked),
       autoStartAgent: true,
     });
   });
