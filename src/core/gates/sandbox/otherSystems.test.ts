@@ -11,7 +11,22 @@ test('a Seatbelt profile opens no home folder, and a path cannot end its string'
   const profile = buildMacOsSeatbeltProfile('/co"py', '/temp', false, [homedir(), '/', '/usr', '/opt/x']);
   const readable = [...profile.matchAll(/file-read\* \(subpath "(.*)"\)/g)].map(([, folder]) => folder);
   expect(readable.slice(-4)).toEqual(['/usr/local', '/co\\"py', '/temp', '/opt/x']);
-  expect(profile.endsWith('(deny network-outbound (remote ip))')).toBe(true);
+});
+
+test('a gate on macOS reaches this computer and its own sockets, others only with the network', () => {
+  const outbound = (allowNetwork: boolean) =>
+    buildMacOsSeatbeltProfile('/copy', '/temp', allowNetwork, [])
+      .split('\n')
+      .filter((line) => line.includes('network-outbound'));
+  const sockets = '(allow network-outbound (remote unix-socket (subpath "/temp")))';
+  expect(outbound(true)).toEqual(['(allow network-outbound)', sockets]);
+  expect(outbound(false)).toEqual([
+    '(allow network-outbound (local ip))',
+    '(deny network-outbound (remote ip))',
+    '(allow network-outbound (remote ip "localhost:*"))',
+    '(deny network-outbound (remote unix-socket (subpath "/")))',
+    sockets,
+  ]);
 });
 
 test('a gate on macOS writes into its own copy, not into the live packages, and finds the downloaded ones', async () => {
@@ -30,7 +45,7 @@ test('a gate on macOS writes into its own copy, not into the live packages, and 
     live: place('live', path),
     isCloned,
   });
-  const { args } = await seatbeltLaunch({
+  const start = {
     ...{ executable: 'npm', argv: ['test'], cwd: place('copy'), env: {}, allowNetwork: false },
     copy: {
       root: place('live'),
@@ -39,7 +54,8 @@ test('a gate on macOS writes into its own copy, not into the live packages, and 
       tempDir: place('tmp'),
       dependencies: [dependency('node_modules', true), dependency('part/node_modules', false)],
     },
-  });
+  };
+  const { args } = await seatbeltLaunch(start);
   const allowed = (right: string) =>
     [...(args[1] ?? '').matchAll(/\(allow (\S+) \((?:subpath|literal) "([^"]*)"\)\)/g)]
       .filter(([, name]) => name === right)
@@ -48,6 +64,10 @@ test('a gate on macOS writes into its own copy, not into the live packages, and 
   expect(allowed('file-read-data')).toEqual(expect.arrayContaining(['/', folder]));
   expect(allowed('file-read*')).toContain(place('cargo/registry'));
   expect(readlinkSync(place('tmp/.cargo/registry'))).toBe(place('cargo/registry'));
+
+  expect(args.slice(2)).toEqual(['npm', 'test']);
+  const swift = await seatbeltLaunch({ ...start, executable: '/usr/bin/swift', argv: ['test', '-v'] });
+  expect(swift.args.slice(2)).toEqual(['/usr/bin/swift', 'test', '--disable-sandbox', '-v']);
 });
 
 test.each([

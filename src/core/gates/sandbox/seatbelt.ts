@@ -13,6 +13,7 @@ const SYSTEM_FOLDERS = [
   '/sbin',
   '/Library/Frameworks',
   '/Library/Developer',
+  '/Library/Java',
   '/dev',
   '/private/var/db',
   '/private/etc',
@@ -21,6 +22,8 @@ const SYSTEM_FOLDERS = [
   '/usr/local',
 ];
 const SANDBOX_EXEC_FAILED = 71;
+/** Otherwise Java writes this computer's address as one of IPv6, in a way that is not "localhost" to the sandbox. */
+const JAVA_TOOL_OPTIONS = '-Djava.net.preferIPv4Stack=true';
 
 /** The sandbox of macOS. */
 export async function seatbeltLaunch(start: GateStart): Promise<Launch> {
@@ -37,11 +40,24 @@ export async function seatbeltLaunch(start: GateStart): Promise<Launch> {
   const profile = buildMacOsSeatbeltProfile(copy.snapshotDir, copy.tempDir, allowNetwork, readable, own);
   return {
     program: SANDBOX_EXEC,
-    args: ['-p', profile, executable, ...argv],
+    args: ['-p', profile, executable, ...withoutOwnSandbox(executable, argv)],
     cwd,
-    env: { ...env, MAVEN_OPTS },
+    env: { ...env, MAVEN_OPTS, JAVA_TOOL_OPTIONS, ...moduleCaches(copy.tempDir) },
     explain,
   };
+}
+
+/** Swift would start a sandbox of its own, and macOS allows none within another. */
+function withoutOwnSandbox(executable: string, argv: readonly string[]): readonly string[] {
+  const [command = '', ...rest] = argv;
+  const startsOne = basename(executable) === 'swift' && ['build', 'run', 'test'].includes(command);
+  return startsOne ? [command, '--disable-sandbox', ...rest] : argv;
+}
+
+/** Compilers would write theirs into a folder of the user's. */
+function moduleCaches(tempDir: string): NodeJS.ProcessEnv {
+  const folder = join(tempDir, 'module-cache');
+  return { CLANG_MODULE_CACHE_PATH: folder, SWIFTPM_MODULECACHE_OVERRIDE: folder };
 }
 
 /** Apple's `git`, `make`, `cc` and `python3` only load what the selected developer folder holds. */
@@ -73,6 +89,7 @@ export function buildMacOsSeatbeltProfile(
   const prefixes = toolchainPrefixes.filter((folder) => folder && !isTooWide(folder));
   const readable = new Set([...SYSTEM_FOLDERS, copy, writable, ...prefixes]);
   const above = new Set([copy, writable].flatMap(foldersAbove));
+  const own = [writable, ...alsoWritable].map((folder) => `(subpath "${escapeSeatbeltString(folder)}")`);
   return [
     '(version 1)',
     '(deny default)',
@@ -91,15 +108,25 @@ export function buildMacOsSeatbeltProfile(
     ...[...readable].map((folder) => `(allow file-read* (subpath "${escapeSeatbeltString(folder)}"))`),
     '(allow file-read* (literal "/"))',
     '(deny file-write*)',
-    ...[writable, ...alsoWritable].map(
-      (folder) => `(allow file-write* (subpath "${escapeSeatbeltString(folder)}"))`,
-    ),
+    ...own.map((folder) => `(allow file-write* ${folder})`),
     '(allow file-write* (literal "/dev/null") (literal "/dev/tty") (literal "/dev/dtracehelper"))',
     '(allow network-inbound (local ip))',
     '(allow network-bind (local ip))',
     ...(allowNetwork
       ? ['(allow network-outbound)']
-      : ['(allow network-outbound (local ip))', '(deny network-outbound (remote ip))']),
+      : [
+          '(allow network-outbound (local ip))',
+          '(deny network-outbound (remote ip))',
+          // Of two rules the later one counts. The language knows no other name or address of this computer.
+          '(allow network-outbound (remote ip "localhost:*"))',
+          // Those of other programs, such as ssh-agent and Docker.
+          '(deny network-outbound (remote unix-socket (subpath "/")))',
+        ]),
+    '(allow system-socket (socket-domain AF_UNIX))',
+    ...own.flatMap((folder) => [
+      `(allow network-bind (local unix-socket ${folder}))`,
+      `(allow network-outbound (remote unix-socket ${folder}))`,
+    ]),
   ].join('\n');
 }
 
