@@ -13,8 +13,10 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { build } from 'esbuild';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { sha256Text } from '../../../node/digest';
+import { runCommand } from '../../../node/process/runCommand';
 import { TestRepository } from '../../git/testRepository';
 import { shellGate } from '../testGate';
 import { removeLeftCopies } from './leftCopies';
@@ -250,6 +252,25 @@ test('a start removes the copies of killed instances on its data folder, and no 
     false,
     ...[true, true, true, true],
   ]);
+});
+
+test('where no temporary file may be run, a copy lies in the home, and a start finds it there too', async () => {
+  const home = join(project.folder, 'home');
+  mkdirSync(home);
+  vi.stubEnv('HOME', home);
+  const contents = `import { makeCopyFolder, noteOwner } from './copyOwner';
+    const folder = await makeCopyFolder();
+    await noteOwner(folder, '/data');
+    console.log(folder);`;
+  const outfile = join(home, 'copy.mjs');
+  const stdin = { contents, resolveDir: join(import.meta.dirname, 'thread') };
+  await build({ stdin, outfile, bundle: true, format: 'esm', platform: 'node' });
+  const script = 'mount -t tmpfs -o noexec none "$TMPDIR" && "$0" "$1"';
+  const { stdout } = await runCommand(['unshare', '-rm', 'sh', '-c', script, process.execPath, outfile]);
+  const copy = stdout.trim();
+  expect([dirname(copy), existsSync(copy)]).toEqual([join(home, '.cache'), true]);
+  await removeLeftCopies('/data');
+  expect(existsSync(copy)).toBe(false);
 });
 
 test('a worktree whose new files cannot be listed has no fingerprint', async () => {

@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { GateIsolationMode, GateSpec, WorktreeSnapshot } from '../../../../shared/autopilot/gates';
 import { safeRealpath } from '../../../git/paths';
@@ -6,7 +6,7 @@ import { extractGateScriptRelPaths } from '../../references/gateScripts';
 import { isVerificationLogicPath, type VerificationHashes } from '../../references/verificationLogic';
 import { canLayer } from '../../sandbox/layers';
 import { copyAgain, copyFiles } from './copyFiles';
-import { COPY_PREFIX, copiesFolder, noteOwner } from './copyOwner';
+import { makeCopyFolder, noteOwner } from './copyOwner';
 import {
   type DependencyDir,
   detectDependencyDirs,
@@ -63,7 +63,7 @@ export async function makeCopy({ worktree, gates, mode, options }: CopyOrder, st
   const watchedIgnoredPaths = [options, ...gates].flatMap((asker) => asker.watchedIgnoredPaths ?? []);
   const listing = await enumerateFixedInputPaths(root, { ...options, watchedIgnoredPaths });
   const scripts = extractGateScriptRelPaths(root, gates);
-  const batchDir = await mkdtemp(join(copiesFolder(), COPY_PREFIX));
+  const batchDir = await makeCopyFolder();
   const snapshotDir = join(batchDir, 'snapshot');
   const tempDir = join(batchDir, 'tmp');
   try {
