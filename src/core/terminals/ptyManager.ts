@@ -184,6 +184,7 @@ export class PtyManager {
       output: this.output,
       status: new SessionStatus(this.autopilot, this.capture, this.status),
       capture: this.capture,
+      conversations: this.conversations,
       actions: {
         writeInternal: (session, data) => this.input.writeInternal(session, data),
         cancelAutopilot: (session) => this.autopilot.cancel(session),

@@ -1,15 +1,19 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AgentType } from '../../../shared/terminals/records';
 import type { AgentHookEventName } from '../monitor/signals/hookEvent';
+import { RESTARTED } from '../monitor/statusMachine';
 import { LiveSessions, type PtySession } from '../session/ptySession';
 import { ScriptedAgent } from '../testing/scriptedAgent';
 import { claudeConversations } from './claudeConversations';
 import { OwnConversations } from './ownConversations';
 
 const CWD = '/work';
+/** Files are dated by a coarser clock than the programs'. */
+const CLOCK_STEP_MS = 20;
 let folder: string;
 let conversations: OwnConversations;
 
@@ -58,4 +62,21 @@ test('each terminal goes on with its own conversation, also after a new start', 
   expect(conversations.resumeArgs('a', 'claude', '/other')).toBeUndefined();
   rmSync(piFile);
   expect(conversations.resumeArgs('p', 'pi', CWD)).toBeUndefined();
+});
+
+test("an agent that was started by hand goes on with a new conversation that can be no other terminal's", async () => {
+  const [a, b] = [terminal('a', 'pi'), terminal('b', 'pi')];
+  const resumed = () => conversations.resumeArgs('a', 'pi', CWD)?.[1];
+  const [first, second] = [store('first.jsonl'), store('second.jsonl')];
+  tell(a, 'Stop', first);
+  tell(b, 'Stop', second);
+  await sleep(CLOCK_STEP_MS);
+  await conversations.follow(a, RESTARTED);
+  await sleep(CLOCK_STEP_MS);
+  tell(b, 'Stop', store('third.jsonl'));
+  expect(resumed()).toBe(first);
+  const fourth = store('fourth.jsonl');
+  expect(resumed()).toBe(fourth);
+  await conversations.follow(b, RESTARTED);
+  expect(resumed()).toBe(first);
 });

@@ -44,7 +44,12 @@ const MIN_QUESTION_LETTERS = 5;
 
 const NORMAL_EXIT_CODES: readonly (number | undefined)[] = [undefined, 0, 130, 143];
 
-const RESTARTED: DetectedStatus = { status: 'starting', reason: 'Agent restarted in the shell', snippet: '' };
+/** The user has started the agent again by hand. */
+export const RESTARTED: DetectedStatus = {
+  status: 'starting',
+  reason: 'Agent restarted in the shell',
+  snippet: '',
+};
 
 export interface MachineOptions {
   agentType: AgentType;

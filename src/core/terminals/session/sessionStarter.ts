@@ -2,6 +2,7 @@ import { t } from '../../../shared/language';
 import type { TerminalPalette } from '../../../shared/settings/terminalThemes';
 import type { PtyCreateRequest } from '../../../shared/terminals/records';
 import { GOAL_MAX_CHARS } from '../../../shared/workspace';
+import type { OwnConversations } from '../launch/ownConversations';
 import type { TerminalLauncher, TerminalStart } from '../launch/terminalLauncher';
 import { AgentOutputMonitor } from '../monitor/agentMonitor';
 import type { AttentionAdvisor } from '../monitor/attention/attentionAdvisor';
@@ -23,6 +24,7 @@ export interface SessionStarterParts {
   output: TerminalOutput;
   status: SessionStatus;
   capture: ResultCapture;
+  conversations: Pick<OwnConversations, 'follow'>;
   actions: SessionActions;
   advisor: AttentionAdvisor;
   /** The colours of the theme in force. */
@@ -65,6 +67,7 @@ export class SessionStarter {
       advisor: this.parts.advisor,
       onStatusDetected: (change, notify) => {
         this.parts.status.take(session, change, notify);
+        void this.parts.conversations.follow(session, change);
         if (change.status === 'agent_exited' && change.exitCode) this.cleanUp(session);
       },
       onRendered: () => session.flow.check(),
