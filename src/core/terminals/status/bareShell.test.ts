@@ -5,7 +5,10 @@ import { parsePsProcessTable, parseTerminalProcesses } from './processTable';
 test.each([
   ['a login shell', '  50  1 -zsh -zsh', true],
   ['a shell with options', '50 1 /usr/bin/fish fish -l', true],
+  ['a shell whose path is cut', '50 1 /opt/homebrew/bi /opt/homebrew/bin/fish -l', true],
+  ['another program whose path is cut', '50 1 /opt/homebrew/bi /opt/homebrew/bin/vim fish', false],
   ['a shell with its own start-up file', '50 1 bash /bin/bash --rcfile /my data/launch.sh -i', true],
+  ['a shell with a start-up command', '50 1 fish /usr/bin/fish -l -C begin; set x y; end', true],
   ['a shell that runs a command', '50 1 bash /bin/bash -lic claude', false],
   ['a shell that runs a script', '50 1 bash bash build.sh', false],
   ['a shell with a background job', '50 1 bash bash -i\n51 50 sleep sleep 9', false],

@@ -100,10 +100,11 @@ export function isBareShellCommand(comm: string, args: string, names = BARE_SHEL
   const name = comm.trim().replace(/^-+/, '');
   const baseName = name.slice(name.lastIndexOf('/') + 1).toLowerCase();
   if (!names.includes(baseName)) return false;
-  // A start-up file, such as the application gives to bash, is no script to run.
+  // What the application has bash and fish read at their start is nothing to run.
   const [, ...words] = args
     .trim()
     .replace(/ --(?:rcfile|init-file) (?:.*\.sh(?= )|\S+)/, '')
+    .replace(baseName === 'fish' ? / -C .*/s : '', '')
     .split(/\s+/);
   return words.every(
     (word) => word.startsWith('-') && word !== '--command' && !/^-[A-Za-z]*c[A-Za-z]*$/.test(word),

@@ -19,9 +19,14 @@ export const TERMINAL_COLUMNS = 'tpgid=,pgid=,pid=,ppid=,comm=,args=';
 export function parsePsProcessTable(table: string): ProcessRow[] {
   return table.split('\n').flatMap((line) => {
     const [, pid, ppid, comm = '', args = ''] = /^\s*(\d+)\s+(\d+)\s+(\S+)\s*(.*)$/.exec(line) ?? [];
-    return pid ? [{ pid: Number(pid), ppid: Number(ppid), comm, args }] : [];
+    return pid ? [{ pid: Number(pid), ppid: Number(ppid), comm: wholeName(comm, args), args }] : [];
   });
 }
+
+/** The `ps` of macOS gives a program's path as its name, and cuts it. */
+const PS_NAME_LENGTH = 16;
+const wholeName = (comm: string, args: string) =>
+  comm.length === PS_NAME_LENGTH && args.startsWith(comm) ? args.replace(/\s.*/s, '') : comm;
 
 export function parseTerminalProcesses(table: string): TerminalProcess[] {
   return table.split('\n').flatMap((line) => {
