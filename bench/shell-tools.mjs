@@ -1,9 +1,18 @@
 // Which programs a terminal of the workbench finds, and which the plain terminal that it was started from.
 //   node bench/shell-tools.mjs
-// On Linux, with bash, zsh and fish. Start-up files get the kinds of lines that installers write; /etc/profile is that
-// of one distribution after the other, in a mount namespace of this script's own.
+// With bash, zsh and fish, also where that terminal has a Python environment active. Start-up files get the kinds of
+// lines that installers write. On Linux /etc/profile is that of one distribution after the other, in a mount namespace
+// of this script's own; on macOS it is the system's.
 import { execFileSync, spawnSync } from 'node:child_process';
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  realpathSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -19,6 +28,7 @@ const FOLDERS = {
   '.sdkman/java/bin': ['java'],
   '.local/bin': ['uv', 'pip3', 'claude', 'cargo'],
   bin: ['rustc'],
+  '.venv/bin': ['python3', 'pip3'],
 };
 const KEEPS_PATH = ':\n';
 const FORGETS_PATH = 'PATH=/usr/local/bin:/usr/bin:/bin\nexport PATH\n';
@@ -61,6 +71,7 @@ const START_UP = {
   fish: [
     { '.config/fish/conf.d/rustup.fish': inFish('.cargo/bin') },
     { '.config/fish/config.fish': inFish('.local/bin') + inFish('.pnpm') + inFish('conda/bin') },
+    { '.config/fish/config.fish': 'fish_add_path ~/.local/bin ~/conda/bin\n' },
     { '.config/fish/config.fish': `status is-interactive; or exit\n${inFish('.nvm/v20/bin')}` },
     {},
   ],
@@ -68,8 +79,18 @@ const START_UP = {
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const inside = process.env.PELM_SHELL_TRIAL;
-if (inside) await compare(inside);
+if (inside) {
+  await compare(inside);
+  process.exit();
+} else if (process.platform === 'darwin') await compareHere();
 else startInNamespaces();
+
+async function compareHere() {
+  const scratch = realpathSync(mkdtempSync(join(tmpdir(), 'shell-tools-')));
+  await compare(scratch);
+  rmSync(scratch, { recursive: true });
+  process.exit();
+}
 
 function startInNamespaces() {
   const scratch = mkdtempSync(join(tmpdir(), 'shell-tools-'));
@@ -110,20 +131,27 @@ async function compare(scratch) {
   let terminals = 0;
   let different = 0;
   for (const [shell, sets] of Object.entries(START_UP)) {
-    if (!existsSync(`/bin/${shell}`)) continue;
+    const program = ['/bin', '/opt/homebrew/bin'].map((folder) => join(folder, shell)).find(existsSync);
+    if (!program) continue;
     for (const [index, files] of sets.entries()) {
       const home = join(scratch, `${shell}-${index}`);
       prepareHome(home, files);
-      for (const { kind, expected, found } of await lookAround(parts, shell, home)) {
+      const looks = [
+        await lookAround(parts, program, home, false),
+        await lookAround(parts, program, home, true),
+      ];
+      for (const { kind, expected, found } of looks.flat()) {
         terminals += 1;
-        const wrong = expected.flatMap((path, at) => (path === found[at] ? [] : `${path} → ${found[at]}`));
+        const wrong = expected.flatMap((path, at) =>
+          ['none', found[at]].includes(path) ? [] : `${path} → ${found[at]}`,
+        );
         if (wrong.length > 0) different += 1;
         if (wrong.length > 0) console.log(`  ${shell} ${index + 1}, ${kind}: ${wrong.join(', ')}`);
       }
     }
   }
   console.log(`  ${terminals} terminals, ${different} find other programs`);
-  process.exit(different > 0 ? 1 : 0);
+  process.exitCode = different > 0 ? 1 : 0;
 }
 
 function prepareHome(home, files) {
@@ -132,7 +160,7 @@ function prepareHome(home, files) {
     mkdirSync(dirname(join(home, file)), { recursive: true });
     writeFileSync(join(home, file), text);
   }
-  const look = `for tool in ${TOOLS.join(' ')}; do command -v $tool; done > ~/found\nenv > ~/environment\necho looked\nsleep 1\n`;
+  const look = `for tool in ${TOOLS.join(' ')}; do command -v $tool || echo none; done > ~/found\nenv > ~/environment\necho looked\nsleep 1\n`;
   writeFileSync(join(home, 'look'), look);
 }
 
@@ -142,11 +170,12 @@ function putTools(folder, tools) {
 }
 
 /** A desktop's session, a plain terminal in it, and the workbench's terminals when started from there. */
-async function lookAround(parts, shell, home) {
+async function lookAround(parts, file, home, isActive) {
   const { WatchedTerminal, agentStart, IN_MULTIPLEXER, plainStart, terminalPath } = parts;
-  const file = `/bin/${shell}`;
-  const look = async (args, env, isTyped) => {
+  const isFish = file.endsWith('fish');
+  const look = async (args, env, isTyped, first) => {
     const terminal = new WatchedTerminal({ file, args, env, cwd: home });
+    if (first) await terminal.answer(`${first}\r`);
     if (isTyped) await terminal.answer('sh ~/look\r');
     await terminal.until(/looked\r/);
     terminal.close();
@@ -154,15 +183,20 @@ async function lookAround(parts, shell, home) {
   };
   const environment = (text) =>
     Object.fromEntries(text.match(/^\w+=.*/gm).map((line) => line.split(/=(.*)/s)));
+  const isMac = process.platform === 'darwin';
   const login = {
     HOME: home,
     SHELL: file,
     TERM: 'xterm-256color',
     LANG: 'C.UTF-8',
-    PATH: '/usr/local/bin:/usr/bin:/bin',
+    PATH: isMac ? '/usr/bin:/bin:/usr/sbin:/sbin' : '/usr/local/bin:/usr/bin:/bin',
   };
-  const session = environment(execFileSync(file, ['-l', '-c', 'env'], { env: login, encoding: 'utf8' }));
-  const expected = await look(['-i'], session, true);
+  // On macOS it is each terminal that logs in.
+  const session = isMac
+    ? login
+    : environment(execFileSync(file, ['-l', '-c', 'env'], { env: login, encoding: 'utf8' }));
+  const activate = isFish ? 'set -gx PATH ~/.venv/bin $PATH' : 'export PATH="$HOME/.venv/bin:$PATH"';
+  const expected = await look(isMac ? ['-l', '-i'] : ['-i'], session, true, isActive && activate);
   const inherited = environment(readFileSync(join(home, 'environment'), 'utf8'));
 
   process.env.HOME = home;
@@ -173,11 +207,12 @@ async function lookAround(parts, shell, home) {
     writeFileSync(join(home, 'start.sh'), text);
     return join(home, 'start.sh');
   };
-  const own = { path: file, kind: shell === 'fish' ? 'other' : 'posix' };
+  const own = { path: file, kind: isFish ? 'other' : 'posix' };
+  const active = isActive ? ' with an active environment' : '';
   return [
-    { kind: 'a shell', expected, found: await look(plainStart(own, path, write), env, true) },
+    { kind: `a shell${active}`, expected, found: await look(plainStart(own, path, write), env, true) },
     {
-      kind: 'an agent',
+      kind: `an agent${active}`,
       expected,
       found: await look(agentStart(own, path, 'sh ~/look', 'end', write), { ...IN_MULTIPLEXER, ...env }),
     },

@@ -49,8 +49,10 @@ function writeScript(text: string): string {
 /** A home folder with start-up files of its own. */
 function startUpFiles(name: string, { login, interactive }: Record<'login' | 'interactive', string>) {
   const HOME = join(home, name);
+  // On macOS bash reads the second file only where the first one says so.
+  const both = process.platform === 'darwin' ? '[ "$BASH" ] && . ~/.bashrc\n' : '';
   const files = {
-    '.profile': `${login}\n`,
+    '.profile': `${login}\n${both}`,
     '.zprofile': `${login}\n`,
     '.bashrc': `${interactive}\n`,
     '.zshrc': `${interactive}\n`,

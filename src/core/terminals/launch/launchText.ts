@@ -10,17 +10,23 @@ export interface TerminalPath {
   users: string[];
 }
 
+const isMac = process.platform === 'darwin';
+
 /** Puts a text where a shell can run it and answers the path. */
 export type WriteScript = (text: string) => string;
 
 /** Arguments that start the shell alone. */
 export function plainStart(shell: LoginShell, path: TerminalPath, writeScript: WriteScript): string[] {
   if (shell.kind === 'powershell') return ['-NoLogo'];
-  return shell.kind === 'other' ? loginOption(shell) : posixStart(shell, path, writeScript);
+  if (shell.kind === 'posix') return posixStart(shell, path, writeScript);
+  return [...loginOption(shell), ...(isFish(shell) ? ['-C', orderInFish(path)] : [])];
 }
 
-/** Every other shell has this option. */
-const loginOption = ({ path }: LoginShell) => (basename(path) === 'elvish' ? [] : ['-l']);
+/** Every other shell has this option. On macOS fish would put the system's folders first by it. */
+const loginOption = ({ path }: LoginShell) =>
+  basename(path) === 'elvish' || (isMac && basename(path) === 'fish') ? [] : ['-l'];
+
+const isFish = ({ path }: LoginShell) => basename(path) === 'fish';
 
 /** Arguments with which a shell reads the files of a login and those of every terminal, then runs a command, if any. */
 function posixStart(
@@ -30,8 +36,6 @@ function posixStart(
   command?: string,
 ): string[] {
   const interactive = command === undefined ? ['-i'] : ['-i', '-c', command];
-  // On macOS every terminal reads the files of a login, and they keep the PATH that they find.
-  if (process.platform !== 'linux') return ['-l', ...interactive];
   if (basename(shell.path) === 'bash') {
     try {
       return ['--rcfile', writeScript(bashStartUp(path)), ...interactive];
@@ -45,8 +49,9 @@ function posixStart(
 
 /**
  * Reads each file once. Most login files of bash read .bashrc, which an interactive shell after a login shell would
- * read again: with version managers in it that costs a second. /etc/profile may forget the folders that it finds. They
- * are back before the user's own files, which often add a folder only where it is missing, and may end in "exec fish".
+ * read again: with version managers in it that costs a second. On macOS, where every terminal is a login, only they do.
+ * /etc/profile may forget the folders that it finds, or move the system's before them. They are back before the user's
+ * own files, which often add a folder only where it is missing, and may end in "exec fish".
  */
 const bashStartUp = (path: TerminalPath) => `rm -f "$BASH_SOURCE"
 __kest_path=$PATH
@@ -55,7 +60,7 @@ case $PATH in *"$__kest_path"*) ;; *) PATH=$__kest_path:$PATH ;; esac
 for __kest_rc in ~/.bash_profile ~/.bash_login ~/.profile /dev/null; do [ -r "$__kest_rc" ] && break; done
 . "$__kest_rc"
 ${afterLogin(path)}
-grep -qs bashrc "$__kest_rc" || { [ -r ~/.bashrc ] && . ~/.bashrc; }
+${isMac ? '' : 'grep -qs bashrc "$__kest_rc" || { [ -r ~/.bashrc ] && . ~/.bashrc; }'}
 ${ownFirst(path)}
 unset __kest_rc __kest_path
 `;
@@ -96,15 +101,17 @@ export function agentStart(
     }
     case 'other': {
       const login = loginOption(shell);
-      const goOn = ['exec', own, ...login].join(' ');
+      const goOn = ['exec', own, ...plainStart(shell, path, writeScript).map(quotePosix)].join(' ');
       const launch = withExitMarker(command, exitMarker);
       const variables = [LEAVE_MULTIPLEXER, ownFirst(path)];
       const steps = [...variables, 'clear', ...functionsOfFish(shell, command), launch, goOn];
       const script = `exec /bin/sh "${writeScript(scriptOf(steps))}"`;
-      const name = basename(shell.path);
-      if (name === 'fish') return ['-l', '-i', '-c', `${FOLDERS_VARIABLES_IN_FISH}; ${script}`];
+      if (isFish(shell)) {
+        const variables = [orderInFish(path), FOLDERS_VARIABLES_IN_FISH];
+        return [...login, '-i', '-c', [...variables, script].join('; ')];
+      }
       // The C shells refuse `-l` beside `-c`.
-      return [...(name.endsWith('csh') ? [] : login), '-c', script];
+      return [...(shell.path.endsWith('csh') ? [] : login), '-c', script];
     }
   }
 }
@@ -119,7 +126,7 @@ const FOLDERS_VARIABLES_IN_FISH =
 /** Some agents are installed as an alias alone, which in fish is a function that no other shell finds. */
 function functionsOfFish(shell: LoginShell, command: string): string[] {
   const [program] = /^[\w-]+/.exec(command) ?? [];
-  if (basename(shell.path) !== 'fish' || !program) return [];
+  if (!isFish(shell) || !program) return [];
   const enter = MULTIPLEXERS.map(([name, value]) => `${name}="\${${name}:-${value}}"`).join(' ');
   const leave = MULTIPLEXERS.map(([name, value]) => `test "$${name}" = ${value}; and set -e ${name}`).join(
     '; ',
@@ -200,27 +207,38 @@ function withPowerShellExitMarker(command: string, marker: string): string {
 }
 
 /**
- * The PATH between the files of a login and those of every terminal. The former also put folders first that stand
- * further behind, which no other terminal sees: it does not read them. What they add stays first.
+ * The PATH between the files of a login and those of every terminal. The former also move folders to the front that
+ * stand further behind in the terminal that the application was started from. What they add stays where they put it.
  */
 function afterLogin({ own, users }: TerminalPath): string {
   return `__kest_own=${quotePosix(`${own.join(':')}:`)}
-__kest_new=
-__kest_added=
-__kest_rest=$PATH:${quotePosix(users.join(':'))}
-case $PATH in *"$__kest_own"*)
-  __kest_added=\${PATH%%"$__kest_own"*}
-  __kest_rest=\${PATH#*"$__kest_own"} ;;
-esac
-while [ -n "$__kest_added" ]; do
-  __kest_dir=\${__kest_added%%:*}
-  __kest_added=\${__kest_added#"$__kest_dir"}
-  __kest_added=\${__kest_added#:}
-  case :$__kest_rest: in *":$__kest_dir:"*) ;; *) __kest_new=$__kest_new$__kest_dir: ;; esac
+__kest_users=${quotePosix(users.join(':'))}
+__kest_first=
+__kest_last=
+__kest_rest=$PATH:
+while [ -n "$__kest_rest" ]; do
+  __kest_dir=\${__kest_rest%%:*}
+  __kest_rest=\${__kest_rest#*:}
+  case :$__kest_own$__kest_users: in
+    ":$__kest_dir:"*) __kest_last=: ;;
+    *":$__kest_dir:"*) ;;
+    *) if [ "$__kest_last" ]; then __kest_last=$__kest_last$__kest_dir:; else __kest_first=$__kest_first$__kest_dir:; fi ;;
+  esac
 done
-PATH=$__kest_own$__kest_new$__kest_rest
+PATH=$__kest_own$__kest_first$__kest_users\${__kest_last%:}
 export PATH
-unset __kest_own __kest_new __kest_added __kest_rest __kest_dir`;
+unset __kest_own __kest_users __kest_first __kest_last __kest_rest __kest_dir`;
+}
+
+/** The same behind the files of fish, which puts the folders that it keeps for the user first at each start. */
+function orderInFish({ own, users }: TerminalPath): string {
+  const [ownWords, usersWords] = [own, users].map((folders) => folders.map(quotePosix).join(' '));
+  return [
+    'begin; set -l first; set -l last; set -l isLast',
+    `for dir in $PATH; if contains -- $dir ${ownWords}; set isLast yes`,
+    `else if not contains -- $dir ${usersWords}; test -n "$isLast"; and set -a last $dir; or set -a first $dir; end; end`,
+    `set -gx PATH ${ownWords} $first ${usersWords} $last; end`,
+  ].join('; ');
 }
 
 /** Puts the application's folders first, and the user's last where start-up files have dropped them. */
