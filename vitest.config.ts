@@ -1,8 +1,11 @@
 import { defaultExclude, defineConfig } from 'vitest/config';
 import { vitePageScripts } from './scripts/pageScripts.mjs';
 import { deskPool } from './test/board/box/deskPool.ts';
+import { pathWithoutAgents } from './test/standins/searchPath.ts';
 
 const WITH_BOARD = 'test/**/*.box.test.ts';
+/** The application finds the agents that a test brings, and none of those who runs the tests. */
+const env = { PATH: pathWithoutAgents(process.env.PATH) };
 
 export default defineConfig({
   plugins: [vitePageScripts],
@@ -30,11 +33,12 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'windows',
+          env,
           include: ['test/**/*.test.ts'],
           exclude: [...defaultExclude, WITH_BOARD],
         },
       },
-      { extends: true, test: { name: 'board', include: [WITH_BOARD], pool: deskPool } },
+      { extends: true, test: { name: 'board', env, include: [WITH_BOARD], pool: deskPool } },
     ],
   },
 });

@@ -58,7 +58,10 @@ test('the first start leads to a tested model in all three tiers', async () => {
   await byId('onboarding-next-env-btn').click();
 });
 
-test('an agent is installed only with permission, and a failure is diagnosed', async () => {
+/** There the application always looks, so that this agent is not missing. */
+const hasCodex = ['/usr/local/bin', '/opt/homebrew/bin'].some((folder) => existsSync(join(folder, 'codex')));
+
+test.skipIf(hasCodex)('an agent is installed only with permission, and a failure is diagnosed', async () => {
   await byId('onboarding-agent-card-claude').getByText('2.1.12').waitFor();
   await byId('onboarding-install-agent-codex').click();
   expect(existsSync(join(application.home, 'npm-ran'))).toBe(false);
