@@ -45,7 +45,7 @@ import { SessionStarter } from './session/sessionStarter';
 import { BareShellCheck } from './status/bareShell';
 import { HookIntake } from './status/hookIntake';
 import { SessionStatus } from './status/sessionStatus';
-import { shellAtKeys } from './status/shellAtKeys';
+import { type ReadingShell, shellAtKeys } from './status/shellAtKeys';
 import { StatusEvents } from './status/statusEvents';
 
 /**
@@ -242,15 +242,18 @@ export class PtyManager {
     const { pid } = session.ptyProcess;
     const runs = session.status() === 'agent_exited' ? 'shell' : session.agentType;
     // An agent works where its shell was when it was launched.
-    const reader = runs === 'shell' ? await shellAtKeys(pid) : { pid };
+    const reader: ReadingShell | undefined = runs === 'shell' ? await shellAtKeys(pid) : { pid };
     const folder = await readProcessCwd(reader?.pid ?? pid);
     await session.flush();
     if (!this.sessions.isLive(session) || session.hasExited) return null;
+    const isElsewhere = reader?.isElsewhere === true;
+    const isFilled = isElsewhere && (reader.fillsScreen ?? session.monitor.isScreenFilled());
     return {
       runs,
       generation: session.generation,
       status: session.status(),
-      isBusy: reader === undefined,
+      isBusy: reader === undefined || isFilled,
+      isElsewhere,
       folder: folder && asProjectNamesIt(projectPath || session.cwd)(folder),
       acceptsPaste: session.pasteReady(),
       obstacle: runs === 'shell' ? undefined : session.inputObstacle(),
@@ -309,7 +312,7 @@ export class PtyManager {
     const session = this.sessions.get(sessionId);
     if (!session || session.hasExited) return false;
     const shell = await shellAtKeys(session.ptyProcess.pid);
-    if (!shell || !this.sessions.isLive(session) || session.hasExited) return false;
+    if (!shell || shell.isElsewhere || !this.sessions.isLive(session) || session.hasExited) return false;
     const start = this.launcher.prepareTyped(session, agentType, shell.name, customArgs);
     if (!start) return false;
     this.results.invalidateHandoff(session);

@@ -34,6 +34,7 @@ export interface GoalRun {
   level: GoalLevel;
   allowAutoDeny: boolean;
   status: GoalStatus;
+  /** Of its end; while it runs, why its reviewer fails. */
   statusReason?: string;
   startedAt: string;
   endedAt?: string;

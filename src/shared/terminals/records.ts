@@ -45,6 +45,8 @@ export interface TerminalProgram {
   status: PtyStatus;
   /** A pager, an editor or any other program has the shell's keys. */
   isBusy: boolean;
+  /** `ssh` or its like has them: what reads them is on another machine or terminal, where nobody can see it. */
+  isElsewhere?: boolean;
   /** Where the shell is now, or was when it launched the agent; undefined where the system does not tell. */
   folder?: string;
   /** It has asked to be told where a paste begins and ends. */

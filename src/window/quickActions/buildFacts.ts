@@ -93,12 +93,18 @@ export class BuildFacts {
   /** Builds, and runs that command afterwards. */
   buildCommand(then = ''): string {
     if (!this.shell) return this.rawBuildCommand;
-    if (this.shell === 'powershell') return inCommandPrompt(this.folder, this.rawBuildCommand + then);
-    const line = (folder: string) => `(cd ${folder} && ${this.rawBuildCommand})${then}`;
+    const command = asOneStep(this.rawBuildCommand);
+    if (this.shell === 'powershell') return inCommandPrompt(this.folder, command + then);
+    const line = (folder: string) => `(cd ${folder} && ${command})${then}`;
     if (this.shell === 'posix') return line(quotePosix(this.folder));
     // Quotes in quotes are not the same for all of these shells.
     return `sh -c ${quotePosix(line(quoteAfter('', this.folder, 'posix')))}`;
   }
+}
+
+/** Without brackets, what stands behind the first "||" or ";" would also run where the folder is missing. */
+function asOneStep(command: string): string {
+  return /\|\||;|(?<![&>])&(?![&>])/.test(command) ? `( ${command} )` : command;
 }
 
 /** Build commands are written for the command prompt, not for PowerShell. */

@@ -3,7 +3,7 @@ import type { WorktreeOverviewEntry } from '../../shared/git/worktrees';
 import { languages } from '../../shared/language';
 import { DEFAULT_QUICK_ACTIONS_CONFIG } from '../../shared/settings/quickActions';
 import type { QuickAction } from '../../shared/settings/records';
-import type { AgentType } from '../../shared/terminals/records';
+import type { AgentType, TerminalProgram } from '../../shared/terminals/records';
 import type { WorkspaceSession } from '../../shared/workspace';
 import { type GuiSimulatorDraft, guiSimulatorDraft } from '../docks/handoff/drafts';
 import { HubLink } from '../hub/hubLink';
@@ -28,13 +28,14 @@ afterEach(() => {
 
 /** Presses a quick action and answers what was typed and said. */
 async function press(
-  id: string,
+  id: string | QuickAction,
   facts: Partial<WorkspaceSession>,
   options: {
     lang?: string;
     runs?: AgentType;
     shell?: ShellKind;
     folder?: string;
+    program?: Partial<TerminalProgram>;
     backend?: Record<string, unknown>;
     draft?: Partial<GuiSimulatorDraft>;
     meanwhile?: (projects: Projects) => void;
@@ -47,6 +48,7 @@ async function press(
         status: facts.lastStatus,
         folder: options.folder,
         shell: options.shell,
+        ...options.program,
       }),
       getWorktreeOverview: () => {
         options.meanwhile?.(projects);
@@ -62,7 +64,8 @@ async function press(
   window.store.set(sessionsAtom, [session('other', 'gateway'), session('used', 'gateway', facts)]);
   window.store.set(activeSessionIdAtom, 'used');
   window.store.set(guiSimulatorDraft('/work/gateway'), options.draft ?? {});
-  const action = DEFAULT_QUICK_ACTIONS_CONFIG.actions.find((known) => known.id === id) as QuickAction;
+  const shipped = DEFAULT_QUICK_ACTIONS_CONFIG.actions.find((known) => known.id === id);
+  const action = shipped ?? (id as QuickAction);
   const done = new QuickActions(window, new HubLink(window), sessions).handleExecuteQuickAction(action);
   await vi.runAllTimersAsync();
   await done;
@@ -89,6 +92,31 @@ test('a shell that knows no brackets, such as fish, hands a build to one that do
   expect(build?.[1]).toMatch(/^sh -c '\(cd \/work\/gateway && .* go build .*\)'$/);
   const [debug] = (await press('debug-or-fix', { cwd }, { shell: 'other' })).typed;
   expect(debug?.[1]).toMatch(/^sh -c '\(cd .*\); cat .*debug-context.json.* \|\| true'$/);
+});
+
+test('where the folder of a build is missing, no part of the build runs', async () => {
+  const { typed } = await press('check-build', {}, { lang: 'cobol' });
+  expect(typed[0]?.[1]).toBe("(cd '/work/gateway' && ( make check || npm run build || cargo check ))");
+});
+
+test('behind ssh only a command of the user is typed, and none into what fills the screen there', async () => {
+  const program = { isElsewhere: true };
+  for (const id of ['check-build', 'create-pr', 'debug-or-fix', 'inspect-board']) {
+    const { typed, notice } = await press(id, {}, { program });
+    expect([typed, notice?.text]).toEqual([[], expect.stringContaining('ssh, screen or a similar program')]);
+  }
+  const own: QuickAction = {
+    id: 'log',
+    projectTypes: [],
+    actionType: 'terminal_exec',
+    shellCommand: 'journalctl -f',
+  };
+  expect((await press(own, {}, { program })).typed).toEqual([
+    ['used', 'journalctl -f'],
+    ['used', '\r'],
+  ]);
+  const full = await press(own, {}, { program: { ...program, isBusy: true } });
+  expect([full.typed, full.notice?.text]).toEqual([[], expect.stringContaining('busy with another program')]);
 });
 
 test.each([

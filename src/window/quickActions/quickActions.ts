@@ -1,4 +1,5 @@
 import { t } from '../../shared/language';
+import { DEFAULT_QUICK_ACTIONS_CONFIG } from '../../shared/settings/quickActions';
 import type { QuickAction } from '../../shared/settings/records';
 import { handleTriggerLiveDeploy } from '../docks/deployRequest';
 import { noteInterfaceFacts } from '../docks/handoff/interfaceFacts';
@@ -41,7 +42,8 @@ export class QuickActions {
     if (!session) return;
     this.window.widgets.focus(session.id);
     const facts = new BuildFacts(this.window, session);
-    const terminal = await typingTarget(this.window, session.id, facts.projectFolder);
+    const isUsersOwn = !SHIPPED_COMMANDS.has(commandOf(action));
+    const terminal = await typingTarget(this.window, session.id, facts.projectFolder, { isUsersOwn });
     if (!terminal) return;
     facts.typeFor(terminal);
     const template = templateOf(action, facts);
@@ -61,6 +63,10 @@ export class QuickActions {
     else this.hub.handleOpenProjectHub('add-project');
   }
 }
+
+/** What a shell gets. */
+const commandOf = ({ shellCommand, agentPrompt }: QuickAction) => shellCommand || agentPrompt || '';
+const SHIPPED_COMMANDS = new Set(DEFAULT_QUICK_ACTIONS_CONFIG.actions.map(commandOf));
 
 const isDebugFix = ({ actionType }: QuickAction) => actionType === 'workbench_debug_fix';
 const isBuild = ({ id, actionType }: QuickAction) => id === 'check-build' && actionType === 'terminal_exec';

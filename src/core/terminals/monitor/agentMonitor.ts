@@ -273,6 +273,11 @@ export class AgentOutputMonitor {
     return this.machine.isActive && this.terminal.modes.bracketedPasteMode && !this.visiblePrompt();
   }
 
+  /** As editors and pagers do. */
+  isScreenFilled(): boolean {
+    return this.terminal.modes.isAlternateScreen;
+  }
+
   /**
    * For a program that was killed: takes the mouse back, whose movements the shell would get as text, and clears what the
    * program has drawn below the shell's prompt.

@@ -11,7 +11,7 @@ import {
   TERMINAL_COLUMNS,
   type TerminalProcess,
 } from './processTable';
-import { findTmuxPanes } from './tmuxPanes';
+import { findTmuxPanes, isTmux } from './tmuxPanes';
 
 /** Shells run the commands of their prompt like any other, and zsh those of its start-up files too. */
 const PROMPT_MS = 1000;
@@ -21,14 +21,15 @@ const PS_TIMEOUT_S = 5;
 
 const SHELLS = [...BARE_SHELL_BASENAMES, 'mksh', 'oksh', 'yash', 'pwsh', 'elvish', 'xonsh'];
 
-/** Their shells run on another machine or terminal, where nobody can see them from here. */
-const FAR_SHELLS = new Set(
+/** What reads the keys runs on another machine or terminal, where nobody can see it from here. */
+const LEAD_ELSEWHERE = new Set(
   [
-    'ssh slogin sshpass autossh plink dbclient mosh mosh-client telnet adb',
-    'tmux tmux: screen zellij dtach abduco',
-    'picocom minicom microcom tio cu kermit',
+    'ssh slogin sshpass autossh plink dbclient telnet adb dtach abduco',
+    'picocom microcom tio cu kermit',
   ].flatMap((names) => names.split(' ')),
 );
+/** The same, and they draw the whole screen themselves, whatever it shows. */
+const DRAW_ELSEWHERE = new Set(['mosh', 'mosh-client', 'screen', 'zellij', 'minicom', 'tmux', 'tmux:']);
 const CONTAINERS = new Set(['docker', 'podman', 'nerdctl', 'kubectl', 'oc', 'lxc', 'incus']);
 const ENTERS_CONTAINER = / (start|attach|debug|shell|console)( |$)/;
 const TTY_OPTION = /^(-\w*t\w*|--tty)$/;
@@ -45,6 +46,10 @@ export interface ReadingShell {
   pid: number;
   /** Undefined for a shell that cannot be seen. */
   name?: string;
+  /** The keys go to another machine or terminal: perhaps a shell reads them there, perhaps anything else. */
+  isElsewhere?: boolean;
+  /** Whether something fills the screen there; undefined where the terminal's own screen tells. */
+  fillsScreen?: boolean;
 }
 
 /**
@@ -66,11 +71,15 @@ async function findReader(terminal: number): Promise<ReadingShell | undefined> {
   // A busy computer tells nothing yet; one without such a `ps` never will.
   if (rc !== 0) return timedOut ? undefined : { pid: terminal };
   const rows = parseTerminalProcesses(stdout);
-  const pane = (await findTmuxPanes(terminal, rows))?.atKeys;
-  const pid = pane === undefined ? shellAtKeysFromTable(terminal, rows) : leadingShell(pane, rows);
+  const panes = await findTmuxPanes(terminal, rows);
+  const pid = panes ? leadingShell(panes.atKeys, rows) : shellAtKeysFromTable(terminal, rows);
+  if (pid === undefined) return undefined;
+  if (typeof pid !== 'number') {
+    const fillsScreen = pid === 'drawn elsewhere' ? false : panes?.fillsScreen;
+    return { pid: terminal, isElsewhere: true, fillsScreen };
+  }
   const shell = rows.find((row) => row.pid === pid && row.pid === row.tpgid);
-  // Nobody sees what a shell on another machine is doing.
-  if (!shell) return pid === undefined ? undefined : { pid };
+  if (!shell) return { pid };
   if (runsSomething(shell, rows, await readWait(shell.pid))) return undefined;
   return { pid: shell.pid, name: nameOf(shell) };
 }
@@ -97,24 +106,33 @@ export function runsSomething(
   return hasCompany && rows.some(({ pid, args }) => pid === shell.ppid && args === shell.args);
 }
 
-export function shellAtKeysFromTable(terminal: number, rows: readonly TerminalProcess[]): number | undefined {
+type Reader = number | Elsewhere | undefined;
+type Elsewhere = 'elsewhere' | 'drawn elsewhere';
+
+export function shellAtKeysFromTable(terminal: number, rows: readonly TerminalProcess[]): Reader {
   const group = groupAtKeys(terminal, rows);
-  return group <= 0 || group === terminal ? terminal : leadingShell(terminal, rows);
+  if (group > 0 && group !== terminal) return leadingShell(terminal, rows);
+  const own = rows.find(({ pid }) => pid === terminal);
+  // Start-up files may go on as tmux, which does not always tell what it shows.
+  return (own && !isTmux(own) && placeOfShell(own)) || terminal;
 }
 
 /** Only the leader of the group counts: git and make run shells and `ssh` in theirs. */
-function leadingShell(terminal: number, rows: readonly TerminalProcess[]): number | undefined {
+function leadingShell(terminal: number, rows: readonly TerminalProcess[]): Reader {
   const leader = rows.find(({ pid }) => pid === groupAtKeys(terminal, rows));
   if (!leader) return undefined;
   if (isShell(leader)) return leader.pid;
-  if (hidesItsShell(leader)) return terminal;
-  return EDITORS.has(nameOf(leader)) ? undefined : shellBehind(leader, rows);
+  return placeOfShell(leader) ?? (EDITORS.has(nameOf(leader)) ? undefined : shellBehind(leader, rows));
 }
 
-function hidesItsShell(program: ProcessRow): boolean {
+/** Undefined for a program that passes its keys on to nobody out of sight. */
+function placeOfShell(program: ProcessRow): Elsewhere | undefined {
   const name = nameOf(program);
-  if (CONTAINERS.has(name)) return entersContainer(program.args);
-  return FAR_SHELLS.has(name) || program.args.includes('miniterm');
+  if (DRAW_ELSEWHERE.has(name)) return 'drawn elsewhere';
+  const leads = CONTAINERS.has(name)
+    ? entersContainer(program.args)
+    : LEAD_ELSEWHERE.has(name) || program.args.includes('miniterm');
+  return leads ? 'elsewhere' : undefined;
 }
 
 /** A server or a database's console in a container takes no commands either. */

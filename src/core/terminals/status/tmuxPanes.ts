@@ -1,5 +1,5 @@
 import { runCommand } from '../../../node/process/runCommand';
-import { groupAtKeys, nameOf, type TerminalProcess } from './processTable';
+import { groupAtKeys, nameOf, type ProcessRow, type TerminalProcess } from './processTable';
 
 /** On a busy computer a text that arrives late is better than one that is refused. */
 const TMUX_TIMEOUT_S = 5;
@@ -7,6 +7,8 @@ const TMUX_TIMEOUT_S = 5;
 export interface TmuxPanes {
   /** The process in the pane that gets the keys; 0 while tmux itself takes them to scroll there. */
   atKeys: number;
+  /** Whether the program in that pane does. */
+  fillsScreen: boolean;
   /** Those in all panes of the session, also behind the one that shows. */
   all: number[];
 }
@@ -17,14 +19,20 @@ export async function findTmuxPanes(
   rows: readonly TerminalProcess[],
 ): Promise<TmuxPanes | undefined> {
   const client = rows.find(({ pid }) => pid === groupAtKeys(terminal, rows));
-  if (!client || !/^tmux:?$/.test(nameOf(client))) return undefined;
+  if (!client || !isTmux(client)) return undefined;
   const server = / (-[LS]) ?(\S+)/.exec(client.args)?.slice(1) ?? [];
-  const format = '#{client_pid} #{?pane_in_mode,0,#{pane_pid}} #{W:#{P:#{pane_pid} }}';
+  const format = '#{client_pid} #{?pane_in_mode,0,#{pane_pid}} #{alternate_on} #{W:#{P:#{pane_pid} }}';
   const { stdout } = await runCommand(['tmux', ...server, 'list-clients', '-F', format], {
     timeout: TMUX_TIMEOUT_S,
   });
-  const [, atKeys, all = ''] = new RegExp(`^${client.pid} (\\d+)(.*)$`, 'm').exec(stdout) ?? [];
-  return atKeys === undefined
-    ? undefined
-    : { atKeys: Number(atKeys), all: all.match(/\d+/g)?.map(Number) ?? [] };
+  const told = new RegExp(`^${client.pid} (\\d+) (\\d)(.*)$`, 'm').exec(stdout);
+  if (!told) return undefined;
+  const [, atKeys, isFull, all = ''] = told;
+  return {
+    atKeys: Number(atKeys),
+    fillsScreen: isFull === '1',
+    all: all.match(/\d+/g)?.map(Number) ?? [],
+  };
 }
+
+export const isTmux = (program: ProcessRow) => /^tmux:?$/.test(nameOf(program));

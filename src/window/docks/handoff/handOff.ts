@@ -80,7 +80,7 @@ async function chooseTerminal(window: WindowContext, announce: Announce) {
   const { projectPath } = window.store.get(dockProjectAtom);
   const values = { agent: session.title };
   if (session.lastStatus === 'exited') return refuse(say('Nothing was typed: {agent} has exited.', values));
-  const terminal = await typingTarget(window, session.id, projectPath, refuse);
+  const terminal = await typingTarget(window, session.id, projectPath, { tell: refuse });
   if (!terminal) return undefined;
   const pathOf = (path: string) => pathSeenFrom(terminal.folder ?? session.cwd, projectPath, path);
   const isShell = terminal.runs === 'shell';

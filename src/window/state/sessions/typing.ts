@@ -23,23 +23,32 @@ export interface TypingTarget {
   type(text: string, submits?: boolean): Promise<boolean>;
 }
 
+export interface TypingOptions {
+  /** Also hears why nothing is typed. */
+  tell?: (refusal: string) => void;
+  /** The text is a command that the user has written for such places: a shell behind `ssh` gets it, too. */
+  isUsersOwn?: boolean;
+}
+
 /**
- * The way of every text that the window types: asks the core what runs there. Says so, to `tell` too, when that is
- * nothing, or would take the text for something else.
+ * The way of every text that the window types: asks the core what runs there. Says so when that is nothing, or would
+ * take the text for something else.
  */
 export async function typingTarget(
   { core, store }: WindowContext,
   sessionId: string,
   projectPath?: string,
-  tell?: (refusal: string) => void,
+  { tell, isUsersOwn = false }: TypingOptions = {},
 ): Promise<TypingTarget | undefined> {
   const ask = () => core.getTerminalProgram(sessionId, projectPath).catch(() => null);
   const refuse = (reason = goneText()) => {
     showNotice(store, reason);
     tell?.(reason);
   };
+  const whyNot = (program: TerminalProgram | null, isEnter?: boolean) =>
+    program?.isElsewhere && !program.isBusy && !isUsersOwn ? elsewhereText() : whyNotTyped(program, isEnter);
   const chosen = await ask();
-  const obstacle = whyNotTyped(chosen);
+  const obstacle = whyNot(chosen);
   if (!chosen || obstacle) {
     refuse(obstacle);
     return undefined;
@@ -47,7 +56,7 @@ export async function typingTarget(
   const press = async (keys: string) => {
     const now = await ask();
     const isEnter = keys === '\r';
-    const reason = whyNotTyped(now, isEnter);
+    const reason = whyNot(now, isEnter);
     const isSame = now?.generation === chosen.generation && now.runs === chosen.runs;
     if (isSame && !reason) core.writePty(sessionId, keys);
     else refuse(isEnter ? t('terminal.notSubmitted') : reason);
@@ -81,6 +90,10 @@ function whyNotTyped(program: TerminalProgram | null, isEnter = false): string |
     : undefined;
 }
 
+const elsewhereText = () =>
+  say(
+    'Nothing was typed: ssh, screen or a similar program has the terminal, and Pelm cannot see what reads the keys behind it.',
+  );
 const goneText = () => say('Nothing was typed: the terminal has ended or runs something else by now.');
 
 /** Sends a command of a panel or the status bar to the terminal that the user works in. */
