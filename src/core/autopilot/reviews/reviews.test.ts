@@ -30,9 +30,9 @@ async function atWork(
     request.tools?.some(({ name }) => name === 'send_keys') ? operate() : answer(request);
   terminal.agent.work();
   await bench.pass();
-  await bench.start([terminal], more);
+  const run = await bench.start([terminal], more);
   const cards = () => bench.controller.listDecisions().map(({ autopilotReason }) => autopilotReason);
-  return { bench, terminal, agent: terminal.agent, cards };
+  return { bench, run, terminal, agent: terminal.agent, cards };
 }
 
 describe('a permission', () => {
@@ -152,17 +152,19 @@ describe('a permission', () => {
 
 describe('the end of a turn', () => {
   test.each([
-    ['is gone', new Error('connection refused')],
-    ['gives no verdict', 'I am not sure'],
-  ])('costs few calls while the model %s, and is told of once', async (_, answer) => {
-    const { bench, agent } = await atWork();
+    ['is gone', new Error('connection refused'), 'connection refused'],
+    ['gives no verdict', 'I am not sure', 'the model has answered, but decided nothing'],
+  ])('costs few calls while the model %s, and is told of once', async (_, answer, reason) => {
+    const { bench, agent, run } = await atWork();
     bench.answers.turn = () => answer;
     agent.finish('The list is there.');
     await bench.pass(600_000);
     expect(bench.timesAsked('turn')).toBeLessThanOrEqual(15);
     expect(bench.entries.filter(({ reason }) => reason.startsWith('Reviewer failed'))).toHaveLength(1);
+    expect(run.statusReason).toBe(reason);
     bench.answers.turn = () => STEP;
     await bench.pass(77_000);
+    expect(run.statusReason).toBeUndefined();
     expect(agent.submitted).toEqual([STEP.answer]);
   });
 

@@ -118,18 +118,20 @@ async function checkCompletion(autopilot: Autopilot, run: GoalRun): Promise<void
     return;
   }
   autopilot.runs.completionRetry(run).reset();
+  autopilot.runs.setReviewerFailure(run);
   const reason = str(given, MAX_REASON_CHARS) || USUAL_REASONS[status];
   if (status === 'continue') return goOn(autopilot, run, reason);
   report(autopilot, run, status);
   await finalizeGoalRun(autopilot, run, status, reason);
 }
 
-/** Once, however often the check is repeated: until it works, nothing else tells why the run does not end. */
+/** Once, however often the check is repeated. */
 function logFailure(
   autopilot: Autopilot,
   run: GoalRun,
   { error = NO_VERDICT, reviewer }: ReviewerReply,
 ): void {
+  autopilot.runs.setReviewerFailure(run, error);
   const [session] = run.participants.flatMap(({ sessionId }) => autopilot.liveSessions.get(sessionId) ?? []);
   const s = session && autopilot.state(session.id);
   if (!s || s.failedGoalSig === error) return;

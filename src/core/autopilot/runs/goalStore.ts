@@ -116,7 +116,7 @@ function restored(stored: GoalRun): GoalRun {
   };
   if (run.status !== 'running') return run;
   run.status = 'stopped';
-  run.statusReason ??= 'Application closed while Autopilot Goal was running.';
+  run.statusReason = 'Application closed while Autopilot Goal was running.';
   run.endedAt ??= new Date().toISOString();
   extendDuration(run, Date.now());
   return run;

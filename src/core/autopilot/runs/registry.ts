@@ -10,6 +10,7 @@ import {
   MAX_GOAL_COMMANDS,
 } from '../../../shared/autopilot/goalRuns';
 import { type ControllerState, projectParticipantState } from '../machine/state';
+import { truncateText } from '../screen/text';
 import { RetryDelay } from '../steering/retryDelay';
 
 const MAX_VERIFIED_RESULTS = 5;
@@ -24,6 +25,8 @@ const TIME_BUCKETS = {
   settled: 'idleMs',
   exited: undefined,
 } as const satisfies Record<GoalParticipantState, keyof GoalParticipant | undefined>;
+
+const MAX_FAILURE_CHARS = 240;
 
 export type CommandFacts = Pick<GoalCommand, 'kind' | 'reviewer'> &
   Partial<Pick<GoalCommand, 'questionFromAgent' | 'promptSent' | 'delivery' | 'reason' | 'latencyMs'>>;
@@ -106,6 +109,14 @@ export class GoalRegistry {
     flushParticipantTime(participant, now);
     participant.state = state;
     extendDuration(run, now);
+    this.emitGoalRunsChanged(run);
+  }
+
+  /** Why a running run waits. Without an error its reviewer works again. */
+  setReviewerFailure(run: GoalRun, error?: string): void {
+    const reason = error && truncateText(error, MAX_FAILURE_CHARS);
+    if (run.status !== 'running' || run.statusReason === reason) return;
+    run.statusReason = reason;
     this.emitGoalRunsChanged(run);
   }
 

@@ -72,9 +72,10 @@ describe('the completion check', () => {
     expect(bench.timesAsked('completion')).toBeLessThanOrEqual(15);
     const reasons = bench.entries.map(({ reason }) => reason);
     expect(reasons.filter((one) => one.includes('refused'))).toEqual(['Reviewer failed: connection refused']);
+    expect(run.statusReason).toBe('connection refused');
     bench.answers.completion = () => ({ status: 'completed' });
     await bench.pass(77_000);
-    expect(run.status).toBe('completed');
+    expect([run.status, run.statusReason]).toEqual(['completed', expect.stringContaining('settled')]);
   });
 
   test('a verdict counts for nothing when the user has typed meanwhile', async () => {

@@ -24,7 +24,7 @@ import { activeRunsAtom } from '../state/lists';
 import { useOpenTerminal } from '../state/useOpenTerminal';
 import './ActiveRuns.css';
 import { continuingIdAtom, handleContinueGoal, stoppingIdAtom } from './actions';
-import { RunDuration, type RunProps, StopButton } from './runMarks';
+import { ReviewerFailure, RunDuration, type RunProps, StopButton } from './runMarks';
 
 const GATE_ROWS_WITHOUT_PLAN = 3;
 
@@ -91,6 +91,7 @@ const RunCard = memo(function RunCard({ run, isSelected, hasFirstFocus }: CardPr
           <Controls run={run} hasFirstFocus={hasFirstFocus} />
         </header>
         <p className="autopilot-goal">{run.goal}</p>
+        <ReviewerFailure run={run} />
         <div className="autopilot-line">
           {run.participants.map((participant) => (
             <Participant key={participant.sessionId} participant={participant} />

@@ -1,7 +1,7 @@
 import { useAtom } from 'jotai';
 import { Check, Copy, MessageSquare, Target, TriangleAlert } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import type { GoalReportBlock, GoalReportNextStep } from '../../../shared/autopilot/goalRuns';
+import type { GoalReportNextStep } from '../../../shared/autopilot/goalRuns';
 import { say, t } from '../../../shared/language';
 import { AutopilotGoalBadge, Button, Tag, tooltip, Working } from '../../../ui';
 import { handleStartFollowUpGoal } from '../composer/actions';
@@ -10,7 +10,7 @@ import { useAutopilot } from '../state/context';
 import { chatOpenAtom } from '../state/dialog';
 import { formatDateTime } from '../times';
 import { CommandList } from './CommandList';
-import { type RunProps, RunStatus, StopButton } from './runMarks';
+import { ReviewerFailure, type RunProps, RunStatus, StopButton } from './runMarks';
 import { Section } from './Section';
 import { TimeStatistics } from './TimeStatistics';
 
@@ -27,7 +27,7 @@ export function Report({ run }: RunProps) {
         <Completed run={run} />
       </Section>
       <Section name="blocks" icon={<TriangleAlert />} title={t('autopilot.reports.blocksTitle')}>
-        <Blocks blocks={run.report?.blocks ?? []} />
+        <Blocks run={run} />
       </Section>
       <Section name="next-steps" icon={<Target />} title={t('autopilot.reports.nextStepsTitle')}>
         <NextSteps steps={run.report?.nextSteps ?? []} />
@@ -87,7 +87,7 @@ function Head({ run }: RunProps) {
         <span>{`${t('autopilot.reports.started')}: ${formatDateTime(run.startedAt)}`}</span>
         {run.endedAt && <span>{`${t('autopilot.reports.ended')}: ${formatDateTime(run.endedAt)}`}</span>}
       </p>
-      {run.statusReason && <p className="report-detail">{run.statusReason}</p>}
+      {run.endedAt && run.statusReason && <p className="report-detail">{run.statusReason}</p>}
     </header>
   );
 }
@@ -128,7 +128,9 @@ function Completed({ run: { status, reportGenerating, report } }: RunProps) {
   );
 }
 
-function Blocks({ blocks }: { blocks: GoalReportBlock[] }) {
+function Blocks({ run }: RunProps) {
+  if (run.status === 'running' && run.statusReason) return <ReviewerFailure run={run} />;
+  const blocks = run.report?.blocks ?? [];
   if (blocks.length === 0) return <p className="report-detail">{t('autopilot.reports.noBlocks')}</p>;
   return blocks.map(({ title, severity, agentTitle, detail }, place) => {
     const tone = severity === 'blocker' ? 'err' : 'ask';

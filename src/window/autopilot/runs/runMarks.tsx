@@ -1,8 +1,8 @@
 import { atom, useAtomValue } from 'jotai';
 import { TriangleAlert } from 'lucide-react';
 import type { GoalRun, GoalStatus } from '../../../shared/autopilot/goalRuns';
-import { t } from '../../../shared/language';
-import { Button, StatusGlyph, Tag } from '../../../ui';
+import { say, t } from '../../../shared/language';
+import { Button, Message, StatusGlyph, Tag } from '../../../ui';
 import { factsOf, type WordFacts } from '../marks';
 import { useAutopilot } from '../state/context';
 import { formatDuration } from '../times';
@@ -29,6 +29,12 @@ export function RunStatus({ run }: RunProps) {
       {name}
     </Tag>
   );
+}
+
+/** Why a running goal waits; nothing while its model answers. */
+export function ReviewerFailure({ run: { status, statusReason: reason } }: RunProps) {
+  if (status !== 'running' || !reason) return null;
+  return <Message tone="ask">{say('The Autopilot waits for its model: {reason}', { reason })}</Message>;
 }
 
 export function RunDuration({ run }: RunProps) {

@@ -37,7 +37,10 @@ export async function operate(review: AttentionReview): Promise<boolean> {
   });
   review.by = reviewerOf(loop);
   recordGoalReviewerMetric(review.run, loop.latencyMs);
-  if (loop.ok || !loop.toolsUnsupported) return loop.ok || tools.sentInput;
+  if (loop.ok || !loop.toolsUnsupported) {
+    if (!request.signal.aborted) autopilot.runs.setReviewerFailure(review.run, loop.error);
+    return loop.ok || tools.sentInput;
+  }
 
   const reply = await services.complete({
     ...request,
@@ -47,6 +50,7 @@ export async function operate(review: AttentionReview): Promise<boolean> {
     timeoutMs: 35_000,
   });
   review.by = reviewerOf(reply);
+  if (!request.signal.aborted) autopilot.runs.setReviewerFailure(review.run, reply.error);
   const verdict = reply.ok ? parseAttentionReply(reply.text ?? '') : undefined;
   await session.flush();
   // Its keys were meant for the screen that it was shown.

@@ -140,6 +140,7 @@ export function reviewerFailed(review: PermissionReview, error: string, by: Revi
   const { s, requestSig } = review;
   const reason = `Reviewer failed: ${error}`;
   s.lastPermissionSig = '';
+  review.autopilot.runs.setReviewerFailure(review.run, error);
   if (isSameSignature(s.failedPermissionSig, requestSig)) return 'failed';
   s.failedPermissionSig = requestSig;
   if (deniesByItself(review)) log(review, 'reviewed', reason, by);

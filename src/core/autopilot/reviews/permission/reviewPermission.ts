@@ -121,6 +121,7 @@ async function judge(review: PermissionReview): Promise<ReviewEnd> {
   if (typeof reply === 'string') return reviewerFailed(review, reply, { reviewer: 'error' });
   const by = reviewerOf(reply);
   if (!reply.ok || !reply.text) return reviewerFailed(review, reply.error || 'empty reply', by);
+  review.autopilot.runs.setReviewerFailure(run);
   const verdict = parsePermissionReply(reply.text);
   if (!verdict) return escalate(review, 'Reviewer reply was not understood', by);
   if (verdict.approve) return approveIfUnchanged(review, verdict.reason, by);

@@ -31,7 +31,10 @@ export async function decideNextStep(review: TurnReview): Promise<ReviewEnd> {
   const { verdict, error } = await askForVerdict(review);
   if (!isCurrent(review)) return discard(review);
   if (error) return reportFailure(review, error);
-  if (verdict) s.failedGoalSig = '';
+  if (verdict) {
+    s.failedGoalSig = '';
+    review.autopilot.runs.setReviewerFailure(review.run);
+  }
   const goalContext = await readGoalContext(review);
   const news = peerEvents(review).filter((event) => !known.has(event));
   const isOutdated = verdict
@@ -78,6 +81,7 @@ function stopAtLimit(review: TurnReview, reason: string): ReviewEnd {
 }
 
 function reportFailure(review: TurnReview, error: string): ReviewEnd {
+  review.autopilot.runs.setReviewerFailure(review.run, error);
   if (!isSameSignature(review.s.failedGoalSig, review.reviewSig)) {
     review.s.failedGoalSig = review.reviewSig;
     logTurn(review, outcomeWithoutAction(review), 'Goal reviewer unavailable', `Reviewer failed: ${error}`);
