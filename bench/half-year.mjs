@@ -24,6 +24,7 @@ const FIRST_PRESS_MS = 4000;
 /** The start and what follows from it are over by then. */
 const SETTLES_MS = 35_000;
 const ECHOES_MS = 60_000;
+const GIVE_UP_MS = 60_000;
 /** A start's work is what has been done by then. */
 const MEASURED_START_MS = 15_000;
 /** How many times the small installation's figure. */
@@ -67,10 +68,10 @@ try {
 /** One start, and how long somebody waits for each view then; also what all processes have worked by the end. */
 async function timeStart(place) {
   const application = await start(place);
-  const page = await firstPage(application.port);
-  const figures = { 'first text': (await page.evaluate(firstText)) - application.started };
+  const { page, textAt } = await openPage(application.port);
+  const figures = { 'first text': textAt - application.started };
   const inHub = async (action, argument) => {
-    for (;;) {
+    while (!page.isClosed()) {
       const frame = page.frames().find((candidate) => candidate.parentFrame() === page.mainFrame());
       const answer = await frame?.evaluate(action, argument).catch(() => undefined);
       if (answer) return answer;
@@ -80,7 +81,8 @@ async function timeStart(place) {
   const inWindow = (action, argument) => page.evaluate(action, argument);
   for (const [name, { press, pressIn, shown, shownIn }] of Object.entries(OPENINGS)) {
     const pressed = await (pressIn ? inHub : inWindow)(pressControl, press);
-    figures[name] = (await (shownIn ? inHub : inWindow)(shownAt, shown)) - pressed;
+    const seen = await Promise.race([(shownIn ? inHub : inWindow)(shownAt, shown), sleep(GIVE_UP_MS)]);
+    figures[name] = (seen ?? Date.now()) - pressed;
     if (pressIn) await page.keyboard.press('Escape');
   }
   const left = application.started + MEASURED_START_MS - Date.now();
@@ -96,10 +98,20 @@ async function measureRest(place) {
   const before = work(application.core).get('core');
   await sleep(restSeconds * 1000);
   const share = (work(application.core).get('core') - before) / restSeconds;
-  const page = await firstPage(application.port);
+  const { page } = await openPage(application.port);
   const echo = await page.evaluate(longestEcho, ECHOES_MS);
   await application.stop(page);
   return { 'core at rest': share * 100, 'longest echo': echo };
+}
+
+/** An inspector that comes while the window loads its page may wait for ever; the next one does not. */
+async function openPage(port) {
+  for (;;) {
+    const page = await firstPage(port);
+    const textAt = await Promise.race([page.evaluate(firstText), sleep(GIVE_UP_MS / 4)]);
+    if (textAt) return { page, textAt };
+    await page.context().browser().close();
+  }
 }
 
 async function start({ checkout, home }) {

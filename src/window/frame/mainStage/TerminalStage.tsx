@@ -1,7 +1,16 @@
 import { Allotment, type AllotmentHandle } from 'allotment';
 import { atom, useAtomValue } from 'jotai';
 import { Plus } from 'lucide-react';
-import { type ComponentType, type ReactNode, useLayoutEffect, useMemo, useRef } from 'react';
+import {
+  type ComponentType,
+  memo,
+  type ReactNode,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { say, t } from '../../../shared/language';
 import type { WorkspaceSession } from '../../../shared/workspace';
 import { Button, EmptyStage } from '../../../ui';
@@ -45,6 +54,7 @@ interface TerminalStageProps {
 export function TerminalStage({ TerminalPane, isVisible }: TerminalStageProps) {
   const shown = useAtomValue(effectiveVisibleIdsAtom);
   const registered = useAtomValue(registeredIdsAtom);
+  const arrived = useArrived(shown, registered);
   const isGrid = useAtomValue(isGridAtom);
   const isOnStage = useAtomValue(workbenchViewAtom) === 'coding-area' && isVisible;
 
@@ -72,10 +82,29 @@ export function TerminalStage({ TerminalPane, isVisible }: TerminalStageProps) {
           row(shown)
         ))}
       <div className="terminals-out-of-sight" aria-hidden="true">
-        {registered.filter((id) => !shown.includes(id)).map((id) => pane(id, false))}
+        {registered.filter((id) => arrived.has(id) && !shown.includes(id)).map((id) => pane(id, false))}
       </div>
     </div>
   );
+}
+
+const LONGEST_WAIT_MS = 2000;
+
+/**
+ * The terminals that have a pane by now. Those out of sight get theirs one by one, when the window has nothing else to
+ * do: dozens at once would hold up whoever opens something just after the start.
+ */
+function useArrived(shown: readonly string[], registered: readonly string[]): ReadonlySet<string> {
+  const [arrived, setArrived] = useState<ReadonlySet<string>>(() => new Set(shown));
+  if (shown.some((id) => !arrived.has(id))) setArrived(new Set([...arrived, ...shown]));
+  const next = registered.find((id) => !arrived.has(id));
+  useEffect(() => {
+    if (next === undefined) return;
+    const letIn = () => setArrived((before) => new Set([...before, next]));
+    const waiting = requestIdleCallback(letIn, { timeout: LONGEST_WAIT_MS });
+    return () => cancelIdleCallback(waiting);
+  }, [next]);
+  return arrived;
 }
 
 /** Panes of one width, until the user moves a split handle. */
@@ -103,7 +132,7 @@ interface SessionPaneProps extends TerminalStageProps {
   isShown: boolean;
 }
 
-function SessionPane({ id, TerminalPane, isVisible, isShown }: SessionPaneProps) {
+const SessionPane = memo(function SessionPane({ id, TerminalPane, isVisible, isShown }: SessionPaneProps) {
   const sessionAtom = useMemo(
     () => atom((get) => get(sessionsAtom).find((session) => session.id === id)),
     [id],
@@ -112,7 +141,7 @@ function SessionPane({ id, TerminalPane, isVisible, isShown }: SessionPaneProps)
   const isActive = useAtomValue(activeSessionIdAtom) === id && isShown;
   if (!session) return null;
   return <TerminalPane session={session} isActive={isActive} isVisible={isVisible} isShown={isShown} />;
-}
+});
 
 function NoTerminals() {
   const { openNewSession, onOpenProjectHub } = useFrameActions();
