@@ -7,12 +7,14 @@ const LOG_IN = String.raw`(?:(?:re-?)?(?:log|sign)[ -]?(?:back )?in(?:to)?|authe
 const LOGGED_IN = String.raw`(?:logged|signed) in\b`;
 const SECRET = String.raw`(?:(?:api|access|secret|private)[ _-]?key|[ _]token|password|passphrase|credentials|(?:2fa|one-time|verification) code)\b`;
 const SECRET_NOUN = String.raw`(?:\w*_(?:key|token|password|secret)|(?:\w+-)?(?:keys?|tokens?|passwords?|passphrases?|secrets?|credentials|otp|code|cards?|accounts?))\b`;
-const RELATION = 'for|of|to|from|in|on|with|without|so|that|which';
+/** Between a noun and what is said of it. */
+const LINK =
+  'for|of|to|from|in|on|with|without|so|that|which|I|we|you|it|is|are|has|before|after|until|because|since|if|when|while|as|at|by|but';
 /** "the API key of the shop" and "`NPM_TOKEN`", not "a page for the password" or "token refresh". */
 export const SECRET_ITSELF = [
-  String.raw`(?:(?!(?:${RELATION})\b)[^\s.:]+\s+){0,5}?`,
+  String.raw`(?:(?!(?:${LINK})\b)[^\s.:]+\s+){0,5}?`,
   String.raw`[\x60*"'(]*${SECRET_NOUN}[\x60*"')]*`,
-  String.raw`(?=\s*$|\s*[^\w\s]|\s+(?:${RELATION}|you|and (?:the|an?|your))\b)`,
+  String.raw`(?=\s*$|\s*[^\w\s]|\s+(?:${LINK}|(?:and|or) (?:the|an?|its|your))\b)`,
 ].join('');
 const GIVE_SECRET = String.raw`(?:set|add|export|enter|provide|paste|put|create|copy) (?:\S+ ){0,4}?\S*${SECRET}`;
 /** "run `npm login`" or "type /mcp to log in", not "run the login tests" */

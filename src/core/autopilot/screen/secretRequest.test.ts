@@ -74,6 +74,7 @@ test.each([
   '請執行 gh auth login，然後告訴我。',
   '● To continue, please provide:\n\n  - the API key of the weather service\n  - the address',
   'To deploy, I still need:\n- the name of the project\n- `VERCEL_TOKEN` (vercel.com/account/tokens)',
+  'I need an API key before I can go on. Shall I wait?',
   'I need from you:\n- a look at the password page',
   'I need two things:\n- a valid\n  access token\n- the address',
   'You need to log in to view the page on GitHub. Please do so.',
