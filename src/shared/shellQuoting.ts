@@ -7,3 +7,8 @@ export function quotePosix(text: string): string {
 export function quotePowerShell(text: string): string {
   return `'${text.replace(/['\u2018-\u201b]/g, '$&$&')}'`;
 }
+
+/** A line for PowerShell that hands a command to the command prompt, for which it was written. */
+export function inCommandPrompt(command: string): string {
+  return `cmd.exe --% /d /s /c "${command}"`;
+}

@@ -1,6 +1,6 @@
 import { t } from '../../shared/language';
 import type { EnrichedProject, ProjectTargetSpec } from '../../shared/projects/records';
-import { quotePosix } from '../../shared/shellQuoting';
+import { inCommandPrompt, quotePosix } from '../../shared/shellQuoting';
 import type { WorkspaceSession } from '../../shared/workspace';
 import { pathSeenFrom } from '../docks/handoff/promptText';
 import { inferProjectTypeHelper } from '../frame/sidebar/quickActionList';
@@ -94,7 +94,7 @@ export class BuildFacts {
   buildCommand(then = ''): string {
     if (!this.shell) return this.rawBuildCommand;
     const command = asOneStep(this.rawBuildCommand);
-    if (this.shell === 'powershell') return inCommandPrompt(this.folder, command + then);
+    if (this.shell === 'powershell') return inCommandPrompt(`cd /d "${this.folder}" && ${command}${then}`);
     const line = (folder: string) => `(cd ${folder} && ${command})${then}`;
     if (this.shell === 'posix') return line(quotePosix(this.folder));
     // Quotes in quotes are not the same for all of these shells.
@@ -105,9 +105,4 @@ export class BuildFacts {
 /** Without brackets, what stands behind the first "||" or ";" would also run where the folder is missing. */
 function asOneStep(command: string): string {
   return /\|\||;|(?<![&>])&(?![&>])/.test(command) ? `( ${command} )` : command;
-}
-
-/** Build commands are written for the command prompt, not for PowerShell. */
-export function inCommandPrompt(folder: string, command: string): string {
-  return `cmd.exe --% /d /s /c "cd /d "${folder}" && ${command}"`;
 }

@@ -5,6 +5,7 @@ import { project, session, testWindow } from '../../state/testWindow';
 import { dockProjectAtom } from '../cells';
 import { failureOf } from './failure';
 import { HostPanels } from './hostPanels';
+import { foundLine } from './lines';
 
 const RUNNING = { ok: true, running: true, pid: 7, command: 'npm run dev', commands: {} };
 
@@ -64,6 +65,14 @@ test.each([
     expect(called('writePty')[0]?.[1]).toBe(line);
   },
 );
+
+test.each([
+  ['npm run dev', 'npm run dev'],
+  ['"C:\\My App\\app.exe"', 'cmd.exe --% /d /s /c ""C:\\My App\\app.exe""'],
+  ['cmake -B out && out\\app', 'cmd.exe --% /d /s /c "cmake -B out && out\\app"'],
+])('the found command %s is typed into PowerShell as %s', (command, line) => {
+  expect(foundLine(command, 'powershell')).toBe(line);
+});
 
 test('a refused start reaches the agent in words, and a line that was typed takes back that none was', async () => {
   const { store, called, panelsOf } = open({ '/api/host/start': { ok: false, error: 'Run `npm install`' } });

@@ -15,7 +15,7 @@ import type { DockProject } from '../cells';
 import { withSign } from '../frame/StatusLine';
 import { type Announce, handOff, runInTerminal } from '../handoff/handOff';
 import { Fetcher } from '../polling';
-import { afterSuccess, failureHandover, installLine } from './lines';
+import { failureHandover, foundLine, installLine } from './lines';
 import {
   changeEntry,
   duringProcessAction,
@@ -139,7 +139,7 @@ export class HostPanels {
   runFound(kind: 'run' | HostTaskKind, commands: HostCommands): Promise<boolean> {
     const command = commands[kind];
     const isOld = kind === 'run' && commands.run_needs_build;
-    return this.runInTerminal(isOld ? afterSuccess(commands.build, command, this.shell) : command);
+    return this.runInTerminal(foundLine(isOld ? `${commands.build} && ${command}` : command, this.shell));
   }
 
   install(hint: string): Promise<boolean> {

@@ -1,5 +1,5 @@
 import { t } from '../../../shared/language';
-import { quotePosix, quotePowerShell } from '../../../shared/shellQuoting';
+import { inCommandPrompt, quotePosix, quotePowerShell } from '../../../shared/shellQuoting';
 import type { ShellKind } from '../../quickActions/shellTemplate';
 import type { DockProject } from '../cells';
 import type { Handover, Recipient } from '../handoff/handOff';
@@ -26,11 +26,12 @@ export function failureHandover(
 export const appLogPath = (targetId: string | undefined) => `${runtimeFolder(targetId)}/app-run.log`;
 
 export function installLine(folder: string, command: string, shell: ShellKind): string {
-  const enter =
-    shell === 'posix' ? `cd ${quotePosix(folder)}` : `Set-Location -LiteralPath ${quotePowerShell(folder)}`;
-  return afterSuccess(enter, command, shell);
+  return shell === 'posix'
+    ? `cd ${quotePosix(folder)} && ${command}`
+    : `Set-Location -LiteralPath ${quotePowerShell(folder)}; if ($?) { ${command} }`;
 }
 
-/** The second command runs only when the first has passed. */
-export const afterSuccess = (first: string, second: string, shell: ShellKind) =>
-  shell === 'posix' ? `${first} && ${second}` : `${first}; if ($?) { ${second} }`;
+/** PowerShell before version 7 knows no "&&", and only shows a program's name that stands in quotes. */
+export function foundLine(command: string, shell: ShellKind): string {
+  return shell === 'posix' || /^[\w./\\ :=-]+$/.test(command) ? command : inCommandPrompt(command);
+}
