@@ -3,6 +3,7 @@ import { replaceFile } from '../../node/replaceFile';
 import { isPlainObject } from '../../shared/settings/plainObjects';
 import { copyAside, setAside } from './brokenFiles';
 import { jsonPieces } from './jsonPieces';
+import { RecentChanges } from './recentChanges';
 
 export interface KeyValueFileEvents {
   /** The file made no sense; it is kept under this path and a new one begins. */
@@ -26,12 +27,15 @@ export class KeyValueFile {
   #unwritten = false;
   #running: Promise<void> = Promise.resolve();
   #next: Promise<void> | undefined;
+  readonly #recent: RecentChanges;
 
   constructor(
     readonly path: string,
     private readonly events: KeyValueFileEvents = {},
     private readonly textOf: (content: object) => Iterable<string> = jsonPieces,
-  ) {}
+  ) {
+    this.#recent = new RecentChanges(path);
+  }
 
   get(name: string): unknown {
     return this.#open().get(name);
@@ -50,6 +54,20 @@ export class KeyValueFile {
     return this.#next;
   }
 
+  /** The same, with everything in this one file. */
+  async writtenWhole(): Promise<void> {
+    await this.written();
+    if (!this.#recent.fold()) return;
+    this.#unwritten = true;
+    await this.written();
+  }
+
+  /** Keeps what is on the disk under another name, which it answers. */
+  copyAside(reason?: Parameters<typeof copyAside>[1]): string {
+    this.#recent.copyAside(reason);
+    return copyAside(this.path, reason);
+  }
+
   #open(): Map<string, unknown> {
     this.#values ??= new Map(Object.entries(this.#repaired(this.#read())));
     return this.#values;
@@ -57,7 +75,7 @@ export class KeyValueFile {
 
   #repaired(content: Record<string, unknown>): Record<string, unknown> {
     if (!this.events.repair?.(content)) return content;
-    const kept = copyAside(this.path);
+    const kept = this.copyAside();
     this.events.repaired?.(kept);
     // Else every start would make another copy.
     this.#unwritten = true;
@@ -68,14 +86,15 @@ export class KeyValueFile {
   #read(): Record<string, unknown> {
     const text = readIfThere(this.path);
     if (text === undefined) return {};
+    let content: unknown;
     try {
-      const content: unknown = JSON.parse(text);
+      content = JSON.parse(text);
       if (!isPlainObject(content)) throw new Error('Not a JSON object');
-      return content;
     } catch (error) {
       this.events.setAside?.(setAside(this.path), error);
       return {};
     }
+    return this.#recent.read(content, (kept, error) => this.events.setAside?.(kept, error));
   }
 
   async #write(): Promise<void> {
@@ -83,8 +102,11 @@ export class KeyValueFile {
     this.#next = undefined;
     this.#unwritten = false;
     try {
-      const content = this.textOf(Object.fromEntries(this.#open()));
-      await replaceFile(this.path, content, { mode: 0o600 });
+      const content = Object.fromEntries(this.#open());
+      if (!(await this.#recent.write(content))) {
+        await replaceFile(this.path, this.textOf(content), { mode: 0o600 });
+        this.#recent.wroteLarge(content);
+      }
       this.events.wrote?.();
     } catch (error) {
       this.#unwritten = true;

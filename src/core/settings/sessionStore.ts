@@ -24,7 +24,6 @@ import {
   type WorkspaceSession,
   type WorkspaceState,
 } from '../../shared/workspace';
-import { copyAside } from '../files/brokenFiles';
 import { FileProblems } from '../files/fileProblems';
 import { KeyValueFile } from '../files/keyValueFile';
 import { QuickActionsFile, resolveQuickActionsPath } from './quickActionsFile';
@@ -80,12 +79,17 @@ export class SessionStore {
     );
   }
 
-  /** Resolves when all changes are on disk, with false when that failed. Quitting waits for it. */
+  /** Resolves when all changes are on disk, with false when that failed. */
   written(): Promise<boolean> {
     return this.#file.written().then(
       () => true,
       () => false,
     );
+  }
+
+  /** Quitting waits for it: an older version, which may be started next, reads only the one file. */
+  async writtenWhole(): Promise<void> {
+    await this.#file.writtenWhole().catch(() => {});
   }
 
   // Settings
@@ -154,7 +158,7 @@ export class SessionStore {
     options?: WorkspaceSaveOptions,
   ): Promise<boolean> {
     const saved = attempt('Failed to save workspace state', () => {
-      if (options?.keepsCopy && existsSync(this.#file.path)) copyAside(this.#file.path, 'discarded');
+      if (options?.keepsCopy && existsSync(this.#file.path)) this.#file.copyAside('discarded');
       this.#workspaces.save(state, persona, options);
     });
     return saved && this.written();
