@@ -156,6 +156,7 @@ describe('the goal file', () => {
       tag: 'g12',
       goal: 'Ship',
       status: 'running',
+      statusReason: 'connection refused',
       participants: [null, { sessionId: 'a' }],
       commands: [3, {}],
       chatMessages,
@@ -164,6 +165,7 @@ describe('the goal file', () => {
     const bench = new GoalBench(folder);
     const stopped = {
       status: 'stopped',
+      statusReason: 'Application closed while Autopilot Goal was running.',
       reviewerLatencyMs: 0,
       participants: [{ workingMs: 0 }],
       commands: [{ offsetMs: 0, promptSent: '' }],
