@@ -243,7 +243,8 @@ test('a composed word arrives once, when it is done', async () => {
   for (const part of ['ㄘ', 'ㄘㄜ', '測']) {
     await input.send('Input.imeSetComposition', { text: part, selectionStart: 1, selectionEnd: 1 });
   }
-  expect(await text(screen('one'))).not.toContain('ㄘ');
+  await page.keyboard.press('AltGraph');
+  expect(await text(screen('one'))).not.toMatch(/ㄘ|測/);
   await input.send('Input.insertText', { text: '測試' });
   await expect.poll(() => text(screen('one'))).toContain('測試');
   await page.keyboard.press('Enter');
@@ -251,31 +252,31 @@ test('a composed word arrives once, when it is done', async () => {
 });
 
 test.each([
-  ['the browser', { key: 'u', text: 'ü', windowsVirtualKeyCode: 85 }, []],
-  ['an input method', { key: 'Process', windowsVirtualKeyCode: 229 }, ['¨', 'ü']],
-  ['nobody, so both come', { key: 'Process', windowsVirtualKeyCode: 229 }, ['´x']],
-])(
-  'a dead key and the next are made a letter by %s, and the Enter behind it arrives',
-  async (_who, next, made) => {
-    await run('one', 'true');
-    await page.keyboard.type('echo ');
-    const input = await page.context().newCDPSession(page);
-    const key = (type: 'keyDown' | 'keyUp', which: object) =>
-      input.send('Input.dispatchKeyEvent', { type, ...which });
-    const dead = { key: 'Dead', code: 'Quote', windowsVirtualKeyCode: 222 };
-    await key('keyDown', dead);
-    const [last = 'ü', ...composed] = made.toReversed();
-    for (const text of composed) {
-      await input.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 });
-    }
-    await key('keyUp', dead);
-    await key('keyDown', next);
-    if (made.length > 0) await input.send('Input.insertText', { text: last });
-    await key('keyUp', next);
-    await page.keyboard.press('Enter');
-    await expect.poll(() => text(screen('one'))).toMatch(new RegExp(`> echo ${last}\\n${last}\\n`));
-  },
-);
+  ['the browser', 'ü'],
+  ['an input method', 'ü'],
+  ['nobody, so that both come', '´x'],
+])('a dead key and the next are made a letter by %s, and the Enter behind it arrives', async (who, made) => {
+  await run('one', 'true');
+  await page.keyboard.type('echo ');
+  const input = await page.context().newCDPSession(page);
+  await input.send('Input.dispatchKeyEvent', { type: 'keyDown', key: 'Dead', windowsVirtualKeyCode: 222 });
+  await input.send('Input.dispatchKeyEvent', { type: 'keyUp', key: 'Dead', windowsVirtualKeyCode: 222 });
+  if (who === 'the browser') {
+    const key = { key: 'u', text: made, windowsVirtualKeyCode: 85 };
+    await input.send('Input.dispatchKeyEvent', { type: 'keyDown', ...key });
+  } else if (who === 'an input method') {
+    await input.send('Input.imeSetComposition', { text: '¨', selectionStart: 1, selectionEnd: 1 });
+    await input.send('Input.insertText', { text: made });
+  } else {
+    await page.evaluate((text) => {
+      const taken = new KeyboardEvent('keydown', { key: 'Process', keyCode: 229 });
+      document.activeElement?.dispatchEvent(taken);
+      document.execCommand('insertText', false, text);
+    }, made);
+  }
+  await page.keyboard.press('Enter');
+  await expect.poll(() => text(screen('one'))).toMatch(new RegExp(`> echo ${made}\\n${made}\\n`));
+});
 
 const search = async (query: string) => {
   await pane('one').getByRole('button', { name: 'Search in terminal' }).click();

@@ -45,7 +45,8 @@ export class TerminalClipboard {
   /** False for a key that the terminal must not see. */
   private leavesToWidget(event: KeyboardEvent): boolean {
     if (this.optionKeys?.composes(event)) return false;
-    if (event.isComposing || event.keyCode === INPUT_METHOD) return true;
+    // The widget would take AltGr for the end of a word that is being composed.
+    if (event.isComposing || event.keyCode === INPUT_METHOD) return event.key !== 'AltGraph';
     const act = (action: () => void) => {
       event.preventDefault();
       if (event.type === 'keydown') action();
