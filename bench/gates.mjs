@@ -267,6 +267,21 @@ function usualProjects() {
       words: 'expected 2 to be 1',
     },
     {
+      name: 'Playwright',
+      files: {
+        '.gitignore': 'node_modules\ntest-results\n',
+        'package.json': JSON.stringify({
+          scripts: { pretest: 'playwright install chromium', test: 'playwright test' },
+        }),
+        'page.js': `module.exports = '<h1>1</h1>';\n`,
+        'a.spec.js': `const { expect, test } = require('@playwright/test');\ntest('one', async ({ page }) => {\n  await page.setContent(require('./page'));\n  expect(await page.textContent('h1')).toBe('1');\n});\n`,
+      },
+      install: 'npm install -D @playwright/test && npx playwright install chromium',
+      gates: ['npx playwright test', 'npm test'],
+      wrong: ['page.js', `module.exports = '<h1>2</h1>';\n`],
+      words: 'Received: "2"',
+    },
+    {
       name: 'PHP with an ignored vendor',
       files: {
         '.gitignore': 'vendor\n',
