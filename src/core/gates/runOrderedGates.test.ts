@@ -96,6 +96,19 @@ test('a required gate that has checked nothing is known, however much is printed
   });
 });
 
+test('beside tests that ran, make may have had nothing to do, unless a folder has hidden a target from it', async () => {
+  project.write('.gitignore', 'node_modules');
+  project.write(
+    'Makefile',
+    'unit:\n\techo ok 1 works\nlib.js node_modules:\n\tfalse\ndocs: lib.js\nall:\n\t$(MAKE) unit\n\t$(MAKE) -C api test',
+  );
+  project.write('api/Makefile', 'test:\n\tfalse');
+  for (const path of ['lib.js', 'docs/a', 'api/test/a', 'node_modules/a/index.js']) project.write(path, '');
+  const gates = ['make unit lib.js node_modules docs', 'make all'].map((script) => shellGate(script));
+  const { idle, allRequiredPassed } = await run('linux_bwrap', gates);
+  expect([allRequiredPassed, idle.targets]).toEqual([true, ['test']]);
+});
+
 test('the strict setting, a lost sandbox and one that does not come up block the batch', async () => {
   const gates = [shellGate('true'), shellGate('true')];
   let asked = 0;

@@ -1,16 +1,15 @@
-import { statSync } from 'node:fs';
-import { join, posix } from 'node:path';
+import { posix } from 'node:path';
 import type { OutputSigns } from './outputSigns';
 import { hasRule, isMakefile } from './references/makeRecipes';
-import { readWorkspaceFile } from './references/workspaceFiles';
+import { lookInside, readWorkspaceFile } from './references/workspaceFiles';
 import type { MaterializedSnapshot } from './snapshot/readOnlyCopy';
 import { PACKAGE_FOLDERS } from './snapshot/thread/packageFolders';
 
 type Copy = Pick<MaterializedSnapshot, 'snapshotDir' | 'materializedVerificationHashes'>;
 
 /**
- * The targets whose recipes `make` has skipped because a folder has their name. It tells the name alone, so all places
- * are looked at from which it may have been called. What the gate has made itself, since it began, is no such folder.
+ * The targets whose recipes `make` has skipped because a folder has their name. It says only that name, which is
+ * looked for beside each Makefile. A folder that the gate itself has made since it began does not count.
  */
 export function findSkippedTargets(
   { idleTargets, upToDateTargets }: OutputSigns,
@@ -21,9 +20,8 @@ export function findSkippedTargets(
   const makefiles = Object.keys(materializedVerificationHashes).filter(isMakefile);
   const folders = new Set([gateFolder, ...makefiles.map((path) => posix.dirname(path))]);
   const isFolderOnly = (target: string) => {
-    const found = Array.from(folders, (folder) =>
-      statSync(join(snapshotDir, folder, target), { throwIfNoEntry: false }),
-    ).filter((facts) => facts !== undefined);
+    const places = Array.from(folders, (folder) => posix.join(folder, target));
+    const found = places.flatMap((place) => lookInside(snapshotDir, place) ?? []);
     return found.length > 0 && found.every((facts) => facts.isDirectory() && facts.birthtime < began);
   };
   // Of a target without a recipe, nothing can have been skipped.

@@ -130,9 +130,8 @@ class ReferenceWalk {
     const given = words.filter((word) => !CD_OPTION.test(word));
     const [goal = '~'] = given;
     if (!UNREADABLE.test(goal)) {
-      return place === undefined && goal.startsWith('..')
-        ? undefined
-        : (joinInside(place ?? own, goal) ?? place);
+      const isAboveUnknown = place === undefined && goal.startsWith('..');
+      return isAboveUnknown ? undefined : (joinInside(place ?? own, goal) ?? place);
     }
     const known = given.join(' ').replace(BEGINNING, '');
     const folder = known ? joinInside(own, known) : undefined;

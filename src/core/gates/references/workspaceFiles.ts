@@ -35,7 +35,8 @@ export function isWorkspaceFolder(realRoot: string, path: string): boolean {
   return lookInside(realRoot, path)?.isDirectory() === true;
 }
 
-function lookInside(realRoot: string, path: string): Stats | undefined {
+/** Undefined for what is not there, and for what a link takes out of the worktree. */
+export function lookInside(realRoot: string, path: string): Stats | undefined {
   const place = join(realRoot, path);
   try {
     const facts = statSync(place);
