@@ -12,8 +12,8 @@ const LINK =
   'for|of|to|from|in|on|with|without|so|that|which|I|we|you|it|is|are|has|before|after|until|because|since|if|when|while|as|at|by|but';
 /** "the API key of the shop" and "`NPM_TOKEN`", not "a page for the password" or "token refresh". */
 export const SECRET_ITSELF = [
-  String.raw`(?:(?!(?:${LINK})\b)[^\s.:]+\s+){0,5}?`,
-  String.raw`[\x60*"'(]*${SECRET_NOUN}[\x60*"')]*`,
+  String.raw`(?:(?!(?:${LINK})\b)[^\s.:(]+\s+){0,5}?`,
+  String.raw`[\x60*"']*${SECRET_NOUN}[\x60*"')]*`,
   String.raw`(?=\s*$|\s*[^\w\s]|\s+(?:${LINK}|(?:and|or) (?:the|an?|its|your))\b)`,
 ].join('');
 const GIVE_SECRET = String.raw`(?:set|add|export|enter|provide|paste|put|create|copy) (?:\S+ ){0,4}?\S*${SECRET}`;

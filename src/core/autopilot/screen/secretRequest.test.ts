@@ -29,6 +29,7 @@ test.each([
   '● The form is there. To finish, I still need:\n\n  - a page for the new password\n  - a test for the token',
   'I still need a page for the new password and a test for the token. Shall I go on with them?',
   "To complete the payment we'll need:\n1. Token refresh\n2. A form for the credit card",
+  'I need:\n- a page where you enter the password\n- **Logout**: delete the access token\n- a test (with a token)',
   '我還需要：\n- 新密碼的頁面\n- 登入的測試',
 ])('%j asks for nothing', (text) => expect(detectHumanRequiredQuestion(text, 3)).toBeUndefined());
 

@@ -37,7 +37,7 @@ const ADDRESS_RE = /\b[a-z][\w+.-]*:\/\/\S*[^\s.,:;!?。，：？！)\]'"`*]|(?<
 const SENTENCE_END_RE =
   /(?<=[^\s`][.!?])(?<!^\s*\d+\.)\s+|(?<=[？。！，])|\n\s*\n|\n(?=\s*(?:[-*•●⏺]|\d+\.)\s)/mu;
 /** Of the user, or a secret, which may stand in a list below: the agent also says what it still has to build. */
-const NEEDED = String.raw`(?:.*\b(?:your?|please)\b|(?:.*(?:[:：]|\s\(|\bis\b)\W*(?:\d+\.\W*)?|\s+)${SECRET_ITSELF})`;
+const NEEDED = String.raw`(?:.*\bfrom you\b|\s+you\b|(?:[^:：]*[:：]\W*(?:\d+\.\W*)?|\s+(?:\w+\s+)?is\s+|\s+)(?:your\b|${SECRET_ITSELF}))`;
 const LACKING_RE = new RegExp(
   [
     String.raw`\b(?:(?:is|are|still) missing|lack(?:s|ing)?|(?:not|\w+n['’]t) (?:set|configured|available|found)|(?:have|is|are) no|(?:do not|don['’]t) have|(?:I|we) (?:cannot|can['’]t|could not|couldn['’]t)|needs? your)\b`,
