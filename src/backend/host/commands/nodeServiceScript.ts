@@ -10,11 +10,13 @@ import { namedForNode, OUTPUT_FOLDER, withoutEnding } from './startsBuild';
 
 const EXPORTS = /^(module\.)?exports\b|^export\b/m;
 const STARTS = /\b(listen|start|serve|run|main|bootstrap)\w*\(/i;
+/** Node is given more than the file, which the program reads or loads first. A line of several parts may detach it. */
+const GIVES_MORE = /^[^&|;]*\s(?:-r|--(?:require|import|loader|env-file))\b[^&|;]*$/;
 
 /**
  * The package's own script, for a service of which Node would be given a file that is not there, or does nothing by
- * itself, or is another one than the script gives to it. Nothing for a file that only a person can have chosen. A script
- * may also detach the service from whoever started it.
+ * itself, or is not all that the script gives to it. Nothing for a file that only a person can have chosen. A script may
+ * also detach the service from whoever started it.
  */
 export function serviceScript(folder: string, file: string): string {
   const { scripts } = readJsonRecord(join(folder, 'package.json')) ?? {};
@@ -22,17 +24,21 @@ export function serviceScript(folder: string, file: string): string {
   const has = (name: string) => isFile(join(folder, name));
   const start = script('start');
   const isBuilt = script('build') !== '' && OUTPUT_FOLDER.test(file);
-  if (!start) return script('dev') && !isBuilt && !has(file) ? 'npm run dev' : '';
+  const given = namedForNode(start ? 'npm start' : 'npm run dev', folder).map(withoutEnding);
+  const isGiven = given.includes(withoutEnding(file));
+  if (!start) {
+    const isAll = has(file) && !(isGiven && GIVES_MORE.test(script('dev')));
+    return script('dev') && !isBuilt && !isAll ? 'npm run dev' : '';
+  }
 
   const text = textIfReadable(join(folder, file));
   const isForOthers = EXPORTS.test(text) && !STARTS.test(text);
   const mayBeChosen = isBuilt || (text !== '' && !isForOthers);
   if (mayBeChosen && !mayBeProposed(folder, file)) return '';
 
-  const given = namedForNode('npm start', folder).map(withoutEnding);
   const isNamed =
     given.length > 0
-      ? given.includes(withoutEnding(file))
+      ? isGiven && !GIVES_MORE.test(start)
       : !isForOthers && (has(file) || start.includes(file));
   return isNamed && (has(file) || script('build')) ? '' : 'npm run start';
 }

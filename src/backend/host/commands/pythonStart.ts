@@ -19,9 +19,9 @@ const PACKAGE = '__init__.py';
 const PLACES = ['', 'app', 'src'];
 
 const NO_PROGRAM = /^(test_|setup\.|conftest\.|__)|_test\.py$/;
-/** By their names, these change or send something once: they are for whoever calls them. */
+/** A script whose name begins or ends so changes or sends something once: it is for whoever calls it. */
 const ERRAND =
-  /(^|[_-])(clean|cleanup|clear|delete|deploy|drop|erase|fix|import|install|migrate|move|post|prune|publish|purge|push|release|remove|rename|reset|restore|seed|send|sync|tweet|uninstall|update|upgrade|upload|wipe)([_-]|\.py$)/i;
+  /^(clean|cleanup|clear|delete|deploy|drop|erase|fix|import|install|migrate|move|post|prune|publish|purge|push|release|remove|rename|reset|restore|seed|send|sync|tweet|uninstall|update|upgrade|upload|wipe)$/i;
 /** Among more of them there is no telling which one is the program. */
 const MOST_READ = 30;
 
@@ -80,7 +80,12 @@ function programBeside(own: PythonSource, beside: PythonSource[]): PythonSource 
   const scripts = active.filter((source) => startsItself(source) || !isModule(source));
   const [only, ...others] = scripts;
   const isPart = only && (startOf(only) || imports(only, own.file));
-  return isPart && others.length === 0 && !ERRAND.test(posix.basename(only.file)) ? only : undefined;
+  return isPart && others.length === 0 && !isErrand(only) ? only : undefined;
+}
+
+function isErrand({ file }: PythonSource): boolean {
+  const words = posix.basename(file, '.py').split(/[_-]/);
+  return [words.at(0), words.at(-1)].some((word = '') => ERRAND.test(word));
 }
 
 /** Those beside a file come first. */
