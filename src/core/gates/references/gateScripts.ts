@@ -13,6 +13,8 @@ import {
 } from './workspaceFiles';
 
 const NODE_LIKE = new Set(['node', 'tsx', 'ts-node', 'bun', 'deno', 'npx']);
+/** They run the first file that they are given. */
+const INTERPRETERS = /^(?:(?:ba|da|k|z)?sh|node|tsx|ts-node|bun|deno|python[\d.]*|perl|ruby|php)$/;
 const FOLDER_CHANGES = new Set(['cd', 'pushd', 'popd']);
 const CD_OPTION = /^(?:--|-[LP]|\/d)$/i;
 const UNREADABLE = /^[-/~]|[$`%]/;
@@ -73,7 +75,12 @@ class ReferenceWalk {
     const [executable = '', ...args] = command;
     this.commands.push({ words: command, folder });
     const program = normalizeExecBasename(executable);
-    this.addFiles(command, folder, NODE_LIKE.has(program));
+    const tryExtensions = NODE_LIKE.has(program);
+    this.addFiles(command, folder, tryExtensions);
+    // Outside its folder a command mostly names what it checks, such as sources to compile: only what it runs counts.
+    const run = INTERPRETERS.test(program) ? args.find((arg) => !arg.startsWith('-')) : executable;
+    const outside = run?.startsWith('../') && joinInside(folder, run);
+    if (outside) this.addFiles([outside], '', tryExtensions);
     if (PKG_MANAGERS.has(program)) this.followPackageScript(program, args, folder, level);
     else if (MAKE_EXECUTABLES.has(program)) this.followMake(args, folder, level);
   }

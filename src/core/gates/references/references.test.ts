@@ -79,6 +79,7 @@ test.each([
   'cd tools && node check',
   'cd -- tools; node check',
   'cd build && cmake .. && node ../tools/check',
+  'cd build && cc ../cart.c && ../tools/check.js',
   '(cd tools && node check)',
   '(cd docs && node site) && node tools/check',
   'cd $(CURDIR) && node tools/check',
@@ -93,7 +94,7 @@ test.each([
   'cd packages/$NAME/tools && node tools/check',
 ])('a recipe "%s" refers to the script that it runs', (recipe) => {
   project.write('part/Makefile', `all:\n\t${recipe}\n`);
-  project.write('part/tools/check.js', '');
+  for (const path of ['part/tools/check.js', 'part/cart.c']) project.write(path, '');
   const gate = { executable: 'make', argv: [], cwdRel: 'part' };
   const files = [...extractGateScriptRelPaths(project.root, [gate])];
   expect(files).toEqual(['part/Makefile', 'part/tools/check.js']);

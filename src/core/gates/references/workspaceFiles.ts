@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync, type Stats, statSync } from 'node:fs';
 import { join, posix } from 'node:path';
 import { isPathInsideOrEqual } from '../../git/paths';
-import { joinInside } from './paths';
+import { isSafeRelativeSubpath, joinInside } from './paths';
 
 const NODE_SCRIPT_EXTENSIONS = ['.js', '.mjs', '.cjs', '.ts', '.mts', '.cts'];
 const FOLDER_INDEXES = ['/index.js', '/index.mjs', '/index.ts'];
@@ -18,7 +18,7 @@ export function tryResolveWorkspaceFile(
     const value = /^-[^=]+=(.+)$/s.exec(word)?.[1];
     return value && tryResolveWorkspaceFile(realRoot, folder, value, tryExtensions);
   }
-  const path = word ? joinInside(folder, word) : undefined;
+  const path = isSafeRelativeSubpath(word) ? joinInside(folder, word) : undefined;
   if (path === undefined) return undefined;
   const endings = tryExtensions && !posix.extname(path) ? [...NODE_SCRIPT_EXTENSIONS, ...FOLDER_INDEXES] : [];
   return ['', ...endings]
