@@ -13,6 +13,11 @@ test('a Seatbelt profile opens no home folder, and a path cannot end its string'
   expect(readable.slice(-4)).toEqual(['/usr/local', '/co\\"py', '/temp', '/opt/x']);
 });
 
+test('a gate on macOS may write to its outputs by name', () => {
+  const outputs = '(literal "/dev/stdout") (literal "/dev/stderr") (subpath "/dev/fd")';
+  expect(buildMacOsSeatbeltProfile('/copy', '/temp', false, [])).toContain(`(allow file-write* ${outputs})`);
+});
+
 test('a gate on macOS reaches this computer and its own sockets, others only with the network', () => {
   const outbound = (allowNetwork: boolean) =>
     buildMacOsSeatbeltProfile('/copy', '/temp', allowNetwork, [])

@@ -110,6 +110,7 @@ export function buildMacOsSeatbeltProfile(
     '(deny file-write*)',
     ...own.map((folder) => `(allow file-write* ${folder})`),
     '(allow file-write* (literal "/dev/null") (literal "/dev/tty") (literal "/dev/dtracehelper"))',
+    '(allow file-write* (literal "/dev/stdout") (literal "/dev/stderr") (subpath "/dev/fd"))',
     '(allow network-inbound (local ip))',
     '(allow network-bind (local ip))',
     ...(allowNetwork
