@@ -106,6 +106,9 @@ test.each<[command: string, scripts: Record<string, string>, needsBuild: boolean
   ['yarn workspace api watch', { watch: 'node dist' }, false],
   ['./target/app 2', {}, true],
   ['java -jar target/app.jar "a;b" 2>&1', {}, true],
+  ['npm start', { start: 'node lib', build: 'babel -D src -d ./lib' }, true],
+  ['npm start', { start: 'node app.js', build: 'esbuild src/app.js --outfile=app.js' }, true],
+  ['npm start', { start: 'node app.js', build: 'esbuild page.js --outfile=public/page.js' }, false],
   ['npm start', { start: 'vite --host' }, false],
   ['npm start', { start: 'ng serve' }, false],
   ['npm start', { start: 'webpack serve --output-path dist' }, false],
@@ -121,7 +124,7 @@ test.each<[command: string, scripts: Record<string, string>, needsBuild: boolean
   const targets = [{ ...app, host_artifact: 'index.js' }];
   const member = { scripts: { start: 'node dist/index.js', watch: 'tsx watch src/index.ts' } };
   const files = {
-    ...npm({ main: 'dist/index.js', scripts: { ...scripts, build: 'tsc' } }),
+    ...npm({ main: 'dist/index.js', scripts: { build: 'tsc', ...scripts } }),
     'api/package.json': JSON.stringify(member),
   };
   const folder = projectTree({ ...files, 'ipc-deploy.json': JSON.stringify({ targets }) });

@@ -77,7 +77,11 @@ export async function resolve_host_commands(scope: TargetExecutionScope): Promis
     run_needs_build:
       ownBuild !== '' &&
       !ONLY_CHECKS.test(ownBuild) &&
-      (await onlyStartsBuild(found.run, workDir, { artifact: folder.artifact, lang: found.lang })),
+      (await onlyStartsBuild(found.run, workDir, {
+        artifact: folder.artifact,
+        lang: found.lang,
+        build: ownBuild,
+      })),
   };
 }
 

@@ -22,6 +22,8 @@ const SCRIPT = /\.([cm]?js|py)$/i;
 const RUNS_SCRIPT = /^(npm|yarn|pnpm|bun) (?:run(?:-script)? )?(?:-\S+ )*([\w:.-]+)(.*)$/;
 /** How a package manager is told that it is another package's script. */
 const MEMBER = / (?:-w|--workspace|--prefix|-F|--filter|-C|--cwd|workspace)[ =](\S+)/;
+/** The option with which builds are told where to put what they make. */
+const WRITES_TO = /\s(?:-[do]|--out[\w-]*)[= ]["']?([\w./][\w./-]*)/g;
 /** What one command of a line holds; "2>&1" does not end it. */
 const ONE_COMMAND = /(?:"[^"]*"|'[^']*'|&\d|[^"'&|;\n])+/g;
 
@@ -32,15 +34,17 @@ const ONE_COMMAND = /(?:"[^"]*"|'[^']*'|&\d|[^"'&|;\n])+/g;
 export async function onlyStartsBuild(
   command: string,
   folder: string,
-  { artifact, lang }: { artifact: string; lang: string },
+  { artifact, lang, build }: { artifact: string; lang: string; build: string },
 ): Promise<boolean> {
   const [only, ...others] = commandsBehind(command, folder);
   if (!only || others.length > 0) return false;
+  const files = filesStartedBy(only, folder);
   const isSource = SCRIPT.test(artifact) && !isFile(join(folder, 'tsconfig.json'));
   return (
     BUILD_SERVER.test(`${command}\n${only.text}`) ||
     (!isSource && starts(command, artifact, folder)) ||
-    (await isAnyOutput(filesStartedBy(only, folder), folder, lang))
+    isWritten(files, build, folder) ||
+    (await isAnyOutput(files, folder, lang))
   );
 }
 
@@ -57,6 +61,16 @@ export function namedForNode(command: string, folder: string): string[] {
     const node = words.findIndex((word) => NODE.test(word));
     return node < 0 ? [] : valuesBehind(node, words).map((file) => placeOfStarted(file, place, folder));
   });
+}
+
+/** Whether a build says that it makes one of these files, or the folder in which it lies. */
+function isWritten(files: string[], build: string, folder: string): boolean {
+  const outputs = commandsBehind(build, folder).flatMap(({ text, place }) =>
+    [...text.matchAll(WRITES_TO)].map(([, output = '']) => placeIn(folder, resolve(place, output))),
+  );
+  return outputs.some((output) =>
+    files.some((file) => withoutEnding(file) === withoutEnding(output) || file.startsWith(`${output}/`)),
+  );
 }
 
 async function isAnyOutput(files: string[], folder: string, lang: string): Promise<boolean> {
