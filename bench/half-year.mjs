@@ -22,7 +22,7 @@ const HISTORY_CHARACTERS = 110_000;
 /** By then the window shows text, and somebody who looks for a project presses its first button. */
 const FIRST_PRESS_MS = 4000;
 /** The start and what follows from it are over by then. */
-const SETTLES_MS = 35_000;
+const SETTLES_MS = 60_000;
 const ECHOES_MS = 60_000;
 const GIVE_UP_MS = 60_000;
 /** A start's work is what has been done by then. */
@@ -272,7 +272,12 @@ function writeDocuments(data, checkout, count) {
   const words = ['doc', 'manifest', 'common.deploy-manifest'];
   const { manifest } = JSON.parse(spawnSync(process.execPath, [tool, ...words], { env }).stdout);
   for (let number = 0; number < count; number += 1) {
-    const doc = { ...manifest, doc_id: `copy.${number}`, install_path: `.agents/docs/common/${number}.md` };
+    const doc = {
+      ...manifest,
+      source: 'imported',
+      doc_id: `copy.${number}`,
+      install_path: `.agents/docs/common/${number}.md`,
+    };
     writeFileSync(join(data, `doc-library/manifests/${doc.doc_id}.json`), JSON.stringify(doc, null, 2));
   }
 }

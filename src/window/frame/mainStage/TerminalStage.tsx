@@ -88,11 +88,12 @@ export function TerminalStage({ TerminalPane, isVisible }: TerminalStageProps) {
   );
 }
 
+const PAUSE_MS = 500;
 const LONGEST_WAIT_MS = 2000;
 
 /**
- * The terminals that have a pane by now. Those out of sight get theirs one by one, when the window has nothing else to
- * do: dozens at once would hold up whoever opens something just after the start.
+ * The terminals that have a pane by now. Those out of sight get theirs one by one, after a pause and when the window has
+ * nothing else to do: dozens at once would hold up whoever opens something just after the start.
  */
 function useArrived(shown: readonly string[], registered: readonly string[]): ReadonlySet<string> {
   const [arrived, setArrived] = useState<ReadonlySet<string>>(() => new Set(shown));
@@ -101,8 +102,14 @@ function useArrived(shown: readonly string[], registered: readonly string[]): Re
   useEffect(() => {
     if (next === undefined) return;
     const letIn = () => setArrived((before) => new Set([...before, next]));
-    const waiting = requestIdleCallback(letIn, { timeout: LONGEST_WAIT_MS });
-    return () => cancelIdleCallback(waiting);
+    let waiting = 0;
+    const pause = setTimeout(() => {
+      waiting = requestIdleCallback(letIn, { timeout: LONGEST_WAIT_MS });
+    }, PAUSE_MS);
+    return () => {
+      clearTimeout(pause);
+      cancelIdleCallback(waiting);
+    };
   }, [next]);
   return arrived;
 }
