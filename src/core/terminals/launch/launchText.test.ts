@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
-import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
@@ -180,6 +180,16 @@ test.concurrent.each(installed.filter((name) => /^(bash|zsh|fish)$/.test(name)))
     running.type('\r');
     await running.until(/it is tmux/);
     await start(shell, undefined, writeScript, more).until(/it is tmux/);
+  },
+);
+
+test.skipIf(!isInstalled('tmux'))(
+  "what these files start in tmux leaves nothing in the agent's folder",
+  () => {
+    const cwd = mkdtempSync(join(home, 'project-'));
+    const env = { ...IN_MULTIPLEXER, TMUX_TMPDIR: home, PATH: process.env.PATH };
+    execFileSync('tmux', ['-f', '/dev/null', 'new-session', '-d', 'true'], { cwd, env });
+    expect(readdirSync(cwd)).toEqual([]);
   },
 );
 

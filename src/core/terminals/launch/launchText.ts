@@ -67,9 +67,10 @@ unset __kest_rc __kest_path
 
 /**
  * Variables for a shell that starts an agent. By them, start-up files that go on in tmux or its like see that they
- * are there already, and let the agent start, which gets none of them.
+ * are there already, and let the agent start, which gets none of them. Before the comma tmux looks for a socket; where
+ * there is none it takes the user's usual one, and else it would put one into the agent's folder.
  */
-export const IN_MULTIPLEXER = { TMUX: 'none', STY: 'none', ZELLIJ: 'none', BYOBU_DISABLE: '1' };
+export const IN_MULTIPLEXER = { TMUX: ',', STY: 'none', ZELLIJ: 'none', BYOBU_DISABLE: '1' };
 const MULTIPLEXERS = Object.entries(IN_MULTIPLEXER);
 
 const LEAVE_MULTIPLEXER = [

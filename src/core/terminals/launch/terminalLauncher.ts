@@ -98,8 +98,10 @@ export class TerminalLauncher {
       cwd,
       settings: this.parts.getSettings(),
     });
+    // PowerShell would hand these on to the agent.
+    const more = command && shell.kind !== 'powershell' ? IN_MULTIPLEXER : {};
     return {
-      options: { file: shell.path, args, ...size, cwd, env: command ? { ...IN_MULTIPLEXER, ...env } : env },
+      options: { file: shell.path, args, ...size, cwd, env: { ...more, ...env } },
       agentType: command ? request.agentType : 'shell',
       exitMarker,
       launchModel,
