@@ -75,6 +75,18 @@ test('the packages of a workspace count for its members, a mark before a file do
   expect(await hintIn({ 'node_modules/vite/': '', 'node_modules/vue/': '' })).toBe('');
 });
 
+test.each([
+  ['react-scripts test', ' -- --watchAll=false'],
+  ['cross-env A=1 jest --watchAll --verbose', ' -- --watchAll=false'],
+  ['ng test', ' -- --watch=false'],
+  ['ng test --no-watch', ''],
+  ['jest', ''],
+  ['react-scripts test && eslint src', ''],
+])('tests that watch for changes end: %s', async (script, option) => {
+  const { test: command } = await commandsOf(projectTree(npm({ scripts: { test: script } })));
+  expect(command).toBe(`npm test${option}`);
+});
+
 test.each<[object, boolean]>([
   [{}, true],
   [{ host_artifact: 'my app' }, true],

@@ -24,6 +24,12 @@ const SCRIPT = /\.[cm]?js$/i;
 /** It makes nothing. */
 const ONLY_CHECKS = /^node --check /;
 
+/** Tests that go on watching unless they are told otherwise, and how they are told. */
+const WATCHING_TESTS: [tests: RegExp, option: string][] = [
+  [/\b(react-scripts|craco|react-app-rewired) test\b|^(?=.*\bjest\b).* --watchAll\b/, '--watchAll=false'],
+  [/^(?!.*watch).*\bng test\b|^(?=.*\bjest\b).* --watch\b/, '--watch=false'],
+];
+
 /** A target's working folder. */
 interface Folder {
   path: string;
@@ -113,7 +119,7 @@ function nodePackage({ path, artifact, has }: Folder, { build }: HostCommands): 
       npmRun('check') ||
       when(has('tsconfig.json'), typeScriptCheck(path)) ||
       npmRun('build'),
-    test: when(script('test') && !isDefaultNpmPlaceholderTest(script('test')), 'npm test'),
+    test: when(script('test') && !isDefaultNpmPlaceholderTest(script('test')), testsOnce(script('test'))),
   };
 }
 
@@ -133,6 +139,13 @@ function typeScriptCheck(folder: string): string {
 
 export function isDefaultNpmPlaceholderTest(script: string): boolean {
   return script.includes('no test specified') && script.includes('exit 1');
+}
+
+/** Waiting for changes afterwards, the tests would never end. */
+function testsOnce(script: string): string {
+  // Of several commands the last would get the option.
+  const runner = /[&|;]/.test(script) ? undefined : WATCHING_TESTS.find(([tests]) => tests.test(script));
+  return runner ? `npm test -- ${runner[1]}` : 'npm test';
 }
 
 function cargo({ has }: Folder): Partial<HostCommands> {
