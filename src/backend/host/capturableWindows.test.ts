@@ -14,6 +14,12 @@ const PAGE = 'import streamlit as st\nimport matplotlib.pyplot as plt';
 test.each([
   ['python-desktop', BOTH, { ...GTK, ...QT }, WINDOW],
   ['python-desktop', { ...BOTH, CONDA_PREFIX: '/opt/conda' }, GTK, WINDOW],
+  [
+    'python-desktop',
+    { ...BOTH, CONDA_PREFIX: '/opt/conda', VIRTUAL_ENV: '.venv' },
+    { ...GTK, ...QT },
+    WINDOW,
+  ],
   ['python-desktop', { ...BOTH, ...FORCED }, {}, WINDOW],
   ['python-desktop', { WAYLAND_DISPLAY: 'wayland-0' }, {}, WINDOW],
   ['python-desktop', { DISPLAY: ':0' }, {}, WINDOW],

@@ -18,7 +18,8 @@ export async function withCapturableWindow(
   if (lang === 'rust-tauri') return { ...GTK, ...env };
   // Others in Python may open the user's browser, which is not to start in another way than usual.
   if (lang === 'python-desktop' && (await usesToolkit(folder))) {
-    return { ...GTK, ...(!env.CONDA_PREFIX && QT), ...env };
+    const isFromConda = env.CONDA_PREFIX && !env.VIRTUAL_ENV;
+    return { ...GTK, ...(!isFromConda && QT), ...env };
   }
   const mayChoose = lang === 'rust-egui' && !env.WINIT_UNIX_BACKEND;
   if (!mayChoose || !canOpenX11() || [folder, project].some(isForWaylandOnly)) return env;

@@ -17,7 +17,7 @@ export interface CMakeProgram {
   name: string;
   /** What its file is called, where that is not its name in the build. */
   fileName?: string;
-  /** Where it lies in the build folder; empty for the build folder itself. */
+  /** Where it lies, as seen from the build folder. */
   outputFolder: string;
   /** The way there from where CMake builds it, when the project itself says where its programs and DLLs go. */
   chosenPlace?: string;
@@ -44,13 +44,19 @@ const MAX_LENGTH = 200;
 
 /** Only when the top folder makes no program, those of its sub-folders count, and so on downwards. */
 function findPrograms(folder: string, top: string, projectName: string | undefined): CMakeProgram[] {
+  const chosenAtTop = chosenOutputFolder(top, readLists(top, knownLists('', projectName)));
   let level = [{ path: '', text: top }];
   for (let depth = 0; depth < MAX_DEPTH && level.length > 0; depth += 1) {
     const programs = level.flatMap(({ path, text }) => {
-      const outputFolder = chosenOutputFolder(text) ?? chosenOutputFolder(top) ?? path;
-      const isChosen = [top, text].some((list) => list.includes('RUNTIME_OUTPUT_DIRECTORY'));
-      const chosenPlace = isChosen ? posix.relative(`/${path}`, `/${outputFolder}`) || '.' : undefined;
-      return programsIn(text, projectName).map((program) => ({ ...program, outputFolder, chosenPlace }));
+      const isChosen = [top, text].some((list) =>
+        /RUNTIME_OUTPUT_DIRECTORY|EXECUTABLE_OUTPUT_PATH/.test(list),
+      );
+      return programsIn(text, path, projectName).map(({ outputFolder = chosenAtTop ?? path, ...program }) => {
+        const chosenPlace = isChosen
+          ? posix.relative(inBuild(path), inBuild(outputFolder)) || '.'
+          : undefined;
+        return { ...program, outputFolder, chosenPlace };
+      });
     });
     if (programs.length > 0) return programs;
     const children = level.flatMap(({ path, text }) =>
@@ -66,36 +72,66 @@ function findPrograms(folder: string, top: string, projectName: string | undefin
   return [];
 }
 
+/** A place in or beside the build folder, as a whole path. */
+const inBuild = (place: string) => posix.join('/build-desktop', place);
+
 function programsIn(
   text: string,
+  path: string,
   projectName: string | undefined,
-): Pick<CMakeProgram, 'name' | 'fileName'>[] {
-  const ownName = firstArguments(text, 'project')[0] ?? projectName;
-  const lists = readLists(text, [
-    ['CMAKE_PROJECT_NAME', projectName ? [projectName] : []],
-    ['PROJECT_NAME', ownName ? [ownName] : []],
-  ]);
+): (Pick<CMakeProgram, 'name' | 'fileName'> & { outputFolder?: string })[] {
+  const lists = readLists(text, knownLists(path, projectName, firstArguments(text, 'project')[0]));
   const names = firstArguments(text, 'add_executable', '[\\w.{}$-]+').flatMap((word) =>
     valuesOf(word, lists),
   );
-  const fileNames = readFileNames(text, lists);
-  return [...new Set(names.filter(isPlainName))].map((name) => ({ name, fileName: fileNames.get(name) }));
+  const fileNames = readProperty('OUTPUT_NAME', text, lists);
+  const folders = readProperty('RUNTIME_OUTPUT_DIRECTORY', text.replace(FOR_WINDOWS, ''), lists);
+  const usual = chosenOutputFolder(text, lists);
+  return [...new Set(names.filter(isPlainName))].map((name) => ({
+    name,
+    fileName: fileNames.get(name)?.find(isPlainName),
+    outputFolder: folderIn(folders.get(name)) ?? usual,
+  }));
 }
 
 const isPlainName = (name: string) => /^[\w.-]+$/.test(name);
 
-/** The names that programs give their files, of several the first. */
-function readFileNames(text: string, lists: ReadonlyMap<string, string[]>): Map<string, string> {
-  const fileNames = new Map<string, string>();
+/** What CMake itself says in the list of a folder; folders as seen from the build folder. */
+function knownLists(
+  path: string,
+  projectName = '',
+  ownName = projectName,
+): [name: string, values: string[]][] {
+  const values = {
+    CMAKE_PROJECT_NAME: projectName,
+    PROJECT_NAME: ownName,
+    CMAKE_BINARY_DIR: '.',
+    PROJECT_BINARY_DIR: '.',
+    CMAKE_CURRENT_BINARY_DIR: posix.join(path),
+    CMAKE_SOURCE_DIR: '..',
+    PROJECT_SOURCE_DIR: '..',
+    CMAKE_CURRENT_SOURCE_DIR: posix.join('..', path),
+    CMAKE_INSTALL_BINDIR: 'bin',
+  };
+  return Object.entries(values).map(([name, value]) => [name, value ? [value] : []]);
+}
+
+/** What is said first of a property of each program. */
+function readProperty(
+  property: string,
+  text: string,
+  lists: ReadonlyMap<string, string[]>,
+): Map<string, string[]> {
+  const found = new Map<string, string[]>();
   for (const [, words = ''] of text.matchAll(/\bset_target_properties\s*\(([^)]*)\)/gi)) {
     const [targets = '', properties = ''] = words.split(/\sPROPERTIES\s/i);
-    const word = /\bOUTPUT_NAME\s+"?([^\s"]+)/i.exec(properties)?.[1] ?? '';
-    const fileName = valuesOf(word, lists).find(isPlainName);
+    const word = new RegExp(`\\b${property}\\s+"?([^\\s"]+)`, 'i').exec(properties)?.[1] ?? '';
+    const values = word ? valuesOf(word, lists) : [];
     for (const name of wordsOf(targets).flatMap((target) => valuesOf(target, lists))) {
-      if (fileName && !fileNames.has(name)) fileNames.set(name, fileName);
+      if (values.length > 0 && !found.has(name)) found.set(name, values);
     }
   }
-  return fileNames;
+  return found;
 }
 
 /** The values of variables. One that stands for each element of a list in turn has all of them. */
@@ -138,12 +174,20 @@ function addedFolders(text: string): string[] {
     .filter((path) => !/^(\.|\.\.)?(\/|$)/.test(path));
 }
 
-/** What a build file says about where programs go inside the build folder. */
-function chosenOutputFolder(text: string): string | undefined {
-  const place = /\bCMAKE_RUNTIME_OUTPUT_DIRECTORY\s+"?\$\{(?:CMAKE|PROJECT)_BINARY_DIR\}([\w./-]*)/.exec(
-    text,
-  )?.[1];
-  return place?.replace(/^\/+|\/+$/g, '');
+/** Where a build file puts programs, as seen from the build folder. */
+function chosenOutputFolder(text: string, lists: ReadonlyMap<string, string[]>): string | undefined {
+  const choice = /\bset\s*\(\s*(?:CMAKE_RUNTIME_OUTPUT_DIRECTORY|EXECUTABLE_OUTPUT_PATH)\s+"?([^\s")]+)/gi;
+  const choices = text.replace(FOR_WINDOWS, '').matchAll(choice);
+  return [...choices].map(([, word = '']) => folderIn(valuesOf(word, lists))).find(Boolean);
+}
+
+/** There the build is told the place in any case. */
+const FOR_WINDOWS = /\bif\s*\(\s*(?:WIN32|MSVC|MINGW)\b[\s\S]{0,999}?(?=\belse|\bendif)/gi;
+
+/** The folder that a value names, unless it lies outside the project. */
+function folderIn([value]: readonly string[] = []): string | undefined {
+  const folder = value && posix.join(value.replace(/\$<.*/, ''));
+  return folder && !/^(\/|\.\.\/\.\.)/.test(folder) ? folder : undefined;
 }
 
 /** The first argument of every call of a command; of programs only those that are built here. */

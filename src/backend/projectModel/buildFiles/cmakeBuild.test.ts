@@ -9,6 +9,7 @@ import { readCMakeProject } from './cmake';
 import { cmakeProgramBuild } from './cmakeBuild';
 
 const TOGETHER = 'set(CMAKE_RUNTIME_OUTPUT_DIRECTORY $' + '{CMAKE_BINARY_DIR}/bin)\n';
+const BESIDE_SOURCES = 'set(EXECUTABLE_OUTPUT_PATH $' + '{CMAKE_SOURCE_DIR}/build)\n';
 
 function buildOf(folder: string, system: typeof windowsSystem) {
   const [program] = readCMakeProject(folder).programs;
@@ -31,11 +32,33 @@ test('elsewhere than on Windows CMake is told no place', () => {
   });
 });
 
+test.each([
+  ['set(EXECUTABLE_OUTPUT_PATH @PROJECT_SOURCE_DIR@/bin)', 'bin/pump'],
+  [
+    'set(OUT @CMAKE_BINARY_DIR@/out)\nset(CMAKE_RUNTIME_OUTPUT_DIRECTORY "@OUT@/$<0:>")',
+    'build-desktop/out/pump',
+  ],
+  ['if(WIN32)\nset(CMAKE_RUNTIME_OUTPUT_DIRECTORY @CMAKE_SOURCE_DIR@/bin)\nendif()', 'build-desktop/pump'],
+  ['set(CMAKE_RUNTIME_OUTPUT_DIRECTORY @CMAKE_SOURCE_DIR@/../bin)', 'build-desktop/pump'],
+  [
+    'set_target_properties(pump PROPERTIES RUNTIME_OUTPUT_DIRECTORY "@CMAKE_BINARY_DIR@/bin")',
+    'build-desktop/bin/pump',
+  ],
+  [
+    'set_target_properties(dll PROPERTIES RUNTIME_OUTPUT_DIRECTORY "@CMAKE_BINARY_DIR@/bin")',
+    'build-desktop/pump',
+  ],
+])('after %s the program lies at %s', (settings, host_artifact) => {
+  const text = `${settings.replace(/@(\w+)@/g, '$${$1}')}\nadd_executable(pump main.c)`;
+  expect(buildOf(projectTree({ 'CMakeLists.txt': text }), posixSystem)).toMatchObject({ host_artifact });
+});
+
 test.skipIf(!['cmake', 'ninja', 'make', 'cc'].every((name) => whichSync(name))).each([
-  ['Ninja Multi-Config', TOGETHER],
-  ['Ninja Multi-Config', ''],
-  ['Unix Makefiles', TOGETHER],
-])('%s puts programs where they are looked for, %j', (CMAKE_GENERATOR, settings) => {
+  ['Ninja Multi-Config', TOGETHER, 'build-desktop/bin/tool'],
+  ['Ninja Multi-Config', '', 'build-desktop/tool/tool'],
+  ['Ninja Multi-Config', BESIDE_SOURCES, 'build/tool'],
+  ['Unix Makefiles', TOGETHER, 'build-desktop/bin/tool'],
+])('%s puts programs where they are looked for, %j', (CMAKE_GENERATOR, settings, other) => {
   const folder = projectWith(settings);
   const { build_cmd, host_artifact } = buildOf(folder, windowsSystem);
   execFileSync('/bin/sh', ['-c', build_cmd], {
@@ -44,5 +67,5 @@ test.skipIf(!['cmake', 'ninja', 'make', 'cc'].every((name) => whichSync(name))).
     stdio: 'pipe',
   });
   expect(existsSync(join(folder, host_artifact))).toBe(true);
-  expect(existsSync(join(folder, 'build-desktop', settings ? 'bin/tool' : 'tool/tool'))).toBe(true);
+  expect(existsSync(join(folder, other))).toBe(true);
 });

@@ -68,6 +68,8 @@ test.each([
 
 test.each([
   ['npm run dev', 'npm run dev'],
+  ['python -m http.server', 'python -m http.server'],
+  ['java -Dserver.port=80 -jar app.jar', 'cmd.exe --% /d /s /c "java -Dserver.port=80 -jar app.jar"'],
   ['"C:\\My App\\app.exe"', 'cmd.exe --% /d /s /c ""C:\\My App\\app.exe""'],
   ['cmake -B out && out\\app', 'cmd.exe --% /d /s /c "cmake -B out && out\\app"'],
 ])('the found command %s is typed into PowerShell as %s', (command, line) => {

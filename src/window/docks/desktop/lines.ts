@@ -31,7 +31,11 @@ export function installLine(folder: string, command: string, shell: ShellKind): 
     : `Set-Location -LiteralPath ${quotePowerShell(folder)}; if ($?) { ${command} }`;
 }
 
-/** PowerShell before version 7 knows no "&&", and only shows a program's name that stands in quotes. */
+/**
+ * PowerShell before version 7 knows no "&&", and only shows a program's name that stands in quotes. Each makes two words
+ * of `-Dfile.encoding=UTF-8`.
+ */
 export function foundLine(command: string, shell: ShellKind): string {
-  return shell === 'posix' || /^[\w./\\ :=-]+$/.test(command) ? command : inCommandPrompt(command);
+  const isTheSameThere = /^[\w./\\ :=-]+$/.test(command) && !/ -[a-z][^ ]*\./i.test(command);
+  return shell === 'posix' || isTheSameThere ? command : inCommandPrompt(command);
 }
