@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { createServer } from 'node:http';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { errorText } from '../shared/errorText';
@@ -13,6 +14,7 @@ const proxy = createServer((request, response) => {
 let port: number;
 
 beforeAll(async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
   port = await listen(proxy, 0, LOOPBACK);
   vi.stubEnv('HTTP_PROXY', `http://me:50%@${LOOPBACK}:${port}`);
   vi.stubEnv('HTTPS_PROXY', 'socks5h://elsewhere.example:1080');
@@ -20,6 +22,7 @@ beforeAll(async () => {
   await askThroughProxy();
 });
 afterAll(() => {
+  vi.useRealTimers();
   vi.unstubAllEnvs();
   proxy.close();
 });
@@ -33,8 +36,15 @@ test('requests go through the proxy with its password, those to this computer do
   expect(seen).toEqual([`Basic ${password} http://models.example/v1`, 'undefined /v1']);
 });
 
-test('a proxy that refuses is named', async () => {
+test('a proxy that refuses, is silent or has gone is named', async () => {
   expect(await ask('https://models.example/v1')).toBe(`The proxy ${LOOPBACK}:${port} refuses: 403 Forbidden`);
+  proxy.removeAllListeners('connect');
+  const asked = once(proxy, 'connect');
+  const answer = ask('https://models.example/v1');
+  const [, silent] = await asked;
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(await answer).toBe(`The proxy ${LOOPBACK}:${port} does not answer`);
+  silent.destroy();
   proxy.closeAllConnections();
   await new Promise((resolve) => proxy.close(resolve));
   expect(await ask('http://models.example/v1')).toContain(`Through the proxy ${LOOPBACK}:${port}: `);

@@ -3,6 +3,9 @@ import type { Dispatcher, Pool as PoolOf } from 'undici';
 import { errorText } from '../shared/errorText';
 import { readProxyRules } from './proxyRules';
 
+/** For the way through the proxy alone, not for the server's answer. */
+const TUNNEL_WAIT_MS = 15_000;
+
 /**
  * Has this process ask the network through the proxy that the user's environment names, as agents and package managers
  * do. Never fails: without a proxy that can be used, requests go the direct way.
@@ -20,7 +23,13 @@ export async function askThroughProxy(): Promise<void> {
       if (known) return known;
       const factory = (origin: URL, options: PoolOf.Options) =>
         new Pool(origin, namingProxy(proxy.host, options));
-      const way = new ProxyAgent({ uri: proxy.origin, token: tokenOf(proxy), proxyTunnel: false, factory });
+      const way = new ProxyAgent({
+        uri: proxy.origin,
+        token: tokenOf(proxy),
+        proxyTunnel: false,
+        factory,
+        clientFactory: (origin, options) => new Pool(origin, { ...options, headersTimeout: TUNNEL_WAIT_MS }),
+      });
       proxies.set(proxy.href, way);
       return way;
     };
@@ -63,7 +72,8 @@ function namingProxy(host: string, options: PoolOf.Options): PoolOf.Options {
   };
 }
 
-function describeFailure(host: string, { message }: Error): string {
+function describeFailure(host: string, { name, message }: Error): string {
+  if (name === 'HeadersTimeoutError') return `The proxy ${host} does not answer`;
   const [, status] = /^Proxy response \((\d+)\)/.exec(message) ?? [];
   if (!status) return `Through the proxy ${host}: ${message}`;
   return `The proxy ${host} refuses: ${status} ${STATUS_CODES[status] ?? ''}`.trim();

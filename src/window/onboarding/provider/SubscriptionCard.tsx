@@ -2,8 +2,8 @@ import { useAtomValue } from 'jotai';
 import { ExternalLink, RefreshCw } from 'lucide-react';
 import { useState } from 'react';
 import { CODEX_PROVIDER } from '../../../shared/agents/providers';
-import { say, t } from '../../../shared/language';
-import { Button, Card, CopyButton, Radio, Tag, TextField, tooltip } from '../../../ui';
+import { localizeApiPayload, say, t } from '../../../shared/language';
+import { Button, Card, CopyButton, Message, Radio, Tag, TextField, tooltip } from '../../../ui';
 import { useBusy } from '../../settings/controls/useBusy';
 import { codexAuthAtom, isSignInActive } from '../../settings/models/codexSignIn';
 import { ModelField, type ProviderCardProps } from './ModelField';
@@ -88,6 +88,7 @@ function SignIn({ setup, form }: ProviderCardProps) {
           </>
         )}
       </div>
+      {auth.state === 'failed' && <Message tone="err">{localizeApiPayload({ ...auth }).message}</Message>}
       {userCode && (
         <p>
           {say('Code:')} <code>{userCode}</code>
