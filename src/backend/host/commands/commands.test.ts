@@ -176,6 +176,8 @@ test.each(['dist/index.js', 'build/index.js'])(
 
 const FASTAPI = 'from fastapi import FastAPI\napp = FastAPI()\n';
 const FLASK = 'from flask import Flask\napp = Flask(__name__)\n';
+/** A page that tells that a bot is running. */
+const ALIVE = `${FLASK}def run():\n    app.run(port=1)\n\ndef go():\n    Thread(target=run).start()\n`;
 const MAIN = 'if __name__ == "__main__":\n    print()\n';
 
 test.each<[command: string, own: string, files: Tree]>([
@@ -239,6 +241,9 @@ test.each<[command: string, own: string, files: Tree]>([
     { 'config.py': '', 'price_update_bot.py': `import config\n${MAIN}` },
   ],
   ['python3 bot.py', 'bot.py', { 'bot.py': MAIN, 'app.py': FLASK }],
+  ['python3 my_bot.py', 'alive.py', { 'alive.py': ALIVE, 'my_bot.py': 'import alive\nalive.go()' }],
+  ['python3 bot.py', 'server.py', { 'server.py': ALIVE, 'bot.py': 'from server import go\ngo()' }],
+  ['python3 -m flask --app site run', 'site.py', { 'site.py': FLASK, 'fill.py': 'import site\nfill()' }],
   ['python3 main.py', 'api.py', { 'api.py': FASTAPI, 'main.py': `from api import app\n${MAIN}` }],
   ['python3 main.py', 'models.py', { 'models.py': '', 'main.py': 'from models import User\nsell()' }],
   [
@@ -344,6 +349,7 @@ test.each<[command: string, file: string, scripts: Record<string, string>, files
   ['node server.js', 'server.js', { start: 'cross-env A=1 node server' }, { 'server.js': '' }],
   ['npm run start', 'server.js', { start: 'node --env-file=.env server.js' }, { 'server.js': '' }],
   ['npm run start', 'dist/index.js', { start: 'node -r dotenv/config dist', build: 'tsc' }],
+  ['npm run start', 'app.js', { start: 'dotenv -e .env -- node app.js' }, { 'app.js': '' }],
   ['npm run dev', 'server.js', { dev: 'node --env-file=.env --watch server.js' }, { 'server.js': '' }],
   ['node server.js', 'server.js', { start: 'nohup node --env-file=.env server.js &' }, { 'server.js': '' }],
   ['node dist/main.js', 'dist/main.js', { dev: 'tsx src/main.ts', build: 'tsc' }],

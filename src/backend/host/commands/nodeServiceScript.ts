@@ -11,7 +11,8 @@ import { namedForNode, OUTPUT_FOLDER, withoutEnding } from './startsBuild';
 const EXPORTS = /^(module\.)?exports\b|^export\b/m;
 const STARTS = /\b(listen|start|serve|run|main|bootstrap)\w*\(/i;
 /** Node is given more than the file, which the program reads or loads first. A line of several parts may detach it. */
-const GIVES_MORE = /^[^&|;]*\s(?:-r|--(?:require|import|loader|env-file))\b[^&|;]*$/;
+const GIVES_MORE =
+  /^[^&|;]*(?:\s(?:-r|--(?:require|import|loader|env-file))|\b(?:dotenvx?|env-cmd))\b[^&|;]*$/;
 
 /**
  * The package's own script, for a service of which Node would be given a file that is not there, or does nothing by

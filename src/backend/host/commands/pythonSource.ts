@@ -67,6 +67,10 @@ export function startsItself({ text }: PythonSource): boolean {
   );
 }
 
+/** Its server begins in a function, and runs beside the program that calls it. */
+export const servesAside = (source: PythonSource) =>
+  !startsItself(source) && [...STARTS_ASIDE, SERVES].every((part) => part.test(source.text));
+
 export const runScript = (source: PythonSource) =>
   pythonRun(source.folder, source.file, hostSystem, holderOf(source));
 

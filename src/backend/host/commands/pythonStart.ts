@@ -9,6 +9,7 @@ import {
   type PythonSource,
   readPython,
   runScript,
+  servesAside,
   startOf,
   startsItself,
 } from './pythonSource';
@@ -33,6 +34,8 @@ export function pythonStart(folder: string, own: string): string {
   if (!isFile(join(folder, own))) return '';
   const read = (file: string) => readPython(folder, file);
   const source = read(own);
+  const program = servesAside(source) && onlyUser(source);
+  if (program) return runScript(program);
   const start = startOf(source);
   if (start && isUsual(source)) return start;
 
@@ -68,6 +71,14 @@ function firstStart(sources: PythonSource[]): string {
     if (start) return start;
   }
   return '';
+}
+
+/** The one script beside a file that imports it. */
+function onlyUser({ folder, file }: PythonSource): PythonSource | undefined {
+  const [only, ...others] = filesBeside(folder, file)
+    .map((other) => readPython(folder, other))
+    .filter((other) => imports(other, file) && (startsItself(other) || doesSomething(other)));
+  return only && others.length === 0 && !isErrand(only) ? only : undefined;
 }
 
 /** The program to which a helper belongs. Of several scripts it is none: some are there to be run only now and then. */
