@@ -47,6 +47,7 @@ export function readHookEvent(
     codexReply: agentType === 'codex' && event === 'Stop' ? readCodexReply(payload) : undefined,
     prompt: event === 'UserPromptSubmit' ? readPrompt(payload) : undefined,
     reply: event === 'Stop' ? readReply(payload) : undefined,
+    beginsAnother: event === 'SessionEnd' ? /^(?:clear|resume)$/.test(String(payload.reason)) : undefined,
     at: typeof body.at === 'number' && Number.isFinite(body.at) ? body.at : Date.now(),
   };
 }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AgentType } from '../../../shared/terminals/records';
 import { AgentOutputMonitor } from './agentMonitor';
-import type { AgentHookEventName } from './signals/hookEvent';
+import type { AgentHookEvent, AgentHookEventName } from './signals/hookEvent';
 
 type Step = number | ((monitor: AgentOutputMonitor, agentType: AgentType) => void);
 
@@ -17,9 +17,9 @@ const types =
     monitor.onUserInput(text);
 /** A number of milliseconds ago: a post that was held up. */
 const posts =
-  (event: AgentHookEventName, ago = 0): Step =>
+  (event: AgentHookEventName, ago = 0, more: Partial<AgentHookEvent> = {}): Step =>
   (monitor, agentType) => {
-    monitor.onHookEvent({ sessionId: 'sess_1', agentType, event, at: Date.now() - ago });
+    monitor.onHookEvent({ sessionId: 'sess_1', agentType, event, at: Date.now() - ago, ...more });
   };
 const reports =
   (state: string): Step =>
@@ -86,6 +86,12 @@ const CASES: [string, AgentType, Step[], string[]][] = [
     'a session that follows another',
     'claude',
     [posts('SessionEnd'), 100, posts('SessionStart'), 2000],
+    ['waiting_input'],
+  ],
+  [
+    'a session that another follows late',
+    'claude',
+    [posts('SessionEnd', 0, { beginsAnother: true }), 5000, posts('SessionStart'), 9],
     ['waiting_input'],
   ],
   [

@@ -278,7 +278,7 @@ export class StatusMachine implements ProgramStatus {
         this.takePermissionHook(event);
         break;
       case 'SessionEnd':
-        this.takeSessionEnd();
+        if (!event.beginsAnother) this.takeSessionEnd();
         break;
     }
   }

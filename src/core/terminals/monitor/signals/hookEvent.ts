@@ -25,6 +25,8 @@ export interface AgentHookEvent {
   prompt?: string;
   /** With the end of a turn: the agent's last words in it. */
   reply?: string;
+  /** With the end of a session: the tool itself goes on, with another one. */
+  beginsAnother?: boolean;
   /** The poster's clock, in milliseconds. */
   at: number;
 }
