@@ -50,11 +50,11 @@ export function onStatus(
       return false;
     case 'running':
       takeInWork(autopilot, session, context, wasRunning);
-      s.noteWork(session.workSeq());
+      s.noteWork(session);
       return false;
     case 'waiting_permission': {
       const isUsers = s.isLeftToUser(session) && isReviewedRequest(s, session, snippet);
-      if (!isUsers) s.noteWork(session.workSeq());
+      if (!isUsers) s.noteWork(session);
       s.lastAttentionSig = '';
       return isNewAlert && !isUsers && beginPermissionReview(autopilot, session, snippet);
     }

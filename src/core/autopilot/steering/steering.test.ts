@@ -230,11 +230,29 @@ describe('the person at the terminal', () => {
     expect([started, context?.cancelled]).toEqual([[], true]);
     a.press('/fix the login', '\r');
     correctUserInstruction(autopilot, 'a', '/fix the login');
+    a.session.runsOwnCommand = false;
     a.agent.show('working', '❯ /fix the', '  login');
     await bench.pass();
     a.agent.finish('The login works.');
     await bench.pass(3000);
     expect([started, context?.cancelled]).toEqual([['turn a end_of_turn'], false]);
+  });
+
+  test('after a stop, a look around with a shell command lets nothing go on until the agent has a task again', async () => {
+    const { bench, started, a } = await atWork();
+    a.press('\x1b');
+    await bench.pass();
+    a.press('!git status', '\r');
+    await bench.pass();
+    a.agent.show('idle', 'nothing to commit');
+    bench.keepSweeping();
+    await bench.pass(MINUTE);
+    expect(started).toEqual([]);
+    a.press('Go on', '\r');
+    await bench.pass();
+    a.agent.finish('Done.');
+    await bench.pass(3000);
+    expect(started).toEqual(['turn a end_of_turn']);
   });
 
   test.each([

@@ -1,4 +1,5 @@
 import type { PtyStatus } from '../../../shared/terminals/records';
+import type { Terminal } from '../autopilot';
 import type { ClarificationUpdate } from '../context/records';
 import { RetryDelay } from './retryDelay';
 
@@ -119,12 +120,18 @@ export class SessionSteeringState {
   }
 
   /** The agent works, or asks for a permission. */
-  noteWork(workSeq: number): void {
-    if (!this.sawWork) this.openBooks(workSeq, Date.now());
-    this.usersKey = undefined;
-    this.lastUserInputSubmitted = false;
+  noteWork(session: Pick<Terminal, 'workSeq' | 'runsOwnCommand'>): void {
+    if (!this.sawWork) this.openBooks(session.workSeq(), Date.now());
     this.hasUsersCommand = false;
     this.clearTimers('timer');
+    if (this.isStillStopped(session)) return;
+    this.usersKey = undefined;
+    this.lastUserInputSubmitted = false;
+  }
+
+  /** The user has stopped the agent, and only the tool itself has worked since, for a "/compact" or "!git status". */
+  isStillStopped(session: Pick<Terminal, 'runsOwnCommand'>): boolean {
+    return this.usersKey?.hold === 'rest' && session.runsOwnCommand();
   }
 
   /** A turn has begun: only what comes after this is its result. */

@@ -47,8 +47,9 @@ export function takeInTurnEnd(
     takeInCancellation(autopilot, context);
     return false;
   }
-  if (wasRunning && status === 'completed') s.noteTurnDone();
-  noteUsersTurnDone(autopilot, session, context, wasRunning);
+  const isStillStopped = s.isStillStopped(session);
+  if (wasRunning && status === 'completed' && !isStillStopped) s.noteTurnDone();
+  if (!isStillStopped) noteUsersTurnDone(autopilot, session, context, wasRunning);
   const isAnswer = takeInAnswer(autopilot, session, context, rows);
   const hasWorked = s.sawWork;
   s.sawWork = false;
@@ -60,7 +61,7 @@ export function takeInTurnEnd(
     showIdle(autopilot, sessionId, { freesWorktree: !hasWorked });
   }
   processQueuedClarification(autopilot, session);
-  return hasWorked;
+  return hasWorked && !isStillStopped;
 }
 
 function takeInCancellation(autopilot: Autopilot, context: SharedContext): void {
