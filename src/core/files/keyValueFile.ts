@@ -1,3 +1,4 @@
+import { writeFileSync } from 'node:fs';
 import { readIfThere } from '../../node/readIfThere';
 import { replaceFile } from '../../node/replaceFile';
 import { isPlainObject } from '../../shared/settings/plainObjects';
@@ -62,10 +63,11 @@ export class KeyValueFile {
     await this.written();
   }
 
-  /** Keeps what is on the disk under another name, which it answers. */
+  /** Keeps what is on the disk under another name, which it answers; it is whole there. */
   copyAside(reason?: Parameters<typeof copyAside>[1]): string {
-    this.#recent.copyAside(reason);
-    return copyAside(this.path, reason);
+    const kept = copyAside(this.path, reason);
+    if (this.#recent.isThere) writeFileSync(kept, JSON.stringify(this.#read()));
+    return kept;
   }
 
   #open(): Map<string, unknown> {
@@ -91,7 +93,9 @@ export class KeyValueFile {
       content = JSON.parse(text);
       if (!isPlainObject(content)) throw new Error('Not a JSON object');
     } catch (error) {
-      this.events.setAside?.(setAside(this.path), error);
+      const kept = setAside(this.path);
+      this.#recent.setAside();
+      this.events.setAside?.(kept, error);
       return {};
     }
     return this.#recent.read(content, (kept, error) => this.events.setAside?.(kept, error));

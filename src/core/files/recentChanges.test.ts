@@ -1,4 +1,13 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  cpSync,
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -13,7 +22,7 @@ beforeEach(() => {
   recent = join(folder, 'work.recent.json');
 });
 afterEach(() => {
-  vi.useRealTimers();
+  vi.restoreAllMocks();
   rmSync(folder, { recursive: true });
 });
 
@@ -61,7 +70,7 @@ test('the large file gets everything at the end, after some minutes, and when mo
   file.set('active', 3);
   await file.written();
   expect(isWhole()).toBe(false);
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 11 * 60_000 });
+  vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 11 * 60_000);
   file.set('active', 4);
   await file.written();
   expect(isWhole()).toBe(true);
@@ -78,6 +87,30 @@ test('whoever else writes or removes the large file has the last word', async ()
   file.set('active', 5);
   await file.written();
   expect(inLarge().active).toBe(5);
+});
+
+test('a copy of the folder holds everything, and so does a copy that is kept of the file', async () => {
+  const file = await changedFile();
+  const copy = join(folder, 'copy');
+  cpSync(recent, join(copy, 'work.recent.json'));
+  cpSync(path, join(copy, 'work.json'));
+  const whole = { active: 2, sessions: sessionsOf(names.map(history)) };
+  const copied = new KeyValueFile(join(copy, 'work.json'));
+  expect([copied.get('active'), copied.get('sessions')]).toEqual([2, whole.sessions]);
+  expect(JSON.parse(readFileSync(file.copyAside('discarded'), 'utf8'))).toEqual(whole);
+});
+
+test('beside a damaged large file the small one is kept, too', async () => {
+  await changedFile();
+  writeFileSync(path, '{"sess');
+  const file = new KeyValueFile(path);
+  file.set('active', 3);
+  await file.written();
+  expect(readdirSync(folder).sort()).toEqual([
+    'work.json',
+    expect.stringContaining('work.json.invalid-'),
+    expect.stringContaining('work.recent.json.invalid-'),
+  ]);
 });
 
 test('a damaged small file is told and kept, and costs only what was recent', async () => {

@@ -1,8 +1,9 @@
-import { existsSync, rmSync, statSync } from 'node:fs';
+import { createHash } from 'node:crypto';
+import { existsSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { readIfThere } from '../../node/readIfThere';
 import { replaceFile } from '../../node/replaceFile';
 import { isPlainObject } from '../../shared/settings/plainObjects';
-import { copyAside, setAside } from './brokenFiles';
+import { setAside } from './brokenFiles';
 import { jsonPieces } from './jsonPieces';
 
 type Content = Record<string, unknown>;
@@ -18,17 +19,20 @@ const MARK = '\0';
 
 /**
  * A small file beside a large one. It holds the whole present content, but only the numbers of those long texts that
- * stand in the large file: a change then costs no more than what has changed. It counts only beside the very file
- * that it was made for, so whoever replaces that one has the last word.
+ * stand in the large file: a change then costs no more than what has changed. It counts only beside the content that
+ * it was made for, so whoever writes something else there has the last word, and both may be copied.
  */
 export class RecentChanges {
   readonly #path: string;
   /** The numbers of the large file's long texts. */
   readonly #texts = new Map<string, number>();
   #textLength = 0;
-  /** Which large file they stand in; empty when it is not worth it. */
+  /** The sum of the large file that they stand in; empty when it is not worth it. */
   #of = '';
-  #since = 0;
+  /** Tells without reading it that somebody has replaced that file. */
+  #facts = '';
+  /** By a clock that nobody sets. */
+  #wholeUntil = 0;
 
   constructor(private readonly largePath: string) {
     this.#path = largePath.replace(/(\.json)?$/, '.recent$1');
@@ -57,7 +61,7 @@ export class RecentChanges {
 
   /** Answers false, having written nothing, when it is time for the large file. */
   async write(content: Content): Promise<boolean> {
-    if (!this.#of || Date.now() - this.#since > WHOLE_EVERY_MS || this.#of !== identityOf(this.largePath))
+    if (!this.#of || performance.now() > this.#wholeUntil || this.#facts !== factsOf(this.largePath))
       return false;
     let added = 0;
     const short = withTexts(content, (text) => {
@@ -83,12 +87,17 @@ export class RecentChanges {
 
   /** Has the next write be that of the large file. Answers whether that one lacks anything. */
   fold(): boolean {
-    this.#since = 0;
+    this.#wholeUntil = 0;
+    return this.isThere;
+  }
+
+  get isThere(): boolean {
     return existsSync(this.#path);
   }
 
-  copyAside(reason?: Parameters<typeof copyAside>[1]): void {
-    if (existsSync(this.#path)) copyAside(this.#path, reason);
+  /** The large file made no sense: what this one holds may still be wanted. */
+  setAside(): void {
+    if (this.isThere) setAside(this.#path);
   }
 
   #adopt(large: Content): void {
@@ -100,12 +109,15 @@ export class RecentChanges {
       this.#textLength += text.length;
       return text;
     });
-    this.#of = this.#textLength < WORTH_IT ? '' : identityOf(this.largePath);
-    this.#since = Date.now();
+    this.#of = this.#textLength < WORTH_IT ? '' : sumOf(this.largePath);
+    this.#facts = factsOf(this.largePath);
+    this.#wholeUntil = performance.now() + WHOLE_EVERY_MS;
   }
 }
 
-function identityOf(path: string): string {
+const sumOf = (path: string) => createHash('sha256').update(readFileSync(path)).digest('hex');
+
+function factsOf(path: string): string {
   const facts = statSync(path, { throwIfNoEntry: false });
   return facts ? `${facts.size} ${facts.mtimeMs}` : '';
 }
