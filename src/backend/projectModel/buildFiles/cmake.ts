@@ -81,7 +81,7 @@ function programsIn(
   projectName: string | undefined,
 ): (Pick<CMakeProgram, 'name' | 'fileName'> & { outputFolder?: string })[] {
   const lists = readLists(text, knownLists(path, projectName, firstArguments(text, 'project')[0]));
-  const names = firstArguments(text, 'add_executable', '[\\w.{}$-]+').flatMap((word) =>
+  const names = firstArguments(text, '(?:qt\\d?_)?add_executable', '[\\w.{}$-]+').flatMap((word) =>
     valuesOf(word, lists),
   );
   const fileNames = readProperty('OUTPUT_NAME', text, lists);

@@ -33,6 +33,7 @@ test('elsewhere than on Windows CMake is told no place', () => {
 });
 
 test.each([
+  ['qt_add_executable(panel main.cpp)', 'build-desktop/panel'],
   ['set(EXECUTABLE_OUTPUT_PATH @PROJECT_SOURCE_DIR@/bin)', 'bin/pump'],
   [
     'set(OUT @CMAKE_BINARY_DIR@/out)\nset(CMAKE_RUNTIME_OUTPUT_DIRECTORY "@OUT@/$<0:>")',
