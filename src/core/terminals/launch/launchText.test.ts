@@ -131,25 +131,25 @@ describe.concurrent.each(installed.filter((name) => /^(bash|zsh|fish)$/.test(nam
 
   test("finds the user's tools in the order of the terminal that the application was started from", async () => {
     const more = startUpFiles(`order-${shell}`, {
-      // A login file that no other terminal reads, a version manager that moves its folder to the front, and a tool's
-      // line that adds its folder where it is missing.
-      login: isFish ? '' : 'PATH=$HOME/late:$PATH',
+      // A login file that no other terminal reads, a version manager that moves its folder to the front, another one
+      // that takes the tools of another project away, and a tool's line that adds its folder where it is missing.
+      login: isFish ? '' : 'PATH=$HOME/late:$(echo "$PATH" | sed "s|$HOME/other:||")',
       interactive: isFish
-        ? 'contains ~/new $PATH; or set -gx PATH ~/new $PATH'
+        ? 'set -gx PATH (string match -v ~/other $PATH); contains ~/new $PATH; or set -gx PATH ~/new $PATH'
         : `PATH=$HOME/early:$(echo "$PATH" | sed "s|$HOME/early:||")
 case ":$PATH:" in *":$HOME/new:"*) ;; *) PATH=$HOME/new:$PATH ;; esac`,
     });
-    for (const folder of ['new', 'early', 'late']) {
+    const tools = { new: ['cargo'], other: ['lint'], early: ['cargo', 'node'], late: ['cargo', 'node'] };
+    for (const [folder, names] of Object.entries(tools)) {
       mkdirSync(join(more.HOME, folder));
-      const tools = folder === 'new' ? ['cargo'] : ['cargo', 'node'];
-      for (const tool of tools) writeFileSync(join(more.HOME, folder, tool), '', { mode: 0o755 });
+      for (const name of names) writeFileSync(join(more.HOME, folder, name), '', { mode: 0o755 });
     }
-    const users = ['early', 'late'].map((folder) => join(more.HOME, folder));
+    const users = ['other', 'early', 'late'].map((folder) => join(more.HOME, folder));
     const order = { own: path.own, users: [...users, ...path.users, join(more.HOME, 'new/')] };
     const PATH = [...order.own, ...order.users].join(':');
     const running = start(shell, undefined, writeScript, { ...more, PATH }, order);
-    await running.answer('command -v agent cargo node\r');
-    await running.until(/own bin\/agent\s+\S+\/new\/cargo\s+\S+\/early\/node/);
+    await running.answer('command -v agent cargo node lint; echo all\r');
+    await running.until(/own bin\/agent\s+\S+\/new\/cargo\s+\S+\/early\/node\s+all/);
   });
 
   test('an agent has the variables and tools that its folder sets before a prompt', async () => {

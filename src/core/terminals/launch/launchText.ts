@@ -22,9 +22,8 @@ export function plainStart(shell: LoginShell, path: TerminalPath, writeScript: W
   return [...loginOption(shell), ...(isFish(shell) ? ['-C', orderInFish(path)] : [])];
 }
 
-/** Every other shell has this option. On macOS fish would put the system's folders first by it. */
-const loginOption = ({ path }: LoginShell) =>
-  basename(path) === 'elvish' || (isMac && basename(path) === 'fish') ? [] : ['-l'];
+/** Every other shell has this option. */
+const loginOption = ({ path }: LoginShell) => (basename(path) === 'elvish' ? [] : ['-l']);
 
 const isFish = ({ path }: LoginShell) => basename(path) === 'fish';
 
@@ -209,36 +208,47 @@ function withPowerShellExitMarker(command: string, marker: string): string {
 
 /**
  * The PATH between the files of a login and those of every terminal. The former also move folders to the front that
- * stand further behind in the terminal that the application was started from. What they add stays where they put it.
+ * stand further behind in the terminal that the application was started from. What they add stays where they put it,
+ * and what they take away stays away, such as the tools of another project, unless they have begun PATH anew.
  */
 function afterLogin({ own, users }: TerminalPath): string {
   return `__kest_own=${quotePosix(`${own.join(':')}:`)}
-__kest_users=${quotePosix(users.join(':'))}
+__kest_users=${quotePosix(`${users.join(':')}:`)}
+__kest_all=:$PATH:
+case $__kest_all in *":$__kest_own"*) ;; *) __kest_all=$__kest_all$__kest_users ;; esac
 __kest_first=
 __kest_last=
 __kest_rest=$PATH:
 while [ -n "$__kest_rest" ]; do
   __kest_dir=\${__kest_rest%%:*}
   __kest_rest=\${__kest_rest#*:}
-  case :$__kest_own$__kest_users: in
+  case :$__kest_own$__kest_users in
     ":$__kest_dir:"*) __kest_last=: ;;
     *":$__kest_dir:"*) ;;
     *) if [ "$__kest_last" ]; then __kest_last=$__kest_last$__kest_dir:; else __kest_first=$__kest_first$__kest_dir:; fi ;;
   esac
 done
-PATH=$__kest_own$__kest_first$__kest_users\${__kest_last%:}
+PATH=$__kest_own$__kest_first
+while [ -n "$__kest_users" ]; do
+  __kest_dir=\${__kest_users%%:*}
+  __kest_users=\${__kest_users#*:}
+  case $__kest_all in *":$__kest_dir:"*) PATH=$PATH$__kest_dir: ;; esac
+done
+PATH=\${PATH%:}\${__kest_last%:}
 export PATH
-unset __kest_own __kest_users __kest_first __kest_last __kest_rest __kest_dir`;
+unset __kest_own __kest_users __kest_all __kest_first __kest_last __kest_rest __kest_dir`;
 }
 
 /** The same behind the files of fish, which puts the folders that it keeps for the user first at each start. */
 function orderInFish({ own, users }: TerminalPath): string {
   const [ownWords, usersWords] = [own, users].map((folders) => folders.map(quotePosix).join(' '));
   return [
-    'begin; set -l first; set -l last; set -l isLast',
+    'begin; set -l first; set -l kept; set -l last; set -l isLast',
     `for dir in $PATH; if contains -- $dir ${ownWords}; set isLast yes`,
-    `else if not contains -- $dir ${usersWords}; test -n "$isLast"; and set -a last $dir; or set -a first $dir; end; end`,
-    `set -gx PATH ${ownWords} $first ${usersWords} $last; end`,
+    `else if contains -- $dir ${usersWords}`,
+    'else if test -n "$isLast"; set -a last $dir; else; set -a first $dir; end; end',
+    `for dir in ${usersWords}; if test -z "$isLast"; or contains -- $dir $PATH; set -a kept $dir; end; end`,
+    `set -gx PATH ${ownWords} $first $kept $last; end`,
   ].join('; ');
 }
 
