@@ -34,6 +34,7 @@ const REQUESTS = [
   String.raw`\bI need (?:an?|the) (?=(?:\S+ ){0,3}\S*${SECRET})${SECRET_ITSELF}`,
   String.raw`\bI (?:cannot|can['’]t|could(?: not|n['’]t)) .*\b(?:without|because|until)\b.*${SECRET}`,
   String.raw`\b(?:tell me|let me know)\b.*\b${LOGGED_IN}|\b${LOGGED_IN}.*\b(?:tell me|let me know)\b`,
+  String.raw`\b(?:give|send|tell) me (?:the|your) (?:\S+ ){0,3}\S*${SECRET}`,
   String.raw`\bplease (?:${ORDER})`,
   // "To deploy, log in to …"
   String.raw`^[\s\p{P}\p{S}\d]*(?:(?:to|before|for|if|when|once|after|next)\b[^,:]{0,80}[,:] )?(?:(?:then|first|next|now|just|(?:don['’]t forget|make sure) to),? )*(?:${ORDER})`,

@@ -31,6 +31,9 @@ test.each([
   "To complete the payment we'll need:\n1. Token refresh\n2. A form for the credit card",
   'I need:\n- a page where you enter the password\n- **Logout**: delete the access token\n- a test (with a token)',
   '我還需要：\n- 新密碼的頁面\n- 登入的測試',
+  'Should the API token be shown only once?',
+  'Renamed JWT_SECRET to SESSION_SECRET everywhere. Shall I update the docs too?',
+  '這個表單需要你的使用者輸入密碼兩次。要我加上強度檢查嗎？',
 ])('%j asks for nothing', (text) => expect(detectHumanRequiredQuestion(text, 3)).toBeUndefined());
 
 test.each([
@@ -80,4 +83,7 @@ test.each([
   'I need two things:\n- a valid\n  access token\n- the address',
   'You need to log in to view the page on GitHub. Please do so.',
   '我還需要：\n- 資料庫的密碼',
+  'Please give me the API token for the staging server.',
+  'Before I can go on, please provide:\n1. GOOGLE_CLIENT_ID\n2. GOOGLE_CLIENT_SECRET',
+  '部署需要你的 API 金鑰。',
 ])('%j is for the user', (text) => expect(detectHumanRequiredQuestion(text, 3)).toMatch(/credentials/));

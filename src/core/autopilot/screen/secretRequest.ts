@@ -4,10 +4,10 @@ const SECRET_OR_ACCOUNT_RE =
   /\b(?:api[\s_-]?key|access[\s_-]?token|secret[\s_-]?key|private[\s_-]?key|password|passphrase|otp|2fa|two[\s-]?factor|mfa|sign\s+in|log\s+in|authenticate|oauth|credit\s+card|billing|payment)\b|密碼|金鑰|憑證|登入|驗證碼/i;
 /** `STRIPE_SECRET_KEY`, `GITHUB_TOKEN` */
 const OTHER_SECRET_RE =
-  /_(?:key|token|password)\b|\b(?:api|access|secret|private)[\s_-](?:keys|tokens)\b|\bcredentials\b|\bverification\s+code\b/i;
+  /_(?:key|token|password|secret)\b|\b(?:api|access|secret|private)[\s_-](?:keys|tokens)\b|\bcredentials\b|\bverification\s+code\b/i;
 /** "Please check the page" asks for nothing that is secret, and neither does "我需要新密碼的頁面". */
 const ASKING_RE =
-  /[?？]|(?:^\W*|\b(?:and|then)\s+)(?:enter|provide|paste)\b|\bplease\b(?!\s+(?:check|test|try|review|verify))|[你您]需要|我(?:還|仍)?需要[\s\S]*(?:[你您]|(?:密碼|金鑰|憑證|驗證碼)\s*(?:$|\p{P}))|(?:請|麻煩)(?!.*(?:檢查|確認|測試|查看|試))/iu;
+  /[?？]|(?:^\W*|\b(?:and|then)\s+)(?:enter|provide|paste)\b|\bplease\b(?!\s+(?:check|test|try|review|verify))|[你您]需要|需要[你您]的(?!使用者).{0,8}(?:密碼|金鑰|憑證|驗證碼)|我(?:還|仍)?需要[\s\S]*(?:[你您]|(?:密碼|金鑰|憑證|驗證碼)\s*(?:$|\p{P}))|(?:請|麻煩)(?!.*(?:檢查|確認|測試|查看|試))/iu;
 
 /**
  * Whether an agent that speaks of secrets or accounts asks for one. `words` is the part of its text that can ask.
