@@ -278,6 +278,19 @@ test.each([
   await expect.poll(() => text(screen('one'))).toMatch(new RegExp(`> echo ${made}\\n${made}\\n`));
 });
 
+test('a compose key makes a letter, and Enter right after a dead key types the accent and submits', async () => {
+  await run('one', 'true');
+  await page.keyboard.type('echo ');
+  const input = await page.context().newCDPSession(page);
+  for (const key of [
+    { key: 'e', code: 'KeyE', text: 'é', windowsVirtualKeyCode: 69 },
+    { key: 'Process', code: 'Enter', text: '´', windowsVirtualKeyCode: 229 },
+  ]) {
+    await input.send('Input.dispatchKeyEvent', { type: 'keyDown', ...key });
+  }
+  await expect.poll(() => text(screen('one'))).toMatch(/> echo é´\né´\n/);
+});
+
 const search = async (query: string) => {
   await pane('one').getByRole('button', { name: 'Search in terminal' }).click();
   // The text of the last search is still there.

@@ -3,7 +3,7 @@ import { characterOfCode } from '../../../shared/keymap/keyNames';
 import { detectIsMacPlatform } from '../../../shared/keymap/platform';
 import type { JsonObject } from '../../../shared/settings/records';
 import type { AgentType } from '../../../shared/terminals/records';
-import { waitForNoKey } from './deadKeys';
+import { takeComposedText } from './composedText';
 import { OptionKeys } from './optionKeys';
 
 const CONTROL_V = '\x16';
@@ -28,7 +28,7 @@ export class TerminalClipboard {
   ) {
     if (this.isMac) this.optionKeys = new OptionKeys(terminal);
     terminal.attachCustomKeyEventHandler((event) => this.leavesToWidget(event));
-    waitForNoKey(terminal, container);
+    takeComposedText(terminal, container);
     container.addEventListener('paste', (event) => this.onPaste(event), { capture: true });
     if (this.isMac)
       container.addEventListener('mousedown', () => this.prepareOptionClick(), { capture: true });
