@@ -47,6 +47,14 @@ test.each<[Tree, Partial<HostCommands>]>([
     { run: 'cargo tauri dev', test: 'cargo test --manifest-path src-tauri/Cargo.toml' },
   ],
   [{ 'main.go': '' }, { run: 'go run .', typecheck: 'go vet ./...', lang: 'go' }],
+  [
+    {
+      ...npm({ scripts: { build: 'tailwindcss' } }),
+      ...declared({ lang: 'ts-react-web', host_artifact: 'dist/index.html' }),
+      'manage.py': 'execute_from_command_line(a)',
+    },
+    { run: 'python3 manage.py runserver', build: 'npm run build' },
+  ],
   [{ 'app.py': '' }, { run: 'python3 app.py', typecheck: 'python3 -m compileall -q .', test: '' }],
   [
     { 'app.py': '', 'a_test.py': '' },

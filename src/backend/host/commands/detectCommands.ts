@@ -164,11 +164,13 @@ function go({ has }: Folder): Partial<HostCommands> {
   return { run: 'go run .', typecheck: 'go vet ./...', test: 'go test ./...', build: 'go build ./...' };
 }
 
-function python({ path, environment, has }: Folder, { lang }: HostCommands): Partial<HostCommands> {
+function python({ path, environment, has }: Folder, { lang, run }: HostCommands): Partial<HostCommands> {
   const isNamed = lang === 'python-desktop' || lang === 'python-api';
-  if (!isNamed && !has('pyproject.toml', 'app.py', 'api_server.py')) return {};
+  const entry = ['app.py', 'api_server.py', 'main.py', 'src/main.py', 'manage.py'].find((name) => has(name));
+  // A package of which nothing starts only brings tools, such as for styles.
+  const isBesideTools = lang === 'ts-react-web' && run === '' && has('requirements.txt', 'manage.py');
+  if (!isNamed && !(isBesideTools && entry) && !has('pyproject.toml', 'app.py', 'api_server.py')) return {};
   const interpreter = whichSync('python3') ? 'python3' : 'python';
-  const entry = ['app.py', 'api_server.py', 'main.py', 'src/main.py'].find((name) => has(name));
   const tests = pythonTests(path, environment);
   return {
     run: entry && (writableCommand(pythonStart(path, entry)) || `${interpreter} ${entry}`),
