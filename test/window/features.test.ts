@@ -94,7 +94,10 @@ test('an existing issue names the branch and the terminal, and tells the agent w
   await newFeature();
   await page.getByLabel('Start from').selectOption('issue');
   await page.getByLabel('Issue number or URL').fill('#42');
-  await page.keyboard.press('Enter');
+  await page.keyboard.press('Escape');
+  await dialog().waitFor({ state: 'detached' });
+  await newFeature();
+  await page.getByLabel('Issue number or URL').press('Enter');
   await dialog().locator('[type="submit"]:enabled').waitFor();
   await page.keyboard.press('Enter');
   await promptOfAgent('issues/42').toContain('Add a watchdog It barks.');

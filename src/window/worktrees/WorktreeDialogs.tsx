@@ -35,6 +35,7 @@ export function WorktreeDialogs({ core, sessions, worktrees }: WorktreeDialogsPr
       )}
       {featureProject && (
         <NewFeatureModal
+          key={featureProject.id}
           core={core}
           project={featureProject}
           onWorktreeCreated={() => worktrees.refresh()}

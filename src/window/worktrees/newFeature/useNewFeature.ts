@@ -70,14 +70,14 @@ export function useNewFeature(
     ask().catch((failure: unknown) => setError(errorText(failure)));
   }, [core, projectPath]);
 
-  const { mode, title, description, issue } = form;
-  const filedAs = mode === 'input' && issue?.number;
+  const { title, description, issue } = form;
+  // Once it is filed, the next try would make another issue of the same text.
+  const mode = issue ? 'issue' : form.mode;
+  const reference = form.mode === 'input' && issue ? `#${issue.number}` : form.reference;
   useEffect(() => {
-    const written = { title, description };
-    // Else the next try would make another issue of the same text.
-    const draft = filedAs ? { ...written, mode: 'issue' as const, reference: `#${filedAs}` } : written;
+    const draft = { mode, reference, title, description };
     setDrafts((kept) => ({ ...kept, [projectId]: draft }));
-  }, [projectId, title, description, filedAs, setDrafts]);
+  }, [projectId, mode, reference, title, description, setDrafts]);
 
   const createsIssue = form.mode === 'input' && form.issueChoice === 'create' && !form.issue;
   const canStart = !!options?.ok && options.hasCommits && (form.mode === 'input' || !!form.issue);
