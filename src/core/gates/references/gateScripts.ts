@@ -41,10 +41,21 @@ export function extractMakeTargetPaths(root: string, gates: readonly GateCommand
   return new Set(walkGates(root, gates).flatMap((walk) => [...walk.makeTargets]));
 }
 
-/** The programs that the gates, and the scripts and recipes behind them, call by name. */
+/**
+ * The programs that the gates, and the scripts and recipes behind them, call by name. In a shell's script files any word
+ * may be one.
+ */
 export function extractGatePrograms(root: string, gates: readonly GateCommand[]): Set<string> {
-  const programs = extractCommands(root, gates).map(({ words: [program = ''] }) => program);
-  return new Set(programs.filter((program) => !program.includes('/')));
+  const walks = walkGates(root, gates);
+  const called = walks.flatMap(({ commands }) => commands.map(({ words: [program = ''] }) => program));
+  const inFiles = walks.flatMap(({ found }) => [...found].flatMap((path) => wordsOfShellScript(root, path)));
+  return new Set([...called, ...inFiles].filter((program) => !program.includes('/')));
+}
+
+function wordsOfShellScript(root: string, path: string): string[] {
+  const text = readWorkspaceFile(safeRealpath(root), path);
+  const isShellScript = /\.(?:ba|z)?sh$/.test(path) || /^#!.*sh\b/.test(text);
+  return (isShellScript && text.match(/[\w.+/-]+/g)) || [];
 }
 
 /** The gates' own commands, and those of the scripts and recipes behind them. */

@@ -5,6 +5,7 @@ import { searchFolders } from '../../../node/process/childEnvironment';
 import { whichSync } from '../../../node/process/which';
 import { isPathInsideOrEqual, safeRealpath } from '../../git/paths';
 import { extractGatePrograms } from '../references/gateScripts';
+import { PKG_MANAGERS } from '../references/packageScripts';
 import { browserFolders } from './browserFolders';
 import { PYTHON_ENVIRONMENTS, TOOL_FOLDER_VARIABLES } from './gateEnvironment';
 import type { GateStart } from './launch';
@@ -35,12 +36,15 @@ export function toolFolders(start: GateStart, morePrograms: string[] = []): stri
   return [...new Set([...prefixes, ...named])];
 }
 
-/** The gate's own and those of its scripts: `make test` may call a `cargo` that lies in the home folder. */
+/**
+ * The gate's own and those of its scripts: `make test` may call a `cargo` that lies in the home folder. Tools that run
+ * tasks or start servers call the project's package manager of their own accord.
+ */
 function programsByName({ executable, argv, cwd, copy }: GateStart): (string | undefined)[] {
   const root = safeRealpath(copy.snapshotDir);
   const gate = { executable, argv: [...argv], cwdRel: relative(root, safeRealpath(cwd)) };
   // Not on the gate's own PATH: a link in the copy would open what it leads to.
-  return Array.from(extractGatePrograms(root, [gate]), (name) => whichSync(name));
+  return [...extractGatePrograms(root, [gate]), ...PKG_MANAGERS].map((name) => whichSync(name));
 }
 
 /** The Python that a virtual environment was made from. A link to any other program opens nothing. */
