@@ -25,16 +25,13 @@ test.each([
   ['python-desktop', { DISPLAY: ':0' }, {}, WINDOW],
   ['python-desktop', BOTH, {}, PAGE],
   ['python-api', BOTH, {}, WINDOW],
-  ['c', BOTH, { ...GTK, ...QT }, '#include <stdio.h>\n#include <gtk/gtk.h>'],
-  ['cpp', BOTH, { ...GTK, ...QT }, '#include <QApplication>'],
-  ['cpp', BOTH, {}, '#include <QCoreApplication>'],
   ['rust-tauri', BOTH, GTK, ''],
   ['rust-egui', BOTH, EGUI, 'eframe = "0.31"'],
   ['rust-egui', { ...BOTH, ...FORCED }, {}, 'eframe = "0.31"'],
   ['rust-egui', BOTH, EGUI, 'winit = { version = "0.30", features = ["wayland", "x11"] }'],
   ['rust-egui', BOTH, {}, 'eframe = { version = "0.31", default-features = false, features = ["wayland"] }'],
 ])('%s with %j also gets %j: %s', async (lang, env, more, text) => {
-  const folder = projectTree({ 'Cargo.toml': text, 'src/ui.py': text, 'src/ui.cpp': text });
+  const folder = projectTree({ 'Cargo.toml': text, 'src/ui.py': text });
   const place = { folder, project: folder };
   expect(await withCapturableWindow(env, lang, place, () => true)).toEqual({ ...env, ...more });
 });

@@ -16,8 +16,8 @@ export async function withCapturableWindow(
 ): Promise<NodeJS.ProcessEnv> {
   if (!env.DISPLAY || !env.WAYLAND_DISPLAY) return env;
   if (lang === 'rust-tauri') return { ...GTK, ...env };
-  // Others may open the user's browser, which is not to start in another way than usual.
-  if (await usesToolkit(lang, folder)) {
+  // Others in Python may open the user's browser, which is not to start in another way than usual.
+  if (lang === 'python-desktop' && (await usesToolkit(folder))) {
     const isFromConda = env.CONDA_PREFIX && !env.VIRTUAL_ENV;
     return { ...GTK, ...(!isFromConda && QT), ...env };
   }
@@ -33,22 +33,13 @@ const QT = { QT_QPA_PLATFORM: 'xcb;wayland' };
 
 const MAX_FILES = 100;
 const MAX_BYTES = 200_000;
-const SOURCE = /\.(?:py|c|h|cc|cpp|cxx|hpp)$/;
-const INCLUDED = /^[ \t]*#[ \t]*include[ \t]*<(?:gtk|gtkmm|Q(?:Gui)?Application|QtWidgets|wx)\b/m;
-/** How sources say that they open windows by GTK or Qt. */
-const TOOLKITS: Readonly<Record<string, RegExp>> = {
-  'python-desktop':
-    /^[ \t]*(?:import|from)[ \t]+(?:gi|PyQt[56]|PySide[26]|qtpy|pyqtgraph|wx|webview|toga|flet)\b|\bplt\.show\(/m,
-  c: INCLUDED,
-  cpp: INCLUDED,
-};
+const TOOLKIT =
+  /^[ \t]*(?:import|from)[ \t]+(?:gi|PyQt[56]|PySide[26]|qtpy|pyqtgraph|wx|webview|toga|flet)\b|\bplt\.show\(/m;
 
-async function usesToolkit(lang: string, folder: string): Promise<boolean> {
-  const toolkit = TOOLKITS[lang];
-  if (!toolkit) return false;
+async function usesToolkit(folder: string): Promise<boolean> {
   const files = await _iter_project_source_files(folder, MAX_FILES);
-  for (const file of files.filter((name) => SOURCE.test(name))) {
-    if (toolkit.test((await auditedText(file, MAX_BYTES)) ?? '')) return true;
+  for (const file of files.filter((name) => name.endsWith('.py'))) {
+    if (TOOLKIT.test((await auditedText(file, MAX_BYTES)) ?? '')) return true;
   }
   return false;
 }
