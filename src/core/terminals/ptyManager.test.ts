@@ -82,6 +82,20 @@ describe('a shell in a pane', () => {
     await expect.poll(async () => (await manager.programOf('a'))?.isBusy).toBe(false);
   });
 
+  test.skipIf(!existsSync('/usr/bin/tmux'))(
+    'is found behind a tmux that has a folder of its own',
+    async () => {
+      const { manager, home } = terminals;
+      terminals.create('a');
+      manager.write('a', `TMUX_TMPDIR='${home}' tmux new 'echo rea""dy; exec sh'\r`);
+      await shows(window, 'a', 'ready');
+      const program = await manager.programOf('a');
+      manager.write('a', 'exit\r');
+      expect(program).toMatchObject({ isBusy: false, isElsewhere: false });
+      await shows(window, 'a', '[exited]');
+    },
+  );
+
   test('learns the colours of the theme in force, also without a page to ask', async () => {
     const { manager, settings } = terminals;
     terminals.create('a');

@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises';
 import { runCommand } from '../../../node/process/runCommand';
 import { groupAtKeys, nameOf, type ProcessRow, type TerminalProcess } from './processTable';
 
@@ -24,6 +25,7 @@ export async function findTmuxPanes(
   const format = '#{client_pid} #{?pane_in_mode,0,#{pane_pid}} #{alternate_on} #{W:#{P:#{pane_pid} }}';
   const { stdout } = await runCommand(['tmux', ...server, 'list-clients', '-F', format], {
     timeout: TMUX_TIMEOUT_S,
+    env: { ...process.env, ...(await readSocketFolder(client.pid)) },
   });
   const told = new RegExp(`^${client.pid} (\\d+) (\\d)(.*)$`, 'm').exec(stdout);
   if (!told) return undefined;
@@ -33,6 +35,13 @@ export async function findTmuxPanes(
     fillsScreen: isFull === '1',
     all: all.match(/\d+/g)?.map(Number) ?? [],
   };
+}
+
+/** The shell's start-up files may have chosen another one than this process would look into. */
+async function readSocketFolder(client: number): Promise<NodeJS.ProcessEnv> {
+  const variables = await readFile(`/proc/${client}/environ`, 'utf8').catch(() => '');
+  const [, folder] = /(?:^|\0)TMUX_TMPDIR=([^\0]+)/.exec(variables) ?? [];
+  return folder ? { TMUX_TMPDIR: folder } : {};
 }
 
 export const isTmux = (program: ProcessRow) => /^tmux:?$/.test(nameOf(program));
