@@ -76,6 +76,9 @@ test("an agent that was started by hand goes on with a new conversation that can
   tell(b, 'Stop', store('third.jsonl'));
   expect(resumed()).toBe(first);
   const fourth = store('fourth.jsonl');
+  await sleep(CLOCK_STEP_MS);
+  // Claude Code keeps more than conversations there.
+  mkdirSync(join(dirname(fourth), 'memory'));
   expect(resumed()).toBe(fourth);
   await conversations.follow(b, RESTARTED);
   expect(resumed()).toBe(first);

@@ -72,7 +72,7 @@ export class OwnConversations {
     const folder = dirname(file);
     const others = this.read().filter((one) => one.terminalId !== terminalId && dirname(one.file) === folder);
     if (!unknownSince || others.some((other) => other.unknownSince)) return undefined;
-    const free = filesIn(folder).filter(({ path }) => !others.some((other) => other.file === path));
+    const free = conversationsIn(folder).filter(({ path }) => !others.some((other) => other.file === path));
     const [newest] = free.sort((a, b) => b.createdAt - a.createdAt);
     return newest && newest.createdAt > unknownSince ? newest.path : undefined;
   }
@@ -111,9 +111,10 @@ export class OwnConversations {
   }
 }
 
-function filesIn(folder: string): { path: string; createdAt: number }[] {
+function conversationsIn(folder: string): { path: string; createdAt: number }[] {
   try {
-    const paths = readdirSync(folder).map((name) => join(folder, name));
+    const names = readdirSync(folder).filter((name) => name.endsWith('.jsonl'));
+    const paths = names.map((name) => join(folder, name));
     return paths.map((path) => ({ path, createdAt: statSync(path).birthtimeMs }));
   } catch {
     return [];
