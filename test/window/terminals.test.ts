@@ -268,11 +268,9 @@ test.each([
     await input.send('Input.imeSetComposition', { text: '¨', selectionStart: 1, selectionEnd: 1 });
     await input.send('Input.insertText', { text: made });
   } else {
-    await page.evaluate((text) => {
-      const taken = new KeyboardEvent('keydown', { key: 'Process', keyCode: 229 });
-      document.activeElement?.dispatchEvent(taken);
-      document.execCommand('insertText', false, text);
-    }, made);
+    const taken = { key: 'Process', windowsVirtualKeyCode: 229 };
+    await input.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...taken });
+    await input.send('Input.insertText', { text: made });
   }
   await page.keyboard.press('Enter');
   await expect.poll(() => text(screen('one'))).toMatch(new RegExp(`> echo ${made}\\n${made}\\n`));

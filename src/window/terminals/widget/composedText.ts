@@ -2,7 +2,7 @@ import type { Terminal } from '@xterm/xterm';
 
 /**
  * The widget takes a character from its key. What the browser or an input method makes of several keys comes later, and
- * the widget, which looks for it after a pause, would miss it or lose the next key.
+ * the widget, which looks for it after a pause, would miss it, send it twice, or lose the next key.
  */
 export function takeComposedText(terminal: Terminal, container: HTMLElement): void {
   const core = Reflect.get(terminal, '_core');
@@ -17,10 +17,19 @@ export function takeComposedText(terminal: Terminal, container: HTMLElement): vo
     if (isOnLinux) wait(isCharacter(event));
   };
   const onKeyPress = (event: KeyboardEvent) => {
-    // The widget has sent the character, and would find it in its text field once more.
+    // The widget has sent the character.
     event.preventDefault();
     // Right after a dead key, Enter types the accent and nothing else.
     if (pressed === 'Process' && event.code.endsWith('Enter') && event.key !== 'Enter') terminal.input('\r');
+  };
+  const onBeforeInput = (event: InputEvent) => {
+    const { inputType, isComposing, data } = event;
+    // The widget sends what follows a composed word together with it.
+    if (inputType !== 'insertText' || isComposing || !data || core._compositionHelper._isSendingComposition)
+      return;
+    event.preventDefault();
+    wait(false);
+    terminal.input(data);
   };
   const onInput = () => {
     wait(false);
@@ -32,6 +41,7 @@ export function takeComposedText(terminal: Terminal, container: HTMLElement): vo
   };
   container.addEventListener('keydown', onKeyDown, { capture: true });
   container.addEventListener('keypress', onKeyPress);
+  container.addEventListener('beforeinput', onBeforeInput);
   container.addEventListener('input', onInput);
   container.addEventListener('keyup', onKeyUp);
 }

@@ -45,8 +45,10 @@ export class TerminalClipboard {
   /** False for a key that the terminal must not see. */
   private leavesToWidget(event: KeyboardEvent): boolean {
     if (this.optionKeys?.composes(event)) return false;
+    // The text that an input method makes of the key comes by itself. At a key press the code is a character's.
+    if (event.keyCode === INPUT_METHOD) return event.type !== 'keydown';
     // The widget would take AltGr for the end of a word that is being composed.
-    if (event.isComposing || event.keyCode === INPUT_METHOD) return event.key !== 'AltGraph';
+    if (event.isComposing) return event.key !== 'AltGraph';
     const act = (action: () => void) => {
       event.preventDefault();
       if (event.type === 'keydown') action();
