@@ -45,6 +45,25 @@ async function handOver(button: string) {
   return { line, record: JSON.parse(readFileSync(join(window.folderOf('gateway'), file), 'utf8')) };
 }
 
+test('a press on a button that rests does not choose its target', async () => {
+  const file = join(window.folderOf('gateway'), 'ipc-deploy.json');
+  const [app] = JSON.parse(readFileSync(file, 'utf8')).targets;
+  writeFileSync(file, JSON.stringify({ targets: [app, { ...app, id: 'other' }] }));
+  const other = dock().locator('[data-project-target="other"]');
+  await other.getByRole('button', { name: 'Build' }).evaluate(async (button) => {
+    const { x, y } = button.getBoundingClientRect();
+    button.append('ing');
+    await new Promise((resolve) => setTimeout(resolve));
+    const pressed = document.elementFromPoint(x + 10, y + 10);
+    pressed?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  });
+  expect(await other.getAttribute('aria-current')).toBe('false');
+  await other.getByText('other').click();
+  await expect.poll(() => other.getAttribute('aria-current')).toBe('true');
+  writeFileSync(file, JSON.stringify({ targets: [app] }));
+  await other.waitFor({ state: 'detached' });
+});
+
 test('a service is deployed, a bad version of it is rolled back, and it is stopped', async () => {
   const folder = window.folderOf('gateway');
   writeServiceProject(folder, 1);

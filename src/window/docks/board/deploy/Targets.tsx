@@ -34,8 +34,9 @@ export function Targets({ board }: { board: Board }) {
 
 function Target({ board, target, isActive }: { board: Board; target: TargetRow; isActive: boolean }) {
   const { id, runtime } = target;
+  // Where a button rests, the press lands behind it.
   const select = ({ target: pressed }: MouseEvent) => {
-    if (pressed instanceof Element && !pressed.closest('button')) selectTarget(board, id);
+    if (pressed instanceof Element && !pressed.closest('.board-program-actions')) selectTarget(board, id);
   };
   return (
     <ProgramRow
