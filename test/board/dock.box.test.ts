@@ -169,6 +169,7 @@ test('who goes on pressing Remove does not remove the next program', async () =>
   const rowOf = (name: string) => dock().getByRole('listitem').filter({ hasText: name });
   // A button rests when it has changed, and the one beside it does not.
   await rowOf('left-0').evaluate(async (row) => {
+    row.scrollIntoView();
     const buttons = [...row.querySelectorAll('button')];
     buttons[0]?.append('ed');
     await new Promise((resolve) => setTimeout(resolve));
