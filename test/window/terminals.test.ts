@@ -410,8 +410,10 @@ test('on a Mac, Option types what a keyboard has behind it, moves by words, and 
   const behindL = { key: '@', code: 'KeyL', windowsVirtualKeyCode: 76, modifiers: 1 };
   await browser.send('Input.dispatchKeyEvent', { type: 'keyDown', text: '@', ...behindL });
   await browser.send('Input.dispatchKeyEvent', { type: 'keyUp', ...behindL });
+  const dead = { key: 'Dead', code: 'KeyU', windowsVirtualKeyCode: 229, modifiers: 1 };
+  await browser.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...dead });
   await page.keyboard.press('Enter');
-  await expect.poll(() => text(screen('one'))).toMatch(/^one @two$/m);
+  await expect.poll(() => text(screen('one'))).toMatch(/^one @TWO$/m);
 
   await run('one', "printf '\\e[?1002;1006h'; echo followed");
   const word = await screen('one').getByText('followed', { exact: true }).boundingBox();

@@ -45,8 +45,8 @@ export class TerminalClipboard {
   /** False for a key that the terminal must not see. */
   private leavesToWidget(event: KeyboardEvent): boolean {
     if (this.optionKeys?.composes(event)) return false;
-    // The text that an input method makes of the key comes by itself. At a key press the code is a character's.
-    if (event.keyCode === INPUT_METHOD) return event.type !== 'keydown';
+    // The text that an input method makes of the key comes by itself. With Option, a dead key is a Meta key.
+    if (event.keyCode === INPUT_METHOD && event.type === 'keydown') return event.altKey;
     // The widget would take AltGr for the end of a word that is being composed.
     if (event.isComposing) return event.key !== 'AltGraph';
     const act = (action: () => void) => {
