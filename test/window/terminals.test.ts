@@ -276,17 +276,18 @@ test.each([
   await expect.poll(() => text(screen('one'))).toMatch(new RegExp(`> echo ${made}\\n${made}\\n`));
 });
 
-test('a compose key makes a letter, and Enter right after a dead key types the accent and submits', async () => {
+test('a compose key makes a letter, an emoji is no Escape, and Enter right after a dead key types the accent and submits', async () => {
   await run('one', 'true');
   await page.keyboard.type('echo ');
   const input = await page.context().newCDPSession(page);
   for (const key of [
     { key: 'e', code: 'KeyE', text: 'é', windowsVirtualKeyCode: 69 },
+    { key: '👍', code: 'Escape', windowsVirtualKeyCode: 27 },
     { key: 'Process', code: 'Enter', text: '´', windowsVirtualKeyCode: 229 },
   ]) {
     await input.send('Input.dispatchKeyEvent', { type: 'keyDown', ...key });
   }
-  await expect.poll(() => text(screen('one'))).toMatch(/> echo é´\né´\n/);
+  await expect.poll(() => text(screen('one'))).toMatch(/> echo é👍´\né👍´\n/);
 });
 
 const search = async (query: string) => {

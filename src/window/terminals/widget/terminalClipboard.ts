@@ -54,7 +54,7 @@ export class TerminalClipboard {
       if (event.type === 'keydown') action();
       return false;
     };
-    const text = this.optionKeys?.textOf(event);
+    const text = isMisread(event) ? event.key : this.optionKeys?.textOf(event);
     if (text) return act(() => this.terminal.input(text));
     const hasOther = event.altKey || event.metaKey;
     if (event.key === 'Enter' && event.shiftKey && !event.ctrlKey && !hasOther) {
@@ -132,4 +132,13 @@ export function shiftEnterSequence(agentType: AgentType): string {
 /** The letter that a key types, or on a keyboard of another script the one that it bears. */
 function letterOf({ key, code }: KeyboardEvent): string | undefined {
   return /^[a-z]$/i.test(key) ? key.toLowerCase() : characterOfCode(code);
+}
+
+/**
+ * Emoji pickers under Wayland type with keys of their own, which may lie where others have Escape or Enter. The widget
+ * would press those, and cut an emoji in half.
+ */
+function isMisread({ key, keyCode, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
+  const isCharacter = [...key].length === 1 && key > ' ' && !ctrlKey && !altKey && !metaKey;
+  return isCharacter && (key.length > 1 || [8, 9, 13, 27].includes(keyCode));
 }
