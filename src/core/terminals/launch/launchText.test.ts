@@ -132,14 +132,21 @@ describe.concurrent.each(installed.filter((name) => /^(bash|zsh|fish)$/.test(nam
   test("finds the user's tools in the order of the terminal that the application was started from", async () => {
     const more = startUpFiles(`order-${shell}`, {
       // A login file that no other terminal reads, a version manager that moves its folder to the front, another one
-      // that takes the tools of another project away, and a tool's line that adds its folder where it is missing.
-      login: isFish ? '' : 'PATH=$HOME/late:$(echo "$PATH" | sed "s|$HOME/other:||")',
+      // that puts its version in the place of another project's, and a tool's line that adds its folder where it is
+      // missing.
+      login: isFish ? '' : 'PATH=$HOME/late:$(echo "$PATH" | sed "s|$HOME/other:|$HOME/version:|")',
       interactive: isFish
-        ? 'set -gx PATH (string match -v ~/other $PATH); contains ~/new $PATH; or set -gx PATH ~/new $PATH'
+        ? 'set -gx PATH (string replace ~/other ~/version $PATH); contains ~/new $PATH; or set -gx PATH ~/new $PATH'
         : `PATH=$HOME/early:$(echo "$PATH" | sed "s|$HOME/early:||")
 case ":$PATH:" in *":$HOME/new:"*) ;; *) PATH=$HOME/new:$PATH ;; esac`,
     });
-    const tools = { new: ['cargo'], other: ['lint'], early: ['cargo', 'node'], late: ['cargo', 'node'] };
+    const tools = {
+      new: ['cargo'],
+      other: ['lint'],
+      version: ['ruby'],
+      early: ['cargo', 'node'],
+      late: ['cargo', 'node', 'ruby'],
+    };
     for (const [folder, names] of Object.entries(tools)) {
       mkdirSync(join(more.HOME, folder));
       for (const name of names) writeFileSync(join(more.HOME, folder, name), '', { mode: 0o755 });
@@ -148,8 +155,8 @@ case ":$PATH:" in *":$HOME/new:"*) ;; *) PATH=$HOME/new:$PATH ;; esac`,
     const order = { own: path.own, users: [...users, ...path.users, join(more.HOME, 'new/')] };
     const PATH = [...order.own, ...order.users].join(':');
     const running = start(shell, undefined, writeScript, { ...more, PATH }, order);
-    await running.answer('command -v agent cargo node lint; echo all\r');
-    await running.until(/own bin\/agent\s+\S+\/new\/cargo\s+\S+\/early\/node\s+all/);
+    await running.answer('command -v agent cargo node ruby lint; echo all\r');
+    await running.until(/own bin\/agent\s+\S+\/new\/cargo\s+\S+\/early\/node\s+\S+\/version\/ruby\s+all/);
   });
 
   test('an agent has the variables and tools that its folder sets before a prompt', async () => {

@@ -209,46 +209,55 @@ function withPowerShellExitMarker(command: string, marker: string): string {
 /**
  * The PATH between the files of a login and those of every terminal. The former also move folders to the front that
  * stand further behind in the terminal that the application was started from. What they add stays where they put it,
- * and what they take away stays away, such as the tools of another project, unless they have begun PATH anew.
+ * such as another version of a tool in the place of the one before, and what they take away stays away, unless they
+ * have begun PATH anew.
  */
 function afterLogin({ own, users }: TerminalPath): string {
   return `__kest_own=${quotePosix(`${own.join(':')}:`)}
 __kest_users=${quotePosix(`${users.join(':')}:`)}
 __kest_all=:$PATH:
 case $__kest_all in *":$__kest_own"*) ;; *) __kest_all=$__kest_all$__kest_users ;; esac
-__kest_first=
-__kest_last=
-__kest_rest=$PATH:
+__kest_kept=
+__kest_rest=$__kest_users
 while [ -n "$__kest_rest" ]; do
   __kest_dir=\${__kest_rest%%:*}
   __kest_rest=\${__kest_rest#*:}
-  case :$__kest_own$__kest_users in
-    ":$__kest_dir:"*) __kest_last=: ;;
-    *":$__kest_dir:"*) ;;
-    *) if [ "$__kest_last" ]; then __kest_last=$__kest_last$__kest_dir:; else __kest_first=$__kest_first$__kest_dir:; fi ;;
+  case $__kest_all in *":$__kest_dir:"*) __kest_kept=$__kest_kept$__kest_dir: ;; esac
+done
+__kest_rest=$PATH:
+__kest_behind=
+__kest_new=
+PATH=$__kest_own
+while [ -n "$__kest_rest" ]; do
+  __kest_dir=\${__kest_rest%%:*}
+  __kest_rest=\${__kest_rest#*:}
+  case :$__kest_own in *":$__kest_dir:"*) __kest_behind=yes; continue ;; esac
+  case :$__kest_users in
+    *":$__kest_dir:"*)
+      [ "$__kest_behind" ] && [ "$__kest_kept" ] || continue
+      PATH=$PATH$__kest_new\${__kest_kept%%:*}:
+      __kest_kept=\${__kest_kept#*:}
+      __kest_new= ;;
+    *) if [ "$__kest_behind" ]; then __kest_new=$__kest_new$__kest_dir:; else PATH=$PATH$__kest_dir:; fi ;;
   esac
 done
-PATH=$__kest_own$__kest_first
-while [ -n "$__kest_users" ]; do
-  __kest_dir=\${__kest_users%%:*}
-  __kest_users=\${__kest_users#*:}
-  case $__kest_all in *":$__kest_dir:"*) PATH=$PATH$__kest_dir: ;; esac
-done
-PATH=\${PATH%:}\${__kest_last%:}
+PATH=$PATH$__kest_kept$__kest_new
+PATH=\${PATH%:}
 export PATH
-unset __kest_own __kest_users __kest_all __kest_first __kest_last __kest_rest __kest_dir`;
+unset __kest_own __kest_users __kest_all __kest_kept __kest_rest __kest_dir __kest_behind __kest_new`;
 }
 
 /** The same behind the files of fish, which puts the folders that it keeps for the user first at each start. */
 function orderInFish({ own, users }: TerminalPath): string {
   const [ownWords, usersWords] = [own, users].map((folders) => folders.map(quotePosix).join(' '));
   return [
-    'begin; set -l first; set -l kept; set -l last; set -l isLast',
-    `for dir in $PATH; if contains -- $dir ${ownWords}; set isLast yes`,
+    'begin; set -l order; set -l kept; set -l new; set -l behind',
+    `for dir in ${usersWords}; if not contains -- ${quotePosix(own[0] ?? '')} $PATH; or contains -- $dir $PATH; set -a kept $dir; end; end`,
+    `for dir in $PATH; if contains -- $dir ${ownWords}; set behind yes`,
     `else if contains -- $dir ${usersWords}`,
-    'else if test -n "$isLast"; set -a last $dir; else; set -a first $dir; end; end',
-    `for dir in ${usersWords}; if test -z "$isLast"; or contains -- $dir $PATH; set -a kept $dir; end; end`,
-    `set -gx PATH ${ownWords} $first $kept $last; end`,
+    'if test -n "$behind"; set -a order $new $kept[1]; set new; set kept $kept[2..-1]; end',
+    'else if test -n "$behind"; set -a new $dir; else; set -a order $dir; end; end',
+    `set -gx PATH ${ownWords} $order $kept $new; end`,
   ].join('; ');
 }
 
