@@ -89,6 +89,8 @@ export function TerminalStage({ TerminalPane, isVisible }: TerminalStageProps) {
 }
 
 const PAUSE_MS = 500;
+/** What a press opens has the window to itself for so long. */
+const PRESS_MS = 2000;
 const LONGEST_WAIT_MS = 2000;
 
 /**
@@ -102,13 +104,24 @@ function useArrived(shown: readonly string[], registered: readonly string[]): Re
   useEffect(() => {
     if (next === undefined) return;
     const letIn = () => setArrived((before) => new Set([...before, next]));
+    let pause: ReturnType<typeof setTimeout> | undefined;
     let waiting = 0;
-    const pause = setTimeout(() => {
-      waiting = requestIdleCallback(letIn, { timeout: LONGEST_WAIT_MS });
-    }, PAUSE_MS);
-    return () => {
+    const stop = () => {
       clearTimeout(pause);
       cancelIdleCallback(waiting);
+    };
+    const letInAfter = (ms: number) => {
+      stop();
+      pause = setTimeout(() => {
+        waiting = requestIdleCallback(letIn, { timeout: LONGEST_WAIT_MS });
+      }, ms);
+    };
+    const giveWay = () => letInAfter(PRESS_MS);
+    letInAfter(PAUSE_MS);
+    globalThis.addEventListener('click', giveWay, true);
+    return () => {
+      stop();
+      globalThis.removeEventListener('click', giveWay, true);
     };
   }, [next]);
   return arrived;
