@@ -167,7 +167,10 @@ test('who goes on pressing Remove does not remove the next program', async () =>
   await dock().getByRole('tab', { name: 'deploy.apps' }).click();
   await press('Refresh');
   const rowOf = (name: string) => dock().getByRole('listitem').filter({ hasText: name });
-  // A button rests when it has changed, and the one beside it does not.
+  // The buttons of a new row rest at first.
+  await rowOf('left-0').waitFor();
+  await rowOf('left-0').locator('[inert]').first().waitFor({ state: 'detached' });
+  // Then one rests when it has changed, and the one beside it does not.
   await rowOf('left-0').evaluate(async (row) => {
     row.scrollIntoView();
     const buttons = [...row.querySelectorAll('button')];
