@@ -25,12 +25,13 @@ while pidof ${NAME} >/dev/null && [ $waited -lt 40 ]; do
   sleep 0.1; waited=$((waited + 1))
 done`;
 
-const START_DAEMON = `if ! pidof ${NAME} >/dev/null 2>&1; then
+/** Whoever replaces the agent just then ends the new daemon along with the old one. */
+const START_DAEMON = `for attempt in 1 2 3 4; do
+  pidof ${NAME} && break
   mkdir -p ${STATE_FOLDER}
   nohup ${AGENT} serve --bind 0.0.0.0:${PORT} >${STATE_FOLDER}/board-agent.log 2>&1 < /dev/null &
   sleep 0.2
-fi
-pidof ${NAME} || true`;
+done`;
 
 /** The Rust workspace that holds the agent and the sample service. */
 export const sampleFolder = () => join(backendState.ROOT, 'examples', 'dual-ui');
