@@ -18,6 +18,7 @@ import { isWorkspaceLoadedAtom } from './state/cells';
 import type { WindowContext } from './state/context';
 import { followGoals } from './state/goals';
 import { fileProblemsAtom } from './state/notice';
+import { notePresses } from './state/presses';
 import { createBackendClient } from './state/projects/backendClient';
 import { Polls } from './state/projects/polls';
 import { ProjectChanges } from './state/projects/projectChanges';
@@ -101,6 +102,7 @@ export class Workbench {
   /** Brings the window to life. It lives as long as its page, so nothing ends it but that. */
   start(): void {
     const { window, store } = this;
+    notePresses();
     followGuide(window, this.hub);
     this.followCore();
     this.polls.start();

@@ -6,10 +6,13 @@ import type {
   WorktreeOverviewEntry,
 } from '../../shared/git/worktrees';
 import type { WindowContext } from '../state/context';
+import { restOfPress } from '../state/presses';
 import { activeProjectAtom } from '../state/projects/projects';
 import { projectTerminalGroupsAtom } from '../state/sessions/sessionLists';
 
 const REFRESH_INTERVAL_MS = 30_000;
+/** One round through all projects gives way to presses for so long at most. */
+const LONGEST_WAIT_MS = 10_000;
 
 /** The worktrees of each project that the window shows, by the project's path as paths are compared. */
 export const worktreeOverviewsAtom = atom<ReadonlyMap<string, WorktreeOverview>>(
@@ -68,7 +71,7 @@ export class WorktreeWatch {
 
   /**
    * One project after the other, the active one first. While git starts for a project, the core has no time for keys,
-   * so it gets as much time again for them.
+   * so it gets as much time again for them, and for what somebody has just opened.
    */
   private async load(force = false): Promise<void> {
     const { store, core } = this.window;
@@ -76,6 +79,7 @@ export class WorktreeWatch {
     const load = this.newestLoad;
     const paths = store.get(watchedPathsAtom).split('\n').filter(Boolean);
     const overviews = new Map<string, WorktreeOverview>();
+    let patience = force ? 0 : LONGEST_WAIT_MS;
     for (const path of paths) {
       const began = performance.now();
       const answer = await core.getWorktreeOverview(path, force).catch(() => undefined);
@@ -86,7 +90,9 @@ export class WorktreeWatch {
         store.set(companionSessionsAtom, companionSessions);
       }
       if (path === paths[0]) this.show(new Map([...store.get(worktreeOverviewsAtom), ...overviews]));
-      await new Promise((resolve) => setTimeout(resolve, performance.now() - began));
+      const wait = Math.min(restOfPress(), patience);
+      patience -= wait;
+      await new Promise((resolve) => setTimeout(resolve, Math.max(wait, performance.now() - began)));
     }
     if (load === this.newestLoad) this.show(overviews);
   }

@@ -1,16 +1,7 @@
 import { Allotment, type AllotmentHandle } from 'allotment';
 import { atom, useAtomValue } from 'jotai';
 import { Plus } from 'lucide-react';
-import {
-  type ComponentType,
-  memo,
-  type ReactNode,
-  useEffect,
-  useLayoutEffect,
-  useMemo,
-  useRef,
-  useState,
-} from 'react';
+import { type ComponentType, memo, type ReactNode, useLayoutEffect, useMemo, useRef } from 'react';
 import { say, t } from '../../../shared/language';
 import type { WorkspaceSession } from '../../../shared/workspace';
 import { Button, EmptyStage } from '../../../ui';
@@ -27,6 +18,7 @@ import { isStartingAtom } from '../../state/workspace/boot';
 import { useFrameActions } from '../actions';
 import { StartingNote } from '../StartingNote';
 import './TerminalStage.css';
+import { useArrived } from './useArrived';
 
 /** Draws one terminal. Its program and its text live on while it is out of sight or moves to another place. */
 export type TerminalPaneSlot = ComponentType<{
@@ -86,45 +78,6 @@ export function TerminalStage({ TerminalPane, isVisible }: TerminalStageProps) {
       </div>
     </div>
   );
-}
-
-const PAUSE_MS = 500;
-/** What a press opens has the window to itself for so long. */
-const PRESS_MS = 2000;
-const LONGEST_WAIT_MS = 2000;
-
-/**
- * The terminals that have a pane by now. Those out of sight get theirs one by one, after a pause and when the window has
- * nothing else to do: dozens at once would hold up whoever opens something just after the start.
- */
-function useArrived(shown: readonly string[], registered: readonly string[]): ReadonlySet<string> {
-  const [arrived, setArrived] = useState<ReadonlySet<string>>(() => new Set(shown));
-  if (shown.some((id) => !arrived.has(id))) setArrived(new Set([...arrived, ...shown]));
-  const next = registered.find((id) => !arrived.has(id));
-  useEffect(() => {
-    if (next === undefined) return;
-    const letIn = () => setArrived((before) => new Set([...before, next]));
-    let pause: ReturnType<typeof setTimeout> | undefined;
-    let waiting = 0;
-    const stop = () => {
-      clearTimeout(pause);
-      cancelIdleCallback(waiting);
-    };
-    const letInAfter = (ms: number) => {
-      stop();
-      pause = setTimeout(() => {
-        waiting = requestIdleCallback(letIn, { timeout: LONGEST_WAIT_MS });
-      }, ms);
-    };
-    const giveWay = () => letInAfter(PRESS_MS);
-    letInAfter(PAUSE_MS);
-    globalThis.addEventListener('click', giveWay, true);
-    return () => {
-      stop();
-      globalThis.removeEventListener('click', giveWay, true);
-    };
-  }, [next]);
-  return arrived;
 }
 
 /** Panes of one width, until the user moves a split handle. */
