@@ -1,6 +1,6 @@
 import { useAtom, useAtomValue, useSetAtom } from 'jotai';
 import { ChevronDown, ChevronRight, Plus, Settings } from 'lucide-react';
-import { useEffect } from 'react';
+import { memo, useEffect } from 'react';
 import { AGENT_PROFILES } from '../../../shared/agents/profiles';
 import { say, t } from '../../../shared/language';
 import type { EnrichedProject } from '../../../shared/projects/records';
@@ -20,7 +20,11 @@ interface ProjectGroupProps {
 }
 
 /** A project's name with its tools, and below it one card a terminal. */
-export function ProjectGroup({ project, sessions, SessionPlace }: ProjectGroupProps) {
+export const ProjectGroup = memo(function ProjectGroup({
+  project,
+  sessions,
+  SessionPlace,
+}: ProjectGroupProps) {
   const actions = useFrameActions();
   const isActive = useAtomValue(activeProjectAtom)?.id === project.id;
   const [collapsed, setCollapsed] = useAtom(collapsedProjectsAtom);
@@ -75,7 +79,7 @@ export function ProjectGroup({ project, sessions, SessionPlace }: ProjectGroupPr
         ))}
     </section>
   );
-}
+});
 
 function NewTerminalEntries({ project }: { project: EnrichedProject }) {
   const actions = useFrameActions();

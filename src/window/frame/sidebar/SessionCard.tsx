@@ -1,6 +1,6 @@
-import { useAtom, useAtomValue } from 'jotai';
+import { atom, useAtom, useAtomValue } from 'jotai';
 import { Columns2 } from 'lucide-react';
-import { type ComponentType, memo, useEffect, useRef } from 'react';
+import { type ComponentType, memo, useEffect, useMemo, useRef } from 'react';
 import { agentProfileOf } from '../../../shared/agents/profiles';
 import { say } from '../../../shared/language';
 import type { EnrichedProject } from '../../../shared/projects/records';
@@ -44,8 +44,7 @@ interface SessionCardProps {
 /** One terminal. White ground is selected, a left bar is a goal run, amber is a question. */
 export const SessionCard = memo(function SessionCard({ session, project, SessionPlace }: SessionCardProps) {
   const actions = useFrameActions();
-  const isActive = useAtomValue(activeSessionIdAtom) === session.id;
-  const isOnStage = useAtomValue(workbenchViewAtom) === 'coding-area';
+  const { isActive, isOnStage } = useStagePlace(session.id);
   const items = useAtomValue(terminalCardItemsAtom);
   const goal = useAtomValue(sessionActiveGoalMapAtom).get(session.id);
   const [renamingId, setRenamingId] = useAtom(renamingSessionIdAtom);
@@ -61,12 +60,7 @@ export const SessionCard = memo(function SessionCard({ session, project, Session
     // biome-ignore lint/a11y/noStaticElementInteractions: the name inside is the button for the keyboard
     <div
       ref={card}
-      className={classNames(
-        'session-card',
-        isActive && isOnStage && 'selected',
-        isAsking && 'asking',
-        goal && 'in-goal',
-      )}
+      className={classNames('session-card', isOnStage && 'selected', isAsking && 'asking', goal && 'in-goal')}
       style={goal && goalColorVariables(goal.colorKey)}
       data-session-id={session.id}
       data-goal-tag={goal?.tag}
@@ -133,6 +127,15 @@ export const SessionCard = memo(function SessionCard({ session, project, Session
     </div>
   );
 });
+
+/** Another view or selection draws only the cards anew that look different then. */
+function useStagePlace(sessionId: string) {
+  const [isActiveAtom, isOnStageAtom] = useMemo(() => {
+    const isActive = atom((get) => get(activeSessionIdAtom) === sessionId);
+    return [isActive, atom((get) => get(isActive) && get(workbenchViewAtom) === 'coding-area')];
+  }, [sessionId]);
+  return { isActive: useAtomValue(isActiveAtom), isOnStage: useAtomValue(isOnStageAtom) };
+}
 
 function SplitButton({ sessionId }: { sessionId: string }) {
   const { handleToggleSplitVisibility } = useFrameActions();

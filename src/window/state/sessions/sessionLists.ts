@@ -66,14 +66,23 @@ export interface ProjectTerminals {
   sessions: WorkspaceSession[];
 }
 
-export const projectTerminalGroupsAtom = atom((get): ProjectTerminals[] => {
-  const sessions = get(sessionsAtom);
-  const projects = get(projectsAtom);
-  return projects.map((project) => ({
-    project,
-    sessions: sessionsOfProject(sessions, projects, project.id),
-  }));
-});
+/** A project whose terminals are as before stays the same object, and is not drawn again. */
+export const projectTerminalGroupsAtom = selectAtom(
+  atom((get): ProjectTerminals[] => {
+    const sessions = get(sessionsAtom);
+    const projects = get(projectsAtom);
+    return projects.map((project) => ({
+      project,
+      sessions: sessionsOfProject(sessions, projects, project.id),
+    }));
+  }),
+  (groups, known?: ProjectTerminals[]) =>
+    groups.map((group, index) => {
+      const before = known?.[index];
+      const isSame = before?.project === group.project && sameItems(before.sessions, group.sessions);
+      return isSame ? before : group;
+    }),
+);
 
 /** The sessions that belong to a project. */
 export function sessionsOfProject(
@@ -85,6 +94,6 @@ export function sessionsOfProject(
   return sessions.filter((session) => resolveSessionProjectId(session, projects) === projectId);
 }
 
-function sameItems(a: readonly string[], b: readonly string[]): boolean {
+function sameItems<T>(a: readonly T[], b: readonly T[]): boolean {
   return a.length === b.length && a.every((item, index) => item === b[index]);
 }

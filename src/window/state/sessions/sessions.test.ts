@@ -13,7 +13,7 @@ import { project, session, testWindow } from '../testWindow';
 import { WorkspaceSaver } from '../workspace/workspaceSaver';
 import { Companions } from './companions';
 import { newSessionPresetAtom } from './newSession';
-import { effectiveVisibleIdsAtom, registeredSessionsAtom } from './sessionLists';
+import { effectiveVisibleIdsAtom, projectTerminalGroupsAtom, registeredSessionsAtom } from './sessionLists';
 import { Sessions } from './sessions';
 import { typingTarget } from './typing';
 
@@ -78,15 +78,18 @@ test('closing the active session shows the next one of its project', async () =>
   expect([store.get(activeSessionIdAtom), store.get(visiblePaneIdsAtom)]).toEqual(['a2', ['a2']]);
 });
 
-test('a status change keeps the pane arrangement and the other records as they are', () => {
+test('a status change keeps the pane arrangement, the other records and the other projects as they are', () => {
   const { store, sessions } = bench();
-  store.set(sessionsAtom, [session('a1', 'a'), session('a2', 'a')]);
+  store.set(sessionsAtom, [session('a1', 'a'), session('a2', 'a'), session('b1', 'b')]);
   sessions.handleSelectSession('a1');
   const panes = store.get(effectiveVisibleIdsAtom);
   const other = store.get(sessionsAtom)[1];
+  const [group, otherGroup] = store.get(projectTerminalGroupsAtom);
   sessions.update('a1', { lastStatus: 'running' });
   expect(store.get(effectiveVisibleIdsAtom)).toBe(panes);
   expect(store.get(sessionsAtom)[1]).toBe(other);
+  expect(store.get(projectTerminalGroupsAtom)[0]).not.toBe(group);
+  expect(store.get(projectTerminalGroupsAtom)[1]).toBe(otherGroup);
 });
 
 test('a failed restart shows as exited', async () => {
