@@ -3,15 +3,13 @@ import type { Backend } from './backend';
 import { Page } from './page';
 import { payloadAtom } from './state';
 
+const window = { isFramed: false, tell: () => {}, listen: () => () => {} };
+const parameters = { persona: undefined, view: 'projects', settingsProjectId: undefined } as const;
+
 test('a slow look at the projects does not hide what became known after it', async () => {
   const answers: ((answer: object) => void)[] = [];
   const backend = (() => new Promise<object>((resolve) => answers.push(resolve))) as Backend;
-  const window = { isFramed: false, tell: () => {}, listen: () => () => {} };
-  const page = new Page(backend, window, {
-    persona: undefined,
-    view: 'projects',
-    settingsProjectId: undefined,
-  });
+  const page = new Page(backend, window, parameters);
   const answer = () => ({ ok: true, projects: [] });
   const [second, changed] = [answer(), answer()];
 
@@ -27,4 +25,19 @@ test('a slow look at the projects does not hide what became known after it', asy
   answers[2]?.(answer());
   await look;
   expect(page.store.get(payloadAtom)).toBe(changed);
+});
+
+test('a list that is new only in its time leaves the page as it is', async () => {
+  const list = (last_checked: string, ...ids: string[]) => ({
+    ...{ ok: true, catalog: { last_checked } },
+    projects: ids.map((id) => ({ id })),
+  });
+  const answers = [list('10:00', 'a'), list('10:01', 'a'), list('10:02', 'a', 'b')];
+  const page = new Page((async () => answers.shift()) as unknown as Backend, window, parameters);
+  const seen = [];
+  while (answers.length > 0) {
+    await page.loadProjects();
+    seen.push(page.store.get(payloadAtom)?.catalog.last_checked);
+  }
+  expect(seen).toEqual(['10:00', '10:00', '10:02']);
 });

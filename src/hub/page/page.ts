@@ -39,7 +39,9 @@ export class Page {
     if (look < this.shownLook) return;
     this.shownLook = look;
     this.store.set(loadErrorAtom, answer.ok ? null : answer.error);
-    if (hasProjects(answer)) this.store.set(payloadAtom, answer);
+    if (hasProjects(answer)) {
+      this.store.set(payloadAtom, (known) => (known && newsOf(known) === newsOf(answer) ? known : answer));
+    }
   }
 
   /** Takes over the projects that an answer brings, whether or not it tells of a success. */
@@ -85,6 +87,10 @@ export class Page {
     else this.showToast('ok', say('Use the Pelm desktop window for multiple agent terminals and panels'));
   }
 }
+
+/** All of a list but its time, which is another each time: what is known already is not drawn anew. */
+const newsOf = ({ catalog, ...rest }: ProjectsPayload): string =>
+  JSON.stringify([rest, { ...catalog, last_checked: undefined }]);
 
 const hasProjects = (answer: Partial<ProjectsPayload>): answer is ProjectsPayload =>
   answer.projects !== undefined;
