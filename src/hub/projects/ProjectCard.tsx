@@ -9,7 +9,7 @@ import {
   Stethoscope,
   Trash2,
 } from 'lucide-react';
-import type { MouseEvent } from 'react';
+import { type MouseEvent, type ReactNode, useCallback, useState } from 'react';
 import { say } from '../../shared/language';
 import type { EnrichedProject } from '../../shared/projects/records';
 import { Button, Card, CardPart, classNames, IconButton, tooltip } from '../../ui';
@@ -21,7 +21,13 @@ import { modulesOf } from './modulesOf';
 import './ProjectCard.css';
 import { isDesktopProject, projectSubline } from './projectFacts';
 
-export function ProjectCard({ project }: { project: EnrichedProject }) {
+interface ProjectCardProps {
+  project: EnrichedProject;
+  /** So far down the list that it comes into sight later, if at all. */
+  isLater: boolean;
+}
+
+export function ProjectCard({ project, isLater }: ProjectCardProps) {
   const { projects } = useHub();
   const activity = useAtomValue(activitiesAtom)[project.id];
   const isActive = useAtomValue(activeProjectIdAtom) === project.id;
@@ -32,11 +38,18 @@ export function ProjectCard({ project }: { project: EnrichedProject }) {
     if (!isControl) projects.select(project);
   };
   return (
-    <Card active={isActive} className="project-card" aria-label={project.name} onClick={select}>
+    <Card
+      active={isActive}
+      className={classNames('project-card', isLater && 'later')}
+      aria-label={project.name}
+      onClick={select}
+    >
       <CardPart className="project-facts">
         <div className="project-line">
           <h2 {...tooltip(project.name)}>{project.name}</h2>
-          <StackChoice project={project} disabled={isBusy || !project.exists} />
+          <OnceInSight isLater={isLater}>
+            <StackChoice project={project} disabled={isBusy || !project.exists} />
+          </OnceInSight>
           <SettingsButton project={project} />
         </div>
         <p className="project-description" {...tooltip(project.description)}>
@@ -54,6 +67,23 @@ export function ProjectCard({ project }: { project: EnrichedProject }) {
       <CardActions project={project} isBusy={isBusy} />
     </Card>
   );
+}
+
+/**
+ * Waits until its card comes into sight. Whenever a field of the page comes or goes, the browser looks at all others,
+ * and would lay out each card for that.
+ */
+function OnceInSight({ isLater, children }: { isLater: boolean; children: ReactNode }) {
+  const [wasSeen, setWasSeen] = useState(false);
+  const follow = useCallback((place: HTMLElement) => {
+    const card = place.closest('.project-card');
+    const note = (event: Event) => {
+      if (!(event as ContentVisibilityAutoStateChangeEvent).skipped) setWasSeen(true);
+    };
+    card?.addEventListener('contentvisibilityautostatechange', note);
+    return () => card?.removeEventListener('contentvisibilityautostatechange', note);
+  }, []);
+  return isLater && !wasSeen ? <span ref={follow} /> : children;
 }
 
 function StackChoice({ project, disabled }: { project: EnrichedProject; disabled: boolean }) {

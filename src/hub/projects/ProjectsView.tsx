@@ -108,6 +108,9 @@ function Hero() {
   );
 }
 
+/** About as many as a window shows at once. */
+const FIRST_CARDS = 12;
+
 function ProjectsGrid({ language, search }: { language: LanguageFilter; search: string }) {
   const { parameters } = useHub();
   const payload = useAtomValue(payloadAtom);
@@ -123,8 +126,8 @@ function ProjectsGrid({ language, search }: { language: LanguageFilter; search: 
       {own.length > 0 && shown.length === 0 && (
         <Card className="no-match">{say('No matching projects')}</Card>
       )}
-      {shown.map((project) => (
-        <ProjectCard key={project.id} project={project} />
+      {shown.map((project, index) => (
+        <ProjectCard key={project.id} project={project} isLater={index >= FIRST_CARDS} />
       ))}
     </section>
   );

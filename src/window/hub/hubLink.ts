@@ -153,8 +153,10 @@ export class HubLink implements ProjectHub {
 
   /** The frame, while the window shows it. */
   shownFrame(): HTMLIFrameElement | undefined {
-    const { width = 0, height = 0 } = this.frame?.getBoundingClientRect() ?? {};
-    return this.frame?.contentWindow && Math.min(width, height) >= SMALLEST_FRAME ? this.frame : undefined;
+    if (!this.frame?.contentWindow || !this.frame.checkVisibility({ visibilityProperty: true }))
+      return undefined;
+    const { width, height } = this.frame.getBoundingClientRect();
+    return Math.min(width, height) >= SMALLEST_FRAME ? this.frame : undefined;
   }
 
   /** For whoever waits for an answer of the page. */

@@ -1,7 +1,7 @@
 import { useAtom, useAtomValue } from 'jotai';
 import type { ReactNode } from 'react';
-import { useEffect } from 'react';
-import { Message, Part } from '../../../ui';
+import { useEffect, useState } from 'react';
+import { classNames, Message, Part } from '../../../ui';
 import { workbenchViewAtom } from '../../state/cells';
 import { noticeAtom } from '../../state/notice';
 import './MainStage.css';
@@ -17,6 +17,9 @@ export interface StageViews {
 /** The views keep their state while they are out of sight; only the settings start afresh each time. */
 export function MainStage({ codingArea, hub, dashboard, settings }: StageViews) {
   const view = useAtomValue(workbenchViewAtom);
+  const isHub = view === 'projects-hub' || view === 'board-doctor';
+  const [isHubNew, setHubNew] = useState(true);
+  if (isHub && isHubNew) setHubNew(false);
   return (
     <main className="terminal-stage" data-tour-target="main-stage">
       <div className="stage-view" hidden={view !== 'agent-dashboard'}>
@@ -24,9 +27,9 @@ export function MainStage({ codingArea, hub, dashboard, settings }: StageViews) 
       </div>
       {view === 'settings' && settings}
       <div
-        className="stage-view"
+        className={classNames('stage-view', isHubNew && 'new')}
         data-tour-target="hub-canvas"
-        hidden={view !== 'projects-hub' && view !== 'board-doctor'}
+        hidden={!isHub}
       >
         <Part>{hub}</Part>
       </div>

@@ -37,7 +37,10 @@ export function sameMeasuredTarget(one: MeasuredTarget | null, other: MeasuredTa
 /** The first match that is large enough: both docks carry the same markers, and a hidden view keeps its own. */
 export function resolveVisibleElement({ targetSelector, fallbackSelector }: Anchor): Element | null {
   const find = (selector?: string) =>
-    allOf(selector).find((one) => isLargeEnough(one.getBoundingClientRect()));
+    allOf(selector).find(
+      (one) =>
+        one.checkVisibility({ visibilityProperty: true }) && isLargeEnough(one.getBoundingClientRect()),
+    );
   return find(targetSelector) ?? find(fallbackSelector) ?? null;
 }
 
