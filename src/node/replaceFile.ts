@@ -12,7 +12,7 @@ import {
 import { mkdir, open, realpath, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { Turns } from '../shared/turns';
-import { renamePatiently, renamePatientlySync } from './renamePatiently';
+import { renamePatiently, renamePatientlySync } from './patiently';
 import { temporaryPathBeside } from './temporaryFile';
 
 export interface ReplaceOptions {

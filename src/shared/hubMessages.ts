@@ -43,6 +43,8 @@ export type HubNotice =
   | { type: 'torvane:project-created'; project: EnrichedProject; projects?: EnrichedProject[] }
   | { type: 'torvane:project-updated'; project?: EnrichedProject; projects?: EnrichedProject[] }
   | { type: 'torvane:project-deleted'; deletedProjectId: string; projects?: EnrichedProject[] }
+  /** The project stays. */
+  | { type: 'torvane:end-terminals'; projectId: string }
   | { type: 'torvane:navigate-stage'; stage: 'projects' | 'doctor' | 'terminals' }
   | { type: 'torvane:pick-folder'; requestId: string }
   | { type: 'torvane:open-agent-terminal'; project: EnrichedProject; agentType: string }

@@ -1,8 +1,8 @@
 import { mkdir, mkdtemp, readdir, realpath, rm } from 'node:fs/promises';
 import { dirname, join, posix, relative } from 'node:path';
+import { renamePatiently } from '../../node/patiently';
 import type { CommandResult } from '../../node/process/commandResult';
 import { runCommand } from '../../node/process/runCommand';
-import { renamePatiently } from '../../node/renamePatiently';
 import { hasSymlinkSegment, isInside } from './containment';
 
 export type ExtractionResult = { ok: true; extractedDir: string } | { ok: false; error: string };

@@ -1,4 +1,7 @@
 import { expect, test } from 'vitest';
+import type { HubNotice } from '../../shared/hubMessages';
+import { type EnrichedProject, FOLDER_IN_USE } from '../../shared/projects/records';
+import { ProjectWork } from '../projects/projectWork';
 import type { Backend } from './backend';
 import { Page } from './page';
 import { payloadAtom } from './state';
@@ -40,4 +43,21 @@ test('a list that is new only in its time leaves the page as it is', async () =>
     seen.push(page.store.get(payloadAtom)?.catalog.last_checked);
   }
   expect(seen).toEqual(['10:00', '10:00', '10:02']);
+});
+
+test('a folder that a terminal keeps from being deleted is tried again without that terminal', async () => {
+  const done: string[] = [];
+  const answers = [
+    { ok: false, error: 'EBUSY', error_code: FOLDER_IN_USE },
+    { ok: true, projects: [] },
+  ];
+  const backend = async (route: string) => {
+    done.push(route);
+    return answers.shift();
+  };
+  const tell = ({ type }: HubNotice) => done.push(type);
+  const page = new Page(backend as unknown as Backend, { ...window, tell }, parameters);
+  expect(await new ProjectWork(page).delete({ id: 'a', name: 'A' } as EnrichedProject, true)).toBeUndefined();
+  const request = 'POST /api/projects/delete';
+  expect(done).toEqual([request, 'torvane:end-terminals', request, 'torvane:project-deleted']);
 });

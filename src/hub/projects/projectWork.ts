@@ -1,6 +1,6 @@
 import type { BuildDeployResult } from '../../shared/answers/projects';
 import { say } from '../../shared/language';
-import type { EnrichedProject } from '../../shared/projects/records';
+import { type EnrichedProject, FOLDER_IN_USE } from '../../shared/projects/records';
 import type { JsonObject } from '../../shared/settings/records';
 import { withoutEscapes } from '../../shared/terminals/escapes';
 import type { Page } from '../page/page';
@@ -147,7 +147,12 @@ export class ProjectWork {
 
   /** Answers why the project was not removed, or nothing. */
   async delete({ id, name }: EnrichedProject, deleteFiles: boolean): Promise<string | undefined> {
-    const answer = await this.page.backend('POST /api/projects/delete', { id, delete_files: deleteFiles });
+    const remove = () => this.page.backend('POST /api/projects/delete', { id, delete_files: deleteFiles });
+    let answer = await remove();
+    if (!answer.ok && answer.error_code === FOLDER_IN_USE) {
+      this.page.window.tell({ type: 'torvane:end-terminals', projectId: id });
+      answer = await remove();
+    }
     this.page.adopt(answer);
     if (!answer.ok) return answer.error || say('Delete failed.');
     this.page.showToast(

@@ -119,6 +119,9 @@ export interface EnrichedProjectsPayload {
   store_path?: string;
 }
 
+/** The `error_code` of a deletion on Windows, which removes no folder that a program works in. */
+export const FOLDER_IN_USE = 'folder_in_use';
+
 /** Every answer of the backend that reports a failure. */
 export interface BackendFailure {
   ok: false;

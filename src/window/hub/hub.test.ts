@@ -101,6 +101,14 @@ test('a deleted project takes its terminals along; a created one opens', () => {
   expect(called('notifyProjectsChanged')).toHaveLength(2);
 });
 
+test('the terminals of a project end when they are in the way of its deletion; the project stays', () => {
+  const { says, store, called } = bench();
+  store.set(sessionsAtom, [session('a1', 'a'), session('b1', 'b')]);
+  says({ type: 'torvane:end-terminals', projectId: 'a' });
+  expect(called('killPty')).toEqual([['a1']]);
+  expect(store.get(projectsAtom).map(({ id }) => id)).toEqual(['a', 'b']);
+});
+
 test('what belongs to the other persona is shown in its window', () => {
   const { says, store, called } = bench();
   says({ type: 'torvane:open-agent-terminal', project: app, agentType: 'codex' });

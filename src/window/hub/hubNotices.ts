@@ -108,6 +108,9 @@ export class HubNotices {
         this.saver.saveSoon(SAVE_AFTER_DELETION_MS);
         break;
       }
+      case 'torvane:end-terminals':
+        this.changes.adopt(this.window.store.get(allProjectsAtom), notice.projectId);
+        break;
       case 'torvane:project-settings-closed':
         if (notice.projects) this.changes.adopt(notice.projects);
         this.window.store.set(hubSettingsAtom, null);

@@ -1,5 +1,5 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { renamePatientlySync } from '../../../node/renamePatiently';
+import { renamePatientlySync } from '../../../node/patiently';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
 import type { ToldAddress } from '../output/findInOutput';
 

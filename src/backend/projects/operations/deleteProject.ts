@@ -1,9 +1,9 @@
-import { rm } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { isAbsolute, join, resolve } from 'node:path';
+import { isInUse, removePatiently } from '../../../node/patiently';
 import { trimmed } from '../../../shared/jsonValues';
 import { uiText } from '../../../shared/language/authoredText';
-import type { StudioProject } from '../../../shared/projects/records';
+import { FOLDER_IN_USE, type StudioProject } from '../../../shared/projects/records';
 import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
 import type { HostPrograms } from '../../host/hostPrograms';
@@ -63,7 +63,9 @@ async function deleteFolder(
   // The turn of the folder as the record names it, for which a build of the project may wait.
   await folders.take(resolve(path), async () => {
     await host.endProject(folder);
-    await rm(folder, { recursive: true, force: true }).catch((error: Error) => refuse(error.message));
+    await removePatiently(folder).catch((error: Error) =>
+      refuse(error.message, isInUse(error) ? { error_code: FOLDER_IN_USE } : {}),
+    );
   });
   return true;
 }

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { renamePatiently } from './renamePatiently';
+import { renamePatiently } from './patiently';
 
 test.each([
   ['win32', 'EBUSY', 3],
