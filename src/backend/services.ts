@@ -53,12 +53,14 @@ export function createServices(): BackendServices {
       return findCrashOfCommand(scope, command);
     },
   });
+  const makeRoomForBuild = host.runner.makeRoomForBuild.bind(host.runner);
   const operations = new ProjectOperations({
     catalogs,
     model,
     payload,
     host,
     debug: debugRuntime,
+    makeRoomForBuild,
     board: boardLink,
     resources: createResources(library),
     folders: new Turns(),
@@ -67,7 +69,7 @@ export function createServices(): BackendServices {
   const neighbours: Neighbours = {
     inspect: model.inspect,
     unknownStack: _unknown_stack_warning,
-    makeRoomForBuild: (folder, targetId, lang) => host.runner.makeRoomForBuild(folder, targetId, lang),
+    makeRoomForBuild,
   };
   return {
     catalogs,

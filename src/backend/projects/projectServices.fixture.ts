@@ -56,6 +56,7 @@ export function createProjectsWorld(): ProjectsWorld {
     payload,
     host: { endProject: debugRuntime.endProgram },
     debug: debugRuntime,
+    makeRoomForBuild: async () => {},
     board: absentBoard,
     resources: createResources(bundledLibrary),
     folders: new Turns(),

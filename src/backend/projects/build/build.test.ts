@@ -16,10 +16,13 @@ import { type BuildServices, build_and_deploy_studio_project } from './buildDepl
 
 let world: ProjectsWorld;
 let failures: FailureRecord[];
+/** The targets whose programs made room for a build. */
+let ended: string[];
 const { PATH } = process.env;
 beforeEach(() => {
   world = createProjectsWorld();
   failures = [];
+  ended = [];
 });
 afterEach(() => {
   process.env.PATH = PATH;
@@ -118,6 +121,7 @@ describe('one-click build', () => {
     const services: BuildServices = {
       ...world.services,
       board,
+      makeRoomForBuild: async (_, targetId) => void ended.push(targetId),
       debug: {
         ...world.services.debug,
         writeFailure: async (_, failure) => void failures.push(failure),
@@ -146,6 +150,7 @@ describe('one-click build', () => {
       ok: true,
       build_deploy: { ok: true, desktop_executed: true, binary_name: 'a b', stdout: 'hi', exit_code: 0 },
     });
+    expect(ended).toEqual(['app']);
     expect(await build(DESKTOP, target, { deploy: false })).toMatchObject({
       build_deploy: { ok: true, deployed: false, note: expect.stringContaining('verified') },
     });

@@ -9,6 +9,7 @@ import type { BoardDeploy, BoardProbes } from '../../board/boardLink';
 import { withProjectPython } from '../../host/commands/windowsPython';
 import type { DebugRuntime } from '../../host/debugRuntime';
 import { isFile } from '../../paths/fileTests';
+import { resolveRealPath } from '../../paths/realPath';
 import { _normalize_exec_mode } from '../../projectModel/rules/execModes';
 import { DESKTOP_ABIS } from '../../projectModel/rules/projectTypes';
 import { BACKEND_STACK_LANGS, BSP_STACK_LANGS, isOnlyVerified } from '../../projectModel/rules/stacks';
@@ -26,6 +27,8 @@ import { describeProduct, failureOf, type Product, productFacts } from './produc
 export interface BuildServices extends ProjectServices {
   debug: DebugRuntime;
   board: BoardProbes & BoardDeploy;
+  /** The folder is a real path. */
+  makeRoomForBuild(folder: string, targetId: string, lang: string): Promise<void>;
 }
 
 /** Builds a project and, unless told not to, runs what came out: here, or on the board that is connected. */
@@ -44,6 +47,7 @@ export async function build_and_deploy_studio_project(body: JsonObject, services
     const mayRun = body.deploy === undefined || Boolean(body.deploy);
     // The new program takes its place: its port, its log and often its file.
     if (mayRun) await services.debug.endProgram(job.folder);
+    if (target?.id) await services.makeRoomForBuild(resolveRealPath(job.folder), target.id, job.lang);
     const build = await buildTurn(job.folder, () => runBuild(job, target));
     const isMade = isFile(build.artifact);
     if (build.rc !== 0 || !(isMade || target?.isGuess))
