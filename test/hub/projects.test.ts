@@ -37,7 +37,7 @@ test('an imported folder shows what it is, keeps its files through another stack
   hub.addFolder('code/neighbour', { 'main.c': 'int main(void) { return 0; }' });
 
   await button('Import Existing Project').first().click();
-  await page.fill('#inpProjPath', folder);
+  await page.fill('#inpProjPath', `"${folder}"`);
   await button('Scan').click();
   await eventually(() => page.locator('.inspection').innerText()).toContain('Desktop application · Go');
   await button('Import and Add Pelm Harness').click();

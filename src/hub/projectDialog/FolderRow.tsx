@@ -46,7 +46,8 @@ export function FolderRow({ mode, path, isScanning, onChange, onPicked, onError,
         data-autofocus={isImport || undefined}
         readOnly={mode === 'edit'}
         value={path}
-        onChange={onChange}
+        // Windows copies a path in quotation marks.
+        onChange={(text) => onChange(text.replace(/^"(.+)"$/, '$1'))}
         onKeyDown={(event) => {
           // Enter would send a form that the scan is about to fill.
           if (!isImport || event.key !== 'Enter') return;
