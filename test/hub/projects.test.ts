@@ -76,3 +76,13 @@ test('a pill shows one language and a search finds paths', async () => {
   await page.fill('#inpSearchProjects', 'elsewhere');
   expect(await page.locator('#projectsGrid').innerText()).toContain('No matching projects');
 });
+
+test('a project far down the list gets another stack, too', async () => {
+  const data = { mode: 'new', lang: 'go', project_type: 'desktop-app' };
+  for (let number = 0; number < 14; number += 1) {
+    await page.request.post(`${hub.address}api/projects`, { data: { ...data, name: `Far ${number}` } });
+  }
+  await page.reload();
+  await page.locator('.project-card').last().getByRole('combobox').selectOption('rust');
+  await eventually(toast).toContain('switched to Rust');
+});

@@ -89,7 +89,8 @@ function OnceInSight({ isLater, children }: { isLater: boolean; children: ReactN
 function StackChoice({ project, disabled }: { project: EnrichedProject; disabled: boolean }) {
   const { projects } = useHub();
   return (
-    <span className="stack-choice">
+    // Screen readers read out what is new in the list, and this comes up while somebody only scrolls.
+    <span className="stack-choice" aria-live="off">
       <select
         aria-label={say('Switch tech stack within this project type, target, and application style')}
         {...tooltip(say('Switch tech stack within this project type, target, and application style'))}
