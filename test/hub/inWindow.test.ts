@@ -127,3 +127,17 @@ test('the guide hears when a control that it has asked for in vain comes up', as
   await ask({ type: 'torvane:switch-view', view: 'setup', projectId: '' });
   await eventually(() => heard('torvane:hub-scroll')).not.toEqual([]);
 });
+
+test('a card keeps the keyboard when a new project pushes it down the list', async () => {
+  const create = (name: string) =>
+    page.request.post(`${hub.address}api/projects`, { data: { mode: 'new', name, lang: 'go' } });
+  for (let number = 0; number < 12; number += 1) await create(`Project ${number}`);
+  await openWindow();
+  const cards = frame().locator('.project-card');
+  await cards.nth(11).getByRole('combobox').focus();
+  const count = await cards.count();
+  await create('New');
+  await ask({ type: 'torvane:refresh-projects' });
+  await eventually(() => cards.count()).toBe(count + 1);
+  expect(await frame().locator('.project-card select:focus').count()).toBe(1);
+});

@@ -74,7 +74,7 @@ export function ProjectCard({ project, isLater }: ProjectCardProps) {
  * and would lay out each card for that.
  */
 function OnceInSight({ isLater, children }: { isLater: boolean; children: ReactNode }) {
-  const [wasSeen, setWasSeen] = useState(false);
+  const [wasSeen, setWasSeen] = useState(!isLater);
   const follow = useCallback((place: HTMLElement) => {
     const card = place.closest('.project-card');
     const note = (event: Event) => {
