@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { HeadlessTerminal } from './headlessTerminal';
 
-async function screenAfter(output: string): Promise<string[]> {
-  const terminal = new HeadlessTerminal(10, 3);
+async function screenAfter(output: string, cols = 10): Promise<string[]> {
+  const terminal = new HeadlessTerminal(cols, 3);
   terminal.write(output, () => {});
   await terminal.flush();
   const screen = terminal.readScreen();
@@ -38,3 +38,27 @@ test('a letter keeps its marks, and no cell takes endless ones', async () => {
   expect(await screenAfter('e\u0323\u0302中\x1b[5G!')).toEqual(['e\u0323\u0302中 !', '', '']);
   expect((await screenAfter(`e${'\u0301'.repeat(100_000)}`))[0]).toHaveLength(9);
 });
+
+/** Eighteen columns: the border stands in the fourteenth. */
+const beside = (...rows: [left: string, right: string][]) =>
+  rows.map(([left, right]) => `${left}\x1b[14G│${right}`).join('\r\n');
+const FULL_SCREEN = '\x1b[?1049h\x1b[H';
+
+test.each([
+  [
+    'a list beside the conversation is no part of it',
+    FULL_SCREEN + beside(['訂單 a │ b', '  ✕ '], ['│ cell │ 單', 'x.ts'], ['─'.repeat(13), ' +1']),
+    ['訂單 a │ b', '│ cell │ 單', '─────────────'],
+  ],
+  [
+    'what is as wide as the screen stays whole',
+    `${FULL_SCREEN}${beside(['', '  ✕ '])}\r\n${'─'.repeat(18)}\r\n❯ a draft, long`,
+    ['', '─'.repeat(18), '❯ a draft, long'],
+  ],
+  [
+    'the panes of other programs stay',
+    FULL_SCREEN + beside(['let a = 1', '✕'], ['let b = 2', 'b']),
+    ['let a = 1    │✕', 'let b = 2    │b', ''],
+  ],
+  ['output stays', beside(['', '  ✕ '], ['a', 'b']), ['             │  ✕', 'a            │b', '']],
+])('%s', async (_, output, rows) => expect(await screenAfter(output, 18)).toEqual(rows));

@@ -125,14 +125,17 @@ export class HeadlessTerminal {
     return rows.slice(Math.max(0, this.beginning.line - active.baseY));
   }
 
-  /** The last rows of screen and scrollback, without trailing blanks. */
+  /** The last rows of screen and scrollback, without trailing blanks and without a list beside the conversation. */
   readRows(maxRows: number): string[] {
     if (this.disposed) return [];
     const buffer = this.terminal.buffer.active;
     const end = buffer.baseY + this.terminal.rows;
+    const border = buffer.type === 'alternate' ? borderOfList(buffer.getLine(0)) : -1;
     const rows: string[] = [];
     for (let row = Math.max(0, end - maxRows); row < end; row++) {
-      rows.push((buffer.getLine(row)?.translateToString(true) ?? '').trimEnd());
+      const line = buffer.getLine(row);
+      const width = line?.getCell(border)?.getChars() === BORDER ? border : undefined;
+      rows.push((line?.translateToString(true, 0, width) ?? '').trimEnd());
     }
     return rows;
   }
@@ -180,6 +183,17 @@ export class HeadlessTerminal {
       return false;
     });
   }
+}
+
+const BORDER = '│';
+
+/**
+ * In a wide terminal Claude Code opens a list of changed files at the right, over the whole height. Its first row holds
+ * only the "✕" in the corner that closes it. The column is counted from there, since letters may be two cells wide.
+ */
+function borderOfList(firstRow: IBufferLine | undefined): number {
+  const list = /│ +✕ ?$/u.exec(firstRow?.translateToString() ?? '');
+  return firstRow && list ? firstRow.length - list[0].length : -1;
 }
 
 /** The first character of a suggestion may stand under a drawn cursor. */
