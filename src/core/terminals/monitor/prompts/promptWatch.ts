@@ -35,6 +35,8 @@ export class PromptWatch {
     this.promptMissingSince = undefined;
     const { typedIntoAt = 0 } = this;
     if (!this.answeredSinceNotify && now - this.resizedAt < REDRAW_MS) this.lastNotifiedQuestion = question;
+    // Claude Code asks before it draws the edit that it asks about.
+    if (this.typedIntoAt === undefined) this.content = content;
     const isOther = question !== this.lastNotifiedQuestion || (typedIntoAt > 0 && content !== this.content);
     if (!isOther && (!this.answeredSinceNotify || now - typedIntoAt < ANSWER_TAKEN_MS)) return false;
     if (isOther) this.typedIntoAt = undefined;

@@ -62,3 +62,15 @@ test.each([
   ],
   ['output stays', beside(['', '  ✕ '], ['a', 'b']), ['             │  ✕', 'a            │b', '']],
 ])('%s', async (_, output, rows) => expect(await screenAfter(output, 18)).toEqual(rows));
+
+test('of a full screen that has become narrower nothing beyond its edge is read', async () => {
+  const terminal = new HeadlessTerminal(24, 2);
+  terminal.write(`${FULL_SCREEN}a screen of 24 columns..`, () => {});
+  await terminal.flush();
+  terminal.resize(18, 2);
+  terminal.write(`\x1b[H\x1b[K${beside(['❯ a', '  ✕ '], ['b', 'x.ts'])}`, () => {});
+  await terminal.flush();
+  expect(terminal.readScreen()).toEqual(['❯ a', 'b']);
+  expect(terminal.readWithoutFaint(0, 1)).toEqual(['❯ a          │  ✕ ']);
+  terminal.dispose();
+});

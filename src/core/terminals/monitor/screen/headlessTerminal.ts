@@ -128,13 +128,15 @@ export class HeadlessTerminal {
   /** The last rows of screen and scrollback, without trailing blanks and without a list beside the conversation. */
   readRows(maxRows: number): string[] {
     if (this.disposed) return [];
+    // In a full screen that has become narrower the lines keep what stood beyond its edge.
+    const { cols } = this;
     const buffer = this.terminal.buffer.active;
     const end = buffer.baseY + this.terminal.rows;
-    const border = buffer.type === 'alternate' ? borderOfList(buffer.getLine(0)) : -1;
+    const border = buffer.type === 'alternate' ? borderOfList(buffer.getLine(0), cols) : -1;
     const rows: string[] = [];
     for (let row = Math.max(0, end - maxRows); row < end; row++) {
       const line = buffer.getLine(row);
-      const width = line?.getCell(border)?.getChars() === BORDER ? border : undefined;
+      const width = line?.getCell(border)?.getChars() === '│' ? border : cols;
       rows.push((line?.translateToString(true, 0, width) ?? '').trimEnd());
     }
     return rows;
@@ -144,7 +146,7 @@ export class HeadlessTerminal {
   readWithoutFaint(start: number, end: number): string[] {
     const { active } = this.terminal.buffer;
     const lines = Array.from({ length: end - start }, (_, row) => active.getLine(active.baseY + start + row));
-    return lines.map((line) => (line ? withoutFaint(line) : ''));
+    return lines.map((line) => (line ? withoutFaint(line, this.cols) : ''));
   }
 
   resize(cols: number, rows: number): void {
@@ -185,21 +187,19 @@ export class HeadlessTerminal {
   }
 }
 
-const BORDER = '│';
-
 /**
  * In a wide terminal Claude Code opens a list of changed files at the right, over the whole height. Its first row holds
  * only the "✕" in the corner that closes it. The column is counted from there, since letters may be two cells wide.
  */
-function borderOfList(firstRow: IBufferLine | undefined): number {
-  const list = /│ +✕ ?$/u.exec(firstRow?.translateToString() ?? '');
-  return firstRow && list ? firstRow.length - list[0].length : -1;
+function borderOfList(firstRow: IBufferLine | undefined, cols: number): number {
+  const list = /│ +✕ ?$/u.exec(firstRow?.translateToString(false, 0, cols) ?? '');
+  return list ? cols - list[0].length : -1;
 }
 
 /** The first character of a suggestion may stand under a drawn cursor. */
-function withoutFaint(line: IBufferLine): string {
+function withoutFaint(line: IBufferLine, cols: number): string {
   let text = '';
-  for (let x = 0; x < line.length; x++) {
+  for (let x = 0; x < cols; x++) {
     const cell = line.getCell(x);
     const isFaint = cell?.isDim() || (cell?.isInverse() && line.getCell(x + 1)?.isDim());
     if (cell?.getWidth()) text += isFaint ? ' ' : cell.getChars() || ' ';
