@@ -167,7 +167,10 @@ describe('a shell in a pane', () => {
 
   test('says so when its folder is gone, and starts no agent at home', async () => {
     const gone = join(terminals.home, 'gone');
-    terminals.create('a', { cwd: gone, agentType: 'claude', autoStartAgent: true, initialPrompt: 'go on' });
+    const agent = { cwd: gone, agentType: 'claude', autoStartAgent: true, initialPrompt: 'go on' } as const;
+    const displaced = { from: gone, to: expect.arrayContaining([terminals.home]) };
+    expect(terminals.create('a', agent)).toMatchObject({ reused: false, displaced });
+    expect(terminals.create('a', agent)).toMatchObject({ reused: true, displaced });
     await shows(window, 'a', gone);
     expect(terminals.manager.getSession('a')).toMatchObject({ agentType: 'shell', cwd: terminals.home });
     terminals.manager.write('a', 'echo a she""ll\r');

@@ -224,7 +224,7 @@ export class PtyManager {
     this.parts.onWorktreeSessionsChanged();
     // A prompt that no agent was given is no instruction.
     this.autopilot.sessionStarted(session, session.agentType === 'shell' ? '' : request.initialPrompt);
-    return { ok: true, pid, reused: false };
+    return { ok: true, pid, reused: false, displaced: session.displaced };
   }
 
   /** Keys of the user; false for an unknown terminal. */
@@ -433,7 +433,7 @@ export class PtyManager {
       notify: false,
       promptId: session.monitor.getPromptId(),
     });
-    return { ok: true, pid: session.ptyProcess.pid, reused: true };
+    return { ok: true, pid: session.ptyProcess.pid, reused: true, displaced: session.displaced };
   }
 
   private exited(session: PtySession, exitCode: number): void {

@@ -34,7 +34,15 @@ export interface PtyCreateRequest {
   persona?: WorkbenchPersona;
 }
 
-export type PtyCreateResult = { ok: true; pid: number; reused: boolean } | { ok: false; error: string };
+export type PtyCreateResult =
+  { ok: true; pid: number; reused: boolean; displaced?: Displacement } | { ok: false; error: string };
+
+/** The terminal's own folder was missing when its program began. */
+export interface Displacement {
+  from: string;
+  /** Where it began instead, by every name that the folder has. */
+  to: string[];
+}
 
 /** What reads a terminal's keys now, whatever its pane was made for. */
 export interface TerminalProgram {

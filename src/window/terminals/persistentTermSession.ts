@@ -25,6 +25,8 @@ export class PersistentTermSession {
   readonly wrap: TermWrap;
   /** The pane that shows the terminal now takes note of its folder. */
   onOscCwdChange: (folder: string) => void = () => {};
+  /** Told before any output of the program shows. */
+  onStart: (answer: PtyCreateResult) => void = () => {};
   private ptyCreated = false;
   private isDisposed = false;
   private settle = () => {};
@@ -79,6 +81,7 @@ export class PersistentTermSession {
     }
     const isNewShell = session.agentType === 'shell' && !(answer?.ok && answer.reused);
     if (isNewShell && session.scrollback) await this.wrap.restoreSerializedState(session.scrollback);
+    if (answer) this.onStart(answer);
     this.settle();
     if (failure) void this.take(errorLine(failure));
     else this.wrap.fitAndSync();

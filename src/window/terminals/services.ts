@@ -5,7 +5,10 @@ import type { Terminals } from './terminals';
 /** What the panes work with, besides the actions of the frame. */
 export interface TerminalServices {
   terminals: Terminals;
-  sessions: Pick<Sessions, 'handleRestartSession' | 'handleLaunchAgentInSession' | 'changeFolder'>;
+  sessions: Pick<
+    Sessions,
+    'handleRestartSession' | 'handleLaunchAgentInSession' | 'noteStart' | 'changeFolder'
+  >;
 }
 
 const TerminalServicesContext = createContext<TerminalServices | null>(null);

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { WorkbenchPersona } from '../../../shared/persona';
 import type { DashboardArtifact } from '../../../shared/terminals/dashboard';
 import { formatTerminalPaste } from '../../../shared/terminals/paste';
-import type { AgentType, PtyStatus, TerminalProgram } from '../../../shared/terminals/records';
+import type { AgentType, Displacement, PtyStatus, TerminalProgram } from '../../../shared/terminals/records';
 import { boundTaskText, DASHBOARD_TASK_MAX_CHARS } from '../dashboard/taskText';
 import { AutopilotTexts } from '../input/autopilotTexts';
 import { MouseSelection } from '../input/mouseSelection';
@@ -26,6 +26,7 @@ export interface PtySessionParts {
   /** "shell" until an agent is started in the terminal. */
   agentType: AgentType;
   cwd: string;
+  displaced?: Displacement;
   projectId?: string;
   persona?: WorkbenchPersona;
   ptyProcess: PseudoTerminal;
@@ -59,6 +60,7 @@ export class PtySession {
   title: string;
   agentType: AgentType;
   readonly cwd: string;
+  readonly displaced: Displacement | undefined;
   readonly projectId: string | undefined;
   persona: WorkbenchPersona | undefined;
   readonly ptyProcess: PseudoTerminal;
@@ -124,6 +126,7 @@ export class PtySession {
     this.title = parts.title;
     this.agentType = parts.agentType;
     this.cwd = parts.cwd;
+    this.displaced = parts.displaced;
     this.projectId = parts.projectId;
     this.persona = parts.persona;
     this.ptyProcess = parts.ptyProcess;

@@ -2,6 +2,7 @@ import { t } from '../../../shared/language';
 import type { TerminalPalette } from '../../../shared/settings/terminalThemes';
 import type { PtyCreateRequest } from '../../../shared/terminals/records';
 import { GOAL_MAX_CHARS } from '../../../shared/workspace';
+import { safeRealpath } from '../../git/paths';
 import type { OwnConversations } from '../launch/ownConversations';
 import type { TerminalLauncher, TerminalStart } from '../launch/terminalLauncher';
 import { AgentOutputMonitor } from '../monitor/agentMonitor';
@@ -56,7 +57,7 @@ export class SessionStarter {
 
   private record(
     request: PtyCreateRequest,
-    { agentType, exitMarker, launchModel, options }: TerminalStart,
+    { agentType, exitMarker, launchModel, missingFolder, options }: TerminalStart,
     ptyProcess: PtySession['ptyProcess'],
   ): PtySession {
     const monitor = new AgentOutputMonitor({
@@ -79,6 +80,9 @@ export class SessionStarter {
         title: request.title,
         agentType,
         cwd: options.cwd,
+        displaced: missingFolder
+          ? { from: missingFolder, to: [options.cwd, safeRealpath(options.cwd)] }
+          : undefined,
         projectId: request.projectId ?? this.parts.findProjectId(request),
         persona: request.persona,
         ptyProcess,

@@ -100,6 +100,24 @@ test('a failed restart shows as exited', async () => {
 });
 
 test.each([
+  { to: ['/home/anna'], reports: ['/home/anna/', '/home/anna'], stored: '/disk/app' },
+  { to: ['/home/anna', '/var/home/anna'], reports: ['/var/home/anna'], stored: '/disk/app' },
+  { to: ['C:\\Users\\Anna'], reports: ['c:\\Users\\Anna'], stored: '/disk/app' },
+  { to: ['/home/anna'], reports: ['/home/anna', '/srv', '/home/anna'], stored: '/home/anna' },
+])('a terminal whose folder was missing keeps it until its user goes elsewhere: $reports', async (row) => {
+  const displaced = { from: '/disk/app', to: row.to };
+  const answers = [{ ok: true, displaced }, { ok: true }];
+  const { sessions, store } = bench({ createPty: () => answers.shift() });
+  store.set(sessionsAtom, [session('a1', 'a', { cwd: '/disk/app' })]);
+  await sessions.handleRestartSession('a1', false);
+  for (const folder of row.reports) sessions.changeFolder('a1', folder);
+  expect(sessions.find('a1')?.cwd).toBe(row.stored);
+  await sessions.handleRestartSession('a1', false);
+  sessions.changeFolder('a1', row.to[0] ?? '');
+  expect(sessions.find('a1')?.cwd).toBe(row.to[0]);
+});
+
+test.each([
   ['asks for a permission', { status: 'waiting_permission' }],
   ['has been left by its agent', { runs: 'shell' }],
   ['has been restarted', { generation: 'second' }],

@@ -1,7 +1,8 @@
 import { atom } from 'jotai';
+import { normalizeFsPath } from '../../../shared/git/worktreePaths';
 import { t } from '../../../shared/language';
 import type { EnrichedProject } from '../../../shared/projects/records';
-import type { AgentType } from '../../../shared/terminals/records';
+import type { AgentType, Displacement, PtyCreateResult } from '../../../shared/terminals/records';
 import type { LayoutMode, WorkspaceSession } from '../../../shared/workspace';
 import { acknowledgeAlertsOf } from '../alerts/alerts';
 import {
@@ -54,6 +55,9 @@ export const collapsedProjectsAtom = atom<Record<string, boolean>>({});
 
 /** What a person does with the terminals of a window. */
 export class Sessions {
+  /** Where terminals have begun whose folder was missing. */
+  private readonly displaced = new Map<string, Displacement | undefined>();
+
   constructor(
     private readonly window: WindowContext,
     private readonly projects: Projects,
@@ -230,6 +234,7 @@ export class Sessions {
         forceRestart: true,
       })
       .catch((error: unknown) => ({ ok: false as const, error: String(error) }));
+    this.noteStart(sessionId, result);
     if (result.ok) return;
     this.update(sessionId, { lastStatus: 'exited' });
     widgets.showFailure(sessionId, result.error);
@@ -239,7 +244,15 @@ export class Sessions {
     if (title.trim()) this.update(sessionId, { title: title.trim() });
   }
 
+  noteStart(sessionId: string, answer: PtyCreateResult): void {
+    this.displaced.set(sessionId, answer.ok ? answer.displaced : undefined);
+  }
+
+  /** A terminal whose folder was missing keeps it until its user goes elsewhere: it may be back at the next start. */
   changeFolder(sessionId: string, cwd: string): void {
+    const displaced = this.displaced.get(sessionId);
+    const isSame = (place: string) => normalizeFsPath(place) === normalizeFsPath(cwd);
+    if (displaced?.to.some(isSame) && this.find(sessionId)?.cwd === displaced.from) return;
     this.update(sessionId, { cwd });
   }
 

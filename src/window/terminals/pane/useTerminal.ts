@@ -30,6 +30,7 @@ export function useTerminal(
     const own = terminals.showIn(element, latest.current.session);
     terminal.current = own;
     own.onOscCwdChange = (folder) => sessions.changeFolder(id, folder);
+    own.onStart = (answer) => sessions.noteStart(id, answer);
     // A pane that goes away before it is drawn leaves the start to the next one.
     const cancelStart = onNextFrame(async () => {
       own.wrap.fitAndSync();
