@@ -18,6 +18,7 @@ import { windowsJobLaunch } from './sandbox/windowsJob';
 const MAX_OUTPUT_BYTES = 8192;
 const SWEEP_GRACE_MS = 250;
 const LAST_WORDS_MS = 500;
+const BEGUN_COLOR = /\x1b[[\d;]*$/;
 
 export interface GateRun extends StartFailure {
   exitCode: number | null;
@@ -154,10 +155,11 @@ function atMost(limitMs: number, event: Promise<unknown>): Promise<void> {
   });
 }
 
-/** Keeps the end, cut between characters: test runners print the failure last. */
+/** Keeps the end, cut between characters and never within a colour's code: test runners print the failure last. */
 function appendBounded(captured: string, chunk: string): string {
   const bytes = Buffer.from(captured + chunk);
   let from = Math.max(0, bytes.length - MAX_OUTPUT_BYTES);
   while (((bytes[from] ?? 0) & 0xc0) === 0x80) from++;
+  from -= BEGUN_COLOR.exec(bytes.toString('latin1', 0, from))?.[0].length ?? 0;
   return bytes.toString('utf8', from);
 }

@@ -133,6 +133,14 @@ test('the end of a long output is kept, cut between characters', async () => {
   expect(records[0]?.outputExcerpt).toBe(`${'語'.repeat(2729)}end`);
 });
 
+test("no colour's code is quoted, wherever the output is cut", async () => {
+  const gates = ['', '1234'].map((end) =>
+    shellGate(`yes "$(printf '\\033[31m語\\033[39m')" | head -n 9000 | tr -d '\\n'; printf '${end}'`),
+  );
+  const { records } = await run('host_env_only', gates);
+  for (const { outputExcerpt } of records) expect(outputExcerpt).toMatch(/^語+\d*$/);
+});
+
 test('a link does not take a gate out of the copy', async () => {
   symlinkSync(project.root, at('live'));
   await expect(run('host_env_only', [shellGate('true', { cwdRel: 'live' })])).rejects.toThrow('escapes');

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync, realpathSync } from 'node:fs';
 import { join } from 'node:path';
+import { stripVTControlCharacters } from 'node:util';
 import type {
   CompletionTier,
   GateIsolationMode,
@@ -193,5 +194,7 @@ function tierOf({ lockedIsolationMode, materialized }: GateBatchOptions): Comple
 }
 
 function excerptOf({ output, launchError }: GateRun, executable: string): string {
-  return launchError ? `Failed to launch gate executable "${executable}": ${launchError}` : output.trim();
+  return launchError
+    ? `Failed to launch gate executable "${executable}": ${launchError}`
+    : stripVTControlCharacters(output).trim();
 }
