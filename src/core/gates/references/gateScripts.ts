@@ -8,6 +8,7 @@ import { commandsOf } from './shellWords';
 import {
   isWorkspaceFile,
   isWorkspaceFolder,
+  lookInside,
   readWorkspaceFile,
   tryResolveWorkspaceFile,
 } from './workspaceFiles';
@@ -21,6 +22,8 @@ const UNREADABLE = /^[-/~]|[$`%]/;
 /** A variable or a command at the beginning of a path, such as "$PWD/". */
 const BEGINNING = /^(?=[$`%]).*(?:\$\w+|[`%)}])[\\/]*/s;
 const DEEPEST_LEVEL = 6;
+/** In bytes. What is larger is mostly data that a gate works on. */
+const LARGEST_SHELL_SCRIPT = 50_000;
 
 export type GateCommand = Pick<GateSpec, 'executable' | 'argv' | 'cwdRel'>;
 
@@ -53,7 +56,9 @@ export function extractGatePrograms(root: string, gates: readonly GateCommand[])
 }
 
 function wordsOfShellScript(root: string, path: string): string[] {
-  const text = readWorkspaceFile(safeRealpath(root), path);
+  const realRoot = safeRealpath(root);
+  if ((lookInside(realRoot, path)?.size ?? 0) > LARGEST_SHELL_SCRIPT) return [];
+  const text = readWorkspaceFile(realRoot, path);
   const isShellScript = /\.(?:ba|z)?sh$/.test(path) || /^#!.*sh\b/.test(text);
   return (isShellScript && text.match(/[\w.+/-]+/g)) || [];
 }

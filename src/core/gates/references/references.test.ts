@@ -2,7 +2,7 @@ import { symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { TestRepository } from '../../git/testRepository';
-import { extractGateScriptRelPaths, extractMakeTargetPaths } from './gateScripts';
+import { extractGatePrograms, extractGateScriptRelPaths, extractMakeTargetPaths } from './gateScripts';
 import { isSafeRelativeSubpath } from './paths';
 import { commandsOf, splitShellWords } from './shellWords';
 import { looksAtNoSource } from './typeChecks';
@@ -161,6 +161,14 @@ test('tests, their settings and manifests are verification logic', () => {
     '',
   ];
   expect(paths.filter((path) => isVerificationLogicPath(path, new Set(['run'])))).toEqual(logic);
+});
+
+test('what a shell script calls is found, but large files, mostly data, are not searched', () => {
+  project.write('tools/ci', '#!/bin/sh\nuv run pytest');
+  project.write('data.sh', `uvx\n${'1,2\n'.repeat(20_000)}`);
+  const argv = ['tools/ci', 'data.sh'];
+  const programs = extractGatePrograms(project.root, [{ executable: 'python3', argv }]);
+  expect([...programs].filter((name) => /^(?:python3|uvx?)$/.test(name))).toEqual(['python3', 'uv']);
 });
 
 test('an edited or deleted test is a change, a new one is not', () => {
