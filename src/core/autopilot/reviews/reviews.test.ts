@@ -65,6 +65,27 @@ describe('a permission', () => {
     expect(cards()).toEqual([expect.stringMatching(/^Consecutive auto-deny limit/)]);
   });
 
+  test.each([
+    ['npm test', ['yes'], []],
+    ['sudo ls', [], ['Rule: runs with elevated privileges']],
+  ])('that asks before it shows %s is judged by that', async (command, choices, reasons) => {
+    const { bench, agent, cards } = await atWork();
+    agent.askPermission('…');
+    await bench.pass(400);
+    agent.askPermission(command);
+    await bench.pass(3000);
+    expect([agent.answers.map(({ choice }) => choice), cards()]).toEqual([choices, reasons]);
+  });
+
+  test('that nobody judges any more, since the run was stopped, alerts the user', async () => {
+    const { bench, run, terminal, agent } = await atWork();
+    agent.askPermission('npm test');
+    await bench.pass(400);
+    void bench.controller.stopGoalRun(run.id);
+    await bench.pass(1000);
+    expect([agent.typedByAutopilot, terminal.alerts]).toEqual([[], ['Do you want to proceed?']]);
+  });
+
   test('that is reported long before it is drawn gets one card', async () => {
     const { bench, terminal, agent } = await atWork();
     agent.show('working', '▸ Running sudo ls');

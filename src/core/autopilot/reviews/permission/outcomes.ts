@@ -38,10 +38,14 @@ export interface PermissionReview extends Review {
   repeats: number;
 }
 
-/** The user has not typed, and the question still stands. */
-export function isStillAsked({ session, s, seq, question }: PermissionReview): boolean {
+export function isStanding({ session, question }: PermissionReview): boolean {
   // A narrower pane breaks a long name in it.
-  return s.inputSeq === seq && withoutSpace(session.promptQuestion() ?? '') === withoutSpace(question);
+  return withoutSpace(session.promptQuestion() ?? '') === withoutSpace(question);
+}
+
+/** The user has not typed, and the question still stands. */
+export function isStillAsked(review: PermissionReview): boolean {
+  return review.s.inputSeq === review.seq && isStanding(review);
 }
 
 export function isSameRequest({ session, question, requestSig }: PermissionReview): boolean {
@@ -151,7 +155,7 @@ export function reviewerFailed(review: PermissionReview, error: string, by: Revi
 /** The window has said that the Autopilot takes this request; nobody else would alert the user. */
 export function switchedOff(review: PermissionReview): ReviewEnd {
   const { session, s, question } = review;
-  if (s.isLeftToUser(session) || session.promptQuestion() !== question)
+  if (s.isLeftToUser(session) || !isStanding(review))
     return reviewAgain(review, 'Autopilot was switched off');
   sayDropped(review, 'switched off');
   session.alertUser(question, 'Autopilot was switched off during the review');
@@ -172,7 +176,7 @@ export function drop(review: PermissionReview, what: string): ReviewEnd {
   return 'dropped';
 }
 
-export function deniesByItself({ autopilot, session, run }: PermissionReview): boolean {
+function deniesByItself({ autopilot, session, run }: PermissionReview): boolean {
   return isMax(run.level) && autopilot.canAutoDenyForSession(session);
 }
 

@@ -21,7 +21,7 @@ import {
 } from '../../screen/permissionRequest';
 import { isSameSignature } from '../../screen/signature';
 import type { SessionSteeringState } from '../../steering/steeringState';
-import { defersToWorktree, type Hold, isMax, joinLines, promptHead, takeHold } from '../../typing/hold';
+import { defersToWorktree, isMax, joinLines, promptHead, takeHold } from '../../typing/hold';
 import { MAX_CONFIRM_RETRIES, NOT_RESUMED } from '../../typing/recovery';
 import { pause, until } from '../../typing/submit';
 import { permissionPromptForLevel } from '../prompts/permissionPrompts';
@@ -39,10 +39,10 @@ import {
 } from '../review';
 import {
   answer,
-  deniesByItself,
   drop,
   escalate,
   isSameRequest,
+  isStanding,
   isStillAsked,
   type PermissionReview,
   reviewAgain,
@@ -50,8 +50,8 @@ import {
   switchedOff,
 } from './outcomes';
 
-/** Claude Code ignores keys in a dialog's first moment. A rule would be that fast, and use up a denial for nothing. */
-const DEAF_MS = 250;
+/** Claude Code asks first, and draws the edit that it asks about later. Until then it also ignores keys. */
+const DRAWN_MS = 500;
 
 /** Approves one request once, denies it or leaves it to the user: first by local rules, then by the model. */
 export async function reviewPermission(
@@ -66,46 +66,54 @@ export async function reviewPermission(
     s.lastPermissionSig = '';
     return;
   }
-  const rows = session.readRows(PERMISSION_MAX_ROWS);
-  const request = permissionRequest(rows, question);
-  const requestSig = requestSignature(rows, question);
+  const asked = readRequest(session, question);
   const waitsForUser =
-    isSameSignature(s.lastPermissionSig, requestSig) &&
-    hasPendingDecisionForSession(autopilot, session.id, question, requestSig);
-  if (waitsForUser || waitsForRetry(hold, requestSig)) return;
-  s.lastPermissionSig = requestSig;
-  const repeats = countRepeats(hold, requestSig);
-  const review = {
-    ...openReview(hold, reportExcerpt(request.text)),
-    question,
-    rows,
-    request,
-    requestSig,
-    repeats,
-  };
+    isSameSignature(s.lastPermissionSig, asked.requestSig) &&
+    hasPendingDecisionForSession(autopilot, session.id, question, asked.requestSig);
+  if (waitsForUser || waitsForRetry(hold, asked.requestSig)) return;
+  s.lastPermissionSig = asked.requestSig;
+  const review = { ...openReview(hold, asked.detail), ...asked, question, repeats: 0 };
   review.epoch = autopilot.beginFsmReview(session.id, 'permission', 'permission');
   autopilot.runs.setParticipantState(hold.run, session.id, 'steering');
   autopilot.permissionReviewInFlight.add(session.id);
   const end = await judge(review).catch((error) => reportFault(review, error));
   autopilot.permissionReviewInFlight.delete(session.id);
-  if (closeReview(review, end, RELEASE_BACKOFF_MS, requestSig))
+  if (closeReview(review, end, RELEASE_BACKOFF_MS, review.requestSig))
     wakeWorktreePeers(autopilot, hold.run, session.id);
 }
 
+function readRequest(session: Terminal, question: string) {
+  const rows = session.readRows(PERMISSION_MAX_ROWS);
+  const request = permissionRequest(rows, question);
+  return {
+    rows,
+    request,
+    requestSig: requestSignature(rows, question),
+    detail: reportExcerpt(request.text),
+  };
+}
+
 /** A request whose approval was lost comes back as a new one, before the post-action check is due. */
-function countRepeats({ autopilot, s: { lastApproval: last } }: Hold, requestSig: string): number {
+function countRepeats({ autopilot, s: { lastApproval: last }, requestSig }: PermissionReview): number {
   const isBack =
     last && isSameSignature(last.requestSig, requestSig) && Date.now() - last.at < autopilot.times.confirmMs;
   return isBack ? last.repeats + 1 : 0;
 }
 
 async function judge(review: PermissionReview): Promise<ReviewEnd> {
-  const { session, run, level, rows, question, request } = review;
+  const { session, s, run, level, question } = review;
   const byRule = (rule: string) => escalate(review, `Rule: ${rule}`, BY_RULE, 'deny_intercepted');
+  await pause(DRAWN_MS);
+  if (run.status !== 'running') return switchedOff(review);
+  if (!isStanding(review)) return reviewAgain(review, 'not judged');
+  Object.assign(review, readRequest(session, question));
+  s.lastPermissionSig = review.requestSig;
+  if (!isStillAsked(review)) return drop(review, 'not judged');
+  review.repeats = countRepeats(review);
   if (isAnsweredByUser(review) && !(await outlivesAnswer(review)))
     return reviewAgain(review, 'the agent has taken the answer');
-  if (deniesByItself(review)) await pause(DEAF_MS);
   if (run.status !== 'running') return switchedOff(review);
+  const { rows, request } = review;
   const hardStop = requestHardStop(rows, question, level);
   if (hardStop) return byRule(hardStop);
   if (isDenied(review)) return byRule('this request was denied, but the agent still asks');
