@@ -3,7 +3,7 @@ import { zoomKey } from '../pages/pageKeys';
 import { isBrowserShortcut, isStroke } from './keys';
 
 /** Of letters that are not Latin. */
-const PLACES: Record<string, string> = { с: 'KeyC', ц: 'KeyW' };
+const PLACES: Record<string, string> = { с: 'KeyC', С: 'KeyC', ц: 'KeyW' };
 
 test.each([
   ['Alt ArrowLeft', false, true],
@@ -16,6 +16,10 @@ test.each([
   ['Meta c', false, false],
   ['Ctrl с', false, false],
   ['Ctrl ц', false, true],
+  ['Ctrl Shift C', false, true],
+  ['Ctrl Shift С', false, true],
+  ['Ctrl Shift V', false, false],
+  ['Shift C', false, false],
 ])('%s is the browser’s own on a Mac: %s, elsewhere: %s', (stroke, onMac, elsewhere) => {
   const event = press(stroke);
   expect([isBrowserShortcut(event, true), isBrowserShortcut(event, false)]).toEqual([onMac, elsewhere]);

@@ -91,7 +91,10 @@ export function isBrowserShortcut(event: PressedKey, isMac = isOnMac()): boolean
   if (isMac && !ctrlKey && !altKey && !shiftKey && WINDOW_KEYS.has(key.toLowerCase())) return false;
   // Alone, Alt opens the browser's menu or walks through its history.
   if (altKey && !ctrlKey && !metaKey) return true;
-  return (ctrlKey || metaKey) && !EDITING_KEYS.has(latinKey(event) ?? key.toLowerCase());
+  if (!ctrlKey && !metaKey) return false;
+  const letter = latinKey(event) ?? key.toLowerCase();
+  // With Shift, "c" copies in terminals. Where nothing is selected, the browser would open its inspector.
+  return (letter === 'c' && shiftKey) || !EDITING_KEYS.has(letter);
 }
 
 export const isOnMac = () => navigator.platform.startsWith('Mac');
