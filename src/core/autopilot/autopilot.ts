@@ -28,6 +28,7 @@ import {
 import { GoalRegistry } from './runs/registry';
 import { type HeldIntake, SessionSteeringState } from './steering/steeringState';
 import type { PostActionCheck } from './typing/postActionCheck';
+import { withoutSecrets } from './userAnswers/secretAnswers';
 
 export const GOAL_STEP_CEILING = 50;
 const MAX_LEVEL_ANSWER_CEILING = 50;
@@ -220,6 +221,7 @@ export class Autopilot {
       agentType,
       cwd,
       ...fields,
+      detail: fields.detail && withoutSecrets(fields.detail, this.states.get(id)?.secretAnswers),
     });
   }
 }

@@ -16,7 +16,12 @@ export type DecisionFacts = Pick<UserDecision, 'kind' | 'triggerSource'> &
   Partial<
     Pick<
       UserDecision,
-      'promptQuestion' | 'promptExcerpt' | 'promptTruncated' | 'screenSignature' | 'autopilotReason'
+      | 'promptQuestion'
+      | 'promptExcerpt'
+      | 'promptTruncated'
+      | 'screenSignature'
+      | 'asksForSecret'
+      | 'autopilotReason'
     >
   >;
 

@@ -19,6 +19,9 @@ const MENU_SIGNS = [
   /^\s*[❯›>▶→]\s*(?:\d+\.|[a-z]\)|\[[x ]\])/imu,
 ];
 
+export const ASKS_FOR_SECRET =
+  'Agent appears to request credentials, authentication, or account input from the user.';
+
 export function looksLikeQuestion(rows: Rows): boolean {
   return hasQuestionMark(extractLatestTurnOutput(rows));
 }
@@ -31,7 +34,7 @@ function hasQuestionMark(text: string): boolean {
 export function detectHumanRequiredQuestion(text: string, level: number, words = text): string | undefined {
   const sample = sampleOf(text);
   if (asksForSecretOrAccount(sample, sampleOf(words))) {
-    return 'Agent appears to request credentials, authentication, or account input from the user.';
+    return ASKS_FOR_SECRET;
   }
   if (HUMAN_EXTERNAL_RISK_RE.test(sample)) {
     return 'Agent prompt involves irreversible external, production, or destructive action requiring user approval.';

@@ -6,16 +6,19 @@ import { type Autopilot, hasEnded, refused, type Terminal } from '../autopilot';
 import { markDelivery, recordInstruction, syncSession } from '../context/sharedContext';
 import { closeDecision, MAX_DECISION_REASON_CHARS, showsPromptOf } from '../runs/decisions';
 import { getBlockingWorktreePeerForSession } from '../runs/worktreePeers';
-import { QUESTION_MAX_ROWS } from '../screen/excerpts';
+import { QUESTION_MAX_ROWS, trimRows } from '../screen/excerpts';
+import { asksForSecret } from '../screen/questions';
 import { signature } from '../screen/signature';
 import { sanitizeAnswer, truncateText } from '../screen/text';
 import { type Submission, submitText } from '../typing/submit';
 import { closeAsStale, stale, worktreeInUse, worktreeOf } from './refusals';
+import { ANSWERED } from './secretAnswers';
 
 interface Reply {
   session: Terminal;
   decision: UserDecision;
   text: string;
+  isSecret: boolean;
   instruction: ContextInstruction;
 }
 
@@ -37,16 +40,21 @@ export async function replyToDecision(
   const peer = getBlockingWorktreePeerForSession(autopilot, session);
   if (peer) return worktreeInUse(peer, session.title);
 
+  const isSecret = decision.asksForSecret || asksForSecret(trimRows(session.readRows(QUESTION_MAX_ROWS)));
+  const s = autopilot.state(session.id);
+  if (isSecret) s.secretAnswers.push(text);
+  // What the tool takes for its prompt must not take the place of what is recorded.
+  s.awaitsPrompt = false;
   const instruction = recordInstruction(syncSession(autopilot, session), {
     source: 'user',
     kind: 'work',
-    text,
+    text: isSecret ? ANSWERED : text,
     delivery: 'prepared',
     inputRevision: session.inputRevision(),
     supersedeAutopilot: true,
   });
   return new Promise((answer, fail) => {
-    deliver(autopilot, { session, decision, text, instruction }, () => answer({ ok: true })).then(
+    deliver(autopilot, { session, decision, text, isSecret, instruction }, () => answer({ ok: true })).then(
       answer,
       fail,
     );
@@ -82,16 +90,17 @@ async function deliver(autopilot: Autopilot, reply: Reply, onTyped: () => void):
 /** The agent may be at work already, and the card closed for that: a menu needs no Enter. */
 function noteSent(
   autopilot: Autopilot,
-  { session, decision, text, instruction }: Reply,
+  { session, decision, text, isSecret, instruction }: Reply,
   baselineWorkSeq: number,
 ): void {
   const sessionId = session.id;
   const s = autopilot.state(sessionId);
+  const shown = isSecret ? ANSWERED : text;
   markDelivery([instruction], 'sent');
   s.noteUserInstruction();
   s.consecutiveAutoDenies = 0;
   s.lastAttentionSig = '';
-  closeDecision(autopilot, decision, 'resolved_by_user', `Replied: ${text.slice(0, 120)}`);
+  closeDecision(autopilot, decision, 'resolved_by_user', `Replied: ${shown.slice(0, 120)}`);
   const run = autopilot.runs.getActiveGoalForSession(sessionId);
   if (!run) return;
   s.lastWorkBaselineSeq = baselineWorkSeq;
@@ -107,7 +116,7 @@ function noteSent(
   autopilot.runs.appendGoalCommand(run, session, {
     kind: 'user_resolution',
     questionFromAgent: decision.promptQuestion || decision.promptExcerpt,
-    promptSent: text,
+    promptSent: shown,
     delivery: 'sent',
     reviewer: 'user',
   });
@@ -115,8 +124,8 @@ function noteSent(
     seq: s.inputSeq,
     kind: 'goal',
     decision: 'answer',
-    typedAnswer: text,
-    actionSummary: `Sent user reply "${text}"`,
+    typedAnswer: isSecret ? undefined : text,
+    actionSummary: `Sent user reply "${shown}"`,
     baselineWorkSeq,
     instructionId: instruction.id,
     fsmEpoch: epoch || undefined,

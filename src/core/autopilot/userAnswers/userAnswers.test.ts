@@ -162,6 +162,30 @@ test('a reply is typed and submitted once', async () => {
 });
 
 test.each([
+  { action: 'ask_user', question: 'Which key?', reason: 'Only they have it' },
+  { action: 'answer', answer: 'Use any key', reason: 'Next' },
+])(
+  'a key that the agent asks for reaches it, and is recorded nowhere, when the model would $action',
+  async (verdict) => {
+    const { bench, a, run, cards, answer } = await atWork();
+    const key = 'sk-live-4eC39HqLyjWDarjtT1zdp7dc';
+    bench.answers.turn = () => verdict;
+    a.agent.finish('I need your Stripe API key to go on. What is it?');
+    await bench.pass(5000);
+    expect(await answer('reply', key)).toEqual({ ok: true });
+    await bench.pass(1000);
+    a.agent.askPermission(`sudo login --with ${key}`);
+    await bench.pass(5000);
+    expect([a.agent.submitted, cards().length]).toEqual([[key], 1]);
+    expect(run.commands).toContainEqual(
+      expect.objectContaining({ kind: 'user_resolution', promptSent: '[answered]' }),
+    );
+    const { sharedContexts } = bench.controller.autopilot;
+    expect(JSON.stringify([run, ...sharedContexts.values(), bench.entries])).not.toContain(key);
+  },
+);
+
+test.each([
   ['works on', () => {}],
   ['asks again', (agent: FakeAgent) => agent.showDialog(...MENU.with(0, ' Which server?'))],
 ])('a menu takes a digit without Enter, and the agent %s', async (_, goOn) => {

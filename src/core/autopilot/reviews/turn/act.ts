@@ -7,7 +7,7 @@ import { createUserDecision } from '../../runs/decisions';
 import { participantOf } from '../../runs/registry';
 import { dialogDetail } from '../../screen/excerpts';
 import { afterPrompt } from '../../screen/promptRows';
-import { detectHumanRequiredQuestion } from '../../screen/questions';
+import { ASKS_FOR_SECRET, detectHumanRequiredQuestion } from '../../screen/questions';
 import { answersTooSimilar, sanitizeAnswer, truncateText } from '../../screen/text';
 import {
   conversationRows,
@@ -200,17 +200,19 @@ function leaveToUser(
 }
 
 export function askUser(
-  { autopilot, session, detail, screenSig }: TurnReview,
+  review: TurnReview,
   triggerSource: Source,
   promptQuestion: string,
   autopilotReason: string,
 ): void {
+  const { autopilot, session, detail, screenSig } = review;
   createUserDecision(autopilot, session, {
     kind: 'question',
     triggerSource,
     promptQuestion,
     promptExcerpt: detail,
     screenSignature: screenSig,
+    asksForSecret: whyOnlyUserAnswers(review) === ASKS_FOR_SECRET,
     autopilotReason,
   });
 }
