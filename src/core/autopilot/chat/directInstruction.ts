@@ -3,6 +3,7 @@ import type { GoalCommand, GoalCommandKind, GoalRun, Refused } from '../../../sh
 import { say } from '../../../shared/language';
 import { type Autopilot, hasEnded, isIdle, refused, type Terminal } from '../autopilot';
 import { markDelivery, recordInstruction, setWorkMessage, syncSession } from '../context/sharedContext';
+import { draftInTheWay } from '../runs/continueRun';
 import { autoResolveDecisionsForSession } from '../runs/decisions';
 import { participantOf } from '../runs/registry';
 import { getBlockingWorktreePeer, wakeWorktreePeers } from '../runs/worktreePeers';
@@ -84,10 +85,7 @@ function findTarget(
 
 function obstacleIn(autopilot: Autopilot, session: Terminal, title: string): string | undefined {
   const status = session.status();
-  if (!session.canOperateTerminal())
-    return say('{title} currently has an active user draft or pending input. Clear it first and retry.', {
-      title,
-    });
+  if (!session.canOperateTerminal()) return draftInTheWay(title);
   if (status === 'running')
     return say(
       '{title} is currently running. Wait for it to finish or stop it before sending a new instruction.',

@@ -27,7 +27,19 @@ export function continueGoalRun(
   const isAnyLive = resumeGoalRunFromContinue(autopilot, run, reason);
   autopilot.runs.emitGoalRunsChanged(run);
   if (!isAnyLive) return refused(say('No live agents are available to continue this Goal Run.'));
-  return { ok: true, goalRun: copyOfRun(run) };
+  const held = run.participants.find(({ sessionId }) => waitsForDraft(autopilot.liveSessions.get(sessionId)));
+  return held ? refused(draftInTheWay(held.title)) : { ok: true, goalRun: copyOfRun(run) };
+}
+
+/** Nothing is typed over a text of the user's. Once they have sent or cleared it, the agent is steered again. */
+function waitsForDraft(session: Terminal | undefined): boolean {
+  return !!session && !hasEnded(session) && session.status() !== 'running' && session.hasActiveDraft();
+}
+
+export function draftInTheWay(title: string): string {
+  return say('{title} currently has an active user draft or pending input. Clear it first and retry.', {
+    title,
+  });
 }
 
 function free(autopilot: Autopilot, run: GoalRun, participant: GoalParticipant, session: Terminal): void {

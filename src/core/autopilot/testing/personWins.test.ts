@@ -218,9 +218,24 @@ test.each([
   }
   await bench.pass(60_000);
   expect([a.agent.box.startsWith('Do <1>'), a.agent.typedByAutopilot]).toEqual([true, []]);
-  void bench.controller.continueGoalRun(run.id);
+  expect(await bench.controller.continueGoalRun(run.id)).toMatchObject({ ok: replaces });
   await bench.pass(20_000);
   expect(a.agent.submitted).toEqual(replaces ? ['Do <1>', 'Do <2>'] : ['Do <1>']);
+});
+
+test('Continue says that a text of the user is in the way, and the steering goes on once that is cleared', async () => {
+  const { bench, a, run } = await atWork();
+  a.agent.finish('Part one stands.');
+  a.press('My own');
+  await bench.pass(20_000);
+  expect(await bench.controller.continueGoalRun(run.id)).toMatchObject({
+    error: expect.stringMatching(/^a currently has an active user draft/),
+  });
+  await bench.pass(20_000);
+  expect(a.agent.box).toBe('My own');
+  a.press('\x15');
+  await bench.pass(20_000);
+  expect(a.agent.submitted).toEqual(['Do <1>', 'Do <2>']);
 });
 
 test('Continue goes on after a draft that the user has deleted', async () => {
