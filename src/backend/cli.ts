@@ -1,4 +1,5 @@
 import { fileURLToPath } from 'node:url';
+import { lastingNode } from '../node/process/lastingNode';
 import { askThroughProxy } from '../node/throughProxy';
 import { readEnvironment } from './context';
 import { resolveRealPath } from './paths/realPath';
@@ -7,6 +8,7 @@ import { runSetupCli } from './runSetupCli';
 export { createSetupProjectFacade } from './facade/createSetupProjectFacade';
 
 if (isStartedAsProgram() && !readEnvironment('KEST_SKIP_CLI_AUTORUN')) {
+  process.execPath = lastingNode();
   askThroughProxy()
     .then(() => runSetupCli(process.argv.slice(2)))
     .then(

@@ -1,5 +1,6 @@
 import { delimiter, dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { lastingNode } from '../node/process/lastingNode';
 import { askThroughProxy } from '../node/throughProxy';
 import { browserProfileFolder, runsBesideOthers } from './app/launch/dataFolders';
 import { giveUp } from './app/launch/giveUp';
@@ -12,6 +13,7 @@ import { usersFolders } from './terminals/launch/launchPath';
 
 // Whoever ends all programs called "node" does not mean this one.
 process.title = 'pelm';
+process.execPath = lastingNode();
 // Work that nobody waits for may fail; it must not take the terminals with it.
 process.on('unhandledRejection', (error) => console.error('[Core]', error));
 // The terminal of the start may be closed: then nobody reads what is told, and the pages still have to save.
