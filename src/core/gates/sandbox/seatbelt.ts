@@ -24,6 +24,8 @@ const SYSTEM_FOLDERS = [
 const SANDBOX_EXEC_FAILED = 71;
 /** Otherwise Java writes this computer's address as one of IPv6, in a way that is not "localhost" to the sandbox. */
 const JAVA_TOOL_OPTIONS = '-Djava.net.preferIPv4Stack=true';
+/** Its browser would start a sandbox of its own, as Swift would, and macOS allows none within another. */
+const PUPPETEER_DANGEROUS_NO_SANDBOX = 'true';
 
 /** The sandbox of macOS. */
 export async function seatbeltLaunch(start: GateStart): Promise<Launch> {
@@ -42,7 +44,13 @@ export async function seatbeltLaunch(start: GateStart): Promise<Launch> {
     program: SANDBOX_EXEC,
     args: ['-p', profile, executable, ...withoutOwnSandbox(executable, argv)],
     cwd,
-    env: { ...env, MAVEN_OPTS, JAVA_TOOL_OPTIONS, ...moduleCaches(copy.tempDir) },
+    env: {
+      ...env,
+      MAVEN_OPTS,
+      JAVA_TOOL_OPTIONS,
+      PUPPETEER_DANGEROUS_NO_SANDBOX,
+      ...moduleCaches(copy.tempDir),
+    },
     explain,
   };
 }
@@ -98,6 +106,9 @@ export function buildMacOsSeatbeltProfile(
     '(allow signal (target same-sandbox))',
     '(allow sysctl-read)',
     '(allow mach-lookup)',
+    // Without these two no browser of Chromium's kind starts.
+    '(allow mach-register)',
+    '(allow iokit-open (iokit-user-client-class "RootDomainUserClient"))',
     '(allow ipc-posix-shm*)',
     '(allow ipc-posix-sem)',
     '(allow file-read-metadata)',
