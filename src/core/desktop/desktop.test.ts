@@ -1,10 +1,13 @@
 import { expect, test } from 'vitest';
-import { isActivation } from './desktop';
+import { askedBySystem } from './desktop';
 
 test.each([
-  ['chrome://newtab/', 'darwin', true],
-  ['https://example.com/', 'darwin', false],
-  ['chrome://newtab/', 'linux', false],
-] as const)('a window of %s on %s is a click on the dock’s icon: %s', (url, platform, expected) => {
-  expect(isActivation(url, platform)).toBe(expected);
+  ['chrome://newtab/', 'darwin', 'window'],
+  ['about:blank', 'darwin', 'window'],
+  ['https://example.com/', 'darwin', 'link'],
+  ['file:///Users/anna/report.html', 'darwin', 'link'],
+  ['chrome://newtab/', 'linux', undefined],
+  ['https://example.com/', 'win32', undefined],
+] as const)('a page %s that nobody asked for on %s means: %s', (url, platform, expected) => {
+  expect(askedBySystem(url, platform)).toBe(expected);
 });

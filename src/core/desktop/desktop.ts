@@ -36,9 +36,13 @@ const FAILURES_WITHIN_MS = 60_000;
 
 const ENGLISH_LABELS: ChooserLabels = { choose: 'Choose', cancel: 'Cancel' };
 
-/** A click on the dock's icon has the browser open an empty window of its own; nothing else tells of it. */
-export function isActivation(url: string, platform = process.platform): boolean {
-  return platform === 'darwin' && !/^https?:/i.test(url);
+/**
+ * What a page is for that nobody here has asked for. macOS takes this browser and the user's own for one program: a click
+ * on the dock's icon has it open an empty window, and any link may come here. Nothing else tells of either.
+ */
+export function askedBySystem(url: string, platform = process.platform): 'window' | 'link' | undefined {
+  if (platform !== 'darwin') return undefined;
+  return /^(https?|file):/i.test(url) ? 'link' : 'window';
 }
 
 class BrowserDesktop implements Desktop {
@@ -48,6 +52,8 @@ class BrowserDesktop implements Desktop {
   #failures: number[] = [];
   /** Since the last one was closed. */
   #isWithoutWindow = false;
+  /** The browser's menu can open again what was closed. */
+  #ownPages = new Set<string>();
   #events = new Listeners<DesktopEvents>();
   #menu = new ApplicationMenu(() => {
     if (!this.#events.emit('quit-asked', undefined)) void this.quit();
@@ -82,7 +88,9 @@ class BrowserDesktop implements Desktop {
       },
       closed: () => this.#windowClosed(),
       newWindow: (url, from) => {
-        if (!from && this.#isWithoutWindow && isActivation(url)) this.#events.emit('activated', undefined);
+        const asked = from ? undefined : askedBySystem(url);
+        if (asked === 'link' && !this.#ownPages.has(pageOf(url))) browser.openInUsersOwn(url);
+        else if (asked && this.#isWithoutWindow) this.#events.emit('activated', undefined);
         else this.#newWindow(url, from);
       },
       layerMessage: (message, window) => this.#receive(message, window),
@@ -94,6 +102,7 @@ class BrowserDesktop implements Desktop {
       openRequestGate(connection.browser, {
         blankPage,
         windowOfFrame: (frameId) => keeper.windowOfFrame(frameId),
+        isRefused: (frameId) => keeper.isRefused(frameId),
         headers: (request) => this.#headers(request),
         mayNavigate: (url, window) => this.#mayNavigate(url, window),
       }),
@@ -105,6 +114,7 @@ class BrowserDesktop implements Desktop {
   async open(options: WindowOptions): Promise<AppWindow> {
     const { keeper, browser } = await this.#started();
     this.#isWithoutWindow = false;
+    this.#ownPages.add(pageOf(options.url));
     const opened = keeper.open(options, () => browser.openBlankWindow());
     return (await browser.unlessEnded(opened)) ?? this.open(options);
   }
@@ -266,3 +276,5 @@ class BrowserDesktop implements Desktop {
     this.#events.emit('browser-gone', undefined);
   }
 }
+
+const pageOf = (url: string) => url.replace(/[?#].*/, '');

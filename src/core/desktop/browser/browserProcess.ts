@@ -102,6 +102,17 @@ export class BrowserProcess {
     await Promise.race([ended(later), this.exited.then(() => later.kill('SIGKILL'))]);
   }
 
+  /**
+   * For a link that macOS has brought here. Given to `open` as an address, it would come back; as the argument of one
+   * more start of the same application it reaches the browser with the user's own profile, which runs or starts.
+   */
+  openInUsersOwn(address: string): void {
+    const application = join(this.program, '../../..');
+    const args = ['-n', '-a', application, '--args', address];
+    const opener = spawnChild('/usr/bin/open', args, { stdio: 'ignore' });
+    opener.on('error', (error) => console.error('[Browser] A link could not be passed on:', error.message));
+  }
+
   async allowPages(permissions: string[]): Promise<void> {
     await Promise.all(
       permissions.map((name) =>
