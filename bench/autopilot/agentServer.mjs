@@ -5,15 +5,20 @@ import { createServer } from 'node:http';
 import { dirname, join } from 'node:path';
 import { json } from 'node:stream/consumers';
 
-/** `respond(prompt)` answers `{ text, command? }`, or nothing to keep the agent waiting. A tool's result is no prompt. */
+/**
+ * `respond(prompt, conversation)` answers `{ text, command? }`, or nothing to keep the agent waiting; for Claude Code
+ * also `{ text, call: { name, input } }`, with any of its tools. A tool's result is no prompt.
+ */
 export async function startAgentServer(respond) {
   const server = createServer(async (request, response) => {
     const route = /\/(responses|messages)(?:\?|$)/.exec(request.url)?.[1];
     if (!route || request.method !== 'POST')
       return response.writeHead(request.method === 'HEAD' ? 200 : 404).end();
     const body = await json(request);
-    const { content } = (body.input ?? body.messages.filter(({ role }) => role === 'user')).at(-1);
-    const reply = await respond(typeof content === 'string' ? content : (content?.at(-1).text ?? ''));
+    const conversation = body.input ?? body.messages.filter(({ role }) => role === 'user');
+    const { content } = conversation.at(-1);
+    const prompt = typeof content === 'string' ? content : (content?.at(-1).text ?? '');
+    const reply = await respond(prompt, conversation);
     if (!reply) return;
     const events = (route === 'responses' ? responseEvents : messageEvents)(
       reply,
@@ -45,19 +50,23 @@ function responseEvents({ text, command }, id) {
   ];
 }
 
-function messageEvents({ text, command }, id, { model }) {
+function messageEvents(
+  { text, command, call = command && { name: 'Bash', input: { command } } },
+  id,
+  { model },
+) {
   const usage = { input_tokens: 1, output_tokens: 1 };
   const block = (index, content_block, delta) => [
     { type: 'content_block_start', index, content_block },
     { type: 'content_block_delta', index, delta },
     { type: 'content_block_stop', index },
   ];
-  const input = { type: 'input_json_delta', partial_json: JSON.stringify({ command }) };
+  const input = { type: 'input_json_delta', partial_json: JSON.stringify(call?.input) };
   return [
     { type: 'message_start', message: { id, type: 'message', role: 'assistant', model, content: [], usage } },
     ...block(0, { type: 'text', text: '' }, { type: 'text_delta', text }),
-    ...(command ? block(1, { type: 'tool_use', id, name: 'Bash', input: {} }, input) : []),
-    { type: 'message_delta', delta: { stop_reason: command ? 'tool_use' : 'end_turn' }, usage },
+    ...(call ? block(1, { type: 'tool_use', id, name: call.name, input: {} }, input) : []),
+    { type: 'message_delta', delta: { stop_reason: call ? 'tool_use' : 'end_turn' }, usage },
     { type: 'message_stop' },
   ];
 }
