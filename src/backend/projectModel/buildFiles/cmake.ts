@@ -200,7 +200,11 @@ function firstArguments(text: string, command: string, argument = '[\\w./-]+'): 
 }
 
 function readList(folder: string): string {
-  return upToLast(')', withoutComments(readFileSync(join(folder, 'CMakeLists.txt'), 'utf8')));
+  const text = readFileSync(join(folder, 'CMakeLists.txt'), 'utf8').replace(BUILD_TYPE, 'Release');
+  return upToLast(')', withoutComments(text));
 }
+
+/** The command that builds a project asks for this one, whatever the project would take without it. */
+const BUILD_TYPE = /\$\{CMAKE_BUILD_TYPE\}|\$<CONFIG>/g;
 
 const withoutComments = (text: string) => text.replace(/#.*$/gm, '');

@@ -9,6 +9,7 @@ import { readCMakeProject } from './cmake';
 import { cmakeProgramBuild } from './cmakeBuild';
 
 const TOGETHER = 'set(CMAKE_RUNTIME_OUTPUT_DIRECTORY $' + '{CMAKE_BINARY_DIR}/bin)\n';
+const BY_TYPE = TOGETHER.replace('bin)', 'bin/$<CONFIG>)');
 const BESIDE_SOURCES = 'set(EXECUTABLE_OUTPUT_PATH $' + '{CMAKE_SOURCE_DIR}/build)\n';
 
 function buildOf(folder: string, system: typeof windowsSystem) {
@@ -46,6 +47,10 @@ test.each([
     'build-desktop/bin/pump',
   ],
   [
+    'if(NOT CMAKE_BUILD_TYPE)\nset(CMAKE_BUILD_TYPE Debug)\nendif()\nset(CMAKE_RUNTIME_OUTPUT_DIRECTORY bin/@CMAKE_BUILD_TYPE@)',
+    'build-desktop/bin/Release/pump',
+  ],
+  [
     'set_target_properties(dll PROPERTIES RUNTIME_OUTPUT_DIRECTORY "@CMAKE_BINARY_DIR@/bin")',
     'build-desktop/pump',
   ],
@@ -59,6 +64,7 @@ test.skipIf(!['cmake', 'ninja', 'make', 'cc'].every((name) => whichSync(name))).
   ['Ninja Multi-Config', '', 'build-desktop/tool/tool'],
   ['Ninja Multi-Config', BESIDE_SOURCES, 'build/tool'],
   ['Unix Makefiles', TOGETHER, 'build-desktop/bin/tool'],
+  ['Unix Makefiles', BY_TYPE, 'build-desktop/bin/Release/tool'],
 ])('%s puts programs where they are looked for, %j', (CMAKE_GENERATOR, settings, other) => {
   const folder = projectWith(settings);
   const { build_cmd, host_artifact } = buildOf(folder, windowsSystem);
