@@ -350,7 +350,7 @@ test.each<[command: string, file: string, scripts: Record<string, string>, files
   ['npm run start', 'app.js', { start: 'node ./bin/www' }, { 'app.js': '' }],
   ['npm run start', 'index.js', { start: 'node dist/server.js', build: 'tsc' }],
   ['npm run start', 'dist/index.js', { start: 'nest start', build: 'nest build' }],
-  ['npm run start', 'old.js', { start: 'tsx src/index.ts' }, { 'old.js': '' }],
+  ['npm run start', 'index.js', { start: 'tsx src/index.ts' }, { 'index.js': '' }],
   ['npm run dev', 'index.js', { dev: 'tsx watch src/index.ts' }],
   ['node server.js', 'server.js', { start: 'pm2 start server.js' }, { 'server.js': '' }],
   ['node server.js', 'server.js', { start: 'nodemon -w src --exec "node server"' }, { 'server.js': '' }],
@@ -361,7 +361,12 @@ test.each<[command: string, file: string, scripts: Record<string, string>, files
   ['npm run dev', 'server.js', { dev: 'node --env-file=.env --watch server.js' }, { 'server.js': '' }],
   ['node server.js', 'server.js', { start: 'nohup node --env-file=.env server.js &' }, { 'server.js': '' }],
   ['node dist/main.js', 'dist/main.js', { dev: 'tsx src/main.ts', build: 'tsc' }],
-  ['node jobs.js', 'jobs.js', { start: 'node server.js' }, { 'jobs.js': 'work()', 'server.js': '' }],
+  [
+    'node jobs.js',
+    'jobs.js',
+    { start: 'node server.js' },
+    { 'jobs.js': 'exports.work = 1', 'server.js': '' },
+  ],
   ['node dist/jobs.js', 'dist/jobs.js', { start: 'node dist/server.js', build: 'tsc' }],
   [
     'npm run start',
@@ -369,7 +374,7 @@ test.each<[command: string, file: string, scripts: Record<string, string>, files
     { start: 'fastify start app.js' },
     { 'app.js': 'module.exports = async () => {}' },
   ],
-  ['node app.js', 'app.js', { start: './up.sh' }, { 'app.js': 'app.listen(1)\nmodule.exports = app' }],
+  ['node app.js', 'app.js', { start: 'pm2 start app.js' }, { 'app.js': 'module.exports = bot' }],
 ])(
   'a service starts with %s where %s was found and its scripts are %j',
   async (run, file, scripts, files) => {
@@ -382,6 +387,26 @@ test.each<[command: string, file: string, scripts: Record<string, string>, files
     });
   },
 );
+
+test('a built file whose package has got another one since starts only where somebody has chosen it', async () => {
+  const startIn = async (cwd: string) => {
+    const [file, scripts] = ['dist/index.js', { start: 'node dist/server.js', build: 'tsc' }];
+    const target = {
+      ...HERE,
+      id: 'a',
+      cwd,
+      lang: 'ts-node-api',
+      run_cmd: `node ${file}`,
+      host_artifact: file,
+    };
+    const description = JSON.stringify({ main: 'dist/server.js', scripts });
+    const files = { [join(cwd, 'package.json')]: description, [join(cwd, file)]: '' };
+    const manifest = JSON.stringify({ targets: [target] });
+    return (await commandsOf(projectTree({ ...files, 'ipc-deploy.json': manifest }))).run;
+  };
+  expect(await startIn('api')).toBe('npm run start');
+  expect(await startIn('.')).toBe('node dist/index.js');
+});
 
 test('a further target of a folder starts the file that it names', async () => {
   const files = {

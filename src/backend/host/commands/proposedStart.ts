@@ -28,7 +28,7 @@ export function proposedStart(command: string, target: TargetRecord, scope: Targ
     return writableCommand(isProposal ? pythonStart(folder, file) : namedPythonStart(folder, file));
   }
   const isService = isProposal && target.lang === 'ts-node-api' && command === startWith('node')(artifact);
-  return isService ? serviceScript(folder, artifact) : '';
+  return isService ? serviceScript(folder, artifact, folder === scope.rootDir) : '';
 }
 
 /** An import proposes one program for Python and one for Node in each folder. Somebody has written the others. */
