@@ -184,8 +184,9 @@ test.each(['dist/index.js', 'build/index.js'])(
 
 const FASTAPI = 'from fastapi import FastAPI\napp = FastAPI()\n';
 const FLASK = 'from flask import Flask\napp = Flask(__name__)\n';
-/** A page that tells that a bot is running. */
-const ALIVE = `${FLASK}def run():\n    app.run(port=1)\n\ndef go():\n    Thread(target=run).start()\n`;
+/** Each begins at the margin, and ends no function. */
+const AT_MARGIN =
+  '# as fast as it can\n    text = """\nwhile stocks last\n"""\n    while True:\n        send(text)\n';
 const MAIN = 'if __name__ == "__main__":\n    print()\n';
 
 test.each<[command: string, own: string, files: Tree]>([
@@ -223,34 +224,20 @@ test.each<[command: string, own: string, files: Tree]>([
   ],
   ['python3 src/main.py', 'src/game.py', { 'src/game.py': MAIN, 'src/main.py': 'import game\ngame.run()' }],
   ['python3 -m src.main', 'src/game.py', { 'src/game.py': '', 'src/main.py': 'import src.game\nstart()' }],
-  [
-    'python3 flappy.py',
-    'bird.py',
-    { 'bird.py': 'class Bird: pass', 'flappy.py': MAIN, 'test_bird.py': MAIN },
-  ],
   ['python3 main.py', 'main.py', { 'main.py': 'print("asks the server")', 'server.py': MAIN }],
   ['python3 main.py', 'app.py', { 'app.py': 'prepare()', 'main.py': 'from app import App\nApp().open()' }],
   ['python3 seed.py', 'seed.py', { 'seed.py': 'print("seeded")', 'other.py': MAIN }],
-  ['python3 common.py', 'common.py', { 'common.py': '', 'delete_old.py': MAIN, 'report.py': MAIN }],
-  [
-    'python3 common.py',
-    'common.py',
-    { 'common.py': '', 'count.py': 'import common\nprint()', 'sum.py': MAIN },
-  ],
-  [
-    'python3 common.py',
-    'common.py',
-    { 'common.py': '', 'count.py': MAIN, 'night.py': `import count\n${MAIN}` },
-  ],
   ['python3 config.py', 'config.py', { 'config.py': '', 'reset_db.py': `import config\n${MAIN}` }],
   [
-    'python3 price_update_bot.py',
-    'config.py',
-    { 'config.py': '', 'price_update_bot.py': `import config\n${MAIN}` },
+    'python3 -m flask --app app run',
+    'app.py',
+    {
+      'app.py': `${FLASK}def order():\n    Thread(target=send).start()\n\n# ${MAIN}#     app.run()`,
+      'init_db.py': `import app\n${MAIN}`,
+    },
   ],
+  ['python3 -m flask --app app run', 'app.py', { 'app.py': `${FLASK}def mail():\n${AT_MARGIN}` }],
   ['python3 bot.py', 'bot.py', { 'bot.py': MAIN, 'app.py': FLASK }],
-  ['python3 my_bot.py', 'alive.py', { 'alive.py': ALIVE, 'my_bot.py': 'import alive\nalive.go()' }],
-  ['python3 bot.py', 'server.py', { 'server.py': ALIVE, 'bot.py': 'from server import go\ngo()' }],
   ['python3 -m flask --app site run', 'site.py', { 'site.py': FLASK, 'fill.py': 'import site\nfill()' }],
   ['python3 main.py', 'api.py', { 'api.py': FASTAPI, 'main.py': `from api import app\n${MAIN}` }],
   ['python3 main.py', 'models.py', { 'models.py': '', 'main.py': 'from models import User\nsell()' }],
@@ -258,11 +245,6 @@ test.each<[command: string, own: string, files: Tree]>([
     'python3 manage.py runserver',
     'fill.py',
     { 'fill.py': MAIN, 'manage.py': 'execute_from_command_line(a)' },
-  ],
-  [
-    'python3 snake.py',
-    'board.py',
-    { 'board.py': 'pygame.init()', 'food.py': 'load()', 'snake.py': `import board, food\n${MAIN}` },
   ],
   ['python3 src/main.py', 'src/board.py', { 'src/board.py': '', 'src/main.py': 'import game\ngame.play()' }],
   [

@@ -19,17 +19,20 @@ const STARTS_ASIDE = [/\b(Thread|Process)\(/, /\.start\(/];
 const SERVES = /\b(app|application|socketio|server|uvicorn)\.run\(|\b(serve|serve_forever)\(/;
 /** Less than that: a module may do so too, to prepare itself. */
 const DOES_SOMETHING = /^([\w.]+\(|(for|with|try)\b)/m;
+/** Comments and long texts, which may begin at the margin of whatever they stand in. */
+const NO_CODE = /^[ \t]*#.*|("""|''')[\s\S]*?\1/gm;
 const DEFINITION = /^(async[ \t]+)?(def|class)\b.*(\r?\n([ \t)].*)?)*/gm;
 
 /** One file of a Python project. */
 export interface PythonSource {
   folder: string;
   file: string;
+  /** Its code alone. */
   text: string;
 }
 
 export function readPython(folder: string, file: string): PythonSource {
-  return { folder, file, text: textIfReadable(join(folder, file)) };
+  return { folder, file, text: textIfReadable(join(folder, file)).replace(NO_CODE, '') };
 }
 
 export const doesSomething = ({ text }: PythonSource) => DOES_SOMETHING.test(text);
@@ -66,10 +69,6 @@ export function startsItself({ text }: PythonSource): boolean {
     STARTS_WITHIN.test(outside) || (STARTS_ASIDE.every((part) => part.test(outside)) && SERVES.test(text))
   );
 }
-
-/** Its server begins in a function, and runs beside the program that calls it. */
-export const servesAside = (source: PythonSource) =>
-  !startsItself(source) && [...STARTS_ASIDE, SERVES].every((part) => part.test(source.text));
 
 export const runScript = (source: PythonSource) =>
   pythonRun(source.folder, source.file, hostSystem, holderOf(source));
