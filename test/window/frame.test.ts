@@ -30,8 +30,8 @@ const focusedName = () =>
 const stopClock = async () => page.clock.pauseAt(await page.evaluate<number>('Date.now() + 60_000'));
 
 test('a status push draws the marks of its session, and nothing else of the window', async () => {
-  // Those out of sight come one by one, when the window has time.
-  await expect.poll(() => page.evaluate('new Set(log.drawn).size')).toBe(6);
+  // Those out of sight come one by one, also while somebody goes on pressing.
+  await expect.poll(() => page.evaluate('document.body.click(), new Set(log.drawn).size')).toBe(6);
   const changed = await page.evaluate(async () => {
     const page = globalThis as unknown as {
       log: { drawn: string[] };

@@ -17,6 +17,7 @@ import {
   Working,
 } from '../../../ui';
 import { isFocusLost, useFocusBack } from '../../frame/focus';
+import { goalProjectIdAtom } from '../../state/projects/projects';
 import { AUTOPILOT_LEVEL_LABEL_KEY } from '../marks';
 import { useAutopilot } from '../state/context';
 import { activeRunsAtom } from '../state/lists';
@@ -29,6 +30,7 @@ import {
   chosenAgentsAtom,
   formAtom,
   GOAL_LEVELS,
+  projectIdAtom,
   projectOptionsAtom,
   projectRunAtom,
 } from './form';
@@ -131,9 +133,11 @@ function AdvancedHelp() {
 
 function ProjectChoice() {
   const window = useAutopilot();
-  const { projectId, work } = useAtomValue(formAtom);
+  const { work } = useAtomValue(formAtom);
+  const projectId = useAtomValue(projectIdAtom);
   const projects = useAtomValue(projectOptionsAtom);
   const runs = useAtomValue(activeRunsAtom);
+  useEffect(() => window.store.set(goalProjectIdAtom, projectId), [window, projectId]);
   return (
     <Choice
       label={t('autopilot.composer.project')}

@@ -58,7 +58,8 @@ export const formAtom = atom<GoalForm>({
 export const changeForm = (store: Store, change: Partial<GoalForm>) =>
   store.set(formAtom, (form) => ({ ...form, ...change }));
 
-const projectIdAtom = atom((get) => get(formAtom).projectId);
+/** The active project, where the dialog was opened before any was known. */
+export const projectIdAtom = atom((get) => get(formAtom).projectId || get(activeProjectIdAtom));
 
 /** The window's projects; while the backend has not listed them, those that the agents name. */
 export const projectOptionsAtom = atom((get) => {
@@ -129,7 +130,8 @@ export function prepareComposer(store: Store): void {
 
 /** Ticks the free agents once for a project; from then on the ticks are the user's. */
 export function tickDefaultAgents(store: Store): void {
-  const { projectId, selectionScope, goalMode } = store.get(formAtom);
+  const { selectionScope, goalMode } = store.get(formAtom);
+  const projectId = store.get(projectIdAtom);
   if (selectionScope === projectId) return;
   changeForm(store, {
     selectionScope: store.get(projectCodingSessionsAtom).length > 0 ? projectId : null,

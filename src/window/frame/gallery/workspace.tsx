@@ -27,6 +27,7 @@ import {
   type WorkbenchView,
   workbenchViewAtom,
 } from '../../state/cells';
+import { notePresses } from '../../state/presses';
 import { boardConnectionAtom } from '../../state/projects/polls';
 import { hasProjectListAtom, projectsAtom } from '../../state/projects/projects';
 import { collapsedProjectsAtom } from '../../state/sessions/sessions';
@@ -48,6 +49,7 @@ import type { SessionPlace } from '../sidebar/SessionCard';
 import { WindowFrame } from '../WindowFrame';
 import { BRANCHES, CROWD, PROJECTS, promptsOf, SESSIONS } from './samples';
 
+notePresses();
 const query = new URLSearchParams(location.search);
 const store = createStore();
 const persona = normalizeWorkbenchPersona(query.get('persona'));

@@ -13,7 +13,7 @@ import {
   workbenchViewAtom,
 } from '../../state/cells';
 import { activeProjectAtom } from '../../state/projects/projects';
-import { effectiveVisibleIdsAtom, registeredIdsAtom } from '../../state/sessions/sessionLists';
+import { effectiveVisibleIdsAtom, promptIdsAtom, registeredIdsAtom } from '../../state/sessions/sessionLists';
 import { isStartingAtom } from '../../state/workspace/boot';
 import { useFrameActions } from '../actions';
 import { StartingNote } from '../StartingNote';
@@ -46,7 +46,7 @@ interface TerminalStageProps {
 export function TerminalStage({ TerminalPane, isVisible }: TerminalStageProps) {
   const shown = useAtomValue(effectiveVisibleIdsAtom);
   const registered = useAtomValue(registeredIdsAtom);
-  const arrived = useArrived(shown, registered);
+  const arrived = useArrived(useAtomValue(promptIdsAtom), registered);
   const isGrid = useAtomValue(isGridAtom);
   const isOnStage = useAtomValue(workbenchViewAtom) === 'coding-area' && isVisible;
 

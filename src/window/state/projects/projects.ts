@@ -19,6 +19,8 @@ export const hasProjectListAtom = atom(false);
 export const unreadableProjectStoreAtom = atom<string | null>(null);
 export const isProjectStoreUnreadableAtom = atom((get) => get(unreadableProjectStoreAtom) !== null);
 export const activeProjectIdAtom = atom('');
+/** For which a goal is being written. */
+export const goalProjectIdAtom = atom('');
 export const activeTargetIdsAtom = atom<Record<string, string>>({});
 /** There are sessions and no project to check them against. */
 export const restoredWithoutProjectsAtom = atom(false);

@@ -3,7 +3,12 @@ import { selectAtom } from 'jotai/utils';
 import type { EnrichedProject } from '../../../shared/projects/records';
 import type { WorkspaceSession } from '../../../shared/workspace';
 import { activeSessionIdAtom, layoutModeAtom, sessionsAtom, visiblePaneIdsAtom } from '../cells';
-import { activeProjectAtom, projectsAtom, restoredWithoutProjectsAtom } from '../projects/projects';
+import {
+  activeProjectAtom,
+  goalProjectIdAtom,
+  projectsAtom,
+  restoredWithoutProjectsAtom,
+} from '../projects/projects';
 import { effectivePanes, maxPanesForMode } from './panes';
 import { resolveSessionProjectId } from './sessionProject';
 
@@ -46,6 +51,19 @@ export const effectiveVisibleIdsAtom = selectAtom(
       maxPanesForMode(get(layoutModeAtom)),
     ),
   ),
+  (ids) => ids,
+  sameItems,
+);
+
+/** Whose programs do not wait for their turn: those in sight, and all agents that a goal or a hand-over may need now. */
+export const promptIdsAtom = selectAtom(
+  atom((get) => {
+    const [sessions, projects] = [get(sessionsAtom), get(projectsAtom)];
+    const agents = [get(activeProjectAtom)?.id, get(goalProjectIdAtom)]
+      .flatMap((projectId) => sessionsOfProject(sessions, projects, projectId))
+      .filter(({ agentType }) => agentType !== 'shell');
+    return [...get(effectiveVisibleIdsAtom), ...agents.map(({ id }) => id)];
+  }),
   (ids) => ids,
   sameItems,
 );

@@ -8,12 +8,17 @@ import {
 } from '../cells';
 import { noticeAtom } from '../notice';
 import { ProjectChanges } from '../projects/projectChanges';
-import { Projects, restoredWithoutProjectsAtom } from '../projects/projects';
+import { goalProjectIdAtom, Projects, restoredWithoutProjectsAtom } from '../projects/projects';
 import { project, session, testWindow } from '../testWindow';
 import { WorkspaceSaver } from '../workspace/workspaceSaver';
 import { Companions } from './companions';
 import { newSessionPresetAtom } from './newSession';
-import { effectiveVisibleIdsAtom, projectTerminalGroupsAtom, registeredSessionsAtom } from './sessionLists';
+import {
+  effectiveVisibleIdsAtom,
+  projectTerminalGroupsAtom,
+  promptIdsAtom,
+  registeredSessionsAtom,
+} from './sessionLists';
 import { Sessions } from './sessions';
 import { typingTarget } from './typing';
 
@@ -90,6 +95,21 @@ test('a status change keeps the pane arrangement, the other records and the othe
   expect(store.get(sessionsAtom)[1]).toBe(other);
   expect(store.get(projectTerminalGroupsAtom)[0]).not.toBe(group);
   expect(store.get(projectTerminalGroupsAtom)[1]).toBe(otherGroup);
+});
+
+test('the agents of the active project do not wait for their turn, nor do those that a goal is written for', () => {
+  const { store, sessions } = bench();
+  const agent = { agentType: 'claude' } as const;
+  const all = ['a', 'b'].flatMap((id) => [session(`${id}1`, id), session(`${id}2`, id, agent)]);
+  store.set(layoutModeAtom, 'tabs');
+  store.set(sessionsAtom, [...all, session('a3', 'a', agent)]);
+  const prompt = () => [...new Set(store.get(promptIdsAtom))];
+  sessions.handleSelectSession('a1');
+  expect(prompt()).toEqual(['a1', 'a2', 'a3']);
+  store.set(goalProjectIdAtom, 'b');
+  expect(prompt()).toEqual(['a1', 'a2', 'a3', 'b2']);
+  sessions.handleSelectSession('b1');
+  expect(prompt()).toEqual(['b1', 'b2']);
 });
 
 test('a failed restart shows as exited', async () => {
