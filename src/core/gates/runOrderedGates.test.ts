@@ -236,18 +236,23 @@ test('dependencies, tools in the home folder and package caches are there', asyn
   ]);
 });
 
-test('a script finds the tool that it calls, and any program the package manager, below the home folder too', async () => {
+test('a script finds the tool that it calls, and any program the package manager and Chrome, wherever they are', async () => {
   const folders = [at('../home/.local/bin'), at('../home/.npm-global/bin')];
   install('../home/.local/bin/uv', '#!/bin/sh\necho tested');
   install('../home/.npm-global/bin/pnpm', '#!/bin/sh\necho built');
   vi.stubEnv('PATH', [...folders, process.env.PATH].join(':'));
   install('tools/ci', '#!/usr/bin/env bash\nif ! uv; then exit 1; fi');
-  project.write('build.js', `require('node:child_process').execSync('pnpm', { stdio: 'inherit' })`);
+  install('../home/apps/chrome/google-chrome', '#!/bin/sh\necho drawn');
+  symlinkSync('../../apps/chrome/google-chrome', at('../home/.local/bin/google-chrome'));
+  project.write(
+    'build.js',
+    `for (const name of ['pnpm', 'google-chrome']) require('node:child_process').execSync(name, { stdio: 'inherit' })`,
+  );
   const { records } = await run('linux_bwrap', [
     shellGate('', { executable: 'tools/ci', argv: [] }),
     shellGate('', { executable: 'node', argv: ['build.js'] }),
   ]);
-  expect(records.map(({ outputExcerpt }) => outputExcerpt)).toEqual(['tested', 'built']);
+  expect(records.map(({ outputExcerpt }) => outputExcerpt)).toEqual(['tested', 'built\ndrawn']);
 });
 
 test.each([

@@ -11,6 +11,8 @@ import { PYTHON_ENVIRONMENTS, TOOL_FOLDER_VARIABLES } from './gateEnvironment';
 import type { GateStart } from './launch';
 
 const MOST_LINKS = 8;
+/** By its name, and where its package puts it: some tools look only there. */
+const GOOGLE_CHROME = ['google-chrome', '/opt/google/chrome/google-chrome'];
 
 /** What a sandbox must let a gate read so that its tools run, wherever they are installed. */
 export function toolFolders(start: GateStart, morePrograms: string[] = []): string[] {
@@ -38,13 +40,15 @@ export function toolFolders(start: GateStart, morePrograms: string[] = []): stri
 
 /**
  * The gate's own and those of its scripts: `make test` may call a `cargo` that lies in the home folder. Tools that run
- * tasks or start servers call the project's package manager of their own accord.
+ * tasks or start servers call the project's package manager of their own accord, and those that test pages the browser.
  */
 function programsByName({ executable, argv, cwd, copy }: GateStart): (string | undefined)[] {
   const root = safeRealpath(copy.snapshotDir);
   const gate = { executable, argv: [...argv], cwdRel: relative(root, safeRealpath(cwd)) };
   // Not on the gate's own PATH: a link in the copy would open what it leads to.
-  return [...extractGatePrograms(root, [gate]), ...PKG_MANAGERS].map((name) => whichSync(name));
+  return [...extractGatePrograms(root, [gate]), ...PKG_MANAGERS, ...GOOGLE_CHROME].map((name) =>
+    whichSync(name),
+  );
 }
 
 /** The Python that a virtual environment was made from. A link to any other program opens nothing. */
