@@ -158,13 +158,26 @@ describe.each(['linux_bwrap', 'host_env_only'] as const)('under %s', (mode) => {
     const browsers = {
       'ms-playwright/chromium-1/chrome/name': '$PLAYWRIGHT_BROWSERS_PATH/chromium-1/chrome/name',
       'Cypress/1/Cypress/name': '$CYPRESS_CACHE_FOLDER/1/Cypress/name',
-      'puppeteer/chrome/1/name': '$PUPPETEER_CACHE_DIR/chrome/1/name',
+      'puppeteer/chrome/1/name': '~/.cache/puppeteer/chrome/1/name',
     };
     for (const path of Object.keys(browsers)) project.write(`../home/.cache/${path}`, `${path} `);
     const gate = shellGate(`cat ${Object.values(browsers).join(' ')}`);
     const { records } = await run(mode, [gate, gate]);
     const found = Object.keys(browsers).join(' ');
     expect(records.map(({ outputExcerpt }) => outputExcerpt)).toEqual([found, found]);
+  });
+
+  test("a project's own settings for Puppeteer count, and the user's browsers stay as they are", async () => {
+    project.write('.gitignore', '.cache');
+    project.write('.cache/puppeteer/chrome/2/name', 'own');
+    project.write('../home/.cache/puppeteer/chrome/.metadata', 'first');
+    const browsers = '~/.cache/puppeteer/chrome';
+    const install = `cat ${browsers}/.metadata && echo new | tee ${browsers}/.metadata ${browsers}/2`;
+    const gate = shellGate(`printf "$PUPPETEER_CACHE_DIR"; cat .cache/puppeteer/chrome/2/name; ${install}`);
+    const { records } = await run(mode, [gate]);
+    expect(records[0]?.outputExcerpt).toBe('ownfirstnew');
+    expect(readdirSync(at('../home/.cache/puppeteer/chrome'))).toEqual(['.metadata']);
+    expect(readFileSync(at('../home/.cache/puppeteer/chrome/.metadata'), 'utf8')).toBe('first');
   });
 
   test('a mistyped program or folder is a failed gate', async () => {

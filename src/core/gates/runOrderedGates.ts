@@ -13,7 +13,7 @@ import type { OutputSigns } from './outputSigns';
 import { isSafeRelativeSubpath, normalizeRelPath } from './references/paths';
 import { looksAtNoSource } from './references/typeChecks';
 import { type GateRun, runGate } from './runGate';
-import { browserVariables } from './sandbox/browserFolders';
+import { provideBrowsers } from './sandbox/browserFolders';
 import { buildScrubbedGateEnv, withInstalledTools } from './sandbox/gateEnvironment';
 import { detectGateIsolationMode } from './sandbox/isolationMode';
 import { findSkippedTargets } from './skippedTargets';
@@ -125,7 +125,7 @@ async function recordGate(
   const cwd = resolveGateCwd(copy.snapshotDir, gate.cwdRel);
   const env = buildScrubbedGateEnv(copy.tempDir, `${batchId}-${gate.id}-${randomUUID().slice(0, 8)}`);
   env.PATH = withInstalledTools(env.PATH, copy.snapshotDir, cwd);
-  Object.assign(env, await browserVariables(copy.tempDir, mode));
+  Object.assign(env, await provideBrowsers(copy.tempDir, mode));
   const allowNetwork = gate.allowNetwork === true;
   const ranAt = new Date();
   const began = performance.now();

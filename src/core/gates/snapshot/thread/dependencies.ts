@@ -5,7 +5,15 @@ import { isDirectory, isPathInsideOrEqual, safeRealpath } from '../../../git/pat
 import { resolveGitCommonDirSync } from '../../../git/projectGroup';
 import { digestOfEntries, readEntries, type Stop } from './fileDigest';
 import { walkFiles } from './inputPaths';
-import { hasMark, holdsPackages, isScratch, MANIFESTS, PACKAGE_FOLDERS, PACKAGES } from './packageFolders';
+import {
+  BROWSERS,
+  hasMark,
+  holdsPackages,
+  isScratch,
+  MANIFESTS,
+  PACKAGE_FOLDERS,
+  PACKAGES,
+} from './packageFolders';
 import { digestFiles, lookAt, readUnlessKnown } from './readings';
 import { removeTree } from './removeTree';
 
@@ -97,6 +105,8 @@ export async function freezeDependencies<Dir extends DependencyDir>(
 ): Promise<Freezing> {
   let lines = '';
   for (const dir of dirs) {
+    // Old versions pile up there until they are too large, and those in the home folder don't count either.
+    if (dir.path.endsWith(BROWSERS)) continue;
     const digest = await hashDependencyDirBytes(dir.live, () => placeOf(dir), options, stop);
     if (!digest) return { dependenciesFrozen: false };
     lines += `${dir.path}\0${digest}\n`;

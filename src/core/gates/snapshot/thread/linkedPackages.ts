@@ -14,7 +14,7 @@ import { attempt } from './attempt';
 import type { DependencyDir } from './dependencies';
 import type { Stop } from './fileDigest';
 import { linkEnvironment } from './linkedEnvironment';
-import { isScratch, STORES, VENDOR } from './packageFolders';
+import { isScratch, PACKAGES, STORES, VENDOR } from './packageFolders';
 
 /**
  * Gives a copy the packages where they cannot be put under it whole. What is installed or removed there changes only
@@ -32,7 +32,7 @@ export async function linkDependencies(
     const name = basename(dir.path);
     if (PYTHON_ENVIRONMENTS.includes(name)) await linkEnvironment(dir, root, copy);
     // PHP looks for the project's own sources beside the folder in which its packages really lie.
-    else linkFolder(dir, copy, name === VENDOR || hasNext, stop);
+    else linkFolder(dir, copy, name === VENDOR || (hasNext && name === PACKAGES), stop);
   }
 }
 

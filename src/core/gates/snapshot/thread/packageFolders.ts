@@ -4,6 +4,8 @@ import { PYTHON_ENVIRONMENTS } from '../../sandbox/gateEnvironment';
 
 export const PACKAGES = 'node_modules';
 export const VENDOR = 'vendor';
+/** Where Puppeteer's manual tells projects to keep its browsers for themselves. */
+export const BROWSERS = '.cache/puppeteer';
 
 /** Where pnpm, Yarn and Bun put each package, beside links to those that it needs. */
 export const STORES = ['.pnpm', '.store', '.bun'];
@@ -14,10 +16,11 @@ const MARKS: Record<string, string[]> = {
   [PACKAGES]: ['.package-lock.json', '.modules.yaml', '.yarn-integrity', '.yarn-state.yml'],
   ...Object.fromEntries(PYTHON_ENVIRONMENTS.map((name) => [name, ['pyvenv.cfg', 'conda-meta']])),
   [VENDOR]: ['autoload.php'],
+  [BROWSERS]: [],
 };
 /** What tells that a folder has packages of its own, and where. */
 export const MANIFESTS = new Map([
-  ['package.json', [PACKAGES]],
+  ['package.json', [PACKAGES, BROWSERS]],
   ['pyproject.toml', PYTHON_ENVIRONMENTS],
   ['requirements.txt', PYTHON_ENVIRONMENTS],
   ['setup.py', PYTHON_ENVIRONMENTS],
