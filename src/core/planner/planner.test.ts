@@ -108,13 +108,15 @@ test('without a model the manifests give the plan, and without those there is no
   expect(await draft(new Error('down'))).toMatchObject({
     error: expect.stringMatching(/at least one deterministic verification gate.* no plan: down$/),
   });
-  repository.write('package.json', JSON.stringify({ scripts: { lint: 'x', test: 'x', typecheck: 'x' } }));
+  const scripts = { lint: 'next lint', test: 'x', typecheck: 'x', build: 'next build --debug' };
+  repository.write('package.json', JSON.stringify({ scripts }));
   repository.write('Makefile', 'check:\n');
   const plan = planOf(await draft(new Error('down')));
-  expect(plan.gates.map(({ id, required }) => `${id} ${required}`)).toEqual([
-    'gate-typecheck true',
-    'gate-test true',
-    'gate-lint false',
+  expect(plan.gates.map(({ id, required, allowNetwork }) => [id, required, allowNetwork])).toEqual([
+    ['gate-typecheck', true, false],
+    ['gate-test', true, false],
+    ['gate-lint', false, false],
+    ['gate-build', false, true],
   ]);
   expect(plan.doneWhen).toMatchObject([{ text: GOAL, verification: 'human_review' }]);
   expect(plan.verificationLogicHashes).toHaveProperty(['package.json']);

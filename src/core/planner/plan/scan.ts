@@ -118,6 +118,8 @@ function readPackage(text: string): Manifest | undefined {
       .map(([script, label], index) => ({
         ...gate(script, label, 'npm', ['run', script]),
         required: index < 2,
+        // It fetches the fonts of a new project.
+        allowNetwork: /\bnext build\b/.test(trimmed(scripts[script])),
       })),
   };
 }
