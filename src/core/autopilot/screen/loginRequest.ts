@@ -51,9 +51,7 @@ const DESCRIPTION_RE = new RegExp(
   'giu',
 );
 
-/** "Please do so." */
-const FOLLOW_UP_RE =
-  /\bplease\s+do\s+(?:so|that|this|it)\b|\b(?:tell\s+me|let\s+me\s+know)\s+(?:when|once)\b/i;
+const FOLLOW_UP_RE = /\bplease\s+do\s+(?:so|that|this|it)\b/i;
 
 /** `next` is the sentence after it. */
 export function tellsUserToLogIn(sentence: string, next = ''): boolean {
