@@ -56,14 +56,14 @@ const CASES: [string, AgentType, Step[], string[]][] = [
   [
     'a question that stays after a key',
     'claude',
-    [prints(MENU), 200, types('x'), 700],
+    [prints(MENU), 200, types('x'), 1700],
     ['waiting_permission!'],
   ],
-  ['an answer that a busy tool has yet to take', 'claude', [prints(MENU), 200, types('1'), 400], []],
+  ['an answer that a busy tool has yet to take', 'claude', [prints(MENU), 200, types('1'), 1200], []],
   [
     'a key of the kitty protocol',
     'claude',
-    [prints(MENU), 200, types('\x1b[13u'), 700],
+    [prints(MENU), 200, types('\x1b[13u'), 1700],
     ['waiting_permission!'],
   ],
   ['a moved mouse', 'claude', [prints(MENU), 200, types('\x1b[<35;4;7M\x1b[I'), 200], []],

@@ -1,7 +1,7 @@
 /** A prompt that vanishes for a moment while the screen is drawn anew is still there. */
 const PROMPT_GONE_GRACE_MS = 700;
 /** A busy tool leaves a prompt on the screen for a while after it was answered. */
-const ANSWER_TAKEN_MS = 500;
+const ANSWER_TAKEN_MS = 1500;
 /** How long a tool may take to draw its prompt for another size. */
 const REDRAW_MS = 1500;
 
