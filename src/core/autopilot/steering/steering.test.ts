@@ -228,6 +228,12 @@ describe('the person at the terminal', () => {
     await bench.pass(5000);
     bench.sweep();
     expect([started, context?.cancelled]).toEqual([[], true]);
+    a.press('/compact', '\r');
+    a.agent.show('working', '❯ /compact');
+    await bench.pass();
+    a.agent.show('done', '  ⎿  Compacted');
+    await bench.pass(5000);
+    expect([started, context?.workSummary]).toEqual([[], 'Cancelled by user']);
     a.press('/fix the login', '\r');
     correctUserInstruction(autopilot, 'a', '/fix the login');
     a.session.runsOwnCommand = false;
@@ -236,6 +242,22 @@ describe('the person at the terminal', () => {
     a.agent.finish('The login works.');
     await bench.pass(3000);
     expect([started, context?.cancelled]).toEqual([['turn a end_of_turn'], false]);
+  });
+
+  test('who answers a permission has stopped nothing, also where the tool does not tell that a command has begun a turn', async () => {
+    const { bench, started, a } = await atWork();
+    a.agent.finish('Done.');
+    await bench.pass();
+    a.press('/fix the login', '\r');
+    a.agent.work();
+    await bench.pass();
+    a.agent.askPermission('npm test');
+    await bench.pass();
+    a.press('1');
+    await bench.pass(2000);
+    a.agent.finish('The login works.');
+    await bench.pass(3000);
+    expect(started.at(-1)).toBe('turn a end_of_turn');
   });
 
   test('after a stop, a look around with a shell command lets nothing go on until the agent has a task again', async () => {

@@ -123,10 +123,13 @@ export class SessionSteeringState {
 
   /** The agent works, or asks for a permission. */
   noteWork(session: Pick<Terminal, 'workSeq' | 'runsOwnCommand'>): void {
-    if (!this.sawWork) this.openBooks(session.workSeq(), Date.now());
     this.hasUsersCommand = false;
     this.clearTimers('timer');
-    if (this.isStillStopped(session)) return;
+    // A key in the middle of a turn that goes on has answered a permission, and stopped nothing.
+    if (!this.sawWork) {
+      if (this.isStillStopped(session)) return;
+      this.openBooks(session.workSeq(), Date.now());
+    }
     this.usersKey = undefined;
     this.lastUserInputSubmitted = false;
   }

@@ -57,7 +57,7 @@ export function takeInTurnEnd(
     const isAwaited = activeClarificationForTarget(autopilot, sessionId)?.status === 'sent';
     const clarificationCorrelated = isAwaited ? false : undefined;
     autopilot.dispatchGoalFsm({ type: 'TerminalIdle', sessionId, clarificationCorrelated });
-    if (hasWorked) recordTurn(autopilot, session, context, status, rows);
+    if (hasWorked || (isStillStopped && wasRunning)) recordTurn(autopilot, session, context, status, rows);
     showIdle(autopilot, sessionId, { freesWorktree: !hasWorked });
   }
   processQueuedClarification(autopilot, session);

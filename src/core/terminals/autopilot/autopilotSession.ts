@@ -278,6 +278,7 @@ export class AutopilotSession {
     session.autopilotDraft = false;
     session.draftDirty = false;
     session.pendingSubmit = true;
+    session.runsOwnCommand = false;
     session.sawWork = true;
     this.terminal.writeInternal(session, '\r');
     this.terminal.flushHeldHumanInput(session);

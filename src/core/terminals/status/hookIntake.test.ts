@@ -7,10 +7,10 @@ import { ScriptedAgent } from '../testing/scriptedAgent';
 import { scriptedModels } from '../testing/scriptedAutopilot';
 import { HookIntake } from './hookIntake';
 
-function intakeOf(sessions: LiveSessions): HookIntake {
+function intakeOf(sessions: LiveSessions, promptTold = (_prompt: string) => {}): HookIntake {
   const results = new AgentResultService(sessions, new Reviewer(scriptedModels));
   const capture = new ResultCapture(sessions, results);
-  const autopilot = { promptTold: () => {}, replyTold: () => {} };
+  const autopilot = { promptTold: (_: unknown, prompt: string) => promptTold(prompt), replyTold: () => {} };
   return new HookIntake(sessions, capture, results, autopilot, { note: () => {} });
 }
 
@@ -44,5 +44,22 @@ test("Codex may tell its answer before it reports the turn's end", async () => {
   expect(session.toldReply).toBeUndefined();
   await agent.show('done');
   await expect.poll(() => session.toldReply).toBe('Found.');
+  session.monitor.dispose();
+});
+
+test.each([
+  ['/fix the login', ['/fix the login']],
+  ['!git status', []],
+])('of a turn whose beginning was not told, the end tells that %j was a task or none', (text, told) => {
+  const sessions = new LiveSessions();
+  const prompts: string[] = [];
+  const intake = intakeOf(sessions, (prompt) => {
+    prompts.push(prompt);
+  });
+  const { session } = new ScriptedAgent(sessions, 'a');
+  session.runsOwnCommand = true;
+  session.dashboardInstruction = { id: '1', text };
+  intake.handleAgentHook({ sessionId: 'a', agentType: 'claude', event: 'Stop', at: Date.now() });
+  expect(prompts).toEqual(told);
   session.monitor.dispose();
 });

@@ -50,6 +50,9 @@ export class HookIntake {
     if (event === 'SessionEnd') results.invalidateHandoff(session);
     if (event === 'Stop' || event === 'UserPromptSubmit') results.noteHandoffLifecycle(session, event);
     if (event === 'Stop') {
+      // Only a command that has set the agent to work ends a turn. The event of its beginning may have been lost.
+      const command = session.runsOwnCommand ? session.dashboardInstruction?.text : undefined;
+      if (command?.startsWith('/')) this.autopilot.promptTold(session, command);
       session.pendingSubmit = false;
       session.runsOwnCommand = false;
       session.toldReply = reply;
