@@ -1,3 +1,4 @@
+import { tmpdir } from 'node:os';
 import { defaultExclude, defineConfig } from 'vitest/config';
 import { vitePageScripts } from './scripts/pageScripts.mjs';
 import { deskPool } from './test/board/box/deskPool.ts';
@@ -6,6 +7,7 @@ import { pathWithoutAgents } from './test/standins/searchPath.ts';
 const WITH_BOARD = 'test/**/*.box.test.ts';
 /** The application finds the agents that a test brings, and none of those who runs the tests. */
 const env = { PATH: pathWithoutAgents(process.env.PATH) };
+const setupFiles = ['test/support/endAtFirstFailure.ts'];
 
 export default defineConfig({
   plugins: [vitePageScripts],
@@ -13,12 +15,11 @@ export default defineConfig({
     // Tests wait for what happens, never for a time; the limits only end what will not happen any more.
     testTimeout: 300_000,
     hookTimeout: 300_000,
-    // A busy machine can make a real window or shell miss a beat. A fault shows twice.
-    retry: 1,
     expect: { poll: { timeout: 60_000, interval: 20 } },
     silent: 'passed-only',
     // The same shell and language for everyone, also where none is set.
-    env: { SHELL: '/bin/bash', LANG: 'C.UTF-8' },
+    // Git finds no repository in which the temporary folder may lie.
+    env: { SHELL: '/bin/bash', LANG: 'C.UTF-8', GIT_CEILING_DIRECTORIES: tmpdir() },
     projects: [
       {
         extends: true,
@@ -34,11 +35,12 @@ export default defineConfig({
         test: {
           name: 'windows',
           env,
+          setupFiles,
           include: ['test/**/*.test.ts'],
           exclude: [...defaultExclude, WITH_BOARD],
         },
       },
-      { extends: true, test: { name: 'board', env, include: [WITH_BOARD], pool: deskPool } },
+      { extends: true, test: { name: 'board', env, setupFiles, include: [WITH_BOARD], pool: deskPool } },
     ],
   },
 });

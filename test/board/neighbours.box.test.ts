@@ -86,14 +86,13 @@ test('each project deploys beside the others, or is told whose program stands in
   });
 });
 
-test.for(Object.values(PROGRAMS))('what is done with "%s" touches no other program', async (id, { task }) => {
+test.for(Object.values(PROGRAMS))('what is done with "%s" touches no other program', async (id) => {
   const control = async (button: string, action: string) => {
     await press(button, application(id));
     await shows(`${action} completed (${id})`);
   };
   await apart(id, async () => {
-    // A second try finds it promoted.
-    if (!task.result?.retryCount) await control('Promote systemd', 'PROMOTE-SYSTEMD');
+    await control('Promote systemd', 'PROMOTE-SYSTEMD');
     await control('Restart', 'RESTART');
     await press('Diagnose', application(id));
     await shows(`Diagnosed ${id}`);

@@ -12,7 +12,6 @@ import { callTool, hang, type ModelScript, ModelServer } from '../standins/model
 // of its tool, real gates and a scripted model. The tests follow each other in one project.
 
 const AGENTS = ['claude', 'codex'];
-const ONCE = { retry: 0 };
 const DOWN = { status: 400, error: 'The model is down' };
 const REPAIR = 'write sum.js module.exports = (a, b) => a + b;';
 const UNIT = { id: 'unit', label: 'Unit', executable: 'node', argv: ['sum.test.js'] };
@@ -142,84 +141,76 @@ async function compose(field: Locator, word: string): Promise<void> {
   expect([await field.inputValue(), await field.isEnabled()]).toEqual([word, true]);
 }
 
-test(
-  'a goal for two agents goes from the form over a permission and a question to its report',
-  ONCE,
-  async () => {
-    steps = { claude: ['run sudo make install', 'ask about storage'], codex: ['draft the guide'] };
-    await page.keyboard.press('Control+k');
-    await page.keyboard.press('Control+g');
-    await hasFocus(goalField());
-    await page.keyboard.type('Add a cart');
-    await shows(dialog(), 'These agents can work in the same checkout');
-    await dialog()
-      .getByLabel(/^codex: Optional/)
-      .fill('The guide');
-    await page.keyboard.press('Enter');
+test('a goal for two agents goes from the form over a permission and a question to its report', async () => {
+  steps = { claude: ['run sudo make install', 'ask about storage'], codex: ['draft the guide'] };
+  await page.keyboard.press('Control+k');
+  await page.keyboard.press('Control+g');
+  await hasFocus(goalField());
+  await page.keyboard.type('Add a cart');
+  await shows(dialog(), 'These agents can work in the same checkout');
+  await dialog()
+    .getByLabel(/^codex: Optional/)
+    .fill('The guide');
+  await page.keyboard.press('Enter');
 
-    const run = dialog().getByTestId('active-goal-card-G1');
-    await shows(run.locator('[data-decision-kind=permission]'), 'sudo make install');
-    await shows(page.getByTestId('statusbar-autopilot-decisions'), '1');
-    const answersInPane = page.locator('.terminal-sheet [data-session-id=claude] .pane-answer');
-    expect(await answersInPane.allInnerTexts()).toEqual(['Approve', 'Deny']);
-    await button('Deny', run).dispatchEvent('click', { detail: 2 });
-    await button('Approve once', run).dblclick();
-    const reply = run.locator('[data-decision-kind=question] input');
-    await compose(reply, '資料庫');
-    await button('Terminal', run).click();
-    await hasFocus(page.locator('.terminal-sheet [data-session-id=claude] textarea'));
-    expect(await answersInPane.allInnerTexts()).toEqual(['Answer']);
-    await page.getByTestId('pane-autopilot-goal-claude').click();
-    await reply.press('End');
-    await page.keyboard.type(' SQLite');
-    await page.keyboard.press('Enter');
+  const run = dialog().getByTestId('active-goal-card-G1');
+  await shows(run.locator('[data-decision-kind=permission]'), 'sudo make install');
+  await shows(page.getByTestId('statusbar-autopilot-decisions'), '1');
+  const answersInPane = page.locator('.terminal-sheet [data-session-id=claude] .pane-answer');
+  expect(await answersInPane.allInnerTexts()).toEqual(['Approve', 'Deny']);
+  await button('Deny', run).dispatchEvent('click', { detail: 2 });
+  await button('Approve once', run).dblclick();
+  const reply = run.locator('[data-decision-kind=question] input');
+  await compose(reply, '資料庫');
+  await button('Terminal', run).click();
+  await hasFocus(page.locator('.terminal-sheet [data-session-id=claude] textarea'));
+  expect(await answersInPane.allInnerTexts()).toEqual(['Answer']);
+  await page.getByTestId('pane-autopilot-goal-claude').click();
+  await reply.press('End');
+  await page.keyboard.type(' SQLite');
+  await page.keyboard.press('Enter');
 
-    await shows(dialog(), 'IDLE');
-    await button('Open report').click();
-    await shows(report(), 'The work is done.');
-    const [command, ...talk] = ['run sudo make install', 'ask about storage', '資料庫 SQLite'].map(submitted);
-    expect(AGENTS.map(typedInto)).toEqual([`${command}1${talk.join('')}`, submitted('draft the guide')]);
-    expect(JSON.stringify(server.requests)).toContain('The guide');
-    await button('Permissions & Escalations').click();
-    expect(await report().locator('.report-command b').allTextContents()).toEqual([
-      'Needs Decision',
-      'User Decision',
-      'Needs Decision',
-      'User Decision',
-    ]);
-    await button('Copy prompt').click();
-    await button('Copied').waitFor();
-  },
-);
+  await shows(dialog(), 'IDLE');
+  await button('Open report').click();
+  await shows(report(), 'The work is done.');
+  const [command, ...talk] = ['run sudo make install', 'ask about storage', '資料庫 SQLite'].map(submitted);
+  expect(AGENTS.map(typedInto)).toEqual([`${command}1${talk.join('')}`, submitted('draft the guide')]);
+  expect(JSON.stringify(server.requests)).toContain('The guide');
+  await button('Permissions & Escalations').click();
+  expect(await report().locator('.report-command b').allTextContents()).toEqual([
+    'Needs Decision',
+    'User Decision',
+    'Needs Decision',
+    'User Decision',
+  ]);
+  await button('Copy prompt').click();
+  await button('Copied').waitFor();
+});
 
-test(
-  'a message to the chat is not lost: composed, failed, stopped, or with the dialog closed',
-  ONCE,
-  async () => {
-    await openDialog();
-    await showTab('Goal Reports');
-    await compose(chatField(), '為什麼');
-    chat = () => DOWN;
-    await page.keyboard.press('Enter');
-    await shows(dialog().getByRole('alert'), DOWN.error);
-    await hasFocus(chatField());
-    expect(await chatField().inputValue()).toBe('為什麼');
+test('a message to the chat is not lost: composed, failed, stopped, or with the dialog closed', async () => {
+  await openDialog();
+  await showTab('Goal Reports');
+  await compose(chatField(), '為什麼');
+  chat = () => DOWN;
+  await page.keyboard.press('Enter');
+  await shows(dialog().getByRole('alert'), DOWN.error);
+  await hasFocus(chatField());
+  expect(await chatField().inputValue()).toBe('為什麼');
 
-    chat = hang;
-    await page.keyboard.press('Enter');
-    await page.getByTestId('autopilot-chat-msg-user').waitFor();
-    await closeDialog();
-    await openDialog();
-    await showTab('Goal Reports');
-    await page.getByTestId('autopilot-goal-chat-stop').click();
-    await hasFocus(chatField());
-    chat = ({ user }) => `Explain ${user}`;
-    await page.keyboard.press('Enter');
-    await shows(page.getByTestId('autopilot-chat-msg-assistant'), 'Explain 為什麼');
-  },
-);
+  chat = hang;
+  await page.keyboard.press('Enter');
+  await page.getByTestId('autopilot-chat-msg-user').waitFor();
+  await closeDialog();
+  await openDialog();
+  await showTab('Goal Reports');
+  await page.getByTestId('autopilot-goal-chat-stop').click();
+  await hasFocus(chatField());
+  chat = ({ user }) => `Explain ${user}`;
+  await page.keyboard.press('Enter');
+  await shows(page.getByTestId('autopilot-chat-msg-assistant'), 'Explain 為什麼');
+});
 
-test('a follow-up takes the place of a goal whose plan is still being drafted', ONCE, async () => {
+test('a follow-up takes the place of a goal whose plan is still being drafted', async () => {
   await openDialog();
   await button('Advanced').click();
   await goalField().fill('An old goal');
@@ -232,77 +223,73 @@ test('a follow-up takes the place of a goal whose plan is still being drafted', 
   expect(await goalField().inputValue()).toMatch(/^Follow-up to G1:\n- Review the diff: Show the diff\n/);
 });
 
-test(
-  'a plan is drafted, revised, edited and locked, and its failed gate is answered in the drawer',
-  ONCE,
-  async () => {
-    steps = { claude: ['write notes.md Sums'] };
-    await openDialog();
-    await goalField().fill('Add two numbers');
-    await dialog().getByRole('checkbox', { name: /codex/ }).uncheck();
-    planner = () => planWith(UNIT);
-    await button('Draft Plan with AI').click();
-    const plan = page.getByTestId('autopilot-advanced-plan-card');
-    await shows(plan, '(1 criteria · 1 gates)');
+test('a plan is drafted, revised, edited and locked, and its failed gate is answered in the drawer', async () => {
+  steps = { claude: ['write notes.md Sums'] };
+  await openDialog();
+  await goalField().fill('Add two numbers');
+  await dialog().getByRole('checkbox', { name: /codex/ }).uncheck();
+  planner = () => planWith(UNIT);
+  await button('Draft Plan with AI').click();
+  const plan = page.getByTestId('autopilot-advanced-plan-card');
+  await shows(plan, '(1 criteria · 1 gates)');
 
-    const instruction = plan.getByPlaceholder('Ask AI to revise');
-    await instruction.fill('Check the syntax too');
-    planner = () => DOWN;
-    await button('AI Revise').click();
-    await shows(dialog().getByRole('alert'), DOWN.error);
-    expect(await instruction.inputValue()).toBe('Check the syntax too');
-    planner = () => planWith(UNIT, SYNTAX);
-    await hasFocus(button('AI Revise'));
-    await page.keyboard.press('Enter');
-    await shows(plan, 'Plan updated to rev 2');
-    await button('Make advisory').first().click();
-    await shows(dialog().getByRole('alert'), /non-required/);
-    await button('Make advisory').last().click();
-    await shows(plan, 'rev 3 ·');
-    await plan.getByLabel('Max gate repair retries').click();
-    await plan.getByRole('option', { name: '1', exact: true }).click();
-    await shows(plan, 'rev 4 ·');
-    await hasFocus(plan.getByLabel('Max gate repair retries'));
-    await button('Lock Plan & Start').click();
-    await shows(dialog().locator('[data-decision-kind=gate_failure]'), 'the sum is wrong');
-    await closeDialog();
+  const instruction = plan.getByPlaceholder('Ask AI to revise');
+  await instruction.fill('Check the syntax too');
+  planner = () => DOWN;
+  await button('AI Revise').click();
+  await shows(dialog().getByRole('alert'), DOWN.error);
+  expect(await instruction.inputValue()).toBe('Check the syntax too');
+  planner = () => planWith(UNIT, SYNTAX);
+  await hasFocus(button('AI Revise'));
+  await page.keyboard.press('Enter');
+  await shows(plan, 'Plan updated to rev 2');
+  await button('Make advisory').first().click();
+  await shows(dialog().getByRole('alert'), /non-required/);
+  await button('Make advisory').last().click();
+  await shows(plan, 'rev 3 ·');
+  await plan.getByLabel('Max gate repair retries').click();
+  await plan.getByRole('option', { name: '1', exact: true }).click();
+  await shows(plan, 'rev 4 ·');
+  await hasFocus(plan.getByLabel('Max gate repair retries'));
+  await button('Lock Plan & Start').click();
+  await shows(dialog().locator('[data-decision-kind=gate_failure]'), 'the sum is wrong');
+  await closeDialog();
 
-    // The other window shows the card in its dialog, and presses it in the very moment in which it is taken away.
-    await page.evaluate("codingArea.openPersonaWindow('kest-desktop')");
-    const other = await application.page('kest-desktop');
-    await other.getByTestId('autopilot-goals-btn').click();
-    await page.locator('.terminal-sheet [data-session-id=codex]').click();
-    await other.locator('.active-run-agent').click();
-    await other.getByTestId('autopilot-goals-btn').click();
-    await other.getByTestId('goal-decision-stop-btn').waitFor();
-    await other.evaluate(`void codingArea.onAutopilotGoalDecisionsUpdated(() =>
+  // The other window shows the card in its dialog, and presses it in the very moment in which it is taken away.
+  await page.evaluate("codingArea.openPersonaWindow('kest-desktop')");
+  const other = await application.page('kest-desktop');
+  await other.getByTestId('autopilot-goals-btn').click();
+  await page.locator('.terminal-sheet [data-session-id=codex]').click();
+  await other.locator('.active-run-agent').click();
+  await other.getByTestId('autopilot-goals-btn').click();
+  await other.getByTestId('goal-decision-stop-btn').waitFor();
+  await other.evaluate(`void codingArea.onAutopilotGoalDecisionsUpdated(() =>
     document.querySelector('[data-testid=goal-decision-stop-btn]')?.click())`);
 
-    await page.bringToFront();
-    await page.getByRole('button', { name: /^Alerts/ }).click();
-    const drawer = page.getByTestId('drawer-autopilot-decisions');
-    await button('Steer Agent', drawer).click();
-    await shows(drawer, 'Enter an instruction above');
-    await hasFocus(drawer.getByRole('textbox'));
-    await compose(drawer.getByRole('textbox'), '加法');
-    await drawer.getByRole('textbox').fill(REPAIR);
-    await page.keyboard.press('Enter');
-    await drawer.waitFor({ state: 'detached' });
-    await hasFocus(page.locator('.terminal-sheet [data-session-id=claude] textarea'));
-    await shows(other.getByRole('alert'), 'This Goal decision was already resolved or expired.');
-    expect(await other.locator('[data-decision-kind]').count()).toBe(0);
-    await other.close();
+  await page.bringToFront();
+  await page.getByRole('button', { name: /^Alerts/ }).click();
+  const drawer = page.getByTestId('drawer-autopilot-decisions');
+  await button('Steer Agent', drawer).click();
+  await shows(drawer, 'Enter an instruction above');
+  await hasFocus(drawer.getByRole('textbox'));
+  await compose(drawer.getByRole('textbox'), '加法');
+  await drawer.getByRole('textbox').fill(REPAIR);
+  await page.keyboard.press('Enter');
+  await drawer.waitFor({ state: 'detached' });
+  await hasFocus(page.locator('.terminal-sheet [data-session-id=claude] textarea'));
+  await shows(other.getByRole('alert'), 'This Goal decision was already resolved or expired.');
+  expect(await other.locator('[data-decision-kind]').count()).toBe(0);
+  await other.close();
 
-    await openDialog();
-    await showTab('Goal Reports');
-    await shows(report().locator('header').first(), /^VERIFIED$/);
-    expect(typedInto('claude')).toContain(
-      ['write notes.md Sums', 'look again', REPAIR].map(submitted).join(''),
-    );
-  },
-);
+  await openDialog();
+  await showTab('Goal Reports');
+  await shows(report().locator('header').first(), /^VERIFIED$/);
+  expect(typedInto('claude')).toContain(
+    ['write notes.md Sums', 'look again', REPAIR].map(submitted).join(''),
+  );
+});
 
-test("the chat's proposal is edited and confirmed, and a stop leads to the report", ONCE, async () => {
+test("the chat's proposal is edited and confirmed, and a stop leads to the report", async () => {
   steps = { codex: ['ask about storage'] };
   await openDialog();
   await button('Simple').click();
@@ -335,7 +322,7 @@ test("the chat's proposal is edited and confirmed, and a stop leads to the repor
   await page.evaluate("codingArea.writePty('codex', '\\x1b')");
 });
 
-test('the dialog takes the size that it is dragged or stepped to, until it is reset', ONCE, async () => {
+test('the dialog takes the size that it is dragged or stepped to, until it is reset', async () => {
   const stored = () => page.evaluate("localStorage.getItem('kest.autopilot.dialogSize')");
   await openDialog();
   const corner = dialog().locator('[data-handle=nw]');

@@ -71,6 +71,8 @@ beforeEach(async () => {
 });
 
 const queue = () => page.getByTestId('dashboard-attention');
+const asking = (agent: string) => queue().getByRole('listitem').filter({ hasText: agent });
+const approve = (agent: string) => asking(agent).getByRole('button', { name: 'Approve' });
 const card = (agent: string) => page.locator(`#dashboard-agent-${agent}`);
 const dialog = () => page.getByTestId('agent-result-dialog');
 const button = (name: string) => dialog().getByRole('button', { name });
@@ -128,14 +130,14 @@ test('Approve answers the prompt that was shown, and no other', async () => {
 test('who goes on pressing Approve does not answer the next agent', async () => {
   for (const agent of AGENTS) {
     await type(agent, 'run it\r');
-    await queue().getByRole('listitem').filter({ hasText: agent }).waitFor();
+    await approve(agent).waitFor();
     forgetTyped(agent);
   }
-  const approve = () => queue().getByRole('button', { name: 'Approve' });
-  expect(await approve().count()).toBe(2);
-  await approve().first().evaluate(pressOnAfterItIsGone);
-  expect(AGENTS.map(typedInto).sort()).toEqual(['', '1']);
-  await approve().click();
+  await approve('claude').evaluate(pressOnAfterItIsGone);
+  await expect.poll(() => AGENTS.map(typedInto)).toEqual(['1', '']);
+  // The other question then moves up, and its button rests for a moment.
+  await asking('claude').waitFor({ state: 'detached' });
+  await approve('codex').click();
   await expect.poll(() => AGENTS.map(typedInto)).toEqual(['1', '1']);
 });
 

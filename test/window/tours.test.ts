@@ -12,11 +12,7 @@ let desktop: Page;
 /** The window that is looked at. */
 let page: Page;
 
-beforeAll(startAfresh);
-afterAll(() => application?.dispose());
-
-async function startAfresh(): Promise<void> {
-  await application?.dispose();
+beforeAll(async () => {
   application = new Application();
   await application.launch();
   arm = await application.page('kest-arm');
@@ -26,7 +22,8 @@ async function startAfresh(): Promise<void> {
   // Without a graphics card every frame of the large window is dear. The small one keeps its motion.
   await arm.emulateMedia({ reducedMotion: 'reduce' });
   await desktop.setViewportSize({ width: 1024, height: 640 });
-}
+});
+afterAll(() => application?.dispose());
 
 const byId = (testId: string) => page.getByTestId(testId);
 const hub = () => page.frameLocator('.studio-iframe');
@@ -84,9 +81,7 @@ async function openShell(): Promise<void> {
   await page.getByRole('button', { name: 'Create Agent Console' }).click();
 }
 
-test('each hint comes at its place, goes in its own way and stays away after a reload', async ({ task }) => {
-  // A hint comes only once, so a second try needs a second first start.
-  if (task.result?.retryCount) await startAfresh();
+test('each hint comes at its place, goes in its own way and stays away after a reload', async () => {
   page = arm;
   await desktop.evaluate('codingArea.updateOnboardingState({ environmentCompletedAt: 1 })');
   await control('topbar-projects-hub-tab').click();

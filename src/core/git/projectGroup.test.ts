@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { normalizePathKey, resolveProjectGroupKey } from './projectGroup';
 import { runGit } from './runGit';
+import { makeFolderOutside } from './testRepository';
 
 let root: string;
 beforeEach(() => {
@@ -25,8 +26,9 @@ test('the worktrees of one repository are one project', async () => {
 });
 
 test('outside a repository the project counts, then the folder', () => {
-  expect(resolveProjectGroupKey({ cwd: root, projectId: ' p ' })).toBe('default::project:p');
-  expect(resolveProjectGroupKey({ cwd: `${root}/` })).toBe(`default::cwd:${root}`);
-  expect(resolveProjectGroupKey({ cwd: root }, 'own')).toBe('default::own');
+  const cwd = makeFolderOutside(root);
+  expect(resolveProjectGroupKey({ cwd, projectId: ' p ' })).toBe('default::project:p');
+  expect(resolveProjectGroupKey({ cwd: `${cwd}/` })).toBe(`default::cwd:${cwd}`);
+  expect(resolveProjectGroupKey({ cwd }, 'own')).toBe('default::own');
   expect(normalizePathKey('C:\\Work\\Repo\\')).toBe('c:/work/repo');
 });

@@ -39,3 +39,10 @@ export class TestRepository {
     rmSync(this.folder, { recursive: true, force: true });
   }
 }
+
+/** A folder so far down that no repository is found from it, whatever the temporary folder lies in. */
+export function makeFolderOutside(root: string): string {
+  const folder = join(root, ...Array<string>(16).fill('far'));
+  mkdirSync(folder, { recursive: true });
+  return folder;
+}

@@ -13,7 +13,7 @@ import {
 } from 'vitest';
 import { getWorktreeCreateOptions } from './createOptions';
 import { checkNewWorktree, createWorktree } from './createWorktree';
-import { TestRepository } from './testRepository';
+import { makeFolderOutside, TestRepository } from './testRepository';
 import { labelWorktrees } from './worktreeLabels';
 import { parseWorktreePorcelain } from './worktreeList';
 import { WorktreeOverviews } from './worktreeOverviews';
@@ -153,8 +153,7 @@ test('a look that comes later starts no git until something else has changed the
       ({ branch, shortHead, existsOnDisk }) => branch ?? [shortHead, existsOnDisk],
     );
   };
-  const plain = join(repo.folder, 'plain');
-  mkdirSync(plain);
+  const plain = makeFolderOutside(repo.folder);
   expect([await seen(root), await seen(plain)]).toEqual([['main'], []]);
   const changes: [command: string[], branches: unknown[]][] = [
     [['checkout', '-b', 'a'], ['a']],

@@ -24,8 +24,8 @@ test('the runtime folder is kept out of the repository without touching the user
   expect(statSync(join(folder, '../tree', ENTRY, 'targets/app')).isDirectory()).toBe(true);
 });
 
-test('outside a repository only an ignore file that is there gets the entry', async () => {
-  const folder = projectTree({ '.gitignore': 'dist' });
+test('where no repository takes the entry, only an ignore file that is there gets it', async () => {
+  const folder = join(projectTree({ '.git/info': 'no folder', 'app/.gitignore': 'dist' }), 'app');
   await _ensure_debug_runtime_dir(folder);
   expect(readFileSync(join(folder, '.gitignore'), 'utf8')).toBe(`dist\n${ENTRY}\n`);
 });

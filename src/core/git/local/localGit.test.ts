@@ -2,13 +2,14 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { resolveWorktreeRootSync } from '../projectGroup';
-import { TestRepository } from '../testRepository';
+import { makeFolderOutside, TestRepository } from '../testRepository';
 import { detectDuplicateWorktreeCommand } from './duplicateWorktree';
 import { readLocalProjectGitStatus } from './localGit';
 
 const repository = await TestRepository.create();
 const { root, folder } = repository;
 const linked = join(folder, 'my tree');
+const outside = makeFolderOutside(folder);
 await repository.git('worktree', 'add', '-b', 'cart', linked);
 repository.write('src/new', '');
 afterAll(() => repository.remove());
@@ -22,11 +23,11 @@ test('the status is read without running a program that the repository names', a
     recentCommits: [expect.stringMatching(/ first$/)],
   });
   expect(existsSync(join(root, 'ran'))).toBe(false);
-  expect((await readLocalProjectGitStatus(folder)).note).toMatch(/^Not a local git/);
+  expect((await readLocalProjectGitStatus(outside)).note).toMatch(/^Not a local git/);
 });
 
 test('each worktree is a root, and so is a folder outside of all', () => {
-  expect([join(root, 'src'), linked, folder].map(resolveWorktreeRootSync)).toEqual([root, linked, folder]);
+  expect([join(root, 'src'), linked, outside].map(resolveWorktreeRootSync)).toEqual([root, linked, outside]);
 });
 
 test.each([
