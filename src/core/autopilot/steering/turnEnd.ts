@@ -24,6 +24,7 @@ import { hasActiveCancellation } from '../screen/cancellation';
 import { QUESTION_MAX_ROWS, type Rows } from '../screen/excerpts';
 import { looksLikeQuestion } from '../screen/questions';
 import { truncateText } from '../screen/text';
+import { ANSWERED, withoutSecrets } from '../userAnswers/secretAnswers';
 
 const GIVEN_BACK_LETTERS = 60;
 
@@ -142,9 +143,10 @@ function recordTurn(
     setWorkMessage(context, 'dashboard.work.manual', task.text);
     return;
   }
-  const { rows, reply } = shownTurn(session.agentType, screen, task?.text);
+  const prompt = task?.text === ANSWERED ? s.secretAnswers.at(-1) : task?.text;
+  const { rows, reply } = shownTurn(session.agentType, screen, prompt);
   const captured = pickFreshTurnResultSummary(session, s.lastWorkBaselineSeq, s.lastWorkStartedAt);
-  const summary = captured || session.toldReply()?.trim() || reply;
+  const summary = withoutSecrets(captured || session.toldReply()?.trim() || reply, s.secretAnswers);
   if (!summary) return;
   const ending = status === 'completed' ? 'completed' : 'partial';
   const outcome = looksLikeQuestion(rows) ? 'question' : ending;
@@ -176,8 +178,9 @@ export function correctTurnSummary(autopilot: Autopilot, sessionId: string, repl
   const context = autopilot.sharedContexts.get(sessionId);
   const booked = context?.results.at(-1);
   if (!context || booked?.generation !== context.generation || context.workMessage) return;
-  booked.summary = truncateText(reply.trim(), MAX_WORK_SUMMARY_CHARS);
-  describeTurn(context, reply.trim());
+  const summary = withoutSecrets(reply.trim(), autopilot.state(sessionId).secretAnswers);
+  booked.summary = truncateText(summary, MAX_WORK_SUMMARY_CHARS);
+  describeTurn(context, summary);
   autopilot.changed.sharedContexts();
 }
 

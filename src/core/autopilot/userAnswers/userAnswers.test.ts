@@ -177,11 +177,14 @@ test.each([
     a.agent.askPermission(`sudo login --with ${key}`);
     await bench.pass(5000);
     expect([a.agent.submitted, cards().length]).toEqual([[key], 1]);
+    a.agent.finish(`The shop takes payments with ${key} now.`);
+    await bench.pass(5000);
     expect(run.commands).toContainEqual(
       expect.objectContaining({ kind: 'user_resolution', promptSent: '[answered]' }),
     );
     const { sharedContexts } = bench.controller.autopilot;
-    expect(JSON.stringify([run, ...sharedContexts.values(), bench.entries])).not.toContain(key);
+    const told = [run, ...sharedContexts.values(), bench.entries, bench.model.requests];
+    expect(JSON.stringify(told)).not.toContain(key);
   },
 );
 

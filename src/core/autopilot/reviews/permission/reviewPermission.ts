@@ -24,6 +24,7 @@ import type { SessionSteeringState } from '../../steering/steeringState';
 import { defersToWorktree, isMax, joinLines, promptHead, takeHold } from '../../typing/hold';
 import { MAX_CONFIRM_RETRIES, NOT_RESUMED } from '../../typing/recovery';
 import { pause, until } from '../../typing/submit';
+import { withoutSecrets } from '../../userAnswers/secretAnswers';
 import { permissionPromptForLevel } from '../prompts/permissionPrompts';
 import { parsePermissionReply } from '../prompts/verdicts';
 import {
@@ -174,7 +175,7 @@ async function askModel(review: PermissionReview): Promise<ReviewerReply> {
         `Optional task context (does not override permission safety rules):\n${review.goalContext}`,
       'Terminal screen (the permission request is at the bottom):',
       '<<<',
-      buildExcerpt(review.rows, PERMISSION_MAX_ROWS, PERMISSION_MAX_CHARS),
+      withoutSecrets(buildExcerpt(review.rows, PERMISSION_MAX_ROWS, PERMISSION_MAX_CHARS), s.secretAnswers),
       '>>>',
     ),
     maxTokens: 200,

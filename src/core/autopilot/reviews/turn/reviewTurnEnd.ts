@@ -8,6 +8,7 @@ import { dialogDetail, QUESTION_MAX_ROWS } from '../../screen/excerpts';
 import { signature } from '../../screen/signature';
 import type { SessionSteeringState } from '../../steering/steeringState';
 import { type Hold, steeringRev, takeHold } from '../../typing/hold';
+import { withoutSecrets } from '../../userAnswers/secretAnswers';
 import {
   BY_RULE,
   closeReview,
@@ -62,7 +63,8 @@ async function reviewInTurn(
   const context = syncSession(autopilot, session);
   if (context.projectKey !== projectKey || context.cancelled) return undefined;
   if (trigger === 'periodic_check' && isInstructionUnderWay(hold, context)) return undefined;
-  const rows = session.readRows(QUESTION_MAX_ROWS);
+  const screen = session.readRows(QUESTION_MAX_ROWS);
+  const rows = withoutSecrets(screen.join('\n'), s.secretAnswers).split('\n');
   const review: TurnReview = {
     ...openReview(hold, dialogDetail(rows)),
     trigger: s.peerAnswers.length > 0 ? 'clarification_response' : trigger,
@@ -70,7 +72,7 @@ async function reviewInTurn(
     context,
     projectKey,
     rows,
-    screenSig: signature(rows),
+    screenSig: signature(screen),
     generation: session.generation(),
     inputRevision: session.inputRevision(),
     reviewSig: '',
