@@ -109,11 +109,21 @@ test('after the repairs that the plan allows the user is asked, and cannot accep
   expect(agent.submitted.at(-1)).toBe('Make the file');
 });
 
+const UNCHANGED = /Nothing that they check has changed since/;
+
+test('a goal that is proven by what lay there when it began says so', async () => {
+  const gates = [{ id: 'check', command: 'test -e done', watchedIgnoredPaths: ['built'] }];
+  const { run, completed } = await start({ gates }, { done: '', built: '' }, { '.gitignore': 'built' });
+  await completed();
+  expect(run.statusReason).toMatch(UNCHANGED);
+});
+
 test('a file that changes while the gates run makes them run again', async () => {
-  const { project, completed, gateRuns } = await start();
+  const { project, run, completed, gateRuns } = await start();
   gates.before = () => project.write('readme', 'second');
   await completed();
   expect(gateRuns()).toMatchObject([{ snapshotValid: false }, { snapshotValid: true }]);
+  expect(run.statusReason).not.toMatch(UNCHANGED);
 });
 
 test('the second time the user is asked, and from the answer on drifts are counted anew', async () => {

@@ -15,7 +15,7 @@ const EMPTY_TREE = '4b825dc642cb6eb9a060e54bf8d69288fbee4904';
 
 /** Comparable with the snapshot of a gate batch whose dependencies were frozen, or were not, as given. */
 export function takeLiveSnapshot(
-  { advancedPlan }: AdvancedRun,
+  { advancedPlan }: Pick<AdvancedRun, 'advancedPlan'>,
   dependenciesFrozen: boolean,
   signal?: AbortSignal,
 ): Promise<WorktreeSnapshot> {

@@ -6,12 +6,12 @@ import type {
   PlanDraftResult,
 } from '../../../shared/autopilot/plans';
 import { say } from '../../../shared/language';
-import { computeWorktreeSnapshot } from '../../gates/snapshot/liveSnapshot';
 import { resolveWorktreeRootSync } from '../../git/projectGroup';
 import type { PlanTeam } from '../../planner/drafts';
 import { type Autopilot, hasEnded, refused, sessionProjectKey, type Terminal } from '../autopilot';
 import { findGoalFault } from '../runs/goalText';
 import type { AdvancedRun } from './advancedRun';
+import { takeLiveSnapshot } from './delivery';
 
 export async function draftAdvancedPlan(
   autopilot: Autopilot,
@@ -69,16 +69,15 @@ export function lockPlan(
     initialWorkSeq: primary.workSeq(),
     gateHistory: [],
   };
-  void readAtStart(team.worktreeRoot, locked.plan, advancedState).catch(() => {});
+  void readAtStart(locked.plan, advancedState).catch(() => {});
   return { ok: true, advancedPlan: locked.plan, advancedState };
 }
 
-async function readAtStart(root: string, plan: AdvancedPlan, state: AdvancedState): Promise<void> {
+async function readAtStart(advancedPlan: AdvancedPlan, state: AdvancedState): Promise<void> {
   // Stored with the run's next change. Without it, diffs are taken against HEAD.
-  state.initialSnapshot = await computeWorktreeSnapshot(root);
+  state.initialSnapshot = await takeLiveSnapshot({ advancedPlan }, false);
   // The first verification then reads the packages only if one has changed since.
-  if (plan.effectiveIsolationMode !== 'host_env_only')
-    await computeWorktreeSnapshot(root, { includeFrozenDependencyDigest: true });
+  if (advancedPlan.effectiveIsolationMode !== 'host_env_only') await takeLiveSnapshot({ advancedPlan }, true);
 }
 
 /** A plan is checked in one worktree, so all its agents have to work there. */

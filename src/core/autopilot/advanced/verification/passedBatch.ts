@@ -7,6 +7,8 @@ import { type AdvancedRun, criteriaOf, enterPhase, shortFingerprint } from '../a
 import { describeProgress, takeLiveSnapshot } from '../delivery';
 import { type Batch, handleAdvancedSnapshotDrift, type Pass } from './pass';
 
+/** Whatever the gates don't see may have: what Git ignores, a commit, a deployed program. */
+const UNCHANGED = ' Nothing that they check has changed since the goal began.';
 const HOST_NOTICE = ' [HOST-CHECKED · UNSANDBOXED: explicit human acceptance required]';
 
 /** A batch that has passed, with what follows from it. It is written into the run only at the very end. */
@@ -130,10 +132,11 @@ async function complete(pass: Pass, proof: Proof): Promise<void> {
   // The end of a run waits for its pass, which would wait for itself.
   pass.release();
   const required = requiredGateIds(run.advancedPlan.gates).length;
+  const isAsAtStart = run.advancedState.initialSnapshot?.sourceFingerprint === snapshot.sourceFingerprint;
   await autopilot.flows.finalizeGoalRun(
     run,
     'completed',
-    `Verified (${completionTier}): all ${required} required gate(s) passed on snapshot ${shortFingerprint(snapshot)}.`,
+    `Verified (${completionTier}): all ${required} required gate(s) passed on snapshot ${shortFingerprint(snapshot)}.${isAsAtStart ? UNCHANGED : ''}`,
   );
 }
 
