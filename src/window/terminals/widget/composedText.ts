@@ -22,6 +22,10 @@ export function takeComposedText(terminal: Terminal, container: HTMLElement): vo
     // Right after a dead key, Enter types the accent and nothing else.
     if (pressed === 'Process' && event.code.endsWith('Enter') && event.key !== 'Enter') terminal.input('\r');
   };
+  const onCompositionStart = () => {
+    // Text that was selected with the mouse stands in the field, and the word takes its place.
+    core._compositionHelper._compositionPosition.start = terminal.textarea?.selectionStart;
+  };
   const onBeforeInput = (event: InputEvent) => {
     const { inputType, isComposing, data } = event;
     // The widget sends what follows a composed word together with it.
@@ -41,6 +45,7 @@ export function takeComposedText(terminal: Terminal, container: HTMLElement): vo
   };
   container.addEventListener('keydown', onKeyDown, { capture: true });
   container.addEventListener('keypress', onKeyPress);
+  container.addEventListener('compositionstart', onCompositionStart);
   container.addEventListener('beforeinput', onBeforeInput);
   container.addEventListener('input', onInput);
   container.addEventListener('keyup', onKeyUp);
