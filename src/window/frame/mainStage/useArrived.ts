@@ -5,9 +5,9 @@ const PAUSE_MS = 500;
 const LONGEST_WAIT_MS = 2000;
 
 /**
- * The terminals that have a pane by now. All but the prompt ones get theirs one by one, after a pause, what is left of
- * the last press, and when the window has nothing else to do: dozens at once would hold up whoever opens something just
- * after the start.
+ * The terminals that have a pane by now. All but the prompt ones get theirs one by one, after a pause, when the window
+ * has nothing else to do, and after one press at most: dozens at once would hold up whoever opens something just after
+ * the start.
  */
 export function useArrived(prompt: readonly string[], registered: readonly string[]): ReadonlySet<string> {
   const [arrived, setArrived] = useState<ReadonlySet<string>>(() => new Set(prompt));
@@ -17,11 +17,11 @@ export function useArrived(prompt: readonly string[], registered: readonly strin
     if (next === undefined) return;
     let waiting = 0;
     const come = () => setArrived((before) => new Set([...before, next]));
-    const comeWhenIdle = () => {
-      waiting = requestIdleCallback(come, { timeout: LONGEST_WAIT_MS });
+    const comeAfterPress = () => {
+      pause = setTimeout(come, restOfPress());
     };
     let pause = setTimeout(() => {
-      pause = setTimeout(comeWhenIdle, restOfPress());
+      waiting = requestIdleCallback(comeAfterPress, { timeout: LONGEST_WAIT_MS });
     }, PAUSE_MS);
     return () => {
       clearTimeout(pause);
