@@ -203,7 +203,8 @@ test('copying, pasting and interrupting share their keys', async () => {
   for (const paste of ways) {
     await run('one', 'true');
     await paste();
-    await expect.poll(() => text(screen('one'))).toContain('safe[201~; echo run');
+    await page.keyboard.type(' later');
+    await expect.poll(() => text(screen('one'))).toMatch(/safe\[201~; echo run\n *later/);
     await page.keyboard.press('Control+c');
     await expect.poll(() => text(screen('one'))).toMatch(/\^C\n> ?$/);
     expect(await text(screen('one'))).not.toMatch(/^run/m);

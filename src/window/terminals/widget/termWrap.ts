@@ -64,9 +64,7 @@ export class TermWrap {
     this.terminal.write('\x1b[?47h\x1b[?47l');
     followLinks(this.terminal, container);
     this.terminal.loadAddon(new CursorBlink(container));
-    this.clipboard = new TerminalClipboard(this.terminal, container, agentType);
-    this.terminal.onData(callbacks.onData);
-    this.terminal.onBinary(callbacks.onData);
+    this.clipboard = new TerminalClipboard(this.terminal, container, agentType, callbacks.onData);
     handleProgramRequests(this.terminal, callbacks.onOscCwdChange);
     this.applyTerminalSettings({ ...DEFAULT_SETTINGS_JSON.terminal, ...settings });
     this.resizeObserver.observe(container);

@@ -8,6 +8,7 @@ import { OptionKeys } from './optionKeys';
 
 const CONTROL_V = '\x16';
 const INPUT_METHOD = 229;
+const LONGEST_READING_MS = 10_000;
 /** All but tab, line feed and carriage return: an escape sequence could end the paste and press keys. */
 const CONTROL_CHARACTERS = /[\x00-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f]/g;
 
@@ -20,12 +21,17 @@ export class TerminalClipboard {
     windows_clipboard_shortcuts: true,
     right_click_copy_paste: true,
   };
+  /** While the clipboard is read: what the user does meanwhile, which comes after its text. */
+  private held?: (() => void)[];
 
   constructor(
     private readonly terminal: Terminal,
     container: HTMLElement,
     public agentType: AgentType,
+    private readonly onData: (data: string) => void,
   ) {
+    terminal.onData((data) => this.send(data));
+    terminal.onBinary((data) => this.send(data));
     if (this.isMac) this.optionKeys = new OptionKeys(terminal);
     terminal.attachCustomKeyEventHandler((event) => this.leavesToWidget(event));
     takeComposedText(terminal, container);
@@ -40,6 +46,11 @@ export class TerminalClipboard {
       const value = settings[name];
       if (typeof value === 'boolean') this.keyOptions[name] = value;
     }
+  }
+
+  private send(data: string): void {
+    if (this.held) this.held.push(() => this.terminal.input(data, false));
+    else this.onData(data);
   }
 
   /** False for a key that the terminal must not see. */
@@ -101,14 +112,21 @@ export class TerminalClipboard {
   }
 
   /** An agent that reads pictures from the clipboard itself is asked to do so when there is no text. */
-  private async pasteTextOrForwardKey(): Promise<void> {
-    if (!(await this.pasteText())) this.terminal.input(CONTROL_V);
+  private pasteTextOrForwardKey(): Promise<void> {
+    return this.pasteText(() => this.terminal.input(CONTROL_V));
   }
 
-  private async pasteText(): Promise<boolean> {
-    const text = await navigator.clipboard.readText().catch(() => '');
+  private async pasteText(orElse?: () => void): Promise<void> {
+    if (this.held) return void this.held.push(() => void this.pasteText(orElse));
+    const held: (() => void)[] = [];
+    this.held = held;
+    const text = await Promise.race([navigator.clipboard.readText().catch(() => ''), givenUp()]);
+    this.held = undefined;
+    // An Enter that was meant to follow the text could do harm without it.
+    if (text === undefined) return;
     if (text) this.paste(text);
-    return text !== '';
+    else orElse?.();
+    for (const act of held) act();
   }
 
   private paste(text: string): void {
@@ -122,6 +140,11 @@ export class TerminalClipboard {
     );
     if (isCopied) this.terminal.clearSelection();
   }
+}
+
+/** The program that text was copied in may hang, and would hold the terminal with it. */
+function givenUp(): Promise<undefined> {
+  return new Promise((resolve) => setTimeout(resolve, LONGEST_READING_MS, undefined));
 }
 
 /** A new line in the composer of each agent. */
