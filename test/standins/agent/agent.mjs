@@ -22,6 +22,7 @@ const REPLIES = [
   ['ask about', 'Which database should I use?'],
   ['check the', 'Unit tests passed (12/12)'],
 ];
+const ANSWERS = ['1', 'y', '2', '\x1b'];
 
 let draft = '';
 let question = false;
@@ -61,7 +62,7 @@ function press(key) {
 /** As the real tools do while they draw. */
 function misses(key) {
   const isMeant = question
-    ? asked.endsWith('miss the answer')
+    ? ANSWERS.includes(key) && asked.endsWith('miss the answer')
     : key === '\r' && draft.endsWith('miss the Enter');
   hasMissed = isMeant && !hasMissed;
   return hasMissed;
@@ -91,7 +92,7 @@ async function submit(text) {
 }
 
 async function answer(key) {
-  if (key !== '1' && key !== 'y' && key !== '2' && key !== '\x1b') return;
+  if (!ANSWERS.includes(key)) return;
   question = false;
   if (key === '2' || key === '\x1b') return stop();
   screen.working('running');

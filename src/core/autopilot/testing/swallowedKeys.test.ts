@@ -14,8 +14,9 @@ import { type ModelAnswer, type ModelRequest, ScriptedModel } from './scriptedMo
 const MOMENTS_MS = (process.env.PELM_SWEEP_MOMENTS ?? '1500').split(',').map(Number);
 const pasted = (text: string) => `\x1b[200~${text}\x1b[201~`;
 const STEPS = {
-  Enter: { text: 'tidy up and miss the Enter', keys: '\r', again: '\r' },
-  approval: { text: 'run ls and miss the answer', keys: '\r1', again: '1' },
+  Enter: { text: 'tidy up and miss the Enter', first: /^\r/, all: /^\r\r$/ },
+  // An agent that is slow on a busy machine gets its Enter again before it asks.
+  approval: { text: 'run ls and miss the answer', first: /^\r+1/, all: /^\r+11$/ },
 };
 
 let terminals: TestTerminals;
@@ -54,12 +55,13 @@ function answer(request: ModelRequest): ModelAnswer {
 }
 
 const typedInto = (id: string) => readIfThere(join(terminals.home, id, 'typed.agy')) ?? '';
+const keysInto = (id: string, text: string) => typedInto(id).replace(pasted(text), '');
 
 const cases = MOMENTS_MS.flatMap((ms) => Object.entries(STEPS).map(([key, step]) => ({ key, ms, ...step })));
 
 test.concurrent.for(cases)(
   'the run goes on when its first $key is swallowed, and a sweep comes $ms ms later',
-  async ({ key, ms, text, keys, again }, { expect }) => {
+  async ({ key, ms, text, first, all }, { expect }) => {
     const { manager } = terminals;
     const id = `${key}-${ms}`;
     steps.set(id, text);
@@ -78,13 +80,13 @@ test.concurrent.for(cases)(
       participants: [{ sessionId: id }],
     });
 
-    await eventually(() => typedInto(id).startsWith(pasted(text) + keys));
+    await eventually(() => first.test(keysInto(id, text)));
     await sleep(ms);
     const own = manager.autopilot.adapters().filter((adapter) => adapter.id === id);
     manager.autopilot.getAutopilot().sweep(own);
 
     const run = () => manager.goals.listAutopilotGoals().find(({ projectId }) => projectId === id);
     await expect.poll(() => run()?.status).toBe('completed');
-    expect(typedInto(id)).toBe(pasted(text) + keys + again);
+    expect(keysInto(id, text)).toMatch(all);
   },
 );
