@@ -102,7 +102,6 @@ class BrowserDesktop implements Desktop {
       openRequestGate(connection.browser, {
         blankPage,
         windowOfFrame: (frameId) => keeper.windowOfFrame(frameId),
-        isRefused: (frameId) => keeper.isRefused(frameId),
         headers: (request) => this.#headers(request),
         mayNavigate: (url, window) => this.#mayNavigate(url, window),
       }),

@@ -10,7 +10,6 @@ export interface RequestRules {
   blankPage: string;
   /** The window that a frame belongs to, as soon as it is known. */
   windowOfFrame(frameId: string): Promise<PageWindow | undefined>;
-  isRefused(frameId: string): boolean;
   headers(request: RequestInfo): Record<string, string | null> | undefined;
   mayNavigate(url: string, window: PageWindow): boolean;
 }
@@ -40,7 +39,7 @@ async function answer(browser: Session, paused: Paused, rules: RequestRules): Pr
   const { requestId, request, frameId, resourceType } = paused;
   const window = request.url === rules.blankPage ? undefined : await rules.windowOfFrame(frameId);
   const leaves = resourceType === 'Document' && frameId === window?.id && !window.isBlank;
-  if (rules.isRefused(frameId) || (leaves && !rules.mayNavigate(request.url, window))) {
+  if (leaves && !rules.mayNavigate(request.url, window)) {
     await browser.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
   } else {
     await browser.send('Fetch.continueRequest', {

@@ -29,7 +29,6 @@ export class WindowKeeper {
   #idOfSession = new Map<string, string>();
   #frames = new FrameTree();
   #blank: BlankWindow[] = [];
-  #refused = new Set<string>();
   #waiting = new Set<(window: BlankWindow) => void>();
 
   /** `onTheWay`: the browser comes up with a blank window of its own. */
@@ -83,11 +82,6 @@ export class WindowKeeper {
     return this.#windows.get(this.#frames.path(frameId).at(-1) ?? '');
   }
 
-  /** What such a page shows is for another program: an address that counts once must not be spent here. */
-  isRefused(frameId: string): boolean {
-    return this.#refused.has(frameId);
-  }
-
   async #nextBlank(openBlank: () => Promise<void>): Promise<BlankWindow> {
     let take: (window: BlankWindow) => void = () => {};
     const next = new Promise<BlankWindow>((resolve) => {
@@ -121,7 +115,6 @@ export class WindowKeeper {
 
   /** A window that still waits for the debugger must not be closed: its opener would hang for good. */
   async #refuse(sessionId: string, targetId: string, url: string): Promise<void> {
-    this.#refused.add(targetId);
     this.host.newWindow(url, undefined);
     await this.connection.session(sessionId).send('Runtime.runIfWaitingForDebugger');
     await this.connection.browser.send('Target.closeTarget', { targetId });
