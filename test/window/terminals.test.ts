@@ -237,9 +237,10 @@ test('programs may fill the clipboard, never read it, and learn the colours', as
   expect(await run('one', ask('\\e]11;?\\a', 60))).toMatch(/]11;rgb:fbfb\/fbfb\/fbfb.*, once$/);
 });
 
-test('a composed word arrives once, when it is done', async () => {
-  await run('one', 'true');
+test('a composed word arrives once, when it is done, also after a selection with the mouse', async () => {
+  await run('one', 'echo selected');
   await page.keyboard.type('echo ');
+  await screen('one').getByText('selected', { exact: true }).dblclick({ force: true });
   const input = await page.context().newCDPSession(page);
   for (const part of ['ㄘ', 'ㄘㄜ', '測']) {
     await input.send('Input.imeSetComposition', { text: part, selectionStart: 1, selectionEnd: 1 });
