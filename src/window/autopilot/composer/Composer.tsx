@@ -137,13 +137,15 @@ function ProjectChoice() {
   const projectId = useAtomValue(projectIdAtom);
   const projects = useAtomValue(projectOptionsAtom);
   const runs = useAtomValue(activeRunsAtom);
-  useEffect(() => window.store.set(goalProjectIdAtom, projectId), [window, projectId]);
   return (
     <Choice
       label={t('autopilot.composer.project')}
       value={projectId}
       disabled={Boolean(work)}
-      onChange={(id) => discardDraft(window, { projectId: id })}
+      onChange={(id) => {
+        discardDraft(window);
+        window.store.set(goalProjectIdAtom, id);
+      }}
     >
       {projects.length === 0 && <option value="">{t('autopilot.composer.noProjects')}</option>}
       {projects.map(({ id, name }) => {

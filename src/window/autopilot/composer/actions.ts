@@ -6,6 +6,7 @@ import {
 } from '../../../shared/autopilot/goalRuns';
 import type { AdvancedPlan, AdvancedPlanLock, PlanDraftResult } from '../../../shared/autopilot/plans';
 import { languages, say, t } from '../../../shared/language';
+import { goalProjectIdAtom } from '../../state/projects/projects';
 import { activeTabAtom, localErrorAtom, selectedReportIdAtom } from '../state/dialog';
 import type { AutopilotWindow, Store } from '../state/lists';
 import {
@@ -186,8 +187,8 @@ export function handleStartFollowUpGoal(window: AutopilotWindow, run: GoalRun, s
   const { store } = window;
   const { work } = store.get(formAtom);
   const isKnown = store.get(projectOptionsAtom).some(({ id }) => id === run.projectId);
+  if (isKnown) store.set(goalProjectIdAtom, run.projectId);
   discardDraft(window, {
-    ...(isKnown && { projectId: run.projectId }),
     goalText: (suggested.trim() || followUpText(run)).slice(0, MAX_GOAL_CHARS),
     level: run.level,
     allowAutoDeny: run.allowAutoDeny,

@@ -3,6 +3,7 @@ import type { WorktreeOverviewEntry } from '../../../shared/git/worktrees';
 import { sessionsAtom } from '../../state/cells';
 import {
   activeProjectIdAtom,
+  goalProjectIdAtom,
   projectsAtom,
   restoredWithoutProjectsAtom,
 } from '../../state/projects/projects';
@@ -55,7 +56,8 @@ test('an opening sets project, colour, level and ticks anew, and leaves what was
     { ...RUNNING, projectId: 'shop', participants: [participant('a', {})] },
   ]);
   reopen();
-  expect(form()).toMatchObject({ projectId: 'blog', colorKey: 'teal', level: 2, allowAutoDeny: false });
+  expect(form()).toMatchObject({ colorKey: 'teal', level: 2, allowAutoDeny: false });
+  expect(store.get(goalProjectIdAtom)).toBe('blog');
   expect(form()).toMatchObject({ ...ADVANCED, goalText: ' Add a cart ', roleHints: { a: 'Tests' } });
   expect(chosen()).toEqual(['c']);
   store.set(activeProjectIdAtom, 'shop');
@@ -112,12 +114,13 @@ test('a goal is started once, and its text goes only when it has started', async
   expect([form().goalText, form().roleHints]).toEqual(['', {}]);
 });
 
-test.each<[Partial<GoalForm>, string]>([
-  [{ projectId: '', goalText: '' }, 'Select a project'],
+test.each<[Partial<GoalForm>, string, string?]>([
+  [{ goalText: '' }, 'Select a project', 'gone'],
   [{ goalMode: 'advanced', goalText: ' ', selectedAgents: {} }, 'Enter a project goal'],
   [{ selectedAgents: { ended: true, shell: true, c: true } }, 'Select at least one coding agent'],
-])('%j is refused with "%s"', async (typed, words) => {
+])('%j is refused with "%s"', async (typed, words, projectId = 'shop') => {
   const { window, store } = composer(typed);
+  store.set(goalProjectIdAtom, projectId);
   await submitForm(window);
   expect(store.get(localErrorAtom)).toContain(words);
 });
@@ -162,12 +165,13 @@ test.each([
 });
 
 test('a follow-up takes project, freedom and next steps from its run', () => {
-  const { window, form, chosen } = composer(ADVANCED);
+  const { window, store, form, chosen } = composer(ADVANCED);
   handleStartFollowUpGoal(window, { ...COMPLETED, projectId: 'blog', goal: 'Queue', level: 3 });
   const goalText = 'Follow-up to G1:\n- Write in batches: Flush every 200 ms.\n\nOriginal goal:\nQueue';
   expect([form(), chosen()]).toMatchObject([{ goalText, level: 3, draftPlan: null }, ['c']]);
   handleStartFollowUpGoal(window, { ...COMPLETED, report: undefined, goal: 'x'.repeat(4000) });
-  expect(form()).toMatchObject({ projectId: 'blog', goalText: 'Follow-up to G1:\n'.padEnd(4000, 'x') });
+  expect(form().goalText).toBe('Follow-up to G1:\n'.padEnd(4000, 'x'));
+  expect(store.get(goalProjectIdAtom)).toBe('blog');
 });
 
 test.each<[string, Partial<GoalForm>, typeof submitForm]>([

@@ -4,7 +4,7 @@ import type { GoalLevel, GoalMode } from '../../../shared/autopilot/goalRuns';
 import type { AdvancedPlan } from '../../../shared/autopilot/plans';
 import type { WorkspaceSession } from '../../../shared/workspace';
 import { activeAutopilotGoalRunsAtom, sessionActiveGoalMapAtom } from '../../frame/cells';
-import { activeProjectIdAtom, projectsAtom } from '../../state/projects/projects';
+import { activeProjectIdAtom, goalProjectIdAtom, projectsAtom } from '../../state/projects/projects';
 import { registeredSessionsAtom } from '../../state/sessions/sessionLists';
 import { sectionOf, settingsAtom } from '../../state/settings';
 import { worktreeOfFolder, worktreeOverviewsAtom } from '../../worktrees/worktreeWatch';
@@ -21,7 +21,6 @@ export interface Work {
 
 export interface GoalForm {
   goalMode: GoalMode;
-  projectId: string;
   goalText: string;
   colorKey: string;
   level: GoalLevel;
@@ -43,7 +42,6 @@ export const NO_DRAFT = { draftPlan: null, draftNotice: null, reviseText: '', ho
 
 export const formAtom = atom<GoalForm>({
   goalMode: 'simple',
-  projectId: '',
   goalText: '',
   colorKey: 'indigo',
   level: 2,
@@ -59,7 +57,7 @@ export const changeForm = (store: Store, change: Partial<GoalForm>) =>
   store.set(formAtom, (form) => ({ ...form, ...change }));
 
 /** The active project, where the dialog was opened before any was known. */
-export const projectIdAtom = atom((get) => get(formAtom).projectId || get(activeProjectIdAtom));
+export const projectIdAtom = atom((get) => get(goalProjectIdAtom) || get(activeProjectIdAtom));
 
 /** The window's projects; while the backend has not listed them, those that the agents name. */
 export const projectOptionsAtom = atom((get) => {
@@ -118,8 +116,8 @@ export function prepareComposer(store: Store): void {
     projects[0];
   const color = AUTOPILOT_COLOR_PALETTE.find(({ key }) => runs.every((run) => run.colorKey !== key));
   const experimental = sectionOf(store.get(settingsAtom), 'experimental');
+  store.set(goalProjectIdAtom, project?.id ?? '');
   changeForm(store, {
-    projectId: project?.id ?? '',
     colorKey: color?.key ?? 'indigo',
     level: GOAL_LEVELS.find((level) => level === experimental.autopilot_last_level) ?? 2,
     allowAutoDeny: experimental.autopilot_allow_auto_deny === true,
