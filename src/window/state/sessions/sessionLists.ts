@@ -5,6 +5,7 @@ import type { WorkspaceSession } from '../../../shared/workspace';
 import { activeSessionIdAtom, layoutModeAtom, sessionsAtom, visiblePaneIdsAtom } from '../cells';
 import {
   activeProjectAtom,
+  activeProjectIdAtom,
   goalProjectIdAtom,
   projectsAtom,
   restoredWithoutProjectsAtom,
@@ -58,10 +59,10 @@ export const effectiveVisibleIdsAtom = selectAtom(
 /** Whose programs do not wait for their turn: those in sight, and all agents that a goal or a hand-over may need now. */
 export const promptIdsAtom = selectAtom(
   atom((get) => {
-    const [sessions, projects] = [get(sessionsAtom), get(projectsAtom)];
-    const agents = [get(activeProjectAtom)?.id, get(goalProjectIdAtom)]
-      .flatMap((projectId) => sessionsOfProject(sessions, projects, projectId))
-      .filter(({ agentType }) => agentType !== 'shell');
+    const projects = [get(activeProjectIdAtom), get(goalProjectIdAtom)];
+    const agents = get(registeredSessionsAtom).filter(
+      ({ agentType, projectId }) => agentType !== 'shell' && projectId && projects.includes(projectId),
+    );
     return [...get(effectiveVisibleIdsAtom), ...agents.map(({ id }) => id)];
   }),
   (ids) => ids,

@@ -107,7 +107,7 @@ test('the agents of the active project do not wait for their turn, nor do those 
   sessions.handleSelectSession('a1');
   expect(prompt()).toEqual(['a1', 'a2', 'a3']);
   store.set(goalProjectIdAtom, 'b');
-  expect(prompt()).toEqual(['a1', 'a2', 'a3', 'b2']);
+  expect(prompt()).toEqual(['a1', 'a2', 'b2', 'a3']);
   sessions.handleSelectSession('b1');
   expect(prompt()).toEqual(['b1', 'b2']);
 });

@@ -7,7 +7,7 @@ import {
   visiblePaneIdsAtom,
   workbenchViewAtom,
 } from '../cells';
-import { Projects, restoredWithoutProjectsAtom } from '../projects/projects';
+import { activeProjectIdAtom, Projects, restoredWithoutProjectsAtom } from '../projects/projects';
 import { project, session, testWindow } from '../testWindow';
 import { initWorkspace, workspaceErrorAtom } from './boot';
 
@@ -64,6 +64,15 @@ test.each([
   expect(store.get(restoredWithoutProjectsAtom)).toBe(true);
   expect(called('killPty')).toEqual([]);
   expect(called('saveWorkspace')).toEqual([]);
+});
+
+test('a list of projects that comes late leaves the window at the project in which it was left', async () => {
+  const { window } = testWindow({ backend: {}, core: { loadWorkspace: () => saved } });
+  const projects = new Projects(window);
+  await initWorkspace(window, projects, '');
+  projects.applyAllProjectsSnapshot([project('another'), board]);
+  projects.keepActive();
+  expect(window.store.get(activeProjectIdAtom)).toBe('board');
 });
 
 test('an unreadable workspace is said and never saved over', async () => {

@@ -221,8 +221,9 @@ function chooseActive(
     sessions.find((session) => session.id === record?.activeSessionId) ??
     (sessions[0] as WorkspaceSession);
   store.set(activeSessionIdAtom, active.id);
-  if (projects.some((project) => project.id === active.projectId)) {
-    store.set(activeProjectIdAtom, active.projectId as string);
+  // A project that the window was opened for stays, also while no list has come.
+  if (active.projectId && (projects.length > 0 || !store.get(activeProjectIdAtom))) {
+    store.set(activeProjectIdAtom, active.projectId);
   }
   const group = projects.length === 0 ? sessions : sessions.filter((s) => s.projectId === active.projectId);
   const limit = maxPanesForMode(store.get(layoutModeAtom));
