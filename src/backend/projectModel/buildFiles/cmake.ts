@@ -200,11 +200,14 @@ function firstArguments(text: string, command: string, argument = '[\\w./-]+'): 
 }
 
 function readList(folder: string): string {
-  const text = readFileSync(join(folder, 'CMakeLists.txt'), 'utf8').replace(BUILD_TYPE, 'Release');
-  return upToLast(')', withoutComments(text));
+  const text = withoutComments(readFileSync(join(folder, 'CMakeLists.txt'), 'utf8'));
+  const [, type = 'Release'] = OWN_TYPE.exec(text.replace(UNLESS_GIVEN, '')) ?? [];
+  return upToLast(')', text.replace(BUILD_TYPE, type));
 }
 
-/** The command that builds a project asks for this one, whatever the project would take without it. */
 const BUILD_TYPE = /\$\{CMAKE_BUILD_TYPE\}|\$<CONFIG>/g;
+/** The command that builds a project asks for a release. A project may insist on another type, or only have a default. */
+const OWN_TYPE = /\bset\s*\(\s*CMAKE_BUILD_TYPE\s+"?(\w+)"?\s*\)/i;
+const UNLESS_GIVEN = /\bif\s*\([^)]*CMAKE_BUILD_TYPE[\s\S]{0,999}?\bendif/gi;
 
 const withoutComments = (text: string) => text.replace(/#.*$/gm, '');

@@ -51,6 +51,10 @@ test.each([
     'build-desktop/bin/Release/pump',
   ],
   [
+    'set(CMAKE_BUILD_TYPE "Debug")\nset(CMAKE_RUNTIME_OUTPUT_DIRECTORY bin/@CMAKE_BUILD_TYPE@)',
+    'build-desktop/bin/Debug/pump',
+  ],
+  [
     'set_target_properties(dll PROPERTIES RUNTIME_OUTPUT_DIRECTORY "@CMAKE_BINARY_DIR@/bin")',
     'build-desktop/pump',
   ],
