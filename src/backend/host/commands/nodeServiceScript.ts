@@ -4,11 +4,15 @@ import { isFile } from '../../paths/fileTests';
 import { readJsonRecord } from '../../paths/jsonRecords';
 import { readNodePackage } from '../../projectModel/buildFiles/nodePackage';
 import { nodeServiceBuild, USUAL_ENTRIES } from '../../projectModel/buildFiles/nodeService';
+import { textIfReadable } from '../../projectModel/buildFiles/readText';
 import { hostSystem } from '../../projectModel/hostSystem';
 import { namedForNode, OUTPUT_FOLDER, withoutEnding } from './startsBuild';
 
-/** These load a file that does nothing by itself. */
-const FRAMEWORK = /\b(fastify start|functions-framework|probot run|serverless offline|wrangler dev)\b/;
+/** A file that does the first and none of the second is loaded by something else. */
+const EXPORTS = /^(module\.)?exports\b|^export\b/m;
+const STARTS = /\b(listen|start|serve|run|main|bootstrap)\w*\(/i;
+/** These run a file as Node does, but go on with it when whoever started them is gone. */
+const KEEPER = /\b(pm2|forever|docker)\b/;
 /** Node is given more than the file, which the program reads or loads first. A line of several parts may detach it. */
 const GIVES_MORE =
   /^[^&|;]*(?:\s(?:-r|--(?:require|import|loader|env-file))|\b(?:dotenvx?|env-cmd))\b[^&|;]*$/;
@@ -33,7 +37,9 @@ export function serviceScript(folder: string, file: string, isTop: boolean): str
   const hasMore = isGiven && GIVES_MORE.test(command);
   if (!start) return isProposed && (isBuilt || isThere) && !hasMore ? '' : 'npm run dev';
 
-  const isMeant = isThere ? !FRAMEWORK.test(start) : start.includes(file);
+  const text = textIfReadable(join(folder, file));
+  const isForOthers = EXPORTS.test(text) && !STARTS.test(text) && !KEEPER.test(start);
+  const isMeant = isThere ? !isForOthers : start.includes(file);
   const isAll = given.length > 0 ? isGiven && !hasMore : isMeant;
   return isAll && (isThere || script('build')) ? '' : 'npm run start';
 }
