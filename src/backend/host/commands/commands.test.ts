@@ -237,6 +237,21 @@ test.each<[command: string, own: string, files: Tree]>([
     },
   ],
   ['python3 -m flask --app app run', 'app.py', { 'app.py': `${FLASK}def mail():\n${AT_MARGIN}` }],
+  [
+    'python3 -m flask --app app run',
+    'app.py',
+    { 'app.py': `MARK = '"""'  # or ''' in some\n${FLASK}def mail():\n    """Sends it."""\n` },
+  ],
+  [
+    'python3 -m shop',
+    'shop/__main__.py',
+    { 'shop/__main__.py': 'import shop.till', 'shop/__init__.py': 'prepare()' },
+  ],
+  [
+    'python3 main.py',
+    'main.py',
+    { 'main.py': 'print()', 'server.py': 'prepare()', 'src/app.py': 'import main' },
+  ],
   ['python3 bot.py', 'bot.py', { 'bot.py': MAIN, 'app.py': FLASK }],
   ['python3 -m flask --app site run', 'site.py', { 'site.py': FLASK, 'fill.py': 'import site\nfill()' }],
   ['python3 main.py', 'api.py', { 'api.py': FASTAPI, 'main.py': `from api import app\n${MAIN}` }],
@@ -356,6 +371,8 @@ test.each<[command: string, file: string, scripts: Record<string, string>, files
     { start: 'fastify start app.js' },
     { 'app.js': 'module.exports = async () => {}' },
   ],
+  ['npm run start', 'index.js', { start: 'micro' }, { 'index.js': 'module.exports = () => "Hello"' }],
+  ['node app.js', 'app.js', { start: './up.sh' }, { 'app.js': 'app.listen(1)\nmodule.exports = app' }],
   ['node app.js', 'app.js', { start: 'pm2 start app.js' }, { 'app.js': 'module.exports = bot' }],
 ])(
   'a service starts with %s where %s was found and its scripts are %j',

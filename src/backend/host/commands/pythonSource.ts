@@ -19,8 +19,8 @@ const STARTS_ASIDE = [/\b(Thread|Process)\(/, /\.start\(/];
 const SERVES = /\b(app|application|socketio|server|uvicorn)\.run\(|\b(serve|serve_forever)\(/;
 /** Less than that: a module may do so too, to prepare itself. */
 const DOES_SOMETHING = /^([\w.]+\(|(for|with|try)\b)/m;
-/** Comments and long texts, which may begin at the margin of whatever they stand in. */
-const NO_CODE = /^[ \t]*#.*|("""|''')[\s\S]*?\1/gm;
+/** Comments and long texts, which may begin at the margin of whatever they stand in. Short texts may hold their signs. */
+const NO_CODE = /#.*|("""|''')[\s\S]*?\1|("[^"\n]*"|'[^'\n]*')/g;
 const DEFINITION = /^(async[ \t]+)?(def|class)\b.*(\r?\n([ \t)].*)?)*/gm;
 
 /** One file of a Python project. */
@@ -32,10 +32,12 @@ export interface PythonSource {
 }
 
 export function readPython(folder: string, file: string): PythonSource {
-  return { folder, file, text: textIfReadable(join(folder, file)).replace(NO_CODE, '') };
+  return { folder, file, text: textIfReadable(join(folder, file)).replace(NO_CODE, '$2') };
 }
 
-export const doesSomething = ({ text }: PythonSource) => DOES_SOMETHING.test(text);
+const isPackage = ({ file }: PythonSource) => posix.basename(file) === PACKAGE;
+/** A package only prepares itself. */
+export const doesSomething = (source: PythonSource) => !isPackage(source) && DOES_SOMETHING.test(source.text);
 
 export function imports({ text }: PythonSource, module: string): boolean {
   const name = posix.basename(module, '.py');
@@ -54,10 +56,9 @@ export function startOf(source: PythonSource, mayServeTaken = true): string {
   // By itself it would open a browser, and first ask for an address to write to.
   if (STREAMLIT.test(text))
     return `python3 -m streamlit run ${word} --server.headless true --server.address localhost`;
-  const isPackage = posix.basename(file) === PACKAGE;
-  if (!isPackage && startsItself(source)) return runScript(source);
+  if (!isPackage(source) && startsItself(source)) return runScript(source);
   const holder = holderOf(source);
-  const path = posix.relative(holder, isPackage ? posix.dirname(file) : file.replace(/\.py$/, ''));
+  const path = posix.relative(holder, isPackage(source) ? posix.dirname(file) : file.replace(/\.py$/, ''));
   return serverStart({ folder, text, holder, name: path.replaceAll('/', '.') }, mayServeTaken);
 }
 

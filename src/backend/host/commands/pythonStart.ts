@@ -34,11 +34,12 @@ export function pythonStart(folder: string, own: string): string {
     ENTRIES.includes(other.file) || (isBeside(other) && other.file < own);
   const others = usual.filter((other) => !isProgram || !isLater(other));
   const beside = others.filter(isBeside);
+  const isUser = (other: PythonSource) => isActive(other) && (!doesSomething(source) || imports(other, own));
   const likely = isUsual(own) ? [source] : [...beside, source, ...others];
   return (
     likely.map((other) => startOf(other)).find(Boolean) ||
     (!doesSomething(source) && declaredStart(folder)) ||
-    startOrRun((!isProgram && beside.find(isActive)) || source)
+    startOrRun(beside.find(isUser) ?? source)
   );
 }
 
