@@ -23,7 +23,7 @@ const UNREADABLE = /^[-/~]|[$`%]/;
 const BEGINNING = /^(?=[$`%]).*(?:\$\w+|[`%)}])[\\/]*/s;
 const DEEPEST_LEVEL = 6;
 /** In bytes. What is larger is mostly data that a gate works on. */
-const LARGEST_SHELL_SCRIPT = 50_000;
+const LARGEST_SHELL_SCRIPT = 250_000;
 
 export type GateCommand = Pick<GateSpec, 'executable' | 'argv' | 'cwdRel'>;
 

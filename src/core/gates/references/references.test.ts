@@ -165,7 +165,7 @@ test('tests, their settings and manifests are verification logic', () => {
 
 test('what a shell script calls is found, but large files, mostly data, are not searched', () => {
   project.write('tools/ci', '#!/bin/sh\nuv run pytest');
-  project.write('data.sh', `uvx\n${'1,2\n'.repeat(20_000)}`);
+  project.write('data.sh', `uvx\n${'1,2\n'.repeat(100_000)}`);
   const argv = ['tools/ci', 'data.sh'];
   const programs = extractGatePrograms(project.root, [{ executable: 'python3', argv }]);
   expect([...programs].filter((name) => /^(?:python3|uvx?)$/.test(name))).toEqual(['python3', 'uv']);
