@@ -109,7 +109,7 @@ test('after the repairs that the plan allows the user is asked, and cannot accep
   expect(agent.submitted.at(-1)).toBe('Make the file');
 });
 
-const UNCHANGED = /Nothing that they check has changed since/;
+const UNCHANGED = /Nothing in the sources that they check has changed since/;
 
 test('a goal that is proven by what lay there when it began says so', async () => {
   const gates = [{ id: 'check', command: 'test -e done', watchedIgnoredPaths: ['built'] }];

@@ -7,8 +7,8 @@ import { type AdvancedRun, criteriaOf, enterPhase, shortFingerprint } from '../a
 import { describeProgress, takeLiveSnapshot } from '../delivery';
 import { type Batch, handleAdvancedSnapshotDrift, type Pass } from './pass';
 
-/** Whatever the gates don't see may have: what Git ignores, a commit, a deployed program. */
-const UNCHANGED = ' Nothing that they check has changed since the goal began.';
+/** All else may have: installed packages, what Git ignores, a commit, a deployed program. */
+const UNCHANGED = ' Nothing in the sources that they check has changed since the goal began.';
 const HOST_NOTICE = ' [HOST-CHECKED · UNSANDBOXED: explicit human acceptance required]';
 
 /** A batch that has passed, with what follows from it. It is written into the run only at the very end. */
