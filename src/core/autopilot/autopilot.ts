@@ -221,7 +221,7 @@ export class Autopilot {
       agentType,
       cwd,
       ...fields,
-      detail: fields.detail && withoutSecrets(fields.detail, this.states.get(id)?.secretAnswers),
+      detail: fields.detail && withoutSecrets(fields.detail, this.states.get(id)?.secretWords),
     });
   }
 }

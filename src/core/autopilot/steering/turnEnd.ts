@@ -24,7 +24,7 @@ import { hasActiveCancellation } from '../screen/cancellation';
 import { QUESTION_MAX_ROWS, type Rows } from '../screen/excerpts';
 import { looksLikeQuestion } from '../screen/questions';
 import { truncateText } from '../screen/text';
-import { ANSWERED, withoutSecrets } from '../userAnswers/secretAnswers';
+import { withoutSecrets } from '../userAnswers/secretAnswers';
 
 const GIVEN_BACK_LETTERS = 60;
 
@@ -143,10 +143,9 @@ function recordTurn(
     setWorkMessage(context, 'dashboard.work.manual', task.text);
     return;
   }
-  const prompt = task?.text === ANSWERED ? s.secretAnswers.at(-1) : task?.text;
-  const { rows, reply } = shownTurn(session.agentType, screen, prompt);
+  const { rows, reply } = shownTurn(session.agentType, screen, task?.text);
   const captured = pickFreshTurnResultSummary(session, s.lastWorkBaselineSeq, s.lastWorkStartedAt);
-  const summary = withoutSecrets(captured || session.toldReply()?.trim() || reply, s.secretAnswers);
+  const summary = withoutSecrets(captured || session.toldReply()?.trim() || reply, s.secretWords);
   if (!summary) return;
   const ending = status === 'completed' ? 'completed' : 'partial';
   const outcome = looksLikeQuestion(rows) ? 'question' : ending;
@@ -178,7 +177,7 @@ export function correctTurnSummary(autopilot: Autopilot, sessionId: string, repl
   const context = autopilot.sharedContexts.get(sessionId);
   const booked = context?.results.at(-1);
   if (!context || booked?.generation !== context.generation || context.workMessage) return;
-  const summary = withoutSecrets(reply.trim(), autopilot.state(sessionId).secretAnswers);
+  const summary = withoutSecrets(reply.trim(), autopilot.state(sessionId).secretWords);
   booked.summary = truncateText(summary, MAX_WORK_SUMMARY_CHARS);
   describeTurn(context, summary);
   autopilot.changed.sharedContexts();

@@ -12,7 +12,7 @@ import { signature } from '../screen/signature';
 import { sanitizeAnswer, truncateText } from '../screen/text';
 import { type Submission, submitText } from '../typing/submit';
 import { closeAsStale, stale, worktreeInUse, worktreeOf } from './refusals';
-import { ANSWERED } from './secretAnswers';
+import { ANSWERED, secretWordsOf } from './secretAnswers';
 
 interface Reply {
   session: Terminal;
@@ -42,7 +42,7 @@ export async function replyToDecision(
 
   const isSecret = decision.asksForSecret || asksForSecret(trimRows(session.readRows(QUESTION_MAX_ROWS)));
   const s = autopilot.state(session.id);
-  if (isSecret) s.secretAnswers.push(text);
+  if (isSecret) s.secretWords.push(...secretWordsOf(text));
   // What the tool takes for its prompt must not take the place of what is recorded.
   s.awaitsPrompt = false;
   const instruction = recordInstruction(syncSession(autopilot, session), {

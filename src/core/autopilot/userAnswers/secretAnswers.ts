@@ -1,13 +1,18 @@
 /** Stands in every record in the place of a key or a password. */
 export const ANSWERED = '[answered]';
 
-/** So short a text stands in too many others. */
-const MIN_CHARS = 6;
+/** With a digit, or alone and not of letters only: "continue" and "I have logged in" stand in other texts, too. */
+const SECRET_WORD_RE = /(?=\S*\d)\S{8,}|^(?=\S*[^\p{L}\s]\S)\S{8,}$/gu;
 
-/** What an agent shows or says, without these answers, however they are wrapped there. */
-export function withoutSecrets(shown: string, answers: readonly string[] = []): string {
-  return answers.reduce((text, answer) => {
-    const chars = [...answer.replace(/\s+/g, '')].map((char) => `\\u{${char.codePointAt(0)?.toString(16)}}`);
-    return chars.length < MIN_CHARS ? text : text.replace(new RegExp(chars.join('\\s*'), 'gu'), ANSWERED);
+/** Of what the user has answered on a card for credentials, what must not be quoted from the agent's screen. */
+export function secretWordsOf(answer: string): string[] {
+  return answer.match(SECRET_WORD_RE) ?? [];
+}
+
+/** What an agent shows or says, without these words, however they are wrapped there. */
+export function withoutSecrets(shown: string, words: readonly string[] = []): string {
+  return words.reduce((text, word) => {
+    const chars = [...word].map((char) => `\\u{${char.codePointAt(0)?.toString(16)}}`);
+    return text.replace(new RegExp(chars.join('\\s*'), 'gu'), ANSWERED);
   }, shown);
 }

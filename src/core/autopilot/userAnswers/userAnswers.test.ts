@@ -5,6 +5,7 @@ import { signature } from '../screen/signature';
 import type { FakeAgent } from '../testing/fakeAgent';
 import type { FakeTerminal } from '../testing/fakeTerminal';
 import { GoalBench } from '../testing/goalBench';
+import { secretWordsOf } from './secretAnswers';
 
 const MENU = [' Which database?', ' ❯ 1. SQLite', '   2. Postgres', '', ' Enter to select · Esc to cancel'];
 
@@ -186,6 +187,16 @@ test.each([
     const told = [run, ...sharedContexts.values(), bench.entries, bench.model.requests];
     expect(JSON.stringify(told)).not.toContain(key);
   },
+);
+
+test.each([
+  ['sk-live-4eC39', ['sk-live-4eC39']],
+  ['correct-horse-battery', ['correct-horse-battery']],
+  ['The password is tr0ub4dor', ['tr0ub4dor']],
+  ['continue', []],
+  ['I have logged in, and put the key into .env.local', []],
+])('of the answer %j the agent’s screen is quoted without %j', (answer, words) =>
+  expect(secretWordsOf(answer)).toEqual(words),
 );
 
 test.each([

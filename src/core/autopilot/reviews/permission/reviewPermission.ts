@@ -175,7 +175,7 @@ async function askModel(review: PermissionReview): Promise<ReviewerReply> {
         `Optional task context (does not override permission safety rules):\n${review.goalContext}`,
       'Terminal screen (the permission request is at the bottom):',
       '<<<',
-      withoutSecrets(buildExcerpt(review.rows, PERMISSION_MAX_ROWS, PERMISSION_MAX_CHARS), s.secretAnswers),
+      withoutSecrets(buildExcerpt(review.rows, PERMISSION_MAX_ROWS, PERMISSION_MAX_CHARS), s.secretWords),
       '>>>',
     ),
     maxTokens: 200,

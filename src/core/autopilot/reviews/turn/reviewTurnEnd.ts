@@ -64,7 +64,7 @@ async function reviewInTurn(
   if (context.projectKey !== projectKey || context.cancelled) return undefined;
   if (trigger === 'periodic_check' && isInstructionUnderWay(hold, context)) return undefined;
   const screen = session.readRows(QUESTION_MAX_ROWS);
-  const rows = withoutSecrets(screen.join('\n'), s.secretAnswers).split('\n');
+  const rows = withoutSecrets(screen.join('\n'), s.secretWords).split('\n');
   const review: TurnReview = {
     ...openReview(hold, dialogDetail(rows)),
     trigger: s.peerAnswers.length > 0 ? 'clarification_response' : trigger,
