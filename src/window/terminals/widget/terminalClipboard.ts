@@ -12,6 +12,9 @@ const LONGEST_READING_MS = 10_000;
 /** All but tab, line feed and carriage return: an escape sequence could end the paste and press keys. */
 const CONTROL_CHARACTERS = /[\x00-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f]/g;
 
+/** Once a program that text was copied in hangs, the browser answers no later reading either. */
+let isClipboardHung = false;
+
 /** How keys, the right mouse button and the clipboard work together in a terminal. */
 export class TerminalClipboard {
   private readonly isMac = detectIsMacPlatform();
@@ -117,13 +120,19 @@ export class TerminalClipboard {
   }
 
   private async pasteText(orElse?: () => void): Promise<void> {
+    if (isClipboardHung) return;
     if (this.held) return void this.held.push(() => void this.pasteText(orElse));
     const held: (() => void)[] = [];
     this.held = held;
-    const text = await Promise.race([navigator.clipboard.readText().catch(() => ''), givenUp()]);
+    // The browser refuses to read for a window that has lost the focus meanwhile.
+    const reading = navigator.clipboard.readText().catch(() => (document.hasFocus() ? '' : undefined));
+    const text = await Promise.race([reading, givenUp()]);
     this.held = undefined;
     // An Enter that was meant to follow the text could do harm without it.
-    if (text === undefined) return;
+    if (text === undefined) {
+      isClipboardHung = true;
+      return void reading.then(() => (isClipboardHung = false));
+    }
     if (text) this.paste(text);
     else orElse?.();
     for (const act of held) act();
@@ -142,7 +151,6 @@ export class TerminalClipboard {
   }
 }
 
-/** The program that text was copied in may hang, and would hold the terminal with it. */
 function givenUp(): Promise<undefined> {
   return new Promise((resolve) => setTimeout(resolve, LONGEST_READING_MS, undefined));
 }
