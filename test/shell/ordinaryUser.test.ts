@@ -24,7 +24,7 @@ test.runIf(canStart())(
     });
     await application.launch();
     const page = await application.page('kest-arm');
-    await page.frameLocator('iframe').locator('h1, h2').first().waitFor(PATIENCE);
+    await page.getByTestId('statusbar-guides-btn').waitFor(PATIENCE);
     const geometry = await display.input('getactivewindow', 'getwindowgeometry');
     const height = Number(/x(\d+)$/.exec(geometry)?.[1]);
     expect(await page.evaluate('innerHeight')).toBe(height);
