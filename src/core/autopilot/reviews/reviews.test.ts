@@ -237,6 +237,25 @@ describe('the end of a turn', () => {
     expect(cards()).toEqual([expect.stringContaining('repeated the same next step')]);
   });
 
+  test.each([
+    [
+      'like the last one',
+      ['Button', 'Dialog', 'Menu'].map(
+        (name) => `Migrate src/components/${name}.jsx, and run the type check.`,
+      ),
+    ],
+    ['that answers another question', ['Yes, go on.', 'Yes, go on.']],
+  ])('types a step %s', async (_, steps) => {
+    const { bench, agent, cards } = await atWork();
+    const asked = ['The list is there. Shall I go on?', 'The cart, too. Shall I write tests?', 'They pass.'];
+    for (const [index, answer] of steps.entries()) {
+      bench.answers.turn = () => ({ ...STEP, answer });
+      agent.finish(asked[index] ?? '');
+      await bench.pass(10_000);
+    }
+    expect([agent.submitted, cards()]).toEqual([steps, []]);
+  });
+
   test('takes a step that got no Enter for no repetition', async () => {
     const { bench, agent, cards } = await atWork();
     bench.answers.turn = () => STEP;

@@ -7,7 +7,7 @@ import { createUserDecision } from '../../runs/decisions';
 import { participantOf } from '../../runs/registry';
 import { dialogDetail } from '../../screen/excerpts';
 import { afterPrompt } from '../../screen/promptRows';
-import { ASKS_FOR_SECRET, detectHumanRequiredQuestion } from '../../screen/questions';
+import { ASKS_FOR_SECRET, detectHumanRequiredQuestion, looksLikeQuestion } from '../../screen/questions';
 import { answersTooSimilar, sanitizeAnswer, truncateText } from '../../screen/text';
 import {
   conversationRows,
@@ -159,7 +159,7 @@ function admitAnswer(review: TurnReview, verdict: QuestionVerdict): ReviewEnd {
   const forHuman = whyOnlyUserAnswers(review);
   if (forHuman)
     return leaveToUser(review, verdict, 'agent_question', reply || 'Agent requires your input', forHuman);
-  if (verdict.answer === s.lastAnswer || answersTooSimilar(s.lastAnswer, verdict.answer)) {
+  if (verdict.answer === s.lastAnswer && !looksLikeQuestion(rows)) {
     const reason = 'Rule: reviewer repeated the same next step; user input is needed';
     return leaveToUser(review, verdict, 'circuit_breaker', 'Autopilot repeated the same instruction', reason);
   }
