@@ -40,6 +40,8 @@ const CASES: [string, AgentType, Step[], string[]][] = [
   ['a prompt right after a turn', 'claude', [posts('Stop'), 500, posts('UserPromptSubmit')], ['running']],
   ['a tool event with a question', 'pi', [reports('blocked:kind=question'), 9, posts('PreToolUse'), 9], []],
   ['a prompt that its question overtook', 'pi', [reports('blocked'), 9, posts('UserPromptSubmit', 20)], []],
+  ['a try that its failure overtook', 'pi', [reports('error'), 9, posts('UserPromptSubmit', 20)], []],
+  ['a try after a failure', 'pi', [reports('error'), 9, posts('UserPromptSubmit')], ['running']],
   ['a tool event that was held up', 'pi', [reports('blocked'), 900, posts('PreToolUse', 910)], []],
   ['a tool event after the answer', 'pi', [reports('blocked'), 400, posts('PreToolUse')], ['running']],
   ['a turn that its report has ended', 'codex', [reports('done'), 60, posts('Stop'), 9], []],

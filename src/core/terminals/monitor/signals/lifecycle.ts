@@ -101,7 +101,7 @@ export class AgentLifecycle {
     }
     if (report.state === 'waiting_input' || report.state === 'completed') this.lastOscIdleAt = now;
     if (report.state !== 'needs_attention') this.pendingPermissionHookAt = 0;
-    if (report.rawState === 'blocked') this.lastReportedBlockedAt = now;
+    if (report.state === 'needs_attention') this.lastReportedBlockedAt = now;
     if (report.state === 'running' || report.state === 'completed') this.workSeq++;
     return true;
   }
@@ -117,15 +117,15 @@ export class AgentLifecycle {
   /** Whether a UserPromptSubmit, PreToolUse or PostToolUse comes too late to say anything about now. */
   isLateWorkHook(event: AgentHookEvent, now: number): boolean {
     if (event.at > 0 && event.at < this.lastStopHookEventAt) return true;
-    if (this.precedesQuestion(event)) return true;
+    if (this.precedesBlock(event)) return true;
     if (event.event === 'UserPromptSubmit') return false;
     const followsStop = now - this.lastHookStopAt < LATE_HOOK_TOOL_GRACE_MS;
     return followsStop || this.comesWithQuestion(event, now) || this.followsIdleReport(event, now);
   }
 
-  /** Events travel apart from the output. One that a question has overtaken would hide it for good. */
-  private precedesQuestion({ at }: AgentHookEvent): boolean {
-    return this.protocolReport?.rawState === 'blocked' && at > 0 && at <= this.lastReportedBlockedAt;
+  /** Events travel apart from the output. One that a question or a failure has overtaken would hide it for good. */
+  private precedesBlock({ at }: AgentHookEvent): boolean {
+    return this.protocolState === 'needs_attention' && at > 0 && at <= this.lastReportedBlockedAt;
   }
 
   /** The tool announces the command and asks for permission at once; the two arrive in any order. */
