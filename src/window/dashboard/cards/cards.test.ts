@@ -46,7 +46,9 @@ test('one prompt gets one message', async () => {
   reply.edit(' yes\n', FIRST);
   await Promise.all([reply.send(FIRST), reply.send(FIRST)]);
   expect(state().draft).toBe('');
+  expect(replyStatus(state(), FIRST)).toBe(t('dashboard.sent'));
   reply.edit('again', FIRST);
+  expect(replyStatus(state(), FIRST)).toBeUndefined();
   await reply.send(FIRST);
   expect(sent()).toEqual([[{ ...FIRST, text: 'yes', requestId: expect.any(String) }]]);
 });
@@ -62,6 +64,9 @@ test.each([
   await reply.send(FIRST);
   expect([state().draft, canSend(state(), FIRST)]).toEqual(['yes', sendsAgain]);
   expect(replyStatus(state(), SECOND)).toBe(t(status));
+  reply.edit('', FIRST);
+  reply.edit('no', FIRST);
+  expect(replyStatus(state(), FIRST)).toBe(sendsAgain ? undefined : t(status));
 });
 
 test.each([

@@ -27,7 +27,9 @@ export class Reply {
   edit(draft: string, target: Target): void {
     const before = this.window.store.get(this.stateAtom);
     if (draft === '') this.change({ draft, pinned: undefined });
-    else this.change({ draft, pinned: before.draft === '' ? target : before.pinned });
+    else if (before.draft !== '') this.change({ draft });
+    // What was said of the last message is not true of the next.
+    else this.change({ draft, pinned: target, feedback: before.isUncertain ? before.feedback : undefined });
   }
 
   pin(target: Target): void {
