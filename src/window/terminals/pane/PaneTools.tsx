@@ -48,7 +48,13 @@ export function PaneTools({ session, onSearch }: PaneToolsProps) {
   return (
     <div className="pane-tools">
       {tools.map(({ label, icon, run }) => (
-        <IconButton key={label} label={label} icon={icon} onClick={run} />
+        <IconButton
+          key={label}
+          label={label}
+          icon={icon}
+          // By the second press of a double one another pane may stand under the pointer.
+          onClick={({ detail }) => detail < 2 && run()}
+        />
       ))}
       <MenuButton className="pane-more" label={t('handover.actions')} icon={<Ellipsis />} align="end">
         {tools.map(({ label, icon, run }) => (
