@@ -56,6 +56,22 @@ test('an imported folder shows what it is, keeps its files through another stack
   expect([existsSync(folder), readdirSync(join(hub.folder, 'code'))]).toEqual([false, ['neighbour']]);
 });
 
+test('who deletes a folder has seen what else lies in it by then', async () => {
+  const folder = hub.addFolder('all', { 'blog/index.js': '', 'thesis.txt': '' });
+  await button('New Project from Template').click();
+  await page.fill('#inpProjName', 'Shop');
+  await page.fill('#inpProjPath', folder);
+  await button('Create & Inject Skill').click();
+  const card = projectCard(page, 'Shop');
+  await card.getByRole('button', { name: 'Delete Project' }).click();
+  hub.addFolder('all/photos', { 'cat.jpg': '' });
+  await page.getByLabel('Also permanently delete').check();
+  await eventually(() => page.locator('#delProjFiles').innerText()).toMatch(
+    /blog\/\nphotos\/\n(.+\n)*thesis\.txt/,
+  );
+  await page.keyboard.press('Escape');
+});
+
 test('what the service refuses is said in the dialog, which keeps what was typed', async () => {
   await button('Import Existing Project').first().click();
   await page.fill('#inpProjPath', join(hub.folder, 'nowhere'));

@@ -5,7 +5,7 @@ import { download_catalog_item, download_catalog_item_async } from './downloads/
 import { type DownloadServices, sync_studio_remote_catalog } from './downloads/syncCatalog';
 import { add_studio_project } from './operations/addProject';
 import { change_studio_project_lang } from './operations/changeStack';
-import { type DeleteServices, delete_studio_project } from './operations/deleteProject';
+import { type DeleteServices, delete_studio_project, list_deleted_files } from './operations/deleteProject';
 import { rescan_studio_project_targets, scaffold_studio_project_target } from './operations/projectTargets';
 import { rename_studio_project } from './operations/renameProject';
 import { sync_studio_project_skill } from './operations/syncProjects';
@@ -15,6 +15,7 @@ const OPERATIONS = {
   add_studio_project,
   rename_studio_project,
   delete_studio_project,
+  list_deleted_files,
   sync_studio_project_skill,
   change_studio_project_lang,
   scaffold_studio_project_target,

@@ -10,7 +10,20 @@ import { useSubmit } from '../page/useSubmit';
 export function DeleteProjectDialog({ project }: { project: EnrichedProject }) {
   const hub = useHub();
   const [deletesFiles, setDeletesFiles] = useState(false);
+  /** What lies in the folder; nothing while that is not known. */
+  const [names, setNames] = useState<string[]>();
   const { isBusy, error, submit } = useSubmit();
+  const chooseFiles = (deletes: boolean) => {
+    setDeletesFiles(deletes);
+    setNames(undefined);
+    void submit(async () => {
+      if (!deletes) return undefined;
+      const answer = await hub.backend('POST /api/projects/deleted-files', { id: project.id });
+      if (!answer.ok) return answer.error;
+      setNames(answer.names);
+      return undefined;
+    });
+  };
   return (
     <Dialog
       id="deleteProjectDialog"
@@ -27,6 +40,7 @@ export function DeleteProjectDialog({ project }: { project: EnrichedProject }) {
             look={deletesFiles ? 'delete' : 'danger'}
             icon={deletesFiles && <Trash2 />}
             busy={isBusy}
+            disabled={deletesFiles && !names}
             onClick={() => submit(() => hub.projects.delete(project, deletesFiles))}
           >
             {deletesFiles ? say('Delete Folder Permanently') : say('Remove from Hub')}
@@ -51,7 +65,7 @@ export function DeleteProjectDialog({ project }: { project: EnrichedProject }) {
           id="chkDeleteFiles"
           checked={deletesFiles}
           disabled={project.protected}
-          onChange={setDeletesFiles}
+          onChange={chooseFiles}
         >
           {say('Also permanently delete the project folder from disk')}
         </TickBox>
@@ -62,6 +76,12 @@ export function DeleteProjectDialog({ project }: { project: EnrichedProject }) {
               )
             : say('When unchecked, only remove the project from the Hub list and keep source files on disk.')}
         </p>
+        {deletesFiles && names && names.length > 0 && (
+          <div id="delProjFiles">
+            <p>{say('Deleted with the folder ({count}):', { count: names.length })}</p>
+            <pre className="card-output">{names.join('\n')}</pre>
+          </div>
+        )}
         <div id="deleteProjectError" hidden={!error}>
           {error && <Message tone="err">{error}</Message>}
         </div>

@@ -20,6 +20,7 @@ export interface Answers extends BoardAnswers, LibraryAnswers {
   'POST /api/projects/sync-skill': ProjectsPayload;
   'POST /api/projects/build-deploy': ProjectsPayload & BuildOutput & { build_deploy: BuildDeployResult };
   'POST /api/projects/delete': ProjectsPayload & { files_deleted: boolean };
+  'POST /api/projects/deleted-files': { names: string[] };
   'POST /api/projects/targets/rescan': ProjectsPayload & { targets: ProjectTargetSpec[] };
   'POST /api/projects/targets/scaffold': ProjectsPayload & {
     scaffolded_target: ProjectTargetSpec;

@@ -1,3 +1,4 @@
+import { readdir } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { isAbsolute, join, resolve } from 'node:path';
 import { isInUse, removePatiently } from '../../../node/patiently';
@@ -40,12 +41,35 @@ export async function delete_studio_project(body: JsonObject, services: DeleteSe
   };
 }
 
+/** Names what would go with a project's folder, folders first, or refuses as the deletion itself does. */
+export async function list_deleted_files(body: JsonObject) {
+  const state = await load_studio_state();
+  const folder = deletableFolder(findProject(state, trimmed(body.id)), state);
+  const entries = isDir(folder) ? await readdir(folder, { withFileTypes: true }) : [];
+  const names = entries.map((entry) => (entry.isDirectory() ? `${entry.name}/` : entry.name));
+  const isFile = (name: string) => Number(!name.endsWith('/'));
+  return { ok: true, names: names.sort((a, b) => isFile(a) - isFile(b) || a.localeCompare(b)) };
+}
+
 /** Answers false when there was no folder any more. */
 async function deleteFolder(
   project: StudioProject,
   state: StudioState,
   { folders, host }: DeleteServices,
 ): Promise<boolean> {
+  const folder = deletableFolder(project, state);
+  if (!isDir(folder)) return false;
+  // The turn of the folder as the record names it, for which a build of the project may wait.
+  await folders.take(resolve(expandHome(project.path)), async () => {
+    await host.endProject(folder);
+    await removePatiently(folder).catch((error: Error) =>
+      refuse(error.message, isInUse(error) ? { error_code: FOLDER_IN_USE } : {}),
+    );
+  });
+  return true;
+}
+
+function deletableFolder(project: StudioProject, state: StudioState): string {
   const path = expandHome(project.path);
   if (!isAbsolute(path) || isSymlink(path))
     refuse(uiText('Remove this entry from the Hub without deleting its folder.'));
@@ -59,15 +83,7 @@ async function deleteFolder(
   }
   if (holdsMore(folder, project, state))
     refuse(uiText('Remove this entry from the Hub without deleting its folder.'));
-  if (!isDir(folder)) return false;
-  // The turn of the folder as the record names it, for which a build of the project may wait.
-  await folders.take(resolve(path), async () => {
-    await host.endProject(folder);
-    await removePatiently(folder).catch((error: Error) =>
-      refuse(error.message, isInUse(error) ? { error_code: FOLDER_IN_USE } : {}),
-    );
-  });
-  return true;
+  return folder;
 }
 
 const SOURCE_FOLDERS = ['src', 'docs', 'scripts', 'tools', 'examples'];

@@ -18,6 +18,7 @@ export function projectRoutes(payload: ProjectsPayload, operations: ProjectOpera
     'POST /api/projects': run('add_studio_project'),
     'POST /api/projects/rename': run('rename_studio_project'),
     'POST /api/projects/delete': run('delete_studio_project'),
+    'POST /api/projects/deleted-files': run('list_deleted_files'),
     'POST /api/projects/sync-skill': run('sync_studio_project_skill'),
     'POST /api/projects/change-lang': run('change_studio_project_lang'),
     'POST /api/projects/targets/scaffold': run('scaffold_studio_project_target'),
