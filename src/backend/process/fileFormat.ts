@@ -46,10 +46,16 @@ export function isForThisMachine(format: string): boolean {
   return process.platform === 'linux' && format.includes('ELF 64-bit') && format.includes(machine);
 }
 
-async function readStart(path: string): Promise<Buffer> {
+/** The name of what the system starts a program with, which tells its C library; a static one has none. */
+export async function loaderOf(path: string): Promise<string | undefined> {
+  const start = await readStart(path, 4096);
+  return /\/(ld-[\w.-]+)/.exec(start.toString('latin1'))?.[1];
+}
+
+async function readStart(path: string, length = 64): Promise<Buffer> {
   const file = await open(path);
   try {
-    const header = Buffer.alloc(64);
+    const header = Buffer.alloc(length);
     await file.read(header, 0, header.length, 0);
     return header;
   } finally {

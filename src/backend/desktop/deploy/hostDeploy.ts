@@ -8,6 +8,7 @@ import { _describe_exit_signal } from '../../debug/exitCodes';
 import { firstText } from '../../debug/runtime/projectFacts';
 import { withCapturableWindow } from '../../host/capturableWindows';
 import { withProjectPython } from '../../host/commands/windowsPython';
+import { printingLines } from '../../host/printedLines';
 import { isGuessedArtifact } from '../../host/targets/artifact';
 import { resolveContainedPath } from '../../paths/containment';
 import { isFile } from '../../paths/fileTests';
@@ -124,7 +125,7 @@ async function deployTarget(
     mode,
     path,
     args: argumentsOf(target),
-    env: await withCapturableWindow(env, lang, place),
+    env: await printingLines(await withCapturableWindow(env, lang, place), lang, path),
   };
   const deployed = isMade
     ? await judge(program, { lang, build, build_ms })

@@ -3,6 +3,7 @@ import { _strip_ansi_and_redact, lastCharacters } from '../../debug/cleanOutput'
 import type { DebugFacts } from '../../debug/context/record';
 import { firstText } from '../../debug/runtime/projectFacts';
 import { debugRuntime } from '../../host/debugRuntime';
+import { printingLines } from '../../host/printedLines';
 import { describeFileFormat, formatOfFile, isForThisMachine } from '../../process/fileFormat';
 import { splitShellWords } from '../../process/quoting';
 import { answerRefusals, refuse } from '../../refusal';
@@ -70,14 +71,15 @@ async function buildAgain({ project, target, env }: Subject): Promise<Finished> 
   return runShellCapture(command, { cwd: project.folder, env, timeout: 15, leavesNothing: true });
 }
 
-export async function runDirectly({ path, args, env, cwd }: Probe): Promise<Finished> {
+export async function runDirectly({ path, args, env, lang, cwd }: Probe): Promise<Finished> {
   const header = await formatOfFile(path);
   // The system would hand it to a shell, which would read it as a script.
   if (header.startsWith('ELF') && !isForThisMachine(header)) {
     const stderr = `${path} cannot be started on this computer: it is built for another machine (${header}).`;
     return { rc: 1, stdout: '', stderr, notStarted: true };
   }
-  const run = await runProgram([path, ...args], { cwd, env, timeout: 8, leavesNothing: true });
+  const options = { cwd, env: await printingLines(env, lang, path), timeout: 8, leavesNothing: true };
+  const run = await runProgram([path, ...args], options);
   // The reason must not be lost before so much text.
   if (run.saidTooMuch) return { ...run, stdout: lastCharacters(run.stdout, SHOWN_OF_ENDLESS) };
   return run.timedOut ? { ...run, stderr: HANGS } : run;

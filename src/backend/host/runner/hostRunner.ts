@@ -2,10 +2,12 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { HostCommands, HostRun, HostRunnerState } from '../../../shared/answers/host';
 import { errorText } from '../../../shared/errorText';
+import { trimmed } from '../../../shared/jsonValues';
 import type { UiText } from '../../../shared/language/authoredText';
 import type { BackendFailure } from '../../../shared/projects/records';
 import { keepEnd } from '../../debug/cleanOutput';
 import { _ensure_debug_runtime_dir, DEBUG_APP_LOG_FILENAME } from '../../debug/runtime/runtimeFolder';
+import { resolveContainedPath } from '../../paths/containment';
 import { declaredIds } from '../../projectModel/manifest/readManifest';
 import type { Failure } from '../../refusal';
 import { withCapturableWindow } from '../capturableWindows';
@@ -16,6 +18,7 @@ import { _spawn_bounded_log_process, writerOf } from '../detachedProcesses';
 import { missingFolder, placeOf, requireHostExecution, type TargetExecutionScope } from '../executionScope';
 import { extractLocalUrlFromLog } from '../output/findInOutput';
 import { readTargetLog } from '../output/logFiles';
+import { printingLines } from '../printedLines';
 import { endForgottenPrograms, endProjectProgram } from '../projectPrograms';
 import { type CrashFinder, recordFailedRun } from './failures';
 import { HostTasks, SHUTTING_DOWN } from './hostTasks';
@@ -205,7 +208,11 @@ export class HostRunner {
     // Either would still hold the port.
     await Promise.all([entry.program?.end(), endProjectProgram(scope.rootDir, scope.targetId)]);
     const place = { folder: scope.workDir, project: scope.rootDir };
-    const env = await withCapturableWindow(await environmentOf(scope, command, base_env), lang, place);
+    const env = await printingLines(
+      await withCapturableWindow(await environmentOf(scope, command, base_env), lang, place),
+      lang,
+      resolveContainedPath(scope.workDir, trimmed(scope.spec?.host_artifact)),
+    );
     const folder = await _ensure_debug_runtime_dir(scope.rootDir, scope.targetId);
     try {
       const process = await _spawn_bounded_log_process({

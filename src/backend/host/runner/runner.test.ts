@@ -139,6 +139,14 @@ describe('a program', () => {
     expect(await get('host/state')).toMatchObject({ status: 'stopped', exit_code: null, started_at: null });
   });
 
+  test('in C is heard while it runs, as any other', async () => {
+    const source =
+      '#include <stdio.h>\n#include <unistd.h>\nint main(void) { printf("Order 1 handled\\n"); pause(); }';
+    const { get, post } = await serve({ run_cmd: 'cc shop.c -o shop && ./shop' }, { 'shop.c': source });
+    await post('host/start');
+    await expect.poll(async () => (await get('host/state')).log_tail).toBe('Order 1 handled');
+  });
+
   test('that crashes without a word tells where once it is diagnosed, also by a later backend', async () => {
     const source =
       '#include <stdio.h>\nint main(int c, char **words) { return fgetc(fopen(words[1], "r")) == 0; }';

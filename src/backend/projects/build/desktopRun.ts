@@ -6,6 +6,7 @@ import { whichSync } from '../../../node/process/which';
 import { errorText } from '../../../shared/errorText';
 import { withCapturableWindow } from '../../host/capturableWindows';
 import type { DebugRuntime } from '../../host/debugRuntime';
+import { printingLines } from '../../host/printedLines';
 
 export interface DesktopProgram {
   folder: string;
@@ -40,7 +41,8 @@ export async function runDesktopProgram(
     : undefined;
 }
 
-const environment = () => ({ ...process.env, RUST_BACKTRACE: '1' });
+const environmentOf = (lang: string, artifact: string) =>
+  printingLines({ ...process.env, RUST_BACKTRACE: '1' }, lang, artifact);
 
 /** Starts a program that stays, and looks after a second whether it did. */
 async function launch(
@@ -49,7 +51,7 @@ async function launch(
 ): Promise<RunResult> {
   try {
     const place = { folder: workDir, project: folder };
-    const env = await withCapturableWindow(environment(), lang, place);
+    const env = await withCapturableWindow(await environmentOf(lang, artifact), lang, place);
     const program = await debug.startLogged(folder, [artifact], env, targetId);
     await wait(1000);
     const code = program.exitCode();
@@ -76,8 +78,9 @@ async function launch(
   }
 }
 
-async function runOnce(argv: string[], { folder }: DesktopProgram): Promise<RunResult> {
-  const result = await runCommand(argv, { cwd: folder, timeout: 10, env: environment() });
+async function runOnce(argv: string[], { folder, lang, artifact }: DesktopProgram): Promise<RunResult> {
+  const env = await environmentOf(lang, artifact);
+  const result = await runCommand(argv, { cwd: folder, timeout: 10, env });
   return {
     exit_code: result.signal ? -constants.signals[result.signal] : result.rc,
     stdout: result.stdout,
