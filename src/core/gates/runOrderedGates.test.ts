@@ -449,3 +449,15 @@ test.each([
   const texts = ['readme', 'node_modules/a', browser].map((path) => readFileSync(at(path), 'utf8'));
   expect(texts).toEqual(['first', 'first', 'first']);
 });
+
+test('only a gate that may use the network is told of the proxy, and never of a password', async () => {
+  vi.stubEnv('HTTPS_PROXY', 'http://proxy:3128');
+  vi.stubEnv('http_proxy', 'http://kim:SECRET@proxy:3128');
+  vi.stubEnv('NO_PROXY', 'localhost');
+  const gates = [true, false].map((allowNetwork) =>
+    shellGate('env | grep -i _proxy= | sort', { allowNetwork, required: false }),
+  );
+  const { records } = await run('linux_bwrap', gates);
+  const told = records.map(({ outputExcerpt }) => outputExcerpt);
+  expect(told).toEqual(['HTTPS_PROXY=http://proxy:3128\nNO_PROXY=localhost', '']);
+});

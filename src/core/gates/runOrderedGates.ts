@@ -14,7 +14,7 @@ import { isSafeRelativeSubpath, normalizeRelPath } from './references/paths';
 import { looksAtNoSource } from './references/typeChecks';
 import { type GateRun, runGate } from './runGate';
 import { provideBrowsers } from './sandbox/browserFolders';
-import { buildScrubbedGateEnv, withInstalledTools } from './sandbox/gateEnvironment';
+import { buildScrubbedGateEnv, proxySettings, withInstalledTools } from './sandbox/gateEnvironment';
 import { detectGateIsolationMode } from './sandbox/isolationMode';
 import { findSkippedTargets } from './skippedTargets';
 import { copyForOneGate, type GateCopy, type MaterializedSnapshot } from './snapshot/readOnlyCopy';
@@ -127,6 +127,7 @@ async function recordGate(
   env.PATH = withInstalledTools(env.PATH, copy.snapshotDir, cwd);
   Object.assign(env, await provideBrowsers(copy.tempDir, mode));
   const allowNetwork = gate.allowNetwork === true;
+  if (allowNetwork) Object.assign(env, proxySettings());
   const ranAt = new Date();
   const began = performance.now();
   const run = await runGate(

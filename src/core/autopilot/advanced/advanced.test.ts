@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { GoalDecision, GoalDecisionAction } from '../../../shared/autopilot/decisions';
+import type { GoalRun } from '../../../shared/autopilot/goalRuns';
 import type { GateBatchOptions } from '../../gates/runOrderedGates';
 import { TestRepository } from '../../git/testRepository';
 import { TIMES } from '../autopilot';
@@ -82,6 +83,15 @@ async function start(
       controller.resolveGoalDecision({ decisionId: id, action, note }),
     completed: () => expect.poll(() => run.status, PATIENCE).toBe('completed'),
     gateRuns: () => run.advancedState?.gateHistory ?? [],
+    /** What the agent's turns change, once the run knows what lay there before. */
+    changes: (work: () => unknown) => {
+      const end = agent.onPrompt;
+      agent.onPrompt = async (text) => {
+        await vi.waitUntil(() => run.advancedState?.initialSnapshot, PATIENCE);
+        await work();
+        end?.(text);
+      };
+    },
   };
 }
 
@@ -109,13 +119,39 @@ test('after the repairs that the plan allows the user is asked, and cannot accep
   expect(agent.submitted.at(-1)).toBe('Make the file');
 });
 
-const UNCHANGED = /Nothing in the sources that they check has changed since/;
+/** A run proven by a sandbox, or the words with which it ends otherwise. */
+const claimOf = ({ statusReason, advancedState }: GoalRun) =>
+  advancedState?.completionTier ?? statusReason?.replace(/.*\d\. /, '');
 
 test('a goal that is proven by what lay there when it began says so', async () => {
   const gates = [{ id: 'check', command: 'test -e done', watchedIgnoredPaths: ['built'] }];
   const { run, completed } = await start({ gates }, { done: '', built: '' }, { '.gitignore': 'built' });
   await completed();
-  expect(run.statusReason).toMatch(UNCHANGED);
+  expect(claimOf(run)).toMatch(/^Nothing in the sources that the gates check has changed since/);
+});
+
+test.each([
+  ['commits on a branch and leaves it', /^The gates have not seen what was committed on gift, /, ''],
+  ['merges its branch', 'sandbox_verified', 'merge gift'],
+  ['merges its branch as one commit', 'sandbox_verified', 'merge --squash gift,commit -m gift'],
+  ['commits again what it has committed', 'sandbox_verified', 'merge gift,commit --amend -m better'],
+])('a goal whose agent %s is called verified only when the gates have seen that', async (_, claim, then) => {
+  const { project, run, completed, changes } = await start();
+  changes(async () => {
+    await project.commit('start');
+    await project.git('switch', '-c', 'gift');
+    for (const colour of ['red', 'blue']) {
+      project.write('gift', colour);
+      await project.commit(colour);
+    }
+    await project.git('switch', 'main');
+    for (const command of then.split(',').filter(Boolean)) await project.git(...command.split(' '));
+    // What somebody else has brought meanwhile.
+    project.write('pulled', '');
+    await project.commit('pulled');
+  });
+  await completed();
+  expect(claimOf(run)).toMatch(claim);
 });
 
 test('a file that changes while the gates run makes them run again', async () => {
@@ -123,7 +159,7 @@ test('a file that changes while the gates run makes them run again', async () =>
   gates.before = () => project.write('readme', 'second');
   await completed();
   expect(gateRuns()).toMatchObject([{ snapshotValid: false }, { snapshotValid: true }]);
-  expect(run.statusReason).not.toMatch(UNCHANGED);
+  expect(claimOf(run)).toBe('sandbox_verified');
 });
 
 test('the second time the user is asked, and from the answer on drifts are counted anew', async () => {
@@ -164,8 +200,8 @@ test.each([
   ['no gate proves', BY_EYE],
   ['shares its gate', BY_GATE],
 ])('a criterion that %s needs acceptance, of exactly what was checked', async (_, criterion) => {
-  const { project, run, card, answer } = await start({ doneWhen: [BY_GATE, criterion] });
-  project.write('tests/new.test.js', 'added');
+  const { project, run, card, answer, changes } = await start({ doneWhen: [BY_GATE, criterion] });
+  changes(() => project.write('tests/new.test.js', 'added'));
   const first = await card();
   expect(first).toMatchObject({
     kind: 'human_acceptance',
@@ -206,13 +242,14 @@ test('tests that ran do not hide others that make has skipped for a folder', asy
   });
 });
 
-test('installed packages and settings that git ignores are no new files', async () => {
+test('installed packages, what a gate builds and settings that git ignores are no new files', async () => {
   const { completed } = await start(
     { gates: [{ id: 'check', command: 'make' }] },
     { done: '', '.env': '', 'node_modules/cart/index.js': '' },
     {
-      Makefile: 'check: node_modules .env\n\ttest -e done\nnode_modules .env:\n\tfalse',
-      '.gitignore': '.env',
+      Makefile:
+        'check: node_modules .env build\n\ttest -e done\nnode_modules .env:\n\tfalse\nbuild:\n\tmkdir build',
+      '.gitignore': '.env\nbuild/',
     },
   );
   await completed();

@@ -1,6 +1,7 @@
 import type { GateResultRecord, WorktreeSnapshot } from '../../../shared/autopilot/gates';
 import type { DoneWhenCriterion } from '../../../shared/autopilot/plans';
 import { computeWorktreeSnapshot } from '../../gates/snapshot/liveSnapshot';
+import { findMerged } from '../../git/cleanup/merged';
 import { runGit } from '../../git/runGit';
 import { NO_WATCHER } from '../../git/status';
 import { buildCheckpointBrief } from '../../planner/brief';
@@ -36,8 +37,8 @@ interface Changes {
 
 export async function readChanges(run: AdvancedRun): Promise<Changes> {
   const [diffStat, gitStatus] = await Promise.all([
-    askGit(run, ['diff', '--stat', startOf(run), '--']),
-    askGit(run, ['status', '--short']),
+    askGit(run, ['diff', '--stat', '--no-color', startOf(run), '--']),
+    askGit(run, ['status', '--porcelain', '--untracked-files=normal']),
   ]);
   const newFiles = gitStatus?.split('\n').filter((line) => line.startsWith('?? ')) ?? [];
   return { diffStat, gitStatus, shown: [diffStat?.trimEnd(), ...newFiles].filter(Boolean).join('\n') };
@@ -47,6 +48,24 @@ export async function readChanges(run: AdvancedRun): Promise<Changes> {
 export async function isNewPath(run: AdvancedRun, path: string): Promise<boolean> {
   const isKnown = await askGit(run, ['ls-tree', startOf(run), '--', path]);
   return !isKnown && !(await askGit(run, ['check-ignore', '--', path]));
+}
+
+/** The branches that hold commits of this run's time which were checked out here, and are not in what lies here now. */
+export async function findLeftBranches(run: AdvancedRun): Promise<string[]> {
+  const { deliveryWorktreeRoot: root } = run.advancedPlan;
+  const start = Math.floor(Date.parse(run.startedAt) / 1000);
+  const format = '--format=%(committerdate:unix) %(objectname) %(refname:short)';
+  const [stays = '', branches = ''] = await Promise.all([
+    askGit(run, ['rev-list', '--walk-reflogs', `--since=@${start}`, 'HEAD']),
+    askGit(run, ['for-each-ref', '--no-merged=HEAD', format, 'refs/heads']),
+  ]);
+  const left = branches.split('\n').flatMap((line) => {
+    const [date, tip = '', name = ''] = line.split(' ');
+    return tip && Number(date) >= start && stays.includes(tip) ? { tip, name } : [];
+  });
+  const tips = left.map(({ tip }) => tip);
+  const merged = await findMerged(root, 'HEAD', tips, () => true);
+  return left.filter(({ tip }) => !merged.has(tip)).map(({ name }) => name);
 }
 
 function startOf({ advancedState }: AdvancedRun): string {

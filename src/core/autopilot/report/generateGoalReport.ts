@@ -8,8 +8,8 @@ import { describeRun, REPORT_PROMPT } from './reportPrompt';
 const MAX_WORKTREES = 4;
 const GIT_OUTPUT_CHARS = 600;
 const GIT_LOOKS = [
-  ['status', '--short'],
-  ['diff', '--stat'],
+  ['status', '--porcelain'],
+  ['diff', '--stat', '--no-color'],
 ];
 
 type Reporter = Pick<Autopilot, 'runs' | 'sharedContexts'> & {

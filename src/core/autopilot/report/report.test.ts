@@ -93,7 +93,7 @@ test('only what its agent has shown during the run is verified, and an exit is n
   expect(asked).toContain(
     'recentResults:\n    [completed, verified] Added the parser (evidence: 24 tests passed)\n',
   );
-  expect(asked).toContain('git status --short:\n?? parser.ts');
+  expect(asked).toContain('git status --porcelain:\n?? parser.ts');
 });
 
 test('who has nothing left to commit is not told to commit', async () => {

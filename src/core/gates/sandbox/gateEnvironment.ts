@@ -58,6 +58,13 @@ export function buildScrubbedGateEnv(tempDir: string, scopeId: string): NodeJS.P
   };
 }
 
+/** For gates that may use the network. An address that names a user may hold a password, too. */
+export function proxySettings(): NodeJS.ProcessEnv {
+  const isProxy = ([name, value]: [string, string?]) =>
+    /^(?:https?|no)_proxy$/i.test(name) && !value?.includes('@');
+  return Object.fromEntries(Object.entries(process.env).filter(isProxy));
+}
+
 /**
  * Adds what the project has installed, in the gate's folder and those around it: Python's programs first, those of
  * Node's packages last, since they may hide no `make` or `node`.

@@ -39,7 +39,7 @@ export async function readLocalProjectGitStatus(cwd: string): Promise<LocalGitSt
   const [shortHead, worktrees, changes, commits] = await Promise.all([
     outputLines(cwd, ['rev-parse', '--short', 'HEAD']),
     readLocalWorktrees(cwd),
-    outputLines(cwd, ['status', '--short']),
+    outputLines(cwd, ['status', '--porcelain']),
     outputLines(cwd, ['log', '-n', '5', '--oneline']),
   ]);
   return {

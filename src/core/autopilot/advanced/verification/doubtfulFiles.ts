@@ -13,13 +13,14 @@ export async function findDoubtfulFiles(
   { snapshotDir, materializedVerificationHashes }: MaterializedSnapshot,
   idleTargets: readonly string[],
 ): Promise<string[]> {
-  const { gates, verificationLogicHashes } = run.advancedPlan;
+  const { deliveryWorktreeRoot, gates, verificationLogicHashes } = run.advancedPlan;
   const found = findNewSettings(verificationLogicHashes, materializedVerificationHashes);
   for (const path of extractMakeTargetPaths(snapshotDir, gates)) {
     // `make` has said so itself.
     if (idleTargets.some((target) => path.endsWith(target))) continue;
     if (path.split('/').some((name) => PACKAGE_FOLDERS.includes(name))) continue;
-    if (existsSync(join(snapshotDir, path)) && (await isNewPath(run, path))) found.push(path);
+    // The copy may also hold what a gate has built there.
+    if (existsSync(join(deliveryWorktreeRoot, path)) && (await isNewPath(run, path))) found.push(path);
   }
   return found;
 }

@@ -4,15 +4,18 @@ import { say } from '../../../../shared/language';
 import { requiredGateIds } from '../../../planner/plan/invariants';
 import { summarizeProjectChecks } from '../../../planner/plan/scan';
 import { type AdvancedRun, criteriaOf, enterPhase, shortFingerprint } from '../advancedRun';
-import { describeProgress, takeLiveSnapshot } from '../delivery';
+import { describeProgress, findLeftBranches, takeLiveSnapshot } from '../delivery';
 import { type Batch, handleAdvancedSnapshotDrift, type Pass } from './pass';
 
-/** All else may have: installed packages, what Git ignores, a commit, a deployed program. */
-const UNCHANGED = ' Nothing in the sources that they check has changed since the goal began.';
 const HOST_NOTICE = ' [HOST-CHECKED · UNSANDBOXED: explicit human acceptance required]';
 
 /** A batch that has passed, with what follows from it. It is written into the run only at the very end. */
-type Proof = Batch & { doneWhen: DoneWhenCriterion[]; projectChecks: string | undefined };
+type Proof = Batch & {
+  doneWhen: DoneWhenCriterion[];
+  projectChecks: string | undefined;
+  /** Why the gates have not seen the goal's work. */
+  unseen: string | undefined;
+};
 
 /** The run completes by itself only when a sandbox has proven every criterion on what the worktree holds now. */
 export async function handlePassedBatch(pass: Pass, batch: Batch): Promise<void> {
@@ -31,10 +34,20 @@ export async function handlePassedBatch(pass: Pass, batch: Batch): Promise<void>
     ...batch,
     doneWhen,
     projectChecks: await summarizeProjectChecks(run.advancedPlan.deliveryWorktreeRoot),
+    unseen: await findUnseenWork(run, batch),
   };
   const needsHuman =
     batch.completionTier === 'host_checked' || doneWhen.some(({ status }) => status === 'needs_human');
   await (needsHuman ? askForAcceptance(pass, proof) : complete(pass, proof));
+}
+
+async function findUnseenWork(run: AdvancedRun, { snapshot }: Batch): Promise<string | undefined> {
+  // All else may have changed: installed packages, what Git ignores, a deployed program, another worktree.
+  if (run.advancedState.initialSnapshot?.sourceFingerprint === snapshot.sourceFingerprint)
+    return 'Nothing in the sources that the gates check has changed since the goal began.';
+  const branches = await findLeftBranches(run);
+  if (branches.length === 0) return undefined;
+  return `The gates have not seen what was committed on ${branches.join(', ')}, which is not checked out any more.`;
 }
 
 /** Gates that stand for several criteria at once cannot tell whether each of them is met. */
@@ -69,7 +82,7 @@ async function askForAcceptance(pass: Pass, proof: Proof): Promise<void> {
     snapshotFingerprint: snapshot.fingerprint,
     snapshotDependenciesFrozen: snapshot.dependenciesFrozen,
     completionTier: provenTier(proof),
-    summary: [...doubts, isHostChecked ? brief + HOST_NOTICE : brief].join(' '),
+    summary: [...doubts, proof.unseen, isHostChecked ? brief + HOST_NOTICE : brief].filter(Boolean).join(' '),
     diffStat,
     gateResults,
     doneWhen: criteriaOf(run),
@@ -78,9 +91,10 @@ async function askForAcceptance(pass: Pass, proof: Proof): Promise<void> {
 }
 
 /** Nothing calls a run verified whose gates may have checked something else, or nothing. */
-function provenTier(batch: Batch): CompletionTier | undefined {
-  const { completionTier } = batch;
-  return completionTier === 'sandbox_verified' && doubtsOf(batch).length > 0 ? undefined : completionTier;
+function provenTier(proof: Proof): CompletionTier | undefined {
+  const { completionTier, unseen } = proof;
+  if (completionTier !== 'sandbox_verified') return completionTier;
+  return unseen || doubtsOf(proof).length > 0 ? undefined : completionTier;
 }
 
 function doubtsOf({ doubtful, idle }: Batch): { evidence: string; text: string }[] {
@@ -121,7 +135,7 @@ function doubtsOf({ doubtful, idle }: Batch): { evidence: string; text: string }
 
 async function complete(pass: Pass, proof: Proof): Promise<void> {
   const { autopilot, run } = pass;
-  const { snapshot, completionTier, records } = proof;
+  const { snapshot, completionTier, records, unseen } = proof;
   const live = await takeLiveSnapshot(run, snapshot.dependenciesFrozen, pass.signal);
   if (pass.mustGiveUp()) return;
   if (live.fingerprint !== snapshot.fingerprint)
@@ -131,12 +145,11 @@ async function complete(pass: Pass, proof: Proof): Promise<void> {
   enterPhase(autopilot, run, 'idle');
   // The end of a run waits for its pass, which would wait for itself.
   pass.release();
-  const required = requiredGateIds(run.advancedPlan.gates).length;
-  const isAsAtStart = run.advancedState.initialSnapshot?.sourceFingerprint === snapshot.sourceFingerprint;
+  const passed = `all ${requiredGateIds(run.advancedPlan.gates).length} required gate(s) passed on snapshot ${shortFingerprint(snapshot)}.`;
   await autopilot.flows.finalizeGoalRun(
     run,
     'completed',
-    `Verified (${completionTier}): all ${required} required gate(s) passed on snapshot ${shortFingerprint(snapshot)}.${isAsAtStart ? UNCHANGED : ''}`,
+    unseen ? `Completed: ${passed} ${unseen}` : `Verified (${completionTier}): ${passed}`,
   );
 }
 
