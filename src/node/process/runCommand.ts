@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { existsSync } from 'node:fs';
 import { basename } from 'node:path';
+import { LONGEST_TASK_MS } from '../../shared/answers/host';
 import { errorText } from '../../shared/errorText';
 import { isMissing } from '../readIfThere';
 import { childEnvironment, childEnvironmentWithSafePath } from './childEnvironment';
@@ -13,6 +14,8 @@ const MAX_BYTES = 128 * MIB;
 /** How long the last output of a program that has ended may take to arrive. */
 const LAST_WORDS_MS = 1000;
 
+/** The `timeout` of every build, in seconds: a first one also makes all that the program depends on. */
+export const BUILD_TIMEOUT = LONGEST_TASK_MS / 1000;
 /** The `graceMs` of every build: `make` then removes what it was writing, which would spoil all later builds. */
 export const BUILD_GRACE_MS = 3000;
 

@@ -1,5 +1,5 @@
 import type { CommandResult } from '../../../node/process/commandResult';
-import { BUILD_GRACE_MS, runShell } from '../../../node/process/runCommand';
+import { BUILD_GRACE_MS, BUILD_TIMEOUT, runShell } from '../../../node/process/runCommand';
 import { Turns } from '../../../shared/turns';
 import { resolveRealPath } from '../../paths/realPath';
 import { type CommandPlace, withPythonEnvironment } from '../../process/pythonEnvironment';
@@ -25,6 +25,7 @@ export async function runBuildCommand(
     project: resolveRealPath(project),
     command,
   });
-  const result = await runShell(command, { cwd: folder, timeout: 90, graceMs: BUILD_GRACE_MS, env });
+  const limits = { timeout: BUILD_TIMEOUT, graceMs: BUILD_GRACE_MS };
+  const result = await runShell(command, { ...limits, cwd: folder, env });
   return { ...result, stdout: result.stdout.trim(), stderr: result.stderr.trim() };
 }

@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { sha256_file } from '../../../node/digest';
+import { BUILD_TIMEOUT } from '../../../node/process/runCommand';
 import type { DeployReceipt, DeployResult } from '../../../shared/answers/desktop';
 import { uiText } from '../../../shared/language/authoredText';
 import { _strip_ansi_and_redact } from '../../debug/cleanOutput';
@@ -97,7 +98,7 @@ async function deployTarget(
 
   if (command) await makeRoomForBuild(project.folder, id, lang);
   const start = Date.now();
-  const build = command ? await runShellCapture(command, { cwd, env, timeout: 90 }) : NO_BUILD;
+  const build = command ? await runShellCapture(command, { cwd, env, timeout: BUILD_TIMEOUT }) : NO_BUILD;
   const build_ms = Date.now() - start;
   const { stdout, stderr } = build;
   const stopAt = (stage: DesktopDeployItem['stage'], exit_code: number, error: string, path?: string) => ({

@@ -1,7 +1,7 @@
 import { copyFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { CommandResult } from '../../../node/process/commandResult';
-import { BUILD_GRACE_MS, runCommand } from '../../../node/process/runCommand';
+import { BUILD_GRACE_MS, BUILD_TIMEOUT, runCommand } from '../../../node/process/runCommand';
 import { uiText } from '../../../shared/language/authoredText';
 import { RUST_TARGET } from '../../../shared/projects/defaults';
 import { runBuildCommand } from '../../board/apps/buildCommand';
@@ -19,6 +19,7 @@ export interface BuildResult extends Pick<CommandResult, 'rc' | 'stdout' | 'stde
 }
 
 const ZIG_TARGET = 'aarch64-linux-musl';
+const LIMITS = { timeout: BUILD_TIMEOUT, graceMs: BUILD_GRACE_MS };
 
 /** Builds with the command that the project's manifest gives. */
 export async function buildByManifest(
@@ -57,8 +58,7 @@ async function buildRust(folder: string): Promise<BuildResult> {
   const config = join(folder, '.cargo', 'config.toml');
   const result = await runCommand([...command, ...(isFile(config) ? ['--config', config] : [])], {
     cwd: folder,
-    timeout: 90,
-    graceMs: BUILD_GRACE_MS,
+    ...LIMITS,
   });
   const release = join(folder, 'target', RUST_TARGET, 'release');
   const service = join(release, 'am64x-device-service');
@@ -70,8 +70,7 @@ async function buildGo(folder: string): Promise<BuildResult> {
   const artifact = join(folder, 'target', 'am64x-app-go');
   const result = await runCommand(['go', 'build', '-ldflags=-s -w', '-o', artifact, '.'], {
     cwd: folder,
-    timeout: 45,
-    graceMs: BUILD_GRACE_MS,
+    ...LIMITS,
     env: { ...process.env, CGO_ENABLED: '0', GOOS: 'linux', GOARCH: 'arm64' },
   });
   const command = "CGO_ENABLED=0 GOOS=linux GOARCH=arm64 go build -ldflags='-s -w' -o target/am64x-app .";
@@ -90,8 +89,7 @@ async function buildWithZig(
   const zig = (await resolve_zig_binary(true)) ?? 'zig';
   const result = await runCommand([zig, ...options, join(folder, 'src', source), '-o', artifact], {
     cwd: folder,
-    timeout: 60,
-    graceMs: BUILD_GRACE_MS,
+    ...LIMITS,
   });
   const command = `zig ${options.join(' ')} src/${source} -o target/am64x-app`;
   return copyToCommonName({ ...result, command, artifact });
