@@ -177,8 +177,25 @@ describe('one-click build', () => {
     header.writeUInt16LE(process.arch === 'arm64' ? 0x3e : 0xb7, 18);
     writeFileSync(join(world.folder, 'app/foreign'), header, { mode: 0o755 });
     expect(await build(DESKTOP, { build_cmd: 'true', host_artifact: 'foreign' })).toMatchObject({
-      build_deploy: { ok: true, desktop_executed: false },
+      build_deploy: { ok: true, desktop_executed: false, note: expect.stringContaining('It was not run') },
     });
+  });
+
+  test.each(['main.py', 'dist/index.html'])(
+    'a build of %s says where the program is started',
+    async (file) => {
+      const target = { build_cmd: `mkdir -p dist && echo > ${file}`, host_artifact: file };
+      const told = async (body: JsonObject) => JSON.stringify(await build(DESKTOP, target, body));
+      expect(await told({})).toContain('It was not run: \\"Start\\" in the run tab does that.');
+      expect(await told({ deploy: false })).toContain('Built & verified');
+    },
+  );
+
+  test('of a program that writes without end only the last lines are told', async () => {
+    const source = '#include <stdio.h>\nint main(){for(;;)puts("Your guess?");}';
+    const answer = await build(DESKTOP, { ...HERE, build_cmd: `mkdir -p out && ${compile(source)}` });
+    expect(answer).toMatchObject({ ok: false, build_deploy: { stdout: expect.stringMatching(/^.{9,}$/s) } });
+    expect(JSON.stringify(answer).length).toBeLessThan(20_000);
   });
 
   test('a crash is told with its signal and kept for the agents', async () => {
@@ -201,9 +218,11 @@ describe('one-click build', () => {
     ]);
   });
 
-  test('a build that does not end says what to change', async () => {
+  test('a build that may not end by itself says what to change', async () => {
     const answer = await build({}, { ...HERE, build_cmd: 'echo "Timeout after 90s" >&2; exit 124' });
-    expect(JSON.stringify(answer)).toContain('"Timeout after 90s. A build has to end by itself');
+    expect(JSON.stringify(answer)).toContain(
+      '"Timeout after 90s. Where `build_cmd` in ipc-deploy.json starts',
+    );
   });
 
   test('a good build that leaves no artifact is told so, whatever it printed', async () => {

@@ -21,7 +21,7 @@ import { load_studio_state } from '../projectStore';
 import { finishBoardBuild } from './boardOutcome';
 import { type BuildJob, findBuildJob, findManifestTarget, type ManifestTarget } from './buildJob';
 import { type BuildResult, buildByManifest, buildForBoard } from './buildSteps';
-import { finishDesktopBuild } from './desktopOutcome';
+import { builtToStart, finishDesktopBuild } from './desktopOutcome';
 import { describeProduct, failureOf, type Product, productFacts } from './product';
 
 export interface BuildServices extends ProjectServices {
@@ -52,7 +52,7 @@ export async function build_and_deploy_studio_project(body: JsonObject, services
     const isMade = isFile(build.artifact);
     if (build.rc !== 0 || !(isMade || target?.isGuess))
       return answerFailure({ job, target, build }, services);
-    if (!isMade) return answerBuilt({ job, target, build }, services);
+    if (!isMade) return answerBuilt({ job, target, build }, mayRun, services);
     const mode = _normalize_exec_mode(
       target?.mode || job.project.exec_mode || '',
       job.desktop,
@@ -99,7 +99,7 @@ async function answerFailure(
   const error =
     rc === COMMAND_CODES.timedOut
       ? uiText(
-          '{error}. A build has to end by itself: where `build_cmd` in ipc-deploy.json starts the program, let it only check or compile it.',
+          '{error}. Where `build_cmd` in ipc-deploy.json starts the program, let it only check or compile it.',
           { error: failure },
         )
       : failure;
@@ -125,11 +125,13 @@ async function answerFailure(
 /** Nothing is known of what was made but that its tool was content. */
 async function answerBuilt(
   { job, target, build }: Pick<Product, 'job' | 'target' | 'build'>,
+  mayRun: boolean,
   { debug, payload }: BuildServices,
 ) {
   await debug.clean(job.folder, { reason: 'verified_desktop_pass', target_id: target?.id });
   const { stdout, stderr, command } = build;
-  const result = { ok: true, built: true, deployed: false, exit_code: 0, stdout, stderr };
+  const note = mayRun ? builtToStart(job.project.name) : undefined;
+  const result = { ok: true, built: true, deployed: false, exit_code: 0, stdout, stderr, note };
   return {
     ...(await payload.get_enriched_projects_payload(payload.offlineBoard())),
     build_deploy: { ...result, project_id: job.project.id, lang: job.lang, build_command: command },

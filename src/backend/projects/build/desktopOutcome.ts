@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { uiText } from '../../../shared/language/authoredText';
 import type { DebugRuntime } from '../../host/debugRuntime';
 import { isForThisMachine } from '../../process/fileFormat';
 import type { ProjectsPayload } from '../projectsPayload';
@@ -54,13 +55,24 @@ export async function finishDesktopBuild(product: Product, mayRun: boolean, { pa
     exit_code: exitCode,
     signal: signal ?? null,
     launched_pid: run?.launched_pid ?? null,
-    note: executed
-      ? `Built & executed Desktop OS target (${name}) on host.`
-      : `Built & verified Desktop OS artifact (${name}, ${format}).`,
+    note: noteOf(product, mayRun, run),
   };
   const answer = await payload.get_enriched_projects_payload(payload.offlineBoard());
   return { ...answer, ok: exitCode === 0, ...(exitCode !== 0 && { error }), build_deploy: result };
 }
+
+function noteOf({ name, format, extension }: Product, mayRun: boolean, run: RunResult | undefined) {
+  const artifact = `Desktop OS artifact (${name}, ${format})`;
+  if (run) return `Built & executed Desktop OS target (${name}) on host.`;
+  if (!mayRun) return `Built & verified ${artifact}.`;
+  const isScript = extension !== '.rlib' && DATA_EXTENSIONS.includes(extension);
+  return isScript || process.platform === 'win32'
+    ? builtToStart(artifact)
+    : uiText('Built {p0}. It was not run: it is no program for this computer.', { p0: artifact });
+}
+
+export const builtToStart = (what: string) =>
+  uiText('Built {p0}. It was not run: "Start" in the run tab does that.', { p0: what });
 
 function isKnownProgram({ format, extension }: Product): boolean {
   if (process.platform === 'win32' && extension === '.exe') return true;

@@ -4,6 +4,7 @@ import { COMMAND_CODES } from '../../../node/process/commandResult';
 import { runCommand } from '../../../node/process/runCommand';
 import { whichSync } from '../../../node/process/which';
 import { errorText } from '../../../shared/errorText';
+import { lastCharacters } from '../../debug/cleanOutput';
 import { withCapturableWindow } from '../../host/capturableWindows';
 import type { DebugRuntime } from '../../host/debugRuntime';
 import { printingLines } from '../../host/printedLines';
@@ -27,6 +28,9 @@ export interface RunResult {
   stderr: string;
   launched_pid: number | null;
 }
+
+const SHOWN_OF_ENDLESS = 4096;
+const RUNS_ON = ' With "mode": "service" in ipc-deploy.json it runs on.';
 
 /** Runs a built desktop program and answers how it went; nothing for an artifact that is not run here. */
 export async function runDesktopProgram(
@@ -78,13 +82,17 @@ async function launch(
   }
 }
 
-async function runOnce(argv: string[], { folder, lang, artifact }: DesktopProgram): Promise<RunResult> {
+async function runOnce(
+  argv: string[],
+  { folder, lang, artifact, native }: DesktopProgram,
+): Promise<RunResult> {
   const env = await environmentOf(lang, artifact);
   const result = await runCommand(argv, { cwd: folder, timeout: 10, env });
+  const isEndless = result.timedOut || result.saidTooMuch;
   return {
     exit_code: result.signal ? -constants.signals[result.signal] : result.rc,
-    stdout: result.stdout,
-    stderr: result.timedOut ? 'Execution timed out after 10s.' : result.stderr,
+    stdout: isEndless ? lastCharacters(result.stdout, SHOWN_OF_ENDLESS) : result.stdout,
+    stderr: result.timedOut ? `Execution timed out after 10s.${native ? RUNS_ON : ''}` : result.stderr,
     launched_pid: null,
   };
 }
