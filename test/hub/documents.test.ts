@@ -50,17 +50,21 @@ test('only a document that passes the checks can be imported', async () => {
   await page.getByText('Select a Markdown file or enter a local path first.').waitFor();
   expect(requests('verify')).toEqual([]);
 
-  const choose = (text: string) =>
+  const choose = (text: string, encoding: BufferEncoding = 'utf8') =>
     page.setInputFiles('#inpDocImportFile', {
       name: 'a.md',
       mimeType: 'text/markdown',
-      buffer: Buffer.from(text),
+      buffer: Buffer.from(text, encoding),
     });
   const gone = join(hub.addFolder('notes', { 'gone.md': '# Gone' }), 'gone.md');
   await page.setInputFiles('#inpDocImportFile', gone);
   rmSync(gone);
   await page.click('#btnDocVerifyImport');
   await page.getByText('could not be found').waitFor();
+
+  await choose('# Draws 250 µA', 'latin1');
+  await page.click('#btnDocVerifyImport');
+  await page.getByText('a.md is not a Markdown file in UTF-8.').waitFor();
 
   await choose(' ');
   await page.click('#btnDocVerifyImport');

@@ -72,6 +72,46 @@ test('a folder is verified without a byte written, and imported without its link
   expect(await doc('read imported.flash --file scripts/run.sh')).toMatchObject({ content: 'echo' });
 });
 
+const skill = (name: string) => `---\nname: ${name}\n---\n# Steps`;
+
+test.each<[string, Record<string, string>, string, string[] | undefined]>([
+  ['a folder of several documents', { 'sheets/a.md': '# A', 'sheets/b.md': '# B' }, 'sheets', undefined],
+  ['chapters that nothing leads', { 'book/1/a.md': '# A', 'book/2/b.md': '# B' }, 'book', undefined],
+  [
+    'a document with chapters',
+    { 'book/guide.md': '# Guide', 'book/parts/a.md': '# A', 'book/parts/b.md': '# B' },
+    'book',
+    ['guide.md', 'parts/a.md', 'parts/b.md'],
+  ],
+  [
+    'the path of a skill',
+    { 'flash/SKILL.md': skill('flash'), 'flash/scripts/run.sh': 'echo' },
+    'flash/SKILL.md',
+    ['SKILL.md', 'scripts/run.sh'],
+  ],
+  [
+    'a skill among downloads',
+    { 'downloads/SKILL.md': skill('flash'), 'downloads/tax.md': '# Mine' },
+    'downloads/SKILL.md',
+    ['SKILL.md'],
+  ],
+])('%s', async (_, files, path, found) => {
+  addFiles(root, files);
+  const request = { [path.endsWith('.md') ? 'file_path' : 'dir_path']: join(root, path) };
+  const answer = await doc('import', { ...request, metadata: { doc_id: 'new' } });
+  expect(answer).toMatchObject(found ? { ok: true } : { error_code: 'invalid_document' });
+  expect(await doc('outline new')).toMatchObject(found ? { files: found } : { ok: false });
+});
+
+test.each([
+  ['---\n\nUse 3.3 V.\n\n---\n\n# Pins', '---\n\nUse 3.3 V.\n\n---\n\n# Pins'],
+  ['\uFEFF---\r\n\r\nNote: 3.3 V.\r\n\r\n---\r\n# Pins', '---\n\nNote: 3.3 V.\n\n---\n# Pins'],
+  ['---\n\n\ntitle: Board\n---\n\n# Pins', '# Pins'],
+])('a rule at the top costs no text, and facts are none: %j', async (markdown, content) => {
+  await doc('import', { markdown, metadata: { doc_id: 'new' } });
+  expect(await doc('read new')).toMatchObject({ content });
+});
+
 test.each<[string, JsonObject | undefined, string]>([
   ['remove ../../x', undefined, 'invalid_doc_id'],
   ['remove --all', undefined, 'invalid_doc_id'],

@@ -29,7 +29,7 @@ export function ImportDocumentDialog({ onClose, onImported }: ImportDocumentDial
     submit(async () => {
       setChecked(undefined);
       if (!file && !path.trim()) return t('ui.doclib.import.needInput');
-      const source = file ? { markdown: await file.text() } : sourceAt(path.trim());
+      const source = file ? { markdown: await textOf(file) } : sourceAt(path.trim());
       if (new Blob([JSON.stringify(source)]).size > MAX_SENT_BYTES) {
         setFile(undefined);
         return say('This file is too large to be sent from here. Enter its path instead.');
@@ -109,6 +109,16 @@ export function ImportDocumentDialog({ onClose, onImported }: ImportDocumentDial
       </div>
     </Dialog>
   );
+}
+
+/** The browser would put question marks in the place of what it cannot read. */
+async function textOf(file: File): Promise<string> {
+  const bytes = await file.arrayBuffer();
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+  } catch {
+    throw new Error(say('{path} is not a Markdown file in UTF-8.', { path: file.name }));
+  }
 }
 
 /** A path without the ending of a document names a folder. */

@@ -10,10 +10,13 @@ import { fail } from '../failure';
 import type { Draft, TextFile } from './describe';
 
 const FACTS_FILE = 'kest-doc.json';
+const SKILL_FILE = 'SKILL.md';
 const MAX_FILES = 500;
 const MAX_MIB = 64;
 const MAX_BYTES = MAX_MIB * 1024 * 1024;
 const MARKDOWN = /\.(md|markdown)$/i;
+/** A text that was copied from a chat can begin so. Facts may stand behind an empty line, too. */
+const RULE_AT_TOP = /^\uFEFF?(?=---\r?\n[ \t]*\r?\n(?!\s*[a-z_]+:\s))/;
 
 interface Gathered {
   files: TextFile[];
@@ -24,15 +27,17 @@ interface Gathered {
 
 /** Reads what an import names: a text, a list of files, a file or a folder. */
 export function gather(request: JsonObject): { draft: Draft; leftOut: string[] } {
-  const { files, leftOut, path } = filesOf(request);
+  const found = filesOf(request);
+  const { leftOut, path } = found;
+  const files = found.files.map(withRuleAtTop);
   const stated = { ...factsIn(files), ...(isJsonObject(request.metadata) && request.metadata) };
-  const own = ownText(files, trimmed(stated.entry));
+  const own = ownText(files, trimmed(stated.entry), path !== undefined);
   if (!own)
     reject(uiText('No main text was found: a folder needs a SKILL.md, a README.md or a Markdown file.'));
   if (own.text.includes('\0')) reject(noTextIn(own.rel_path));
   const others = files.filter((file) => file !== own && file.rel_path !== FACTS_FILE);
   const draft: Draft = {
-    facts: { ...(own.rel_path === 'SKILL.md' && { kind: 'skill' }), ...readFrontMatter(own.text), ...stated },
+    facts: { ...(own.rel_path === SKILL_FILE && { kind: 'skill' }), ...readFrontMatter(own.text), ...stated },
     files: [own, ...others],
     source: 'imported',
     origin: path ? { path } : {},
@@ -68,7 +73,15 @@ function filesOf({ markdown, files, file_path, dir_path }: JsonObject): Gathered
   if (found.size > MAX_BYTES) rejectAsTooLarge();
   const text = found.isFile() && MARKDOWN.test(path) ? readText(path) : undefined;
   if (text === undefined) reject(noTextIn(path));
-  return { files: [{ rel_path: basename(path), text }], leftOut: [], path };
+  const [name, folder] = [basename(path), dirname(path)];
+  // Among other downloads it comes alone: those are not for agents.
+  if (name === SKILL_FILE && readFrontMatter(text).name === basename(folder)) return readFolder(folder);
+  return { files: [{ rel_path: name, text }], leftOut: [], path };
+}
+
+/** What readers would take for the beginning of its facts gets a block without any before it. */
+function withRuleAtTop({ rel_path, text }: TextFile): TextFile {
+  return { rel_path, text: MARKDOWN.test(rel_path) ? text.replace(RULE_AT_TOP, '---\n---\n') : text };
 }
 
 function listedFile(entry: JsonValue): TextFile {
@@ -122,12 +135,25 @@ function factsIn(files: TextFile[]): JsonObject {
   return reject(uiText('{path} does not hold a JSON object.', { path: FACTS_FILE }));
 }
 
-function ownText(files: TextFile[], entry: string): TextFile | undefined {
+/** Of a list of files the first leads; a folder has no first one. */
+function ownText(files: TextFile[], entry: string, isFolder: boolean): TextFile | undefined {
   const named = (name: string) => files.find(({ rel_path }) => rel_path.toLowerCase() === name.toLowerCase());
   if (entry) return named(entry);
-  const usual = named('SKILL.md') ?? named('index.md') ?? named('README.md');
-  return usual ?? files.find(({ rel_path }) => MARKDOWN.test(rel_path));
+  const usual = named(SKILL_FILE) ?? named('index.md') ?? named('README.md');
+  if (usual) return usual;
+  const [first, second] = files.filter(({ rel_path }) => MARKDOWN.test(rel_path));
+  if (isFolder && first && second && depthOf(first) === depthOf(second)) {
+    reject(
+      uiText(
+        'This folder holds several documents. Import them one by one, or name the one that leads to the others index.md.',
+      ),
+    );
+  }
+  return first;
 }
+
+/** A folder's own files come before those of the folders in it. */
+const depthOf = ({ rel_path }: TextFile) => rel_path.split('/').length;
 
 const noTextIn = (path: string) => uiText('{path} is not a Markdown file in UTF-8.', { path });
 
