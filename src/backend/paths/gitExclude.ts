@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { lstat, readFile } from 'node:fs/promises';
 import { dirname, join, relative, resolve, sep } from 'node:path';
 import { appendLines } from './appendLines';
@@ -25,7 +26,8 @@ export async function excludeInOuterRepository(root: string, folder: string): Pr
   for (let outer = project; outer !== dirname(outer); ) {
     outer = dirname(outer);
     const git = await resolveEffectiveGitDir(outer);
-    if (!git) continue;
+    // An agent's sandbox may leave an empty one there, which git does not see either.
+    if (!git || !existsSync(join(git, 'HEAD'))) continue;
     const way = relative(outer, project).replaceAll(sep, '/');
     const privateList = resolveContainedPath(git, 'info/exclude');
     // In that list a line is a pattern.

@@ -27,6 +27,8 @@ test('the worktrees of one repository are one project', async () => {
 
 test('outside a repository the project counts, then the folder', () => {
   const cwd = makeFolderOutside(root);
+  // What an agent's sandbox can leave behind.
+  mkdirSync(join(cwd, '../.git'));
   expect(resolveProjectGroupKey({ cwd, projectId: ' p ' })).toBe('default::project:p');
   expect(resolveProjectGroupKey({ cwd: `${cwd}/` })).toBe(`default::cwd:${cwd}`);
   expect(resolveProjectGroupKey({ cwd }, 'own')).toBe('default::own');

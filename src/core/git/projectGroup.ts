@@ -57,17 +57,24 @@ export const normalizePathKey = normalizeFsPath;
 /** The git folder that the folder's repository shares among its worktrees, as it is now. */
 export function findGitFolder(start: string): string | undefined {
   try {
-    if (!existsSync(start)) return undefined;
-    let folder = resolve(start);
-    for (let level = 0; level < SEARCHED_FOLDERS; level++) {
-      const entry = join(folder, '.git');
-      const status = statSync(entry, { throwIfNoEntry: false });
-      if (status?.isDirectory()) return realpathSync(entry);
-      if (status?.isFile()) return sharedGitFolder(folder, readFileSync(entry, 'utf8'));
-      folder = dirname(folder);
-    }
+    const entry = existsSync(start) ? findGitEntry(resolve(start)) : undefined;
+    if (!entry) return undefined;
+    return statSync(entry).isFile()
+      ? sharedGitFolder(dirname(entry), readFileSync(entry, 'utf8'))
+      : realpathSync(entry);
   } catch {
     // What cannot be read is no repository.
+    return undefined;
+  }
+}
+
+/** An agent's sandbox may leave an empty `.git` in a folder above, such as that for temporary files: git sees none there. */
+function findGitEntry(start: string): string | undefined {
+  for (let level = 0, folder = start; level < SEARCHED_FOLDERS; level++, folder = dirname(folder)) {
+    const entry = join(folder, '.git');
+    const status = statSync(entry, { throwIfNoEntry: false });
+    if (status?.isFile() || (status?.isDirectory() && (level === 0 || existsSync(join(entry, 'HEAD')))))
+      return entry;
   }
   return undefined;
 }
@@ -85,10 +92,8 @@ function findWorktreeRoot(start: string): string {
   try {
     if (!existsSync(start)) return resolve(start);
     const real = realpathSync(start);
-    for (let level = 0, folder = real; level < SEARCHED_FOLDERS; level++, folder = dirname(folder)) {
-      if (existsSync(join(folder, '.git'))) return folder;
-    }
-    return real;
+    const entry = findGitEntry(real);
+    return entry ? dirname(entry) : real;
   } catch {
     return start;
   }

@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { projectTree } from '../../paths/projectTree.fixture';
+import { projectTree, type Tree } from '../../paths/projectTree.fixture';
 import { _read_bounded_file_tail } from './logTail';
 import { _compute_project_source_mtime } from './projectFacts';
 import { _ensure_debug_runtime_dir } from './runtimeFolder';
@@ -24,11 +24,14 @@ test('the runtime folder is kept out of the repository without touching the user
   expect(statSync(join(folder, '../tree', ENTRY, 'targets/app')).isDirectory()).toBe(true);
 });
 
-test('where no repository takes the entry, only an ignore file that is there gets it', async () => {
-  const folder = join(projectTree({ '.git/info': 'no folder', 'app/.gitignore': 'dist' }), 'app');
-  await _ensure_debug_runtime_dir(folder);
-  expect(readFileSync(join(folder, '.gitignore'), 'utf8')).toBe(`dist\n${ENTRY}\n`);
-});
+test.each<Tree>([{ '.git/HEAD': '', '.git/info': 'no folder' }, { '.git/': '' }])(
+  'where no repository takes the entry, only an ignore file that is there gets it: %j',
+  async (git) => {
+    const root = projectTree({ ...git, 'app/.gitignore': 'dist' });
+    await _ensure_debug_runtime_dir(join(root, 'app'));
+    expect(readFileSync(join(root, 'app/.gitignore'), 'utf8')).toBe(`dist\n${ENTRY}\n`);
+  },
+);
 
 test('of a large log only the end is read; a folder without sources has no time', async () => {
   const folder = projectTree({ log: `${'漢'.repeat(200_000)}\nlast line\n`, '.agents/x.c': '' });
