@@ -31,11 +31,18 @@ const HARD_STOP_RULES: readonly HardStopRule[] = [
   rule({ test: changesRightsBroadly }, 'changes ownership or permissions broadly'),
 ];
 
+/** All that the name of a file can tell. */
+export const RULES_FOR_NAMES = HARD_STOP_RULES.filter(({ reason }) => reason === 'touches credentials');
+
 /** Why a text, or one of several readings of it, must not be approved at this level. */
-export function hardStop(text: string | readonly string[], level = 1): string | undefined {
+export function hardStop(
+  text: string | readonly string[],
+  level = 1,
+  rules = HARD_STOP_RULES,
+): string | undefined {
   // The terminal itself wraps a long row at column 0.
   const readings = [...new Set([text].flat().flatMap((one) => [one, one.replace(/\r?\n(?=\S)/g, '')]))];
-  return HARD_STOP_RULES.find(
+  return rules.find(
     ({ pattern, allowModelAtLevel }) =>
       (allowModelAtLevel === 'never' || level < allowModelAtLevel) &&
       readings.some((reading) => pattern.test(reading)),

@@ -1,6 +1,6 @@
 import { FOLD_NOTE_RE } from '../../terminals/monitor/screen/screenState';
 import { contentRows, PERMISSION_MAX_CHARS, PERMISSION_MAX_ROWS, type Rows, trimRows } from './excerpts';
-import { hardStop } from './hardStop';
+import { hardStop, RULES_FOR_NAMES } from './hardStop';
 import { allowsForGood, DIALOG_RULE_RE, findMenu, type Menu } from './menu';
 import { readAsShell, withBlanks } from './shellReadings';
 import { steadyLines } from './signature';
@@ -17,6 +17,9 @@ export interface PermissionRequest {
 }
 
 const MAX_QUESTION_ROWS = 4;
+const DASHED_RULE_RE = /^╌{10,}$/u;
+/** Codex's, below its question. */
+const COMMAND_RE = /^\s+\$ /;
 const CURSOR_RE = /^\s*[❯›>▶→](?=\s)/u;
 
 /** `maxRows` is how many rows were asked for: fewer are all that the terminal has. */
@@ -50,7 +53,9 @@ export function requestSignature(rows: Rows, question: Question): string {
  */
 export function requestHardStop(rows: Rows, question: Question, level: number): string | undefined {
   const { screen, start, menu } = readDialog(rows, question);
-  const request = contentRows(screen.slice(start, menu?.row));
+  const whole = contentRows(screen.slice(start, menu?.row));
+  const names = start === undefined ? undefined : namesOfFiles(whole);
+  const request = names ?? whole;
   const options = (menu?.options ?? []).filter((option) => !allowsForGood(option));
   const text = [...request, ...options.flatMap(({ row, end }) => screen.slice(row, end))].join('\n');
   const pieces = menu || question ? request.map(withoutMargin) : [];
@@ -58,7 +63,20 @@ export function requestHardStop(rows: Rows, question: Question, level: number): 
   const asDrawn = [text, pieces.join(' '), pieces.join(''), likely];
   const isCodex = screen.slice(menu?.row, menu?.end).some((row) => row.startsWith('›'));
   const asShell = asDrawn.map(readAsShell);
-  return hardStop([...asDrawn, ...asShell, ...(isCodex ? asShell.map(withBlanks) : [])], level);
+  const readings = [...asDrawn, ...asShell, ...(isCodex ? asShell.map(withBlanks) : [])];
+  return hardStop(readings, level, names && RULES_FOR_NAMES);
+}
+
+/**
+ * Of the files that Claude Code or Codex asks to write, if it asks for no command: what is written into them does
+ * nothing yet.
+ */
+function namesOfFiles(request: Rows): Rows | undefined {
+  const content = request.findIndex((row) => DASHED_RULE_RE.test(row));
+  if (content > 0 && /^ (?:Create|Overwrite|Edit) file$/.test(request[0] ?? ''))
+    return request.slice(1, content);
+  const isEdit = collapseSpace(request.join(' ')).startsWith('Would you like to make the following edits?');
+  return isEdit && !request.some((row) => COMMAND_RE.test(row)) ? request : undefined;
 }
 
 /** A word is broken only where it has filled its row, so none that begins no further left reaches further. */
@@ -70,7 +88,7 @@ function isFull(rows: Rows, index: number): boolean {
 
 /** Claude Code draws a dashed line below the command. What follows, such as "Runs in ~/shop", is no argument of it. */
 function withoutMargin(row: string): string {
-  return /^╌{10,}$/u.test(row) ? ';' : row.replace(/^[\s│]+/u, '');
+  return DASHED_RULE_RE.test(row) ? ';' : row.replace(/^[\s│]+/u, '');
 }
 
 /** Whether `approve` would pick an option after which the agent stops asking. */
@@ -108,8 +126,8 @@ function findQuestionRows(rows: Rows, question: string): { row: number; end: num
  * indented: the request then begins where the indented block shows a "$", or at the rule above that block.
  */
 function startAboveCommand(rows: Rows, mark: number): number | undefined {
-  const top = rows.slice(0, mark + 1).findLastIndex((row) => /^\S/.test(row));
+  const top = rows.slice(0, mark + 1).findLastIndex((row) => /^[^\s╌]/u.test(row));
   if (DIALOG_RULE_RE.test(rows[top] ?? '')) return top + 1;
-  const command = rows.findIndex((row, index) => index > top && index <= mark && /^\s+\$ /.test(row));
+  const command = rows.findIndex((row, index) => index > top && index <= mark && COMMAND_RE.test(row));
   return command < 0 ? undefined : command;
 }

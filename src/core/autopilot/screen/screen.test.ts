@@ -126,6 +126,42 @@ describe('a permission request', () => {
       expect(requestHardStop(rows, questionOf(rows), 1)).toBeUndefined();
   });
 
+  test.each([
+    ['README.md', undefined],
+    ['flash-messages.ts', undefined],
+    ['.ssh/config', /credentials/],
+    ['home/.codex/au│th.json', /credentials/],
+  ])('to write %s is judged by that name alone', (name, reason) => {
+    const parts = name.split('│');
+    const dashes = '╌'.repeat(48);
+    const content = [dashes, '  1 sudo apt install nodejs', '    ───────────', '  2 npm publish', dashes];
+    const requests = [
+      [RULE, ' Create file', ...parts.map((part) => ` │ ${part}`), '', ...content, ...MENU],
+      [
+        ...['• Added it', '    1 +sudo ls', '', '  Would you like to make the', '  following edits?', ''],
+        ...[
+          '  Description: Apply proposed file edits',
+          '  Destination:',
+          ...parts.map((part) => `  ${part}`),
+        ],
+        ...['', '› 1. Yes, proceed (y)', '  2. No (esc)'],
+      ],
+    ];
+    for (const rows of requests)
+      expect(requestHardStop(rows, questionOf(rows), 1)).toEqual(reason && expect.stringMatching(reason));
+  });
+
+  test.each([
+    ['a file’s title', claude(' sudo ls', ' ───────────', ' Create file', ' a.md', '╌'.repeat(48))],
+    ['Codex’s question', codex('  Would you like to make the following edits?', '  $ sudo ls')],
+    [
+      'that question behind it',
+      codex('  $ sudo ls', '  Would you like to make the following edits?', '  Description: a'),
+    ],
+  ])('for a command that holds %s is one for a command', (_, rows) => {
+    expect(requestHardStop(rows, questionOf(rows), 3)).toMatch(/elevated/);
+  });
+
   test('is not stopped for earlier commands, its footer, or an option that repeats it', () => {
     const options = ['   2. Yes, and don’t ask', '      again for rm -rf build in /home/a', '   3. No'];
     const rows = [...claude(' rm -rf build').slice(0, -1), ...options, ' gemini-flash · ~/a'];
