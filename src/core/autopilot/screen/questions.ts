@@ -2,8 +2,8 @@ import { rowsBelowInputBox } from '../../terminals/monitor/screen/inputFrame';
 import { isFooterOrRuleLine } from '../../terminals/monitor/screen/screenState';
 import { type Rows, trimRows } from './excerpts';
 import { findIdleComposerIndex } from './inputBox';
-import { asksForSecretOrAccount } from './secretRequest';
-import { extractLatestTurnOutput } from './turn';
+import { asksForSecretOrAccount, asksForSomething } from './secretRequest';
+import { extractAgentWords } from './turn';
 
 const SAMPLE_CHARS = 1800;
 const MENU_ROWS = 30;
@@ -23,20 +23,27 @@ export const ASKS_FOR_SECRET =
   'Agent appears to request credentials, authentication, or account input from the user.';
 
 export function looksLikeQuestion(rows: Rows): boolean {
-  return hasQuestionMark(extractLatestTurnOutput(rows));
+  return asksAtEnd(extractAgentWords(rows));
+}
+
+/** In its last paragraph. The list that a reply ends with belongs to what introduces it. */
+function asksAtEnd(words: string): boolean {
+  const paragraphs = words.trimEnd().split(/\n\s*\n/);
+  const last = paragraphs.findLastIndex((one) => !/^\s*(?:[-*]|\d+\.)\s/.test(one));
+  return asksForSomething(paragraphs.slice(Math.max(0, last)).join('\n'));
 }
 
 function hasQuestionMark(text: string): boolean {
   return /[?？]/.test(text.replace(/\? for shortcuts/gi, ''));
 }
 
-/** Why only the user may answer this. `words` is the part of the text that can ask for a secret. */
+/** Why only the user may answer this. `words` is the part of the text that can ask for something. */
 export function detectHumanRequiredQuestion(text: string, level: number, words = text): string | undefined {
   const sample = sampleOf(text);
   if (asksForSecretOrAccount(sample, sampleOf(words))) {
     return ASKS_FOR_SECRET;
   }
-  if (HUMAN_EXTERNAL_RISK_RE.test(sample)) {
+  if (HUMAN_EXTERNAL_RISK_RE.test(sample) && asksAtEnd(words)) {
     return 'Agent prompt involves irreversible external, production, or destructive action requiring user approval.';
   }
   if (level <= 1 && hasQuestionMark(sample) && EXPLICIT_CHOICE_PROMPT_RE.test(sample)) {

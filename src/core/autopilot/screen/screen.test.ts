@@ -20,6 +20,7 @@ import {
   asksForSecret,
   detectHumanRequiredQuestion,
   isInteractiveMenuOrPermissionAttention,
+  looksLikeQuestion,
 } from './questions';
 import { signature } from './signature';
 import { answersTooSimilar, sanitizeModelText } from './text';
@@ -288,6 +289,18 @@ describe('a turn', () => {
       asks(['❯ go', '● I renamed the payment module', '✻ Baked for 1s · done 5:41 AM', ...box()]),
     ).toBeUndefined();
     expect(asks(['❯ go', '● Please paste your API key', ...box()])).toMatch(/credentials/);
+  });
+
+  test.each([
+    ['The page has a "Delete account" button now.', false],
+    ['Which tests? Those for `drop table`.\n\n  They pass, also for `cart?.total ?? 0`.', false],
+    ['Shall I run the production deploy now? It takes five minutes.', true],
+    ['This will delete all data. Please confirm.', true],
+    ['How should I go on?\n\n  1. Force-push it\n  2. Open a new branch', true],
+  ])('%j asks for an approval: %s', (reply, asks) => {
+    const rows = ['❯ go on', `● ${reply}`, ...box()].join('\n').split('\n');
+    expect(looksLikeQuestion(rows)).toBe(asks);
+    expect(detectHumanRequiredQuestion(reply, 3) !== undefined).toBe(asks);
   });
 
   test('neither the whole prompt nor the lines of a changed file are the words of the agent', () => {

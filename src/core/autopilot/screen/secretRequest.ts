@@ -5,9 +5,12 @@ const SECRET_OR_ACCOUNT_RE =
 /** `STRIPE_SECRET_KEY`, `GITHUB_TOKEN` */
 const OTHER_SECRET_RE =
   /_(?:key|token|password|secret)\b|\b(?:api|access|secret|private)[\s_-](?:keys|tokens)\b|\bcredentials\b|\bverification\s+code\b/i;
-/** "Please check the page" asks for nothing that is secret, and neither does "我需要新密碼的頁面". */
+/**
+ * "Please check the page" asks for nothing that is secret, and neither do "我需要新密碼的頁面", `user?.name` and
+ * `price ?? 0`.
+ */
 const ASKING_RE =
-  /[?？]|(?:^\W*|\b(?:and|then)\s+)(?:enter|provide|paste)\b|\bplease\b(?!\s+(?:check|test|try|review|verify))|[你您]需要|需要[你您]的(?!使用者).{0,8}(?:密碼|金鑰|憑證|驗證碼)|我(?:還|仍)?需要[\s\S]*(?:[你您]|(?:密碼|金鑰|憑證|驗證碼)\s*(?:$|\p{P}))|(?:請|麻煩)(?!.*(?:檢查|確認|測試|查看|試))/iu;
+  /(?<!\s\?)\?(?![\w.:?([])|？|(?:^\W*|\b(?:and|then)\s+)(?:enter|provide|paste)\b|\bplease\b(?!\s+(?:check|test|try|review|verify))|[你您]需要|需要[你您]的(?!使用者).{0,8}(?:密碼|金鑰|憑證|驗證碼)|我(?:還|仍)?需要[\s\S]*(?:[你您]|(?:密碼|金鑰|憑證|驗證碼)\s*(?:$|\p{P}))|(?:請|麻煩)(?!.*(?:檢查|確認|測試|查看|試))/iu;
 
 /**
  * Whether an agent that speaks of secrets or accounts asks for one. `words` is the part of its text that can ask.
@@ -15,7 +18,7 @@ const ASKING_RE =
  * something else.
  */
 export function asksForSecretOrAccount(text: string, words: string): boolean {
-  const parts = words.replace(QUOTE_RE, '""').replace(ADDRESS_RE, '').split(SENTENCE_END_RE);
+  const parts = sentencesOf(words);
   if (parts.some((one, index) => tellsUserToLogIn(one, parts[index + 1]))) return true;
   if (!SECRET_OR_ACCOUNT_RE.test(text) && !OTHER_SECRET_RE.test(text)) return false;
   const sentences = withIntroductions(parts);
@@ -26,6 +29,15 @@ export function asksForSecretOrAccount(text: string, words: string): boolean {
     lacking.some((one) => asking.length > 0 || /[:：]/.test(one)) ||
     asking.some((one) => namesSecret(one) && !isOffer(one))
   );
+}
+
+/** Whether any of its sentences asks the user for anything. */
+export function asksForSomething(text: string): boolean {
+  return sentencesOf(text).some((one) => ASKING_RE.test(one));
+}
+
+function sentencesOf(text: string): string[] {
+  return text.replace(QUOTE_RE, '""').replace(ADDRESS_RE, '').split(SENTENCE_END_RE);
 }
 
 /** What a program says, such as "Please sign in", is not said to the user. */
