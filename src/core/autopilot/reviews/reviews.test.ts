@@ -256,6 +256,30 @@ describe('the end of a turn', () => {
     expect([agent.submitted, cards()]).toEqual([steps, []]);
   });
 
+  test.each([
+    ['Should I add a section for contributors?', 2, true],
+    ['Whether it should go on', 1, false],
+    ['Which login to use', 2, false],
+    ['', 3, false],
+  ] as const)(
+    'takes a report that names logins for no request beside the question %j at level %i: %s',
+    async (question, level, isTyped) => {
+      const { bench, agent, cards } = await atWork({ level });
+      bench.answers.turn = () => ({ ...STEP, question });
+      agent.finish('To publish it, run `npm login` first.\n\nShall I add a section for contributors?');
+      await bench.pass(10_000);
+      expect([agent.submitted.length, cards().length]).toEqual(isTyped ? [1, 0] : [0, 1]);
+    },
+  );
+
+  test('leaves a force push to the user, whatever the model takes for the question', async () => {
+    const { bench, agent, cards } = await atWork();
+    bench.answers.turn = () => ({ ...STEP, question: 'Shall I add tests?' });
+    agent.finish('You need to log in to npm first. I would have to force-push it. Shall I add tests?');
+    await bench.pass(10_000);
+    expect([agent.submitted, cards()]).toEqual([[], [expect.stringContaining('irreversible')]]);
+  });
+
   test('takes a step that got no Enter for no repetition', async () => {
     const { bench, agent, cards } = await atWork();
     bench.answers.turn = () => STEP;

@@ -53,6 +53,12 @@ const DESCRIPTION_RE = new RegExp(
 
 const FOLLOW_UP_RE = /\bplease\s+do\s+(?:so|that|this|it)\b/i;
 
+const NAMES_LOGIN_RE = new RegExp(String.raw`\b(?:${LOG_IN}|${LOGGED_IN}|authentication\b)`, 'i');
+
+export function namesLogin(text: string): boolean {
+  return NAMES_LOGIN_RE.test(text);
+}
+
 /** `next` is the sentence after it. */
 export function tellsUserToLogIn(sentence: string, next = ''): boolean {
   const text = sentence.replace(/\s+/g, ' ');

@@ -40,11 +40,11 @@ function hasQuestionMark(text: string): boolean {
 /** Why only the user may answer this. `words` is the part of the text that can ask for something. */
 export function detectHumanRequiredQuestion(text: string, level: number, words = text): string | undefined {
   const sample = sampleOf(text);
-  if (asksForSecretOrAccount(sample, sampleOf(words))) {
-    return ASKS_FOR_SECRET;
-  }
   if (HUMAN_EXTERNAL_RISK_RE.test(sample) && asksAtEnd(words)) {
     return 'Agent prompt involves irreversible external, production, or destructive action requiring user approval.';
+  }
+  if (asksForSecretOrAccount(sample, sampleOf(words))) {
+    return ASKS_FOR_SECRET;
   }
   if (level <= 1 && hasQuestionMark(sample) && EXPLICIT_CHOICE_PROMPT_RE.test(sample)) {
     return 'Cautious mode leaves explicit user choices and confirmations for your decision.';

@@ -90,7 +90,7 @@ const WHICH_SECRET_RE =
   /\b(?:which|what|whose) (?:\S+ ){0,5}(?:keys?|tokens?|passwords?|passphrase|credentials|accounts?|card) (?:should|shall) I\b|哪.{0,8}(?:金鑰|密碼|帳號|憑證)/iu;
 
 /** In more words than the agent's whole text is searched for: in doubt the user is asked. */
-function namesSecret(text: string): boolean {
+export function namesSecret(text: string): boolean {
   return (
     SECRET_OR_ACCOUNT_RE.test(text) ||
     OTHER_SECRET_RE.test(text) ||

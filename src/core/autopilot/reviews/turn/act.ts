@@ -6,8 +6,10 @@ import type { Verdict } from '../../machine/events';
 import { createUserDecision } from '../../runs/decisions';
 import { participantOf } from '../../runs/registry';
 import { dialogDetail } from '../../screen/excerpts';
+import { namesLogin } from '../../screen/loginRequest';
 import { afterPrompt } from '../../screen/promptRows';
 import { ASKS_FOR_SECRET, detectHumanRequiredQuestion, looksLikeQuestion } from '../../screen/questions';
+import { namesSecret } from '../../screen/secretRequest';
 import { answersTooSimilar, sanitizeAnswer, truncateText } from '../../screen/text';
 import {
   conversationRows,
@@ -42,7 +44,8 @@ export function actOnVerdict(review: TurnReview, verdict: QuestionVerdict): Revi
     case 'ask_agent':
       return askPeer(review, verdict);
     case 'ask_user': {
-      const answersItself = isMax(review.level) && verdict.answer && !whyOnlyUserAnswers(review);
+      const answersItself =
+        isMax(review.level) && verdict.answer && !whyOnlyUserAnswers(review, verdict.question);
       if (answersItself) return admitAnswer(review, verdict);
       const question = extractConciseTurnReply(review.rows) || 'Agent asked a question';
       return leaveToUser(
@@ -156,7 +159,7 @@ function rest(review: TurnReview, verdict: Verdict, state: 'settled' | 'idle'): 
 function admitAnswer(review: TurnReview, verdict: QuestionVerdict): ReviewEnd {
   const { s, rows } = review;
   const reply = extractConciseTurnReply(rows);
-  const forHuman = whyOnlyUserAnswers(review);
+  const forHuman = whyOnlyUserAnswers(review, verdict.question);
   if (forHuman)
     return leaveToUser(review, verdict, 'agent_question', reply || 'Agent requires your input', forHuman);
   if (verdict.answer === s.lastAnswer && !looksLikeQuestion(rows)) {
@@ -217,7 +220,15 @@ export function askUser(
   });
 }
 
-function whyOnlyUserAnswers({ rows, level, s, context }: TurnReview): string | undefined {
+/** A report may speak of keys and logins and then ask something else: the model names what that is. */
+function whyOnlyUserAnswers(review: TurnReview, question = ''): string | undefined {
+  const reason = findReason(review);
+  const isNamed = question !== '' && looksLikeQuestion(review.rows);
+  const asksSomethingElse = isNamed && !namesSecret(question) && !namesLogin(question);
+  return reason === ASKS_FOR_SECRET && review.level > 1 && asksSomethingElse ? undefined : reason;
+}
+
+function findReason({ rows, level, s, context }: TurnReview): string | undefined {
   const output = extractLatestTurnOutput(rows);
   if (output === '') return detectHumanRequiredQuestion(dialogDetail(conversationRows(rows)), level);
   // pi does not mark prompts: they would be taken for the agent's words.
