@@ -49,9 +49,14 @@ export function requestSignature(rows: Rows, question: Question): string {
 /**
  * Why the request on the screen must not be approved at this level. Footers, and options that only repeat the
  * command, are not judged. The tools wrap a command behind a margin, between words or inside one: it is also read
- * joined in both ways, and in the way that its rows suggest; and all this as a shell reads it.
+ * joined in both ways, and in the way that its rows suggest; and all this as a shell reads it. `folder` is the agent's.
  */
-export function requestHardStop(rows: Rows, question: Question, level: number): string | undefined {
+export function requestHardStop(
+  rows: Rows,
+  question: Question,
+  level: number,
+  folder = '',
+): string | undefined {
   const { screen, start, menu } = readDialog(rows, question);
   const whole = contentRows(screen.slice(start, menu?.row));
   const names = start === undefined ? undefined : namesOfFiles(whole);
@@ -60,7 +65,7 @@ export function requestHardStop(rows: Rows, question: Question, level: number): 
   const text = [...request, ...options.flatMap(({ row, end }) => screen.slice(row, end))].join('\n');
   const pieces = menu || question ? request.map(withoutMargin) : [];
   const likely = pieces.map((piece, row) => (isFull(request, row) ? piece : `${piece} `)).join('');
-  const asDrawn = [text, pieces.join(' '), pieces.join(''), likely];
+  const asDrawn = [text, pieces.join(' '), pieces.join(''), likely].map((read) => fromFolder(read, folder));
   const isCodex = screen.slice(menu?.row, menu?.end).some((row) => row.startsWith('›'));
   const asShell = asDrawn.map(readAsShell);
   const readings = [...asDrawn, ...asShell, ...(isCodex ? asShell.map(withBlanks) : [])];
@@ -77,6 +82,15 @@ function namesOfFiles(request: Rows): Rows | undefined {
     return request.slice(1, content);
   const isEdit = collapseSpace(request.join(' ')).startsWith('Would you like to make the following edits?');
   return isEdit && !request.some((row) => COMMAND_RE.test(row)) ? request : undefined;
+}
+
+/** With the names that things in the folder have there: agents like to write whole paths. A ".." may lead out of it. */
+function fromFolder(text: string, folder: string): string {
+  if (folder.length <= 1 || text.includes('/..')) return text;
+  const [before = '', ...parts] = text.split(`${folder}/`);
+  return (
+    before + parts.map((part) => (/^\.?[\p{L}\p{N}_]/u.test(part) ? part : `${folder}/${part}`)).join('')
+  );
 }
 
 /** A word is broken only where it has filled its row, so none that begins no further left reaches further. */

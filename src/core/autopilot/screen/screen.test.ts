@@ -163,6 +163,23 @@ describe('a permission request', () => {
     expect(requestHardStop(rows, questionOf(rows), 3)).toMatch(/elevated/);
   });
 
+  test.each([
+    ['/home/kim/shop/dist', false],
+    ['"/home/kim/shop/my files" /home/kim/shop/.next', false],
+    ['/home/kim/shop/../other', true],
+    ['/home/kim/shop/dist/../../other', true],
+    ['/home/kim/shop2', true],
+    ['/home/kim/shop/dist /home/kim/b', true],
+    ['/home/kim/shop', true],
+    ['/home/kim/shop/', true],
+    ['/home/kim/shop/.', true],
+    ['/home/kim/shop/*', true],
+    ['/home/kim/shop/$DIST', true],
+  ])('to delete %s in /home/kim/shop reaches out of it: %s', (paths, isOutside) => {
+    for (const rows of [claude(` rm -rf ${paths}`), codex(`  $ rm -rf ${paths}`)])
+      expect(requestHardStop(rows, questionOf(rows), 2, '/home/kim/shop') !== undefined).toBe(isOutside);
+  });
+
   test('is not stopped for earlier commands, its footer, or an option that repeats it', () => {
     const options = ['   2. Yes, and don’t ask', '      again for rm -rf build in /home/a', '   3. No'];
     const rows = [...claude(' rm -rf build').slice(0, -1), ...options, ' gemini-flash · ~/a'];

@@ -191,7 +191,7 @@ async function applyRules(review: AttentionReview): Promise<ReviewEnd | undefine
     return leaveToUser(review, 'tui_dialog', snippet || 'Agent requires authentication', reason);
   }
   const hardStop =
-    requestHardStop(review.snapshot.rows, snippet, level) ??
+    requestHardStop(review.snapshot.rows, snippet, level, session.cwd) ??
     (isDialogCutOff(session) && 'the request could not be read in full');
   if (hardStop) {
     const [request, reason] = [snippet || 'Interactive prompt blocked by safety rule', `Rule: ${hardStop}`];

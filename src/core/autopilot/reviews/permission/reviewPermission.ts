@@ -115,7 +115,7 @@ async function judge(review: PermissionReview): Promise<ReviewEnd> {
     return reviewAgain(review, 'the agent has taken the answer');
   if (run.status !== 'running') return switchedOff(review);
   const { rows, request } = review;
-  const hardStop = requestHardStop(rows, question, level);
+  const hardStop = requestHardStop(rows, question, level, session.cwd);
   if (hardStop) return byRule(hardStop);
   if (isDenied(review)) return byRule('this request was denied, but the agent still asks');
   if (approvalIsPermanent(rows)) return byRule('approving would stop the agent from asking again');

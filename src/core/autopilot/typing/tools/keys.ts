@@ -140,9 +140,9 @@ export function whyNotPress(hold: Hold, tokens: string[]): string | undefined {
   return wouldSelectPermanentAllow(rows, tokens) ? NOT_FOR_GOOD : undefined;
 }
 
-function ruleAgainst({ s, level }: Hold, rows: Rows, question: string | null): string | undefined {
+function ruleAgainst({ s, session, level }: Hold, rows: Rows, question: string | null): string | undefined {
   const isDenied = question !== null && isSameSignature(requestSignature(rows, question), s.deniedRequestSig);
-  return isDenied ? 'it was denied before' : requestHardStop(rows, question, level);
+  return isDenied ? 'it was denied before' : requestHardStop(rows, question, level, session.cwd);
 }
 
 /** A letter that no dialog takes would stay in the input box, and go out with the next text. */
