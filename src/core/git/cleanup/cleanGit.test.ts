@@ -1,7 +1,8 @@
-import { existsSync, rmSync, symlinkSync } from 'node:fs';
+import { existsSync, mkdirSync, renameSync, rmSync, symlinkSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { CleanGitInspection, CleanGitRequest } from '../../../shared/git/cleanGit';
+import { runGit } from '../runGit';
 import { TestRepository } from '../testRepository';
 import { executeCleanGit, inspectCleanGit } from './cleanGit';
 
@@ -164,6 +165,30 @@ test('what happens in a worktree while an earlier one is removed still protects 
     'Worktree is no longer registered.',
   ]);
   expect([...steps.slice(0, 2), steps.at(-1)]).toEqual(['prepare 0/0', 'remove-worktrees 0/5', 'rescan 7/7']);
+});
+
+test('worktrees that were moved together with the project are not forgotten, and can be connected again', async () => {
+  const names = ['app/.worktrees/inside', 'beside', 'gone'];
+  for (const name of names) await mergedWorktree(name);
+  rmSync(at('gone'), { recursive: true });
+  mkdirSync(at('office'));
+  for (const name of ['app', 'beside']) renameSync(at(name), at(`office/${name}`));
+  const rows = async () => {
+    const { worktrees } = await inspectCleanGit(at('office/app'));
+    return worktrees
+      .slice(1)
+      .map(({ syncState, recommended, detail }) => ({ syncState, recommended, detail }));
+  };
+  const repair = (name: string) => ['worktree', 'repair', at(`office/${name}`)];
+  const moved = (name: string) => ({
+    syncState: 'prunable',
+    recommended: false,
+    detail: expect.stringContaining(`"git ${repair(name).join(' ')}"`),
+  });
+  const missing = { syncState: 'prunable', recommended: true };
+  expect(await rows()).toMatchObject([moved('app/.worktrees/inside'), moved('beside'), missing]);
+  for (const name of names.slice(0, 2)) await runGit(at('office/app'), repair(name));
+  expect(await rows()).toMatchObject([{ syncState: 'merged' }, { syncState: 'merged' }, missing]);
 });
 
 test('a worktree with submodules goes only when they hold nothing of their own', async () => {

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { readdir, readFile } from 'node:fs/promises';
-import { join, resolve } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
+import { safeRealpath } from '../paths';
 import { gitOutput, runGit } from '../runGit';
 import type { WorktreePorcelainEntry } from '../worktreeList';
 import { hasPausedOperation } from './hiddenChanges';
@@ -20,6 +21,33 @@ export async function isLastHolder(
   const record = await findRecord(repoRoot, path);
   if (record === undefined) return false;
   return hasPausedOperation(record) || (await holdsStagedChanges(record)) || clonesHoldCommits(record);
+}
+
+/** Where a missing worktree lies now, when the project or a folder around both was moved or renamed. */
+export async function findMoved(
+  repoRoot: string,
+  { path }: WorktreePorcelainEntry,
+): Promise<string | undefined> {
+  const record = await findRecord(repoRoot, path);
+  if (record === undefined) return undefined;
+  // One of the folders around the project is the one from which the rest of the way is the same as before.
+  const way = path.split(/[\\/]/);
+  for (let around = repoRoot; ; around = dirname(around)) {
+    for (let start = way.length - 1; start > 0; start--) {
+      const folder = join(around, ...way.slice(start));
+      if (await belongsTo(folder, record)) return folder;
+    }
+    if (dirname(around) === around) return undefined;
+  }
+}
+
+/** A worktree's `.git` is a file that names its record, at the place that this had when git last wrote it. */
+async function belongsTo(folder: string, record: string): Promise<boolean> {
+  const [, place] = /^gitdir: (.+)/.exec(await readFile(join(folder, '.git'), 'utf8').catch(() => '')) ?? [];
+  if (place === undefined) return false;
+  const named = resolve(folder, place);
+  if (existsSync(named)) return safeRealpath(named) === safeRealpath(record);
+  return basename(named) === basename(record);
 }
 
 /** The index lies in the record. A worktree that never had its files checked out has none. */

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import type { CleanGitWorktree, WorktreeSyncState } from '../../../shared/git/cleanGit';
-import { t } from '../../../shared/language';
+import { say, t } from '../../../shared/language';
 import { isPathInsideOrEqual, safeRealpath } from '../paths';
 import type { listWorktrees, WorktreePorcelainEntry } from '../worktreeList';
 import { isLasting } from './branches';
@@ -8,7 +8,7 @@ import { detectDeadLockPid } from './lockHolder';
 import type { Merge } from './merged';
 import { isNewCheckoutWithoutWork } from './newCheckout';
 import { getNamedRefsContaining, getRemoteBranchesContaining } from './refs';
-import { isLastHolder } from './staleWorktree';
+import { findMoved, isLastHolder } from './staleWorktree';
 import { readWorktreeStatus } from './worktreeStatus';
 
 interface Scan {
@@ -68,20 +68,25 @@ const verdict = (syncState: WorktreeSyncState, statusLabel: string, detail: stri
 });
 
 async function judgeStale(entry: WorktreePorcelainEntry, { repoRoot }: Scan): Promise<Verdict> {
-  const detail = entry.prunableReason ?? t('gitClean.pruneDetail');
+  const moved = await findMoved(repoRoot, entry);
+  const detail = moved
+    ? say('Moved to {path}: "git worktree repair {path}" in the project makes Git find it again', {
+        path: moved,
+      })
+    : (entry.prunableReason ?? t('gitClean.pruneDetail'));
   const stale = {
     prunable: true,
     prunableReason: entry.prunableReason ?? t('gitClean.missingDisk'),
     hasActiveTerminal: false,
   };
   if (entry.locked) return { ...stale, ...verdict('locked', t('gitClean.lockedMissing'), detail) };
-  const isLast = await isLastHolder(repoRoot, entry);
+  const isLast = !moved && (await isLastHolder(repoRoot, entry));
   const told = isLast ? t('gitClean.lastHolder', { detail }) : detail;
   return {
     ...stale,
     ...verdict('prunable', t('gitClean.stale'), told),
     removable: true,
-    recommended: !isLast,
+    recommended: !moved && !isLast,
   };
 }
 

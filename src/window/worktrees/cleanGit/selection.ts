@@ -4,6 +4,9 @@ import type {
   CleanGitRequest,
   CleanGitWorktree,
 } from '../../../shared/git/cleanGit';
+import { isInsideOrEqual, normalizeFsPath } from '../../../shared/git/worktreePaths';
+import { say } from '../../../shared/language';
+import type { StudioProject } from '../../../shared/projects/records';
 
 /** What is ticked, in the order in which it was. */
 export interface Selection {
@@ -13,6 +16,20 @@ export interface Selection {
 }
 
 export const NOTHING: Selection = { worktrees: [], branches: [], cleanRuntime: false };
+
+/** The folder of another project goes only when the user ticks it. */
+export function withProjects(
+  scan: CleanGitInspection,
+  projects: readonly Pick<StudioProject, 'path'>[],
+): CleanGitInspection {
+  const places = projects.map(({ path }) => normalizeFsPath(path));
+  const worktrees = scan.worktrees.map((row) => {
+    const mayGo = row.removable && row.existsOnDisk;
+    if (!mayGo || !places.some((place) => isInsideOrEqual(place, normalizeFsPath(row.path)))) return row;
+    return { ...row, recommended: false, detail: `${row.detail} · ${say('Also a project in Pelm')}` };
+  });
+  return { ...scan, worktrees };
+}
 
 /** Those that can go without a loss come first. */
 export function removableWorktrees({ worktrees }: CleanGitInspection): CleanGitWorktree[] {

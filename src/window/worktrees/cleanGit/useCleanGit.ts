@@ -1,3 +1,4 @@
+import { useStore } from 'jotai';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import type { CodingArea } from '../../../shared/contract/codingArea';
 import { errorText } from '../../../shared/errorText';
@@ -9,7 +10,8 @@ import {
   failedInspection,
 } from '../../../shared/git/cleanGit';
 import { t } from '../../../shared/language';
-import { NOTHING, recommendedSelection, requestFor, retainSelection } from './selection';
+import { allProjectsAtom } from '../../state/projects/projects';
+import { NOTHING, recommendedSelection, requestFor, retainSelection, withProjects } from './selection';
 
 export type CleanGitCore = Pick<CodingArea, 'inspectCleanGit' | 'executeCleanGit'>;
 
@@ -23,6 +25,7 @@ export function useCleanGit(core: CleanGitCore, projectPath: string) {
   /** Only the latest scan counts. */
   const turn = useRef(0);
   const isExecuting = useRef(false);
+  const store = useStore();
 
   const inspect = useCallback(async () => {
     if (isExecuting.current) return;
@@ -30,16 +33,17 @@ export function useCleanGit(core: CleanGitCore, projectPath: string) {
     setActivity('loading');
     setResult(undefined);
     setProgress(undefined);
-    const found = projectPath
+    const scan = projectPath
       ? await core
           .inspectCleanGit(projectPath, true, (report) => own === turn.current && setProgress(report))
           .catch((error: unknown) => failedInspection(projectPath, errorText(error)))
       : failedInspection('', t('gitClean.noPath'));
     if (own !== turn.current) return;
+    const found = withProjects(scan, store.get(allProjectsAtom));
     setInspection(found);
     setSelection(recommendedSelection(found));
     setActivity(undefined);
-  }, [core, projectPath]);
+  }, [core, projectPath, store]);
   useEffect(() => void inspect(), [inspect]);
 
   const execute = async () => {
@@ -52,8 +56,9 @@ export function useCleanGit(core: CleanGitCore, projectPath: string) {
       .catch((error: unknown) => failedCleanup(errorText(error)));
     setResult(answer);
     if (answer.updatedInspection) {
-      setInspection(answer.updatedInspection);
-      setSelection(retainSelection(answer.updatedInspection, selection, inspection));
+      const left = withProjects(answer.updatedInspection, store.get(allProjectsAtom));
+      setInspection(left);
+      setSelection(retainSelection(left, selection, inspection));
     }
     isExecuting.current = false;
     setActivity(undefined);
