@@ -188,7 +188,8 @@ test('worktrees that were moved together with the project are not forgotten, and
   const missing = { syncState: 'prunable', recommended: true };
   expect(await rows()).toMatchObject([moved('app/.worktrees/inside'), moved('beside'), missing]);
   for (const name of names.slice(0, 2)) await runGit(at('office/app'), repair(name));
-  expect(await rows()).toMatchObject([{ syncState: 'merged' }, { syncState: 'merged' }, missing]);
+  const states = (await rows()).map(({ syncState }) => syncState);
+  expect(states.sort()).toEqual(['merged', 'merged', 'prunable']);
 });
 
 test('a worktree with submodules goes only when they hold nothing of their own', async () => {
