@@ -7,6 +7,9 @@ export type Scenario = (typeof SCENARIOS)[number];
 export const DOM_SNIPPET_MAX_CHARS = 2048;
 export const UI_ERROR_MAX_CHARS = 4096;
 
+/** On the root element of a page in which the user picks: a press there opens no link. */
+export const PICKING_MARK = 'data-kest-picking';
+
 /** From the page. A project's own code can send these too, so hosts look at each member. */
 export type BridgeReport =
   | { type: 'kest-inspector:selected'; selection: UiSelection }

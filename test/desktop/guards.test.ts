@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { FrameRef } from '../../src/core/desktop/types';
+import { PICKING_MARK } from '../../src/shared/inspectorMessages';
 import { openRecordingServer, startDesktop, type TestDesktop, type TestPage } from '../support/desktopPages';
 
 let desktop: TestDesktop;
@@ -115,6 +116,10 @@ test('the page stays where it is, and no second window opens', async () => {
   await desktop.show(page);
   const click = (id: string, ...keys: string[]) => clickOn(page, id, keys);
   const address = await page.run('location.href');
+  // The press only picks the link.
+  await page.run(`document.documentElement.toggleAttribute('${PICKING_MARK}')`);
+  await click('blank');
+  await page.run(`document.documentElement.toggleAttribute('${PICKING_MARK}')`);
   await click('blank');
   await click('plain');
   // The browser asks about a navigation in its own time.

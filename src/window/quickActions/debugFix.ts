@@ -2,7 +2,7 @@ import { say } from '../../shared/language';
 import { quotePosix } from '../../shared/shellQuoting';
 import { collectDebugContext, type DebugContextFindings } from '../debugContext/debugContext';
 import type { InterfaceFacts } from '../docks/handoff/interfaceFacts';
-import { code, foreign, plain } from '../docks/handoff/promptText';
+import { code, foreign, plain, STALE_NOTE } from '../docks/handoff/promptText';
 import { sessionsAtom } from '../state/cells';
 import type { WindowContext } from '../state/context';
 import { activeProjectAtom } from '../state/projects/projects';
@@ -55,9 +55,8 @@ function agentPrompt(facts: BuildFacts, findings: DebugContextFindings, seen: In
   const path = facts.pathOf(findings.path);
   const picture = findings.screenshotPath && facts.pathOf(findings.screenshotPath);
   const { project_name: name, lang, project_path: folder } = facts.values();
-  const stale = ' (note: source files were edited since that error was captured, so re-verify)';
   const work = hasCapturedError
-    ? `inspect ${path} first for captured build/runtime/stderr/GUI output${guiClause(seen, picture)}${isStale ? stale : ''}, check or reproduce if needed, fix the root cause, and verify.`
+    ? `inspect ${path} first for captured build/runtime/stderr/GUI output${guiClause(seen, picture)}${isStale ? STALE_NOTE : ''}, check or reproduce if needed, fix the root cause, and verify.`
     : `run build, test, or diagnostic checks in ${folder} to reproduce any failure, identify the root cause, fix it, and verify.`;
   // What was captured tells of the project's own folder.
   const place = hasCapturedError && facts.isElsewhere ? `${facts.folderNote} ` : '';

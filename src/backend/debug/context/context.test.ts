@@ -62,7 +62,7 @@ test('a record is stale once the sources change, and gone after a day with all t
 test('windows add what they see; looking alone writes nothing', async () => {
   const folder = projectTree({ 'main.c': '', 'ipc-deploy.json': '{"targets": [{"id": "a", "lang": "go"}]}' });
   const target = { target_id: 'a' };
-  const seen = { ...target, terminal_tail: 'boom' };
+  const seen = { ...target, terminal_tail: 'boom', ui_error: 'Boom' };
   expect(await read_or_collect_debug_context(folder, target)).toMatchObject({ context: null });
   expect(
     await read_or_collect_debug_context(folder, { ...seen, persist_if_supplemented: false }),
@@ -71,6 +71,8 @@ test('windows add what they see; looking alone writes nothing', async () => {
 
   await read_or_collect_debug_context(folder, seen);
   addFiles(folder, { [`${RUNTIME}/targets/a/app-run.log`]: 'log' });
+  await read_or_collect_debug_context(folder, target);
+  expect(stored(folder, `${RUNTIME}/targets/a`)).toMatchObject({ ui_error: 'Boom' });
   await read_or_collect_debug_context(folder, { ...target, ui_selection: { role: 'button' } });
   expect(stored(folder, `${RUNTIME}/targets/a`)).toMatchObject({
     source: 'quick_action_collect',
@@ -78,6 +80,7 @@ test('windows add what they see; looking alone writes nothing', async () => {
     terminal_tail: 'boom',
     app_log_tail: 'log',
     ui_selection: { role: 'button' },
+    ui_error: '',
   });
 
   addFiles(folder, { [`${RUNTIME}/targets/a/build.log`]: '' });

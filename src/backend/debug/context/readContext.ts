@@ -134,6 +134,8 @@ async function complete(
   const changes: JsonObject = Object.fromEntries(
     Object.entries(additions).filter(([name, value]) => value && !isDeepStrictEqual(value, stored[name])),
   );
+  // A request about the interface knows whether that has failed; an older error is mended by now.
+  if (additions.ui_selection && !additions.ui_error && stored.ui_error) changes.ui_error = '';
   if (mayStore && screenshot_b64 && (await saveScreenshot(place, screenshot_b64))) {
     changes.screenshot_path = `${place.rel}/${DEBUG_SCREENSHOT_FILENAME}`;
   }

@@ -1,4 +1,4 @@
-import type { BridgeReport } from '../../../shared/inspectorMessages';
+import { type BridgeReport, PICKING_MARK } from '../../../shared/inspectorMessages';
 import { describeElement } from './describe';
 import { membersOf, page } from './members';
 import { Box, Hint, isOverlay } from './overlays';
@@ -66,6 +66,7 @@ export class Picker {
     this.selectionBox.place(locked);
     this.hoverBox.place(this.hovered === locked ? undefined : this.hovered);
     this.hint.show(this.isLive && this.isPicking && this.isHintAllowed, locked !== undefined);
+    page.documentElement?.toggleAttribute(PICKING_MARK, this.isPicking);
     this.drawCursor();
   }
 

@@ -1,3 +1,4 @@
+import { PICKING_MARK } from '../../../shared/inspectorMessages';
 import { OPEN_EVENT } from './open';
 import { countPresses } from './presses';
 import type { Post } from './types';
@@ -16,7 +17,7 @@ export function guardLinks(post: Post): void {
     const link = linkOf(event);
     if (!link || !opensNewWindow(event, link.target)) return;
     event.preventDefault();
-    open(link.href);
+    if (!document.documentElement.hasAttribute(PICKING_MARK)) open(link.href);
   };
   const onSubmit = (event: SubmitEvent) => {
     const form = event.target;

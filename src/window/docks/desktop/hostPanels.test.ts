@@ -91,6 +91,21 @@ test('a refused start reaches the agent in words, and a line that was typed take
   expect(prompt).not.toContain('debug-context');
 });
 
+test('a failure that may be mended already is handed over as such', async () => {
+  const logs = {
+    ok: true,
+    debug_context: { error: 'Boom', stale_since_edit: true },
+    has_captured_error: true,
+  };
+  const { store, called, panelsOf } = open({ '/api/host/logs': logs });
+  const panels = panelsOf('a');
+  store.set(sessionsAtom, [session('used', 'a', { agentType: 'claude' })]);
+  await panels.sendFailure();
+  expect(called('writePty')[0]?.[1]).toMatch(
+    /app-run.log` \(note: source files were edited since .*\), identify/,
+  );
+});
+
 test('an answer that comes after a change of project stays with its own', async () => {
   const { store, panelsOf } = open({
     '/api/host/task': { ok: false, error: 'broken' },

@@ -128,7 +128,12 @@ export class HostPanels {
   sendFailure(): Promise<boolean> {
     const { actionError, refusal } = this.known;
     const told = actionError === refusal ? refusal : '';
-    return handOff(this.window, this.announce, (to) => failureHandover(this.project, to, told));
+    return handOff(this.window, this.announce, async (to) => {
+      // Sources may have been edited since the last look, which the run tab does not take at all.
+      await this.logs.now();
+      const isStale = this.known.debugContext?.stale_since_edit === true;
+      return failureHandover(this.project, to, { refusal: told, isStale });
+    });
   }
 
   runInTerminal(command: string): Promise<boolean> {

@@ -3,7 +3,7 @@ import { inCommandPrompt, quotePosix, quotePowerShell } from '../../../shared/sh
 import type { ShellKind } from '../../quickActions/shellTemplate';
 import type { DockProject } from '../cells';
 import type { Handover, Recipient } from '../handoff/handOff';
-import { catLine, code, debugContextPath, foreign, runtimeFolder } from '../handoff/promptText';
+import { catLine, code, debugContextPath, foreign, runtimeFolder, STALE_NOTE } from '../handoff/promptText';
 
 // What the desktop dock types into a terminal.
 
@@ -11,12 +11,14 @@ import { catLine, code, debugContextPath, foreign, runtimeFolder } from '../hand
 export function failureHandover(
   { projectName, targetId }: DockProject,
   to: Recipient,
-  refusal = '',
+  { refusal = '', isStale = false } = {},
 ): Handover {
   const context = to.pathOf(debugContextPath(targetId));
   if (to.isShell) return { line: catLine(context) };
   const files = `${code(context)} and ${code(to.pathOf(appLogPath(targetId)))}`;
-  const lead = refusal ? `Start from this message: "${foreign(refusal)}"` : `Read ${files}`;
+  const lead = refusal
+    ? `Start from this message: "${foreign(refusal)}"`
+    : `Read ${files}${isStale ? STALE_NOTE : ''}`;
   return {
     line: `Local host run or check for ${code(projectName)} reported errors. ${lead}, identify the root cause, fix it cleanly, and re-verify.`,
     said: t('desktop.logs.sentToAgent', { agent: to.title }),

@@ -12,6 +12,9 @@ export const foreign = (value: string) => plain(value).replaceAll('`', "'");
 /** A value between backquotes. */
 export const code = (value: string) => `\`${foreign(value)}\``;
 
+/** Behind the file of a failure that may be mended already. */
+export const STALE_NOTE = ' (note: source files were edited since that error was captured, so re-verify)';
+
 /** Where the backend keeps what it knows of a target's runs, relative to the project. */
 export const runtimeFolder = (targetId?: string) =>
   `.agents/runtime${targetId ? `/targets/${targetId}` : ''}`;

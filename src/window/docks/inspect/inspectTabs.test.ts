@@ -135,6 +135,23 @@ test('a run that ends between two polls is told once, an older one not at all', 
 });
 
 test.each([
+  ['vite preview', true, ['This page is as it was last built. Later edits show after the next start.']],
+  ['vite', true, []],
+  ['vite preview', false, []],
+])(
+  'a page of %s, started after a build: %s, says when it is old',
+  async (command, run_needs_build, words) => {
+    const commands = { run: 'vite preview', run_needs_build };
+    const { inspect, said } = open({ '/api/host/state': { ok: true, running: true, command, commands } });
+    const tab = inspect('web-preview');
+    await tab.program.poll.now();
+    tab.edit({ uiError: 'Boom' });
+    tab.reload();
+    expect([said, tab.draft.uiError]).toEqual([words, '']);
+  },
+);
+
+test.each([
   ['native-window', 'host/start', true],
   ['native-window', 'host/start', false],
   ['electron-cdp', 'apps/desktop-inspector/launch', true],

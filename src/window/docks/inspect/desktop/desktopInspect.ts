@@ -1,5 +1,5 @@
 import { atom } from 'jotai';
-import { t } from '../../../../shared/language';
+import { say, t } from '../../../../shared/language';
 import type { DesktopInspectKind } from '../../../frame/docks/dockTabs';
 import type { WindowContext } from '../../../state/context';
 import { type DockProject, dockProjectAtom } from '../../cells';
@@ -87,6 +87,11 @@ export class DesktopInspect extends InspectTab {
   reload(): void {
     void this.loadMetadata();
     this.loadAgain();
+    if (this.kind !== 'web-preview') return;
+    // A page that is still wrong tells it again.
+    this.edit({ uiError: '' });
+    if (this.window.store.get(this.program.viewAtom).servesBuild)
+      this.announce(say('This page is as it was last built. Later edits show after the next start.'));
   }
 
   clear(): void {

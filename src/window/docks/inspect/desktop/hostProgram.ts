@@ -15,13 +15,15 @@ interface ProgramView {
   address?: string;
   /** While it runs, and after it has failed. */
   log?: string;
+  /** A start builds first, and the program only serves what that has made. */
+  servesBuild: boolean;
   /** Changes when a run or a check has ended: either may have built the page. */
   lastWork?: string;
 }
 
 /** A program under the backend's runner, as the inspect tab follows it. */
 export class HostProgram {
-  readonly viewAtom = atom<ProgramView>({ running: false, command: '' });
+  readonly viewAtom = atom<ProgramView>({ running: false, command: '', servesBuild: false });
   readonly poll = new Fetcher(async (signal) => {
     const answer = await this.tab.window.backend.ask('GET /api/host/state', this.tab.scope, signal);
     if (answer.ok) this.take(answer);
@@ -84,11 +86,12 @@ export class HostProgram {
 }
 
 function viewOf(state: HostRunnerState): ProgramView {
-  const { running, status, command, detected_url, log_tail, started_at, last_task } = state;
+  const { running, status, command, commands, detected_url, log_tail, started_at, last_task } = state;
   return {
     running,
     command,
     address: (running && detected_url) || undefined,
+    servesBuild: commands.run_needs_build && (!running || command === commands.run),
     log: running || status === 'error' ? log_tail : undefined,
     lastWork: `${running ? '' : started_at} ${last_task?.finished_at}`,
   };

@@ -104,6 +104,8 @@ export class GuiSimulator extends InspectTab<GuiSimulatorDraft> {
   reload(): void {
     void this.loadMetadata();
     this.loadAgain();
+    // A page that is still wrong tells it again.
+    if (!this.isLive) this.edit({ uiError: '' });
     this.speak(this.isLive ? say('Refreshed app window snapshot') : say('Reloaded GUI preview'));
   }
 
