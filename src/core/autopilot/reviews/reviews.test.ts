@@ -436,6 +436,32 @@ describe('a dialog', () => {
     expect(cards()).toEqual(reasons);
   });
 
+  test.each<[string, ModelAnswer]>([
+    [
+      'finds nothing to do',
+      [['finish_decision', { outcome: 'reviewed', reason: 'Until 3:42 nothing works' }]],
+    ],
+    ['only presses keys that no rule allows', [['send_keys', { keys: ['2'] }]]],
+    ['says nothing of use', 'Hm'],
+  ])('in which nothing moves has a card, though the model %s, until the agent works', async (_, answer) => {
+    const { bench, agent, cards } = await atWork({}, () => answer);
+    agent.showDialog(' Go on?', ' ❯ 1. Trust once', '   2. Always allow', ...MENU.slice(-2));
+    await bench.pass(5000);
+    expect(cards()).toEqual([]);
+    await bench.pass(60_000);
+    expect([agent.typedByAutopilot, cards()]).toEqual([[], [expect.stringContaining('sent nothing')]]);
+    agent.work();
+    await bench.pass(1000);
+    expect(cards()).toEqual([]);
+  });
+
+  test('has no card while the model is down', async () => {
+    const { bench, agent, cards } = await atWork();
+    agent.showDialog(...MENU);
+    await bench.pass(600_000);
+    expect(cards()).toEqual([]);
+  });
+
   test('after the last answer in a row has a card', async () => {
     const { bench, agent, cards } = await atWork({ level: 1 }, () => [['send_keys', { keys: ['Enter'] }]]);
     for (let dialog = 0; dialog < 4; dialog++) {

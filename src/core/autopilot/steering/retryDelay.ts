@@ -1,6 +1,8 @@
 import { isSameSignature } from '../screen/signature';
 
 const FIRST_MS = 2000;
+/** After three failures in a row. */
+const LONG_MS = 8000;
 const LONGEST_MS = 60_000;
 
 /** Keeps a model that is down, or a screen that changes by itself, from costing calls all night. */
@@ -8,6 +10,10 @@ export class RetryDelay {
   private delayMs = 0;
   private until = 0;
   private request: string | undefined;
+
+  get isLong(): boolean {
+    return this.delayMs >= LONG_MS;
+  }
 
   /** Another permission request than the one that has failed does not wait. */
   remainingMs(request?: string): number {

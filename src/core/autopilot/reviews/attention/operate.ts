@@ -56,9 +56,9 @@ export async function operate(review: AttentionReview): Promise<boolean> {
   // Its keys were meant for the screen that it was shown.
   const isSameScreen =
     session.status() === 'needs_attention' && isSameSignature(screenSignature(session), review.screenSig);
-  if (!verdict || !isSameScreen || !stillHolds(review)) return false;
-  const decision = await carryOut(review, verdict);
-  const asked = verdict.question || review.snippet || 'Interactive terminal prompt';
+  if (!reply.ok || !isSameScreen || !stillHolds(review)) return false;
+  const decision = verdict && (await carryOut(review, verdict));
+  const asked = verdict?.question || review.snippet || 'Interactive terminal prompt';
   tools.finishDecision = decision && { ...decision, request: asked };
   return true;
 }

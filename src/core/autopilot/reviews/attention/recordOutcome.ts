@@ -12,9 +12,18 @@ const COMMAND_KINDS = {
   answered: 'answer',
 } as const;
 
+const NOTHING_MOVES = 'Rule: the agent waits, and several reviews have sent nothing; user input is needed';
+
 /** What was sent decides the outcome, whatever the model calls it; unless it leaves the dialog that now stands to the user. */
 export function recordOutcome(review: AttentionReview): ReviewEnd {
-  const { tools, snippet, isTrustPrompt } = review;
+  const { s, tools, snippet, isTrustPrompt } = review;
+  if (
+    s.retry.isLong &&
+    !tools.sentInput &&
+    !tools.askedPeer &&
+    tools.finishDecision?.outcome !== 'left_to_user'
+  )
+    tools.finishDecision = { ...tools.finishDecision, outcome: 'left_to_user', reason: NOTHING_MOVES };
   const finish = tools.finishDecision;
   const answered = tools.sentInput && recordInput(review);
   const outcome = answered && !leavesDialog(review) ? answered : recordNoInput(review);
@@ -27,9 +36,8 @@ export function recordOutcome(review: AttentionReview): ReviewEnd {
     reason: finish?.reason || (tools.sentInput ? 'Operated terminal prompt' : 'Reviewed screen'),
     ...review.by,
   });
-  if (outcome !== 'reviewed' || tools.askedPeer) return 'decided';
-  // A model that has neither acted nor concluded has not judged the dialog, which would stand for ever.
-  return finish ? 'failed' : lookAgain(review, 'failed');
+  // What is left as it is would stand for ever.
+  return outcome !== 'reviewed' || tools.askedPeer ? 'decided' : lookAgain(review, 'failed');
 }
 
 /** The keys before have only moved through it. The check of those keys must not go on to answer it. */
