@@ -93,6 +93,8 @@ export class FirstRun {
     if (obstacle && !(obstacle === 'key' && newKey))
       throw new Error(SETUP_OBSTACLES[obstacle](target.provider));
 
+    // Before a first key is saved: the default tiers could all be used with it.
+    const isInUse = this.#isInUse(target);
     const { ok, latencyMs, reply, error } = await this.#check(target, newKey);
     if (!ok) return { ok, latencyMs, error: error || 'Live model test failed.', status: getStatus() };
 
@@ -100,7 +102,7 @@ export class FirstRun {
     const modelProfiles =
       applyAllTiers === false ? { ...tiers.read().modelProfiles, medium: chosen.medium } : chosen;
     try {
-      tiers.save({ defaultTier: 'medium', modelProfiles });
+      if (!isInUse) tiers.save({ defaultTier: 'medium', modelProfiles });
     } catch (failure) {
       this.parts.checks.forgetAll();
       return { ok: false, latencyMs, error: errorText(failure), status: getStatus() };
@@ -111,6 +113,13 @@ export class FirstRun {
       providerVerifiedKey: `${target.provider}/${target.model}`,
     });
     return { ok, latencyMs, reply, status: getStatus(), onboarding };
+  }
+
+  /** Whether it is the default tier's model, and no tier waits for a set-up. */
+  #isInUse({ provider, model, baseUrl }: ModelTarget): boolean {
+    const own = this.parts.tiers.targetOfTier();
+    const isOwn = provider === own.provider && model === own.model && baseUrl === own.baseUrl;
+    return isOwn && this.parts.getStatus().tiers.every(({ ready }) => ready);
   }
 
   /** One wrong paste must not cost the key that works. A first key stays whatever the check says. */

@@ -162,6 +162,18 @@ describe('the first-run setup', () => {
     expect(server.checks).toHaveLength(1);
   });
 
+  it('changes no tier by a test of the model in use, unless one waits for a set-up', async () => {
+    const { models, server, store } = await testGateway();
+    const own = { provider, model: 'test-high', baseUrl: server.baseUrl };
+    await models.configureProfile({ tier: 'high', setDefault: true });
+    const tiers = store.loadLlmConfig();
+    expect(await models.firstRun.applyInitialProviderSetup(own)).toMatchObject({ validated: true });
+    expect(store.loadLlmConfig()).toEqual(tiers);
+    await models.configureProfile({ tier: 'low', provider: 'google' });
+    await models.firstRun.applyInitialProviderSetup(own);
+    expect(store.loadLlmConfig()).toMatchObject({ defaultTier: 'medium', modelProfiles: { low: own } });
+  });
+
   it.each([
     ['the file', 'env-file', "OPENAI_COMPATIBLE_API_KEY='working'"],
     ['the environment', 'environment', '# Provider API keys'],

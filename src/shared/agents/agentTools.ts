@@ -18,6 +18,10 @@ export interface AgentMeta {
 }
 
 const fromNpm = (npmPackage: string) => ({ npmPackage, installCommand: `npm install -g ${npmPackage}` });
+const CLAUDE_CODE = '@anthropic-ai/claude-code';
+
+/** In an `.npmrc`, lets Claude Code fetch its program: npm 12 runs the install scripts of named packages alone. */
+export const ALLOWED_SCRIPTS = `allow-scripts[]=${CLAUDE_CODE}`;
 
 export const AGENT_META: Readonly<Record<CodingAgentId, AgentMeta>> = {
   pi: {
@@ -32,7 +36,8 @@ export const AGENT_META: Readonly<Record<CodingAgentId, AgentMeta>> = {
     id: 'claude',
     name: 'Claude Code',
     command: 'claude',
-    ...fromNpm('@anthropic-ai/claude-code'),
+    npmPackage: CLAUDE_CODE,
+    installCommand: `npm install -g --allow-scripts=${CLAUDE_CODE} ${CLAUDE_CODE}`,
     docsUrl: 'https://docs.anthropic.com/en/docs/claude-code',
     notes: say('Anthropic CLI coding agent with native Kest lifecycle hooks and OSC 7501 status.'),
   },

@@ -14,7 +14,8 @@ export function browserArguments(options: DesktopOptions, firstPage: string): st
     ...commonArguments(options),
     `--class=${options.className}`,
     '--disable-background-timer-throttling',
-    '--disable-features=Translate',
+    // The second one asks the browser's maker what a form's fields are for, also those for keys.
+    '--disable-features=Translate,AutofillServerCommunication',
     // Else a page in a frame can take the keyboard, and with it what the user types into a terminal.
     '--enable-features=BlockingFocusWithoutUserActivation',
     '--disable-quic',

@@ -1,6 +1,7 @@
-import { mkdir } from 'node:fs/promises';
-import { dirname } from 'node:path';
+import { appendFile, mkdir } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import { whichSync } from '../../../node/process/which';
+import { readIfThere } from '../../../node/readIfThere';
 import {
   AGENT_META,
   type AgentDetection,
@@ -9,6 +10,7 @@ import {
   type AgentInstallRequest,
   type AgentInstallResult,
   type AgentMeta,
+  ALLOWED_SCRIPTS,
   agentMetaOf,
 } from '../../../shared/agents/agentTools';
 import { SUPPORTED_CODING_AGENTS } from '../../../shared/agents/profiles';
@@ -83,11 +85,13 @@ export class AgentEnvironmentManager {
     const command = scope === 'global' ? installCommand : this.#managedInstallCommand(npmPackage);
     const report = (stream: AgentInstallProgress['stream'], chunk: string) =>
       onProgress({ agent, stream, chunk });
-    const install = (...where: string[]) => {
+    const install = (...args: string[]) => {
       report('status', `Running: ${command}\n`);
-      return runNpm([npm, 'install', ...where, npmPackage], place, report);
+      return runNpm([npm, ...args], place, report);
     };
-    const run = await (scope === 'global' ? install('-g') : this.#inToolsFolder(install));
+    const run = await (scope === 'global'
+      ? install(...installCommand.split(' ').slice(1))
+      : this.#inToolsFolder((...where) => install('install', ...where, npmPackage)));
     const environment = await this.detectAgents();
     const error = faultOf(run, meta, environment);
     return { ok: !error, agent, command, exitCode: run.exitCode, output: run.output, error, environment };
@@ -99,6 +103,7 @@ export class AgentEnvironmentManager {
     return this.#turns
       .take(folder, async () => {
         await mkdir(folder, { recursive: true });
+        await allowScripts(join(folder, '.npmrc')).catch(() => {});
         return install('--prefix', folder, '--no-audit', '--no-fund');
       })
       .catch((error) => ({ exitCode: null, output: '', startFailure: errorText(error) }));
@@ -141,6 +146,11 @@ export class AgentEnvironmentManager {
     const { userDataDir, appRoot } = this;
     return { searchPath: basePath({ userDataDir, appRoot }), cwd: userDataDir };
   }
+}
+
+/** Whatever somebody else has written there stays. */
+async function allowScripts(npmrc: string): Promise<void> {
+  if (!readIfThere(npmrc)?.includes(ALLOWED_SCRIPTS)) await appendFile(npmrc, `\n${ALLOWED_SCRIPTS}\n`);
 }
 
 function faultOf(

@@ -103,6 +103,26 @@ it('installs into its folder one after the other', async () => {
   ]);
 });
 
+it('lets Claude Code fetch its program, beside what somebody else has set there', async () => {
+  npm('shift; echo "$@"; cat "$2/.npmrc"');
+  mkdirSync(join(home, 'tools'), { recursive: true });
+  writeFileSync(join(home, 'tools/.npmrc'), 'allow-scripts=mine');
+  await install('codex');
+  const { output } = await install('claude');
+  expect(output.split('\n').slice(1)).toEqual([
+    'allow-scripts=mine',
+    'allow-scripts[]=@anthropic-ai/claude-code',
+  ]);
+  expect(
+    await manager.installAgent({ agent: 'claude', scope: 'global', approvedByUser: true }),
+  ).toMatchObject({
+    command: 'npm install -g --allow-scripts=@anthropic-ai/claude-code @anthropic-ai/claude-code',
+    output: expect.stringContaining(
+      '-g --allow-scripts=@anthropic-ai/claude-code @anthropic-ai/claude-code\n',
+    ),
+  });
+});
+
 it('keeps the end of what a failed installation printed', async () => {
   npm('head -c 30000 /dev/zero | tr "\\0" x >&2; echo EACCES >&2; exit 243');
   const { output, ...result } = await install('codex');

@@ -91,6 +91,21 @@ describe('a live list', () => {
     expect(asked).toEqual([path]);
   });
 
+  it.each([
+    [
+      { error: 'Unexpected endpoint or method. (GET /models)' },
+      'Unexpected endpoint or method. (GET /models)',
+    ],
+    [{ error: { message: 'Not here.' }, data: [] }, 'Not here.'],
+    [{ error: 'ignored', data: [{ id: 'a' }] }, undefined],
+    [{ data: [] }, undefined],
+  ])('in whose place a server answers %j', async (body, error) => {
+    const { models } = await testGateway();
+    vi.stubGlobal('fetch', async () => Response.json(body));
+    const refreshed = await models.liveLists.refreshProviderModels({ provider });
+    expect([refreshed.ok, refreshed.error]).toEqual([!error, error]);
+  });
+
   it('that cannot be fetched says why', async () => {
     const { models } = await testGateway();
     const refreshed = models.liveLists.refreshProviderModels({ provider, baseUrl: 'http://localhost:2/v1' });

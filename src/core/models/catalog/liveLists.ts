@@ -3,16 +3,22 @@ import { distinctIds } from './modelCatalog';
 
 const LIST_MS = 7_000;
 const KEY_CHECK_MS = 6_000;
+const ENDPOINT_QUOTE = 160;
 const GEMINI_MODELS = 'https://generativelanguage.googleapis.com/v1beta/models?pageSize=100';
 const OPENROUTER = 'https://openrouter.ai/api/v1';
 
 /** Servers of this kind name their list, and its models, in one of two ways. */
 export async function fetchEndpointModels(baseUrl: string, key: string | undefined): Promise<string[]> {
-  const body = await getJson(`${baseUrl}/models`, key ? bearer(key) : {}, { quotedChars: 160 });
-  const ids = Array.isArray(body.data)
-    ? recordsOf(body.data).map(({ id }) => id)
-    : recordsOf(body.models).map(({ id, name }) => id || name);
-  return distinctIds(ids);
+  const body = await getJson(`${baseUrl}/models`, key ? bearer(key) : {}, { quotedChars: ENDPOINT_QUOTE });
+  const ids = distinctIds(
+    Array.isArray(body.data)
+      ? recordsOf(body.data).map(({ id }) => id)
+      : recordsOf(body.models).map(({ id, name }) => id || name),
+  );
+  // Some servers answer a wrong address with status 200.
+  const said = isPlainObject(body.error) ? body.error.message : body.error;
+  if (ids.length === 0 && typeof said === 'string' && said) throw new Error(said.slice(0, ENDPOINT_QUOTE));
+  return ids;
 }
 
 /** Those that can hold a conversation. */

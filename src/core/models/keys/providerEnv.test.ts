@@ -23,6 +23,7 @@ it.each([
 ])('reads %j', async (content, key, source) => {
   const { keys } = await keyFile(content, { OPENAI_API_KEY: ' ambient ' });
   expect([keys.getKeyValue('openai'), keys.getSource('openai')]).toEqual([key, source]);
+  expect(statSync(keys.path).mode & 0o777).toBe(0o600);
 });
 
 it.each([

@@ -1,4 +1,4 @@
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { chmod, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { replaceFile } from '../../../node/replaceFile';
 import type { CredentialSource } from '../../../shared/agents/providerStatus';
@@ -38,6 +38,8 @@ export class ProviderEnv {
   async load(): Promise<void> {
     try {
       this.#publish(await this.#read());
+      // A copy from a backup may be readable by others.
+      await chmod(this.path, 0o600).catch(() => {});
     } catch {
       this.error =
         'Could not read the private API key file. Check permissions on the application data folder.';

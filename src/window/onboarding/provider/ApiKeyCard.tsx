@@ -5,11 +5,11 @@ import {
   OPENAI_COMPATIBLE_PROVIDER,
   PROVIDER_SOURCES,
 } from '../../../shared/agents/providers';
-import { t } from '../../../shared/language';
+import { say, t } from '../../../shared/language';
 import { Button, Card, TextField } from '../../../ui';
 import { providerStatusAtom } from '../../state/settings';
 import { ModelField, type ProviderCardProps } from './ModelField';
-import { savedCredential } from './providerForm';
+import { savedCredential, sendsSavedKeyElsewhere } from './providerForm';
 import { OPENAI_COMPAT_PRESETS } from './tables';
 
 const TABS = [
@@ -90,7 +90,8 @@ function AddressField({ setup, form }: ProviderCardProps) {
 }
 
 function KeyField({ setup, form }: ProviderCardProps) {
-  const saved = savedCredential(form, useAtomValue(providerStatusAtom));
+  const status = useAtomValue(providerStatusAtom);
+  const saved = savedCredential(form, status);
   const envVar = PROVIDER_SOURCES.find(({ provider }) => provider === form.provider)?.reference ?? '';
   return (
     <TextField
@@ -105,6 +106,10 @@ function KeyField({ setup, form }: ProviderCardProps) {
         saved
           ? t('onboarding.provider.apiKeySavedHint', { source: saved.source })
           : t('onboarding.provider.apiKeyPlaceholder', { envVar })
+      }
+      note={
+        sendsSavedKeyElsewhere(form, status) &&
+        say('The key that is saved will be sent to this address, too.')
       }
       value={form.keys[form.provider] ?? ''}
       onChange={(key) => setup.typeKey(key)}

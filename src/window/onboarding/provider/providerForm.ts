@@ -42,6 +42,18 @@ export function savedCredential({ provider }: ProviderForm, status: Status): Cre
   return status?.credentials.find((one) => one.provider === provider && one.present);
 }
 
+/** All addresses have one key, which may be meant for that of a tier alone. */
+export function sendsSavedKeyElsewhere(form: ProviderForm, status: Status): boolean {
+  const address = normalizeOpenAiCompatibleBaseUrl(form.baseUrl);
+  const usesSaved = !requestOf(form).apiKey && savedCredential(form, status) !== undefined;
+  return (
+    form.provider === OPENAI_COMPATIBLE_PROVIDER &&
+    usesSaved &&
+    address !== undefined &&
+    !isSavedAddress(address, status)
+  );
+}
+
 /** The selected provider with its own key and address. */
 export function requestOf({ provider, keys, baseUrl }: ProviderForm): ModelRefreshRequest {
   return {

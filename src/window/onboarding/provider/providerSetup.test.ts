@@ -4,6 +4,7 @@ import { buildFallbackProviderStatus } from '../../browserFallback/providers';
 import { providerStatusAtom } from '../../state/settings';
 import { testWindow } from '../../state/testWindow';
 import { openSetup } from '../startup';
+import { sendsSavedKeyElsewhere } from './providerForm';
 import { ProviderSetup } from './providerSetup';
 import { OPENAI_COMPAT_PRESETS } from './tables';
 
@@ -52,6 +53,18 @@ function opened(savedAddress?: string, models = ['live-1', 'live-2']) {
     sent: () => called('refreshProviderModels').flat(),
   };
 }
+
+test('says where a saved key would go for the first time', () => {
+  const { setup, window, form } = opened(COMPANY);
+  const isSaid = () => sendsSavedKeyElsewhere(form(), window.store.get(providerStatusAtom));
+  setup.selectProvider(COMPATIBLE);
+  setup.typeAddress(`${COMPANY}/`);
+  expect(isSaid()).toBe(false);
+  setup.choosePreset(OPENAI_COMPAT_PRESETS[0]);
+  expect(isSaid()).toBe(true);
+  setup.typeKey('its own');
+  expect(isSaid()).toBe(false);
+});
 
 test('a key goes only to the provider on whose tab it was typed', async () => {
   const { setup, sent } = opened();
