@@ -3,6 +3,7 @@ import { mkdirSync, mkdtempSync, renameSync, rmSync, symlinkSync, writeFileSync 
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import { answerRefusals } from '../../refusal';
 import { readDiagnosis } from './diagnosisReport';
 import { isOwnEntry } from './owner';
 import { _resolve_project_applications } from './projectApplications';
@@ -12,9 +13,10 @@ import { unitText } from './running/systemdUnit';
 
 const BINS = '[[bin]]\nname = "am64x-device-service"\n[[bin]]\nname = "ipc-board-agent"';
 
-test.each<[Record<string, string>, object[]]>([
+test.each<[Record<string, string>, object]>([
+  [{ 'ipc-deploy.json': '{', 'Cargo.toml': '', 'go.mod': '' }, { ok: false }],
   [{ 'ipc-deploy.json': '{"targets": []}', 'Cargo.toml': '' }, []],
-  [{ 'ipc-deploy.json': '{', 'Cargo.toml': '', 'go.mod': '' }, [{ id: 'am64x-app', mode: 'oneshot' }]],
+  [{ 'Cargo.toml': '', 'go.mod': '' }, [{ id: 'am64x-app', mode: 'oneshot' }]],
   [{ 'Cargo.toml': '[package]\nversion = "1"\nname = "blink"' }, [{ target_bin_path: '/tmp/brenvik/blink' }]],
   [
     { 'Cargo.toml': BINS },
@@ -30,7 +32,8 @@ test.each<[Record<string, string>, object[]]>([
     mkdirSync(dirname(join(parent, 'app', name)), { recursive: true });
     writeFileSync(join(parent, 'app', name), text);
   }
-  expect(await _resolve_project_applications(join(parent, 'app'))).toMatchObject(expected);
+  const applications = answerRefusals<object>(() => _resolve_project_applications(join(parent, 'app')));
+  expect(await applications).toMatchObject(expected);
 });
 
 test('a program on the board is known as the own one by what has put it there', async () => {

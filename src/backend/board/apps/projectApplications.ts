@@ -6,7 +6,7 @@ import type { JsonObject } from '../../../shared/settings/records';
 import { expandHome } from '../../paths/expandHome';
 import { isFile } from '../../paths/fileTests';
 import { shellSingleQuote } from '../../process/quoting';
-import { readDeployManifest, targetList } from '../../projectModel/manifest/readManifest';
+import { manifestToBuild, targetList } from '../../projectModel/manifest/readManifest';
 import { TARGET_BOARD_AGENT_BIN } from '../link/boardPaths';
 import { resolve_zig_binary } from '../toolchains/zig';
 import { SANDBOX } from './running/processScripts';
@@ -24,7 +24,7 @@ export async function _resolve_project_applications(
   mode?: Given,
 ): Promise<ProjectApplication[]> {
   const folder = resolve(expandHome(project_dir));
-  const manifest = readDeployManifest(folder);
+  const manifest = manifestToBuild(folder);
   const all = manifest ? targetList(manifest).filter(isJsonObject) : await guess(folder, app_id, mode);
   return all
     .filter(({ id }) => !app_id || id === app_id)

@@ -51,6 +51,12 @@ test('a deploy judges every target of this computer, records the first failure a
   expect(existsSync(join(folder, CONTEXT))).toBe(false);
 });
 
+test('a deploy guesses no program beside a manifest that cannot be read', async () => {
+  const files = { 'ipc-deploy.json': '{"targets": [],}', 'src/main.c': PASSES };
+  const { post } = await serveTargets(program, [], files);
+  expect((await post('apps/deploy')).error).toContain('is not valid JSON');
+});
+
 test('what a deploy has started for a target without an id is none of a target that is gone', async () => {
   const applications = [{ ...target('stays', 'service'), id: undefined }];
   const files = { 'ipc-deploy.json': JSON.stringify({ applications }), 'stays.c': STAYS };

@@ -5,22 +5,26 @@ import type { JsonObject } from '../../../shared/settings/records';
 import { buildTurn } from '../../board/apps/buildCommand';
 import { firstText, lookupProjectMetaSafe } from '../../debug/runtime/projectFacts';
 import { isDir } from '../../paths/fileTests';
-import type { Failure } from '../../refusal';
+import { manifestToBuild } from '../../projectModel/manifest/readManifest';
+import { answerRefusals, type Failure } from '../../refusal';
 import { _diagnose_desktop_app } from '../diagnosis/diagnose';
 import { deployToBoard, diagnoseBoardProgram, diagnoseOnBoard } from './boardWork';
 import { _deploy_desktop_project } from './hostDeploy';
 import { type Neighbours, type Project, resolveProjectDirFromBody, sampleFolder } from './project';
 
 /** Builds a project and proves it where it runs. Only a request that names no project at all means the sample. */
-export async function deploy_project_unified(
-  body: JsonObject,
-  neighbours: Neighbours,
-): Promise<DeployAnswer> {
+export function deploy_project_unified(body: JsonObject, neighbours: Neighbours): Promise<DeployAnswer> {
+  return answerRefusals(() => deploy(body, neighbours));
+}
+
+async function deploy(body: JsonObject, neighbours: Neighbours): Promise<DeployAnswer> {
   const { named, folder } = resolveProjectDirFromBody(body) ?? {
     named: sampleFolder(),
     folder: sampleFolder(),
   };
   if (!folder || !isDir(folder)) return projectNotFound(named);
+  // Without it nobody knows either which computer the project is for.
+  manifestToBuild(folder);
   const project = { folder, ...(await lookupProjectMetaSafe(folder)) };
   const refusal = stackRefusal(project, neighbours);
   if (refusal) return refusal;

@@ -1,8 +1,11 @@
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { isJsonObject } from '../../../shared/jsonValues';
+import { uiText } from '../../../shared/language/authoredText';
 import type { ProjectTargetSpec } from '../../../shared/projects/records';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 import { readJsonRecord } from '../../paths/jsonRecords';
+import { refuse } from '../../refusal';
 import { normalizeProjectTargetSpec } from './normalizeTarget';
 
 export const MANIFEST_FILE = 'ipc-deploy.json';
@@ -39,6 +42,18 @@ export const _read_existing_deploy_apps = _read_existing_deploy_targets;
 /** The record in a folder's deploy manifest, to be read only; nothing when there is none. */
 export function readDeployManifest(folder: string): Readonly<DeployManifest> | undefined {
   return readJsonRecord(join(folder, MANIFEST_FILE));
+}
+
+/**
+ * The same for a build. Refuses a file that cannot be read, since a guess in its place would build another program, and
+ * where `isNeeded` also one that is missing.
+ */
+export function manifestToBuild(folder: string, isNeeded = false): Readonly<DeployManifest> | undefined {
+  const path = join(folder, MANIFEST_FILE);
+  const manifest = readDeployManifest(folder);
+  if (!manifest && (isNeeded || existsSync(path)))
+    refuse(uiText('{path} is missing or is not valid JSON. Correct it, then build again.', { path }));
+  return manifest;
 }
 
 /** The targets of a folder's deploy manifest as they are written there, to be read only. */

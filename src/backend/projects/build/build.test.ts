@@ -108,13 +108,15 @@ describe('a program on the board', () => {
 describe('one-click build', () => {
   const build = async (
     project: Partial<StudioProject>,
-    target: JsonObject,
+    target: JsonObject | string,
     body: JsonObject = {},
     board = boardLink(false),
   ) => {
     const path = join(world.folder, 'app');
     mkdirSync(path, { recursive: true });
-    writeFileSync(join(path, 'ipc-deploy.json'), JSON.stringify({ targets: [{ id: 'app', ...target }] }));
+    const manifest =
+      typeof target === 'string' ? target : JSON.stringify({ targets: [{ id: 'app', ...target }] });
+    writeFileSync(join(path, 'ipc-deploy.json'), manifest);
     await changeStudioState((state) => {
       state.projects = [{ id: 'app', name: 'App', path, imported_existing: true, ...project }];
     });
@@ -254,7 +256,8 @@ describe('one-click build', () => {
     expect(failures).toHaveLength(ok ? 0 : 1);
   });
 
-  test.each<[string, JsonObject, string]>([
+  test.each<[string, JsonObject | string, string]>([
+    ['a manifest that cannot be read', '{"targets": [],}', 'is not valid JSON'],
     ['an artifact outside the project', { build_cmd: 'true', host_artifact: '../x' }, 'Unsafe host_artifact'],
     ['no build command', { host_artifact: 'x' }, 'Configure build_cmd'],
     [

@@ -7,7 +7,7 @@ import { isPlainObject } from '../../../shared/settings/plainObjects';
 import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
 import { isGuessedArtifact } from '../../host/targets/artifact';
-import { declaredTargets, MANIFEST_FILE, readDeployManifest } from '../../projectModel/manifest/readManifest';
+import { MANIFEST_FILE, manifestToBuild, targetList } from '../../projectModel/manifest/readManifest';
 import { normalizeTargetCwd } from '../../projectModel/manifest/targetCwd';
 import { isDesktopProject } from '../../projectModel/rules/projectFacts';
 import { ALL_SUPPORTED_LANGS, DESKTOP_STACK_LANGS } from '../../projectModel/rules/stacks';
@@ -80,7 +80,7 @@ export function findManifestTarget(
   wantedId: string,
 ): ManifestTarget | undefined {
   if (builtin && !imported && !desktop) return undefined;
-  const entries = declaredTargets(folder);
+  const entries = targetList(manifestToBuild(folder, desktop) ?? {});
   const entry = wantedId
     ? entries.find((target) => isPlainObject(target) && target.id === wantedId)
     : entries[0];
@@ -100,8 +100,6 @@ export function findManifestTarget(
 /** The stacks' own builds make programs for the board, which are of no use here. */
 function refuseWithoutTarget(folder: string, id: string): never {
   const path = join(folder, MANIFEST_FILE);
-  if (!readDeployManifest(folder))
-    refuse(uiText('{path} is missing or is not valid JSON. Correct it, then build again.', { path }));
   refuse(
     id
       ? uiText("{path} has no target '{id}'.", { path, id })
