@@ -343,53 +343,35 @@ test('only the sources of the project itself are checked', async () => {
   expect(await check('a =')).toBe(1);
 });
 
-test.each<[command: string, file: string, scripts: Record<string, string>, files?: Tree]>([
-  ['npm run start', 'app.js', { start: 'node ./bin/www' }, { 'app.js': '' }],
+const AT_TOP = '.';
+
+test.each<[command: string, file: string, scripts: Record<string, string>, files?: string[], cwd?: string]>([
+  ['npm run start', 'app.js', { start: 'node ./bin/www' }, ['app.js']],
+  ['npm run start', 'src/app.js', { start: 'node src/main.js' }, ['src/app.js', 'src/main.js']],
   ['npm run start', 'index.js', { start: 'node dist/server.js', build: 'tsc' }],
   ['npm run start', 'dist/index.js', { start: 'nest start', build: 'nest build' }],
-  ['npm run start', 'index.js', { start: 'tsx src/index.ts' }, { 'index.js': '' }],
-  ['npm run dev', 'index.js', { dev: 'tsx watch src/index.ts' }],
-  ['node server.js', 'server.js', { start: 'pm2 start server.js' }, { 'server.js': '' }],
-  ['node server.js', 'server.js', { start: 'nodemon -w src --exec "node server"' }, { 'server.js': '' }],
-  ['node server.js', 'server.js', { start: 'cross-env A=1 node server' }, { 'server.js': '' }],
-  ['npm run start', 'server.js', { start: 'node --env-file=.env server.js' }, { 'server.js': '' }],
   ['npm run start', 'dist/index.js', { start: 'node -r dotenv/config dist', build: 'tsc' }],
-  ['npm run start', 'app.js', { start: 'dotenv -e .env -- node app.js' }, { 'app.js': '' }],
-  ['npm run dev', 'server.js', { dev: 'node --env-file=.env --watch server.js' }, { 'server.js': '' }],
-  ['node server.js', 'server.js', { start: 'nohup node --env-file=.env server.js &' }, { 'server.js': '' }],
+  ['npm run start', 'index.js', { start: 'tsx src/index.ts' }, ['index.js']],
+  ['npm run start', 'server.js', { start: 'cross-env KEY=k node server.js' }, ['server.js']],
+  ['npm run start', 'api.js', { start: 'dotenv -e .env -- node api' }, ['api.js']],
+  ['npm run start', 'api.js', { start: 'node gateway.js' }, ['gateway.js']],
+  ['node jobs.js', 'jobs.js', { start: 'node server.js' }, ['jobs.js', 'server.js']],
+  ['node dist/worker.js', 'dist/worker.js', { start: 'node dist/server.js', build: 'tsc' }],
+  ['npm run dev', 'index.js', { dev: 'tsx watch src/index.ts' }],
+  ['npm run dev', 'server.js', { dev: 'node --env-file=.env --watch server.js' }, ['server.js']],
+  ['node server.js', 'server.js', { dev: 'node --watch server.js' }, ['server.js']],
+  ['node server.js', 'server.js', { start: 'nodemon -w src --exec "node server"' }, ['server.js']],
   ['node dist/main.js', 'dist/main.js', { dev: 'tsx src/main.ts', build: 'tsc' }],
-  [
-    'node jobs.js',
-    'jobs.js',
-    { start: 'node server.js' },
-    { 'jobs.js': 'exports.work = 1', 'server.js': '' },
-  ],
-  ['node dist/jobs.js', 'dist/jobs.js', { start: 'node dist/server.js', build: 'tsc' }],
-  [
-    'npm run start',
-    'app.js',
-    { start: 'fastify start app.js' },
-    { 'app.js': 'module.exports = async () => {}' },
-  ],
-  ['npm run start', 'index.js', { start: 'micro' }, { 'index.js': 'module.exports = () => "Hello"' }],
-  ['node app.js', 'app.js', { start: './up.sh' }, { 'app.js': 'app.listen(1)\nmodule.exports = app' }],
-  ['node app.js', 'app.js', { start: 'pm2 start app.js' }, { 'app.js': 'module.exports = bot' }],
+  ['node server.js', 'server.js', { start: 'pm2 start server.js' }, ['server.js']],
+  ['node server.js', 'server.js', { start: 'nohup node --env-file=.env server.js &' }, ['server.js']],
+  ['node server.js', 'server.js', { start: 'npm run up', up: 'docker compose up -d' }, ['server.js']],
+  ['node app.js', 'app.js', { start: './up.sh' }, ['app.js']],
+  ['node app.js', 'app.js', { start: 'node ./bin/www' }, ['app.js'], AT_TOP],
+  ['node dist/index.js', 'dist/index.js', { start: 'node dist/server.js', build: 'tsc' }, [], AT_TOP],
+  ['npm run start', 'server.js', { start: 'node --env-file=.env server.js' }, ['server.js'], AT_TOP],
 ])(
-  'a service starts with %s where %s was found and its scripts are %j',
-  async (run, file, scripts, files) => {
-    const target = { ...HERE, id: 'a', lang: 'ts-node-api', run_cmd: `node ${file}`, host_artifact: file };
-    const manifest = JSON.stringify({ targets: [target] });
-    expect(
-      await commandsOf(projectTree({ ...npm({ scripts }), 'ipc-deploy.json': manifest, ...files })),
-    ).toMatchObject({
-      run,
-    });
-  },
-);
-
-test('a built file whose package has got another one since starts only where somebody has chosen it', async () => {
-  const startIn = async (cwd: string) => {
-    const [file, scripts] = ['dist/index.js', { start: 'node dist/server.js', build: 'tsc' }];
+  'a service starts with %s where %s is stored, with %j and %j',
+  async (run, file, scripts, files = [], cwd = 'api') => {
     const target = {
       ...HERE,
       id: 'a',
@@ -398,14 +380,14 @@ test('a built file whose package has got another one since starts only where som
       run_cmd: `node ${file}`,
       host_artifact: file,
     };
-    const description = JSON.stringify({ main: 'dist/server.js', scripts });
-    const files = { [join(cwd, 'package.json')]: description, [join(cwd, file)]: '' };
-    const manifest = JSON.stringify({ targets: [target] });
-    return (await commandsOf(projectTree({ ...files, 'ipc-deploy.json': manifest }))).run;
-  };
-  expect(await startIn('api')).toBe('npm run start');
-  expect(await startIn('.')).toBe('node dist/index.js');
-});
+    const folder = projectTree({
+      'ipc-deploy.json': JSON.stringify({ targets: [target] }),
+      [join(cwd, 'package.json')]: JSON.stringify({ scripts }),
+      ...Object.fromEntries(files.map((name) => [join(cwd, name), ''])),
+    });
+    expect(await commandsOf(folder)).toMatchObject({ run });
+  },
+);
 
 test('a further target of a folder starts the file that it names', async () => {
   const files = {

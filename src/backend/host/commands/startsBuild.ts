@@ -13,7 +13,6 @@ const SHARED_FOLDER = /(^|\/)build\//;
 const BUILD_SERVER =
   /\b(run|yarn|pnpm|bun) preview\b|(?<![\w-])((vite|astro|nuxt|vitepress) preview|(next|nuxt|vinxi|waku) start|(gatsby|docusaurus) serve|(react-router|remix)-serve)\b/;
 const FILE_SERVER = /^(serve|http-server|sirv|sirv-cli|live-server)(@.*)?$/;
-const NODE = /^(node|nodemon|tsx|ts-node)$/;
 const INTERPRETER = /^(node|nodemon|bun|electron|python3?|java|dotnet)$/;
 const OPTION_WITH_VALUE = /^(-r|--require|--import|--loader|--env-file)$/;
 /** What may stand before a program's name. */
@@ -54,15 +53,6 @@ export function starts(command: string, artifact: string, folder: string): boole
   return artifact !== '' && files.map(withoutEnding).includes(withoutEnding(placeIn(folder, artifact)));
 }
 
-/** What a command gives to Node, also in a command within it: the file to run, and whatever else it names. */
-export function namedForNode(command: string, folder: string): string[] {
-  return commandsBehind(command, folder).flatMap(({ text, place }) => {
-    const words = text.split(/["'\s]+/);
-    const node = words.findIndex((word) => NODE.test(word));
-    return node < 0 ? [] : valuesBehind(node, words).map((file) => placeOfStarted(file, place, folder));
-  });
-}
-
 /** Whether a build says that it makes one of these files, or the folder in which it lies. */
 function isWritten(files: string[], build: string, folder: string): boolean {
   const outputs = commandsBehind(build, folder).flatMap(({ text, place }) =>
@@ -93,7 +83,7 @@ interface Command {
 }
 
 /** The single commands that a line comes to, behind the scripts of its package and of the members of its workspace. */
-function commandsBehind(line: string, folder: string): Command[] {
+export function commandsBehind(line: string, folder: string): Command[] {
   const taken = new Set<string>();
   const take = (name: string, place: string) => {
     const { scripts } = readJsonRecord(join(place, 'package.json')) ?? {};
@@ -148,4 +138,4 @@ const placeIn = (folder: string, file: string) =>
   relative(folder, resolve(folder, file)).replaceAll('\\', '/');
 
 /** Node finds a file without it, Windows a program, and a browser the page of a folder. */
-export const withoutEnding = (file: string) => file.replace(/(\/index)?\.([cm]?js|html|exe)$/i, '');
+const withoutEnding = (file: string) => file.replace(/(\/index)?\.([cm]?js|html|exe)$/i, '');
