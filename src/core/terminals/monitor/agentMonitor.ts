@@ -23,6 +23,8 @@ export interface MonitorOptions {
   onRendered?: () => void;
   /** The tool has taken its status reports back: mostly it is about to end. */
   onFarewell?: () => void;
+  /** Nothing on the screen tells whether a program that has gone quiet still works. */
+  onUnclearQuiet?: () => void;
 }
 
 /** Knows at every moment what the program in one terminal is doing, and what its screen shows. */
@@ -33,13 +35,14 @@ export class AgentOutputMonitor {
   private disposed = false;
 
   constructor(private readonly options: MonitorOptions) {
-    const { agentType, onStatusDetected, onFarewell, advisor, exitMarker } = options;
+    const { agentType, onStatusDetected, onFarewell, onUnclearQuiet, advisor, exitMarker } = options;
     this.terminal = new HeadlessTerminal(options.cols ?? 100, options.rows ?? 30);
     const hasExitMarker = exitMarker !== undefined;
     this.machine = new StatusMachine(this.terminal, {
       agentType,
       onStatusDetected,
       onFarewell,
+      onUnclearQuiet,
       advisor,
       hasExitMarker,
     });

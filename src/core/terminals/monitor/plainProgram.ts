@@ -12,6 +12,8 @@ export interface ProgramStatus {
   readonly status: PtyStatus;
   readScreen(): string[];
   setStatus(status: PtyStatus, reason: string, snippet?: string): void;
+  /** Nothing on the screen tells whether the program still works. */
+  noteUnclearQuiet(): void;
   /** Its quiet may be that of a dialog. */
   maybeAskAdvisor(rows: string[]): void;
 }
@@ -91,7 +93,10 @@ export class PlainProgram {
       hadSignificantOutput,
       lastCompletedSignature,
     });
-    if (!verdict) return;
+    if (!verdict) {
+      if (status === 'running') this.terminal.noteUnclearQuiet();
+      return;
+    }
     if (verdict.completedLine === undefined) this.hadSignificantOutput = false;
     else this.lastCompletedSignature = verdict.completedLine;
     this.terminal.setStatus(verdict.status, verdict.reason, verdict.snippet);

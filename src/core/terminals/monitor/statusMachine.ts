@@ -55,6 +55,7 @@ export interface MachineOptions {
   agentType: AgentType;
   onStatusDetected: StatusListener;
   onFarewell?: () => void;
+  onUnclearQuiet?: () => void;
   advisor?: AttentionAdvisor;
   /** Whether the shell will report how the agent ended. */
   hasExitMarker: boolean;
@@ -379,6 +380,10 @@ export class StatusMachine implements ProgramStatus {
 
   noteBell(): void {
     if (this.isPlain) this.plainProgram.noteBell();
+  }
+
+  noteUnclearQuiet(): void {
+    this.options.onUnclearQuiet?.();
   }
 
   // Output and input

@@ -12,6 +12,7 @@ import { ProbeAnswers } from '../process/probeAnswers';
 import { startPseudoTerminal, type TerminalSize } from '../process/pseudoTerminal';
 import type { ResultCapture } from '../results/resultCapture';
 import type { SessionStatus } from '../status/sessionStatus';
+import { settleShell } from '../status/shellAtKeys';
 import { FlowControl } from './flowControl';
 import type { TerminalOutput } from './output';
 import { type LiveSessions, PtySession, type SessionActions } from './ptySession';
@@ -73,6 +74,7 @@ export class SessionStarter {
       },
       onRendered: () => session.flow.check(),
       onFarewell: () => this.parts.onFarewell(),
+      onUnclearQuiet: () => void settleShell(session),
     });
     const session: PtySession = new PtySession(
       {

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { runCommand } from '../../../node/process/runCommand';
+import type { PtySession } from '../session/ptySession';
 import { BARE_SHELL_BASENAMES, isBareShellCommand } from './bareShell';
 import {
   baseName,
@@ -62,6 +63,16 @@ export async function shellAtKeys(terminal: number): Promise<ReadingShell | unde
     const shell = await findReader(terminal);
     if (shell !== undefined || Date.now() > end) return shell;
   }
+}
+
+/** A shell that reads its keys itself is at its prompt, whatever that looks like. */
+export async function settleShell(session: PtySession): Promise<void> {
+  if (session.agentType !== 'shell' || process.platform === 'win32') return;
+  const { inputRevision } = session;
+  const reader = await findReader(session.ptyProcess.pid);
+  const isSeen = reader?.name !== undefined;
+  if (isSeen && session.inputRevision === inputRevision)
+    session.monitor.calibrateIdle('Agent is ready for user input');
 }
 
 async function findReader(terminal: number): Promise<ReadingShell | undefined> {
