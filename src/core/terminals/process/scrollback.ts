@@ -48,6 +48,7 @@ const NOT_REPLAYED = [
   /\x1bP[+$]q[^\x1b]*(?:\x1b\\)?/g, // capabilities and settings
   /\x1b\](?:1[0-9]|7501);[^\x07\x1b?]*\?[^\x07\x1b]*(?:\x07|\x1b\\)/g, // colours and status reports
   /\x1b\]4;[^\x07\x1b?]*\?[^\x07\x1b]*(?:\x07|\x1b\\)/g, // palette colours
+  /\x1b\]7;[^\x07\x1b]*(?:\x07|\x1b\\)/g, // folders, which may be those of a server
   /\x1b\]52;[^\x07\x1b]*(?:\x07|\x1b\\)/g, // clipboard
   /\x1b\]633;kest-exit-[^\x07\x1b]*(?:\x07|\x1b\\)/g, // exit reports
 ];

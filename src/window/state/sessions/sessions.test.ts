@@ -130,11 +130,22 @@ test.each([
   const { sessions, store } = bench({ createPty: () => answers.shift() });
   store.set(sessionsAtom, [session('a1', 'a', { cwd: '/disk/app' })]);
   await sessions.handleRestartSession('a1', false);
-  for (const folder of row.reports) sessions.changeFolder('a1', folder);
+  for (const folder of row.reports) await sessions.changeFolder('a1', folder);
   expect(sessions.find('a1')?.cwd).toBe(row.stored);
   await sessions.handleRestartSession('a1', false);
-  sessions.changeFolder('a1', row.to[0] ?? '');
+  await sessions.changeFolder('a1', row.to[0] ?? '');
   expect(sessions.find('a1')?.cwd).toBe(row.to[0]);
+});
+
+test('a terminal is where its own shell has gone last, not where one on a server is', async () => {
+  let program = {};
+  const { sessions, store } = bench({ getTerminalProgram: () => program });
+  store.set(sessionsAtom, [session('a1', 'a', { cwd: '/app' })]);
+  await Promise.all(['/app/src', '/app/docs'].map((folder) => sessions.changeFolder('a1', folder)));
+  expect(sessions.find('a1')?.cwd).toBe('/app/docs');
+  program = { isElsewhere: true, folder: '/app/test' };
+  for (const folder of ['/app/test', '/var/www']) await sessions.changeFolder('a1', folder);
+  expect(sessions.find('a1')?.cwd).toBe('/app/test');
 });
 
 test.each([

@@ -57,6 +57,8 @@ export const collapsedProjectsAtom = atom<Record<string, boolean>>({});
 export class Sessions {
   /** Where terminals have begun whose folder was missing. */
   private readonly displaced = new Map<string, Displacement | undefined>();
+  /** Where each terminal's shell has said last that it is. */
+  private readonly reportedFolders = new Map<string, string>();
 
   constructor(
     private readonly window: WindowContext,
@@ -248,12 +250,20 @@ export class Sessions {
     this.displaced.set(sessionId, answer.ok ? answer.displaced : undefined);
   }
 
-  /** A terminal whose folder was missing keeps it until its user goes elsewhere: it may be back at the next start. */
-  changeFolder(sessionId: string, cwd: string): void {
+  /**
+   * A terminal whose folder was missing keeps it until its user goes elsewhere: it may be back at the next start. Shells
+   * on other computers tell of folders, too.
+   */
+  async changeFolder(sessionId: string, cwd: string): Promise<void> {
+    this.reportedFolders.set(sessionId, cwd);
     const displaced = this.displaced.get(sessionId);
     const isSame = (place: string) => normalizeFsPath(place) === normalizeFsPath(cwd);
     if (displaced?.to.some(isSame) && this.find(sessionId)?.cwd === displaced.from) return;
-    this.update(sessionId, { cwd });
+    if (this.find(sessionId)?.cwd === cwd) return;
+    const program = await this.window.core.getTerminalProgram(sessionId).catch(() => null);
+    const isLatest = this.reportedFolders.get(sessionId) === cwd;
+    // The local shell may have gone there just before it started `ssh`.
+    if (isLatest && (!program?.isElsewhere || program.folder === cwd)) this.update(sessionId, { cwd });
   }
 
   /** Types the agent's command into the live shell. */
