@@ -109,7 +109,7 @@ export class PtyManager {
 
     ensureSpawnHelperExecutable();
     const reviewer = new Reviewer(models);
-    this.results = new AgentResultService(sessions, reviewer);
+    this.results = new AgentResultService(sessions, reviewer, bareShells);
     this.capture = new ResultCapture(sessions, this.results);
     this.output = new TerminalOutput(windows, (sessionId) => sessions.get(sessionId)?.flow.check());
     this.status = new StatusEvents({
@@ -230,8 +230,10 @@ export class PtyManager {
   /** Keys of the user; false for an unknown terminal. */
   write(sessionId: string, data: string): boolean {
     const session = this.sessions.get(sessionId);
-    if (session) this.input.write(session, data);
-    return session !== undefined;
+    if (!session) return false;
+    this.input.write(session, data);
+    this.bareShells.checkAfterKeys(session, data);
+    return true;
   }
 
   /** What would read a line that is typed now. Folders are named as the project at `projectPath` names them. */
@@ -252,7 +254,7 @@ export class PtyManager {
       runs,
       generation: session.generation,
       status: session.status(),
-      isBusy: reader === undefined || isFilled,
+      isBusy: reader === undefined || isFilled || session.isStopped,
       isElsewhere,
       folder: folder && asProjectNamesIt(projectPath || session.cwd)(folder),
       acceptsPaste: session.pasteReady(),
@@ -265,7 +267,8 @@ export class PtyManager {
   /** Answers the prompt on the screen, if it is still the one that the user saw. */
   respondToPermission(sessionId: string, decision: PermissionDecision, promptId?: number): boolean {
     const session = this.sessions.get(sessionId);
-    if (!session || (promptId !== undefined && !session.monitor.isPromptOpen(promptId))) return false;
+    if (!session || session.isStopped) return false;
+    if (promptId !== undefined && !session.monitor.isPromptOpen(promptId)) return false;
     return session.monitor.answerPrompt(decision, (keys) => {
       // Not into the hold: the answer would reach whatever shows later.
       if (this.sessions.isLive(session)) this.input.writeNow(session, keys);

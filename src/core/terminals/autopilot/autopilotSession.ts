@@ -104,9 +104,9 @@ export class AutopilotSession {
     return this.session.status();
   }
 
-  /** What the agent says, also while its user reads earlier text. */
+  /** What the agent says, also while its user reads earlier text, or has been in its shell. */
   readRows(count: number): string[] {
-    return withReplyInSight(bottomRows(this.session, count), this.toldReply());
+    return withReplyInSight(bottomRows(this.session, count), this.toldReply(), this.session.wasStopped);
   }
 
   /** The end of the agent's last turn in the tool's own words; nothing while it works. */

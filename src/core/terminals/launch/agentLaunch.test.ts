@@ -1,4 +1,4 @@
-import { chmodSync, copyFileSync, readdirSync, readFileSync } from 'node:fs';
+import { chmodSync, copyFileSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
@@ -96,6 +96,26 @@ describe('an agent launched into a live shell', () => {
     expect(manager.getScrollback('a')).not.toContain(secret);
     manager.killSession('a');
     expect(readdirSync(runtimeHooks()).sort()).toEqual(['kest-hook-client.cjs', 'kest-pi-extension.mjs']);
+  });
+
+  test('leaves its shell alone while Ctrl+Z has stopped it, whatever else runs there', async () => {
+    const { manager, userData } = terminals;
+    writeFileSync(join(userData, 'tools/bin/claude'), '#!/bin/sh\necho it be""gins\nexec cat\n');
+    terminals.create('a');
+    await manager.launchAgentCommand('a', 'claude');
+    await shows(window, 'a', 'it begins');
+    const isBusy = async () => (await manager.programOf('a'))?.isBusy;
+    expect(await isBusy()).toBe(false);
+    manager.write('a', '\x1a');
+    await expect.poll(() => manager.getSession('a')?.isStopped).toBe(true);
+    manager.write('a', 'echo an ed""itor; cat\r');
+    await shows(window, 'a', 'an editor');
+    expect(await isBusy()).toBe(true);
+    manager.write('a', '\x03');
+    await shows(window, 'a', /\^C[\s\S]*[$#] $/);
+    manager.write('a', 'fg\r');
+    await expect.poll(() => manager.getSession('a')?.isStopped).toBe(false);
+    expect(await isBusy()).toBe(false);
   });
 
   test('starts in the shell that reads the keys, whichever the terminal began with', async () => {

@@ -14,3 +14,8 @@ test.each([
   expect(withReplyInSight(rows, 'Done.\nApples or pears?')).toEqual(seen);
   expect(withReplyInSight(rows, undefined)).toEqual(rows);
 });
+
+test('the last reply stands in the place of what the shell of a stopped agent has printed', () => {
+  const rows = ['● Done.', '$ fg', '(TOKEN="$(cat token)" codex)', '', '› Ask Codex to do anything', ''];
+  expect(withReplyInSight(rows, 'Done.', true)).toEqual(['● Done.', ...rows.slice(4)]);
+});

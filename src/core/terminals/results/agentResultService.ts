@@ -8,6 +8,7 @@ import type {
   ResultSummary,
 } from '../../../shared/terminals/results';
 import type { LiveSessions, PtySession } from '../session/ptySession';
+import type { BareShellCheck } from '../status/bareShell';
 import { Handovers } from './handovers';
 import { HeldResults } from './heldResults';
 import { PendingHandoffs } from './pendingHandoffs';
@@ -29,13 +30,13 @@ export class AgentResultService {
   private readonly delivery: TextDelivery;
   private readonly handovers: Handovers;
 
-  constructor(sessions: LiveSessions, reviewer: Reviewer) {
+  constructor(sessions: LiveSessions, reviewer: Reviewer, shells: Pick<BareShellCheck, 'check'>) {
     const { held, handoffs } = this;
     this.turns = new ReplyCapture(sessions, held, handoffs);
     this.screens = new ScreenCapture(sessions, held);
     this.selection = new ReplySelection(sessions, held, this.screens, reviewer);
     this.summaries = new ResultSummaries(sessions, held, reviewer);
-    this.delivery = new TextDelivery(sessions);
+    this.delivery = new TextDelivery(sessions, shells);
     this.handovers = new Handovers(sessions, held, handoffs, this.delivery);
   }
 

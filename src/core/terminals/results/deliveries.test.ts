@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { DashboardReplyRequest, HandoverRequest } from '../../../shared/terminals/results';
-import { LiveSessions } from '../session/ptySession';
+import { LiveSessions, type PtySession } from '../session/ptySession';
 import { ScriptedAgent } from '../testing/scriptedAgent';
 import { scriptedModels } from '../testing/scriptedAutopilot';
 import { eventually } from '../testing/testTerminals';
@@ -14,7 +14,7 @@ let target: ScriptedAgent;
 
 beforeEach(async () => {
   const sessions = new LiveSessions();
-  results = new AgentResultService(sessions, new Reviewer(scriptedModels));
+  results = new AgentResultService(sessions, new Reviewer(scriptedModels), shells);
   source = new ScriptedAgent(sessions, 'source');
   target = new ScriptedAgent(sessions, 'target');
   await Promise.all([source.show('done', '❯ look', '● Found it.'), target.show('idle')]);
@@ -24,6 +24,8 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
+/** What the system tells of the terminals' shells. */
+const shells = { check: vi.fn(async (_session: PtySession) => {}) };
 let requests = 0;
 
 async function handover(changes: Partial<HandoverRequest> = {}): Promise<HandoverRequest> {
@@ -109,6 +111,15 @@ describe('a hand-over', () => {
     target.session.monitor.onData('\x1b[H\x1b[2J Settings\r\n\r\n esc to go back');
     await target.session.flush();
     expect(results.recipients('source')).toMatchObject([{ ready: false }]);
+    expect(await results.send(request)).toMatchObject({ outcome: 'rejected' });
+    expect(target.typed).toEqual([]);
+  });
+
+  test('goes to no shell in front of an agent that Ctrl+Z has just stopped', async () => {
+    const request = await handover();
+    shells.check.mockImplementationOnce(async (session) => {
+      session.stoppedJob = 7;
+    });
     expect(await results.send(request)).toMatchObject({ outcome: 'rejected' });
     expect(target.typed).toEqual([]);
   });

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { LiveSessions } from '../session/ptySession';
+import { BareShellCheck } from '../status/bareShell';
 import { ScriptedAgent } from '../testing/scriptedAgent';
 import { scriptedModels } from '../testing/scriptedAutopilot';
 import { AgentResultService } from './agentResultService';
@@ -12,7 +13,7 @@ let agent: ScriptedAgent;
 
 beforeEach(() => {
   sessions = new LiveSessions();
-  results = new AgentResultService(sessions, new Reviewer(scriptedModels));
+  results = new AgentResultService(sessions, new Reviewer(scriptedModels), new BareShellCheck(sessions));
   agent = new ScriptedAgent(sessions, 'a');
 });
 afterEach(() => agent.session.monitor.dispose());

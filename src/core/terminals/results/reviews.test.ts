@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import type { CompleteTextRequest } from '../../models/calls/records';
 import { LiveSessions } from '../session/ptySession';
+import { BareShellCheck } from '../status/bareShell';
 import { ScriptedAgent } from '../testing/scriptedAgent';
 import { scriptedModels } from '../testing/scriptedAutopilot';
 import { AgentResultService } from './agentResultService';
@@ -21,7 +22,11 @@ beforeEach(async () => {
     await meanwhile();
     return { ok: true, provider: 'maker', model: 'small', latencyMs: 5, text: answer };
   };
-  results = new AgentResultService(sessions, new Reviewer({ ...scriptedModels, completeText }));
+  results = new AgentResultService(
+    sessions,
+    new Reviewer({ ...scriptedModels, completeText }),
+    new BareShellCheck(sessions),
+  );
   agent = new ScriptedAgent(sessions, 'a');
   await agent.show('done', '❯ look', '', '● Two faults:', '  • one', '  • two');
 });
@@ -101,7 +106,7 @@ test('a model that cannot be asked says why', async () => {
   const sessions = new LiveSessions();
   const failure = { ok: false, provider: 'maker', model: 'small', latencyMs: 0, error: 'No key.' };
   const reviewer = new Reviewer({ ...scriptedModels, completeText: async () => failure });
-  const lone = new AgentResultService(sessions, reviewer);
+  const lone = new AgentResultService(sessions, reviewer, new BareShellCheck(sessions));
   const other = new ScriptedAgent(sessions, 'b');
   await other.show('done', '● Done.');
   await expect(lone.select('b', 'low')).rejects.toThrow('No key.');

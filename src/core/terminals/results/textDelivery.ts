@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { errorText } from '../../../shared/errorText';
 import type { DeliveryResult } from '../../../shared/terminals/results';
 import type { LiveSessions, PtySession } from '../session/ptySession';
+import type { BareShellCheck } from '../status/bareShell';
 import { rejected } from './receipts';
 
 /** An agent's input box takes the end of a paste and Enter for two things only after a moment. */
@@ -19,7 +20,10 @@ export interface Delivery {
 
 /** Types a text into an agent's terminal in the user's name, and submits it only if nothing came in between. */
 export class TextDelivery {
-  constructor(private readonly sessions: LiveSessions) {}
+  constructor(
+    private readonly sessions: LiveSessions,
+    private readonly shells: Pick<BareShellCheck, 'check'>,
+  ) {}
 
   /** Why the terminal cannot receive a text now; empty when it can. */
   unavailable(session: PtySession): string {
@@ -27,6 +31,7 @@ export class TextDelivery {
   }
 
   async deliver(target: PtySession, delivery: Delivery): Promise<DeliveryResult> {
+    await this.shells.check(target);
     if (!this.isUntouched(target, delivery)) {
       return rejected('The recipient input changed. Review the terminal first.');
     }
@@ -71,7 +76,7 @@ const OBSTACLES: readonly (readonly [(session: PtySession) => boolean, string])[
   [(session) => session.hasDraft(), 'The terminal has an input draft. Submit or clear it first.'],
   [({ pendingSubmit }) => pendingSubmit, 'The previous input is still being submitted.'],
   [
-    (session) => !isIdle(session) || session.monitor.inputCover() !== undefined,
+    (session) => !isIdle(session) || session.isStopped || session.monitor.inputCover() !== undefined,
     'The agent is busy, stopped, or showing a dialog.',
   ],
   [(session) => !session.pasteReady(), 'The input composer is not ready for a multiline paste.'],

@@ -93,6 +93,10 @@ export class PtySession {
   pendingSubmit = false;
   /** Grows with every submission that may set no agent to work. */
   submissionSeq = 0;
+  /** The shell's number for the agent, while Ctrl+Z keeps it stopped. What is typed reaches the shell then. */
+  stoppedJob: number | undefined;
+  /** It was so since the agent began: text of the shell may stand among the agent's. */
+  wasStopped = false;
   /** A hand-over is being typed. */
   transferring = false;
   /** The agent has worked since it last settled: its reply is worth capturing. */
@@ -182,18 +186,27 @@ export class PtySession {
     return false;
   }
 
+  get isStopped(): boolean {
+    return this.stoppedJob !== undefined;
+  }
+
   /**
-   * What the user has opened has the agent's keys, and is theirs to close. A question of the agent is none of that, but
-   * may stand in front of it.
+   * What the user has opened has the agent's keys, and is theirs to close, like the shell in front of a stopped agent. A
+   * question of the agent is none of that, but may stand in front of it.
    */
   isInUsersMenu(): boolean {
     const { monitor } = this;
+    if (this.isStopped) return true;
     return this.usersMenu.look(() => monitor.inputCover() !== undefined) && !monitor.showsOwnQuestion();
   }
 
-  /** Whether this key copies what the user has selected, or moves only what they read. The agent gets nothing of it. */
+  /**
+   * Whether this key copies what the user has selected, moves only what they read, or is for the shell in front of a
+   * stopped agent. The agent gets nothing of it.
+   */
   isForReader(key: string): boolean {
     const { agentType, monitor, mouseSelection } = this;
+    if (this.isStopped) return true;
     if (agentType === 'shell' || ['agent_exited', 'exited'].includes(this.status())) return false;
     if (agentType !== 'codex') return key === '\x03' && mouseSelection.exists;
     // Codex says what its keys do now, but not yet after a text that was typed just before.
@@ -271,6 +284,8 @@ export class PtySession {
     this.autopilotDraft = false;
     this.autopilotTexts.forget();
     this.usersMenu.forget();
+    this.stoppedJob = undefined;
+    this.wasStopped = false;
     this.forgetDraft();
     this.resetInput();
   }

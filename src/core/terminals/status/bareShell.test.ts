@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { innermostShell, isShellAtBarePromptFromTable } from './bareShell';
+import { findStoppedJob, innermostShell, isShellAtBarePromptFromTable } from './bareShell';
 import { parsePsProcessTable, parseTerminalProcesses } from './processTable';
 
 test.each([
@@ -24,6 +24,27 @@ test.each([
   ['one in the background', '50 51 51 50 bash bash', 50],
   ['an agent with a shell of its own', '51 51 51 50 claude claude\n52 52 52 51 bash bash -i', 50],
 ])('the innermost shell beside %s', (_case, table, pid) => {
-  const rows = parseTerminalProcesses(`51 50 50 1 bash bash --rcfile /a.sh -i -c claude\n${table}`);
+  const rows = parseTerminalProcesses(
+    `51 50 50 1 bash bash --rcfile /a.sh -i -c claude\n${table}`.replace(/^/gm, 'S '),
+  );
   expect(innermostShell(50, rows)).toBe(pid);
+});
+
+// The shell is 50, its agent 60, which runs in a copy of the shell; each row begins with its state.
+test.each([
+  ['runs', 60, 'S 60 60 60 50 bash bash -i\nS 60 60 61 60 pi pi', undefined, undefined],
+  ['was stopped', 50, 'T 50 60 60 50 bash bash -i\nT 50 60 61 60 pi pi', undefined, 60],
+  ['was stopped, with another program in front', 70, 'T 70 60 60 50 pi pi\nS 70 70 70 50 vim vim', 60, 60],
+  ['was stopped after an editor', 50, 'T 50 55 55 50 vim vim\nT 50 60 60 50 pi pi', undefined, 60],
+  ['was called back, and the editor not', 60, 'T 60 55 55 50 vim vim\nS 60 60 60 50 pi pi', 60, undefined],
+  [
+    'has stopped a command of its own',
+    60,
+    'S 60 60 60 50 pi pi\nT 60 61 61 60 vim vim',
+    undefined,
+    undefined,
+  ],
+])('an agent that %s', (_case, atKeys, table, known, job) => {
+  const rows = parseTerminalProcesses(`S ${atKeys} 50 50 1 bash bash -i\n${table}`);
+  expect(findStoppedJob({ rows, atKeys }, known)).toBe(job);
 });

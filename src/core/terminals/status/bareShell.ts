@@ -1,6 +1,7 @@
 import { runCommand } from '../../../node/process/runCommand';
 import type { LiveSessions, PtySession } from '../session/ptySession';
 import {
+  groupAtKeys,
   type ProcessRow,
   parseTerminalProcesses,
   TERMINAL_COLUMNS,
@@ -24,22 +25,28 @@ export const BARE_SHELL_BASENAMES: readonly string[] = [
 const START_UP_MS = 5000;
 /** Codex takes some seconds to end when it is offline. */
 const FAREWELL_CHECKS_MS = [1500, 8000];
+/** A busy agent takes its time to stop. By the last one the Autopilot still leaves the terminal to the user's key. */
+const KEY_CHECKS_MS = [300, 1000, 2000];
+const CTRL_Z = '\x1a';
 const PS_TIMEOUT_S = 1.5;
 const PS_OUTPUT_LIMIT = 2 * 1024 * 1024;
 const FIRST_ORDINARY_PID = 11;
 
-/** Finds agents that ended without a word: their terminal's shell has nothing left to run. */
+/** Finds shells that have their keys back: their agent has ended without a word, or Ctrl+Z has stopped it. */
 export class BareShellCheck {
   private bareShellCheckInFlight = false;
 
-  constructor(
-    private readonly sessions: LiveSessions,
-    private readonly isAtBarePrompt = isShellAtBarePrompt,
-  ) {}
+  constructor(private readonly sessions: LiveSessions) {}
 
   /** The shell reports the end only of those agents that were launched for it, not of those that the user started. */
   checkAfterFarewell(): void {
     for (const delay of FAREWELL_CHECKS_MS) setTimeout(() => void this.checkBareShellExits(), delay).unref();
+  }
+
+  /** Ctrl+Z may stop the agent, and a line that is typed into its shell may call it back. */
+  checkAfterKeys(session: PtySession, keys: string): void {
+    if (!keys.includes(CTRL_Z) && !(session.isStopped && keys.includes('\r'))) return;
+    for (const delay of KEY_CHECKS_MS) setTimeout(() => void this.check(session), delay).unref();
   }
 
   async checkBareShellExits(): Promise<void> {
@@ -53,32 +60,64 @@ export class BareShellCheck {
   }
 
   async check(session: PtySession): Promise<void> {
-    if (!mayHaveLostItsAgent(session)) return;
-    const { generation } = session;
-    const isBare = await this.isAtBarePrompt(session.ptyProcess.pid);
-    if (isBare && this.sessions.isLive(session) && session.generation === generation) {
-      session.monitor.markAgentReturnedToShell('Foreground process returned to bare shell');
+    if (!this.mayHaveLostItsKeys(session)) {
+      session.stoppedJob = undefined;
+      return;
     }
+    const { generation } = session;
+    const terminal = await lookAtTerminal(session.ptyProcess.pid);
+    if (!terminal || !this.mayHaveLostItsKeys(session) || session.generation !== generation) return;
+    session.stoppedJob = findStoppedJob(terminal, session.stoppedJob);
+    session.wasStopped ||= session.isStopped;
+    const isStarting = Date.now() - session.monitor.getStartedAt() < START_UP_MS;
+    if (terminal.isBare && !isStarting)
+      session.monitor.markAgentReturnedToShell('Foreground process returned to bare shell');
+  }
+
+  private mayHaveLostItsKeys(session: PtySession): boolean {
+    const hasEnded = ['exited', 'agent_exited'].includes(session.status());
+    return this.sessions.isLive(session) && session.agentType !== 'shell' && !hasEnded;
   }
 }
 
-function mayHaveLostItsAgent(session: PtySession): boolean {
-  const hasEnded = ['exited', 'agent_exited'].includes(session.status());
-  const isStarting = Date.now() - session.monitor.getStartedAt() < START_UP_MS;
-  return session.agentType !== 'shell' && !hasEnded && !isStarting;
+interface TerminalSight {
+  rows: readonly TerminalProcess[];
+  /** The process group that has the keys. */
+  atKeys: number;
+  /** Its shell has nothing left to run. */
+  isBare: boolean;
+}
+
+/** Undefined where the system tells nothing, or not in time. */
+async function lookAtTerminal(pid: number): Promise<TerminalSight | undefined> {
+  if (process.platform === 'win32' || !Number.isInteger(pid) || pid < FIRST_ORDINARY_PID) return undefined;
+  const options = { timeout: PS_TIMEOUT_S, most: PS_OUTPUT_LIMIT };
+  const { rc, stdout } = await runCommand(['ps', '-eo', TERMINAL_COLUMNS], options);
+  if (rc !== 0) return undefined;
+  const rows = parseTerminalProcesses(stdout);
+  const tmux = await findTmuxPanes(pid, rows);
+  const atKeys = groupAtKeys(tmux?.atKeys ?? pid, rows);
+  return { rows, atKeys, isBare: isShellAtBarePrompt(tmux?.all ?? [pid], rows) };
 }
 
 /** Behind tmux every pane counts: an agent may work in one that does not show. */
-export async function isShellAtBarePrompt(pid: number): Promise<boolean> {
-  if (process.platform === 'win32' || !Number.isInteger(pid) || pid < FIRST_ORDINARY_PID) return false;
-  const options = { timeout: PS_TIMEOUT_S, most: PS_OUTPUT_LIMIT };
-  const { rc, stdout } = await runCommand(['ps', '-eo', TERMINAL_COLUMNS], options);
-  if (rc !== 0) return false;
-  const rows = parseTerminalProcesses(stdout);
-  const panes = (await findTmuxPanes(pid, rows))?.all ?? [pid];
-  return (
-    panes.length > 0 && panes.every((pane) => isShellAtBarePromptFromTable(innermostShell(pane, rows), rows))
-  );
+const isShellAtBarePrompt = (panes: readonly number[], rows: readonly TerminalProcess[]) =>
+  panes.length > 0 && panes.every((pane) => isShellAtBarePromptFromTable(innermostShell(pane, rows), rows));
+
+/**
+ * The agent's job, from when its shell has the keys until the agent is called back; the user may run other programs
+ * meanwhile. Of several it is the one that was started last: the others were stopped before the agent began.
+ */
+export function findStoppedJob(
+  { rows, atKeys }: Pick<TerminalSight, 'rows' | 'atKeys'>,
+  known?: number,
+): number | undefined {
+  const stopped = rows.filter(({ isStopped }) => isStopped);
+  if (stopped.some(({ pid }) => pid === known)) return known;
+  const shell = rows.find(({ pid }) => pid === atKeys);
+  if (!shell || !isBareShellCommand(shell.comm, shell.args)) return undefined;
+  const jobs = stopped.filter(({ ppid, pid, pgid }) => ppid === shell.pid && pid === pgid);
+  return jobs.length > 0 ? Math.max(...jobs.map(({ pid }) => pid)) : undefined;
 }
 
 /** Start-up files may end in another shell, such as "fish" without "exec": it has the keys then. */

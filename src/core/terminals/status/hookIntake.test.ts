@@ -5,10 +5,15 @@ import { Reviewer } from '../results/reviewer';
 import { LiveSessions } from '../session/ptySession';
 import { ScriptedAgent } from '../testing/scriptedAgent';
 import { scriptedModels } from '../testing/scriptedAutopilot';
+import { BareShellCheck } from './bareShell';
 import { HookIntake } from './hookIntake';
 
 function intakeOf(sessions: LiveSessions, promptTold = (_prompt: string) => {}): HookIntake {
-  const results = new AgentResultService(sessions, new Reviewer(scriptedModels));
+  const results = new AgentResultService(
+    sessions,
+    new Reviewer(scriptedModels),
+    new BareShellCheck(sessions),
+  );
   const capture = new ResultCapture(sessions, results);
   const autopilot = { promptTold: (_: unknown, prompt: string) => promptTold(prompt), replyTold: () => {} };
   return new HookIntake(sessions, capture, results, autopilot, { note: () => {} });

@@ -11,10 +11,12 @@ export interface TerminalProcess extends ProcessRow {
   tpgid: number;
   /** Its own process group. */
   pgid: number;
+  /** As Ctrl+Z leaves it. */
+  isStopped: boolean;
 }
 
 /** The columns of `ps` that a `TerminalProcess` is read from. */
-export const TERMINAL_COLUMNS = 'tpgid=,pgid=,pid=,ppid=,comm=,args=';
+export const TERMINAL_COLUMNS = 'stat=,tpgid=,pgid=,pid=,ppid=,comm=,args=';
 
 export function parsePsProcessTable(table: string): ProcessRow[] {
   return table.split('\n').flatMap((line) => {
@@ -30,8 +32,9 @@ const wholeName = (comm: string, args: string) =>
 
 export function parseTerminalProcesses(table: string): TerminalProcess[] {
   return table.split('\n').flatMap((line) => {
-    const [, tpgid, pgid, rest = ''] = /^\s*(-?\d+)\s+(\d+)(.*)$/.exec(line) ?? [];
-    return parsePsProcessTable(rest).map((row) => ({ ...row, tpgid: Number(tpgid), pgid: Number(pgid) }));
+    const [, state, tpgid, pgid, rest = ''] = /^\s*(\S+)\s+(-?\d+)\s+(\d+)(.*)$/.exec(line) ?? [];
+    const own = { tpgid: Number(tpgid), pgid: Number(pgid), isStopped: state?.startsWith('T') === true };
+    return parsePsProcessTable(rest).map((row) => ({ ...row, ...own }));
   });
 }
 

@@ -45,7 +45,7 @@ test.each([
   ['a script that asks', '51 50 50 1 bash bash\n51 51 51 50 bash bash ask.sh', undefined],
   ['the end of a pipe, whose beginning has ended', '51 50 50 1 bash bash\n51 51 52 50 less less', undefined],
 ])('%s', (_case, table, shell) => {
-  expect(shellAtKeysFromTable(50, parseTerminalProcesses(table))).toBe(shell);
+  expect(shellAtKeysFromTable(50, parseTerminalProcesses(table.replace(/^/gm, 'S ')))).toBe(shell);
 });
 
 test.each([
@@ -66,7 +66,7 @@ test.each([
   ['a shell in the shell, untold', '51 51 51 50 bash bash -i\n51 52 52 51 make make', '', false],
   ['a helper of another shell, untold', '51 51 51 50 bash bash\n51 51 52 51 cat cat', '', false],
 ])('a shell runs something: %s', (_case, table, waitsFor, expected) => {
-  const rows = parseTerminalProcesses(`51 50 50 1 bash bash -i\n${table}`);
+  const rows = parseTerminalProcesses(`51 50 50 1 bash bash -i\n${table}`.replace(/^/gm, 'S '));
   const shell = rows.find(({ pid }) => pid === 51);
   expect(shell && runsSomething(shell, rows, waitsFor)).toBe(expected);
 });

@@ -67,6 +67,12 @@ const SCREENS: [string, AgentType, string[], ReturnType<typeof agentScreenState>
   ],
   ['an answer that streams', 'codex', codex('• Text', '  ← for agents · esc to interrupt'), 'running'],
   ['idle', 'codex', codex('• All is well.', '  ← for agents · ? for shortcuts'), undefined],
+  [
+    'called back from behind its shell',
+    'codex',
+    [...codex('• Working (3s • esc to interrupt)', ''), '$ fg', ...codex('• All is well.', '')],
+    undefined,
+  ],
   ["another tool's frame", 'codex', claude('✢ Leavening…', '❯ ', '  esc to interrupt'), undefined],
   ['at work', 'pi', [' text', '── ⠦ Working ──────', '', RULE, '~/shop'], 'running'],
   ['trust', 'pi', ['Do you trust the files in this folder?', '  Yes, proceed'], 'needs_attention'],

@@ -144,13 +144,18 @@ function claudeInputFrame(lines: readonly string[]): ClaudeFrame | undefined {
 
 const CODEX_WORKING_RE = /^[•◦]\s.*\besc to interrupt\)/iu;
 
-/** While an answer streams the working line is away, and only the footer below the input box tells. */
+/**
+ * While an answer streams the working line is away, and only the footer below the input box tells. A line above another
+ * box or prompt is left from before Ctrl+Z.
+ */
 function isCodexWorking(lines: readonly string[]): boolean {
-  const composer = lines.findLastIndex((line) => line.startsWith('›'));
+  const isPrompt = (line: string) => line.startsWith('›');
+  const composer = lines.findLastIndex(isPrompt);
   if (composer < 0) return false;
+  const above = lines.slice(lines.slice(0, composer).findLastIndex(isPrompt) + 1, composer);
   const footer = lines.slice(composer + 1);
   return (
-    footer.some((line) => INTERRUPT_HINT_RE.test(line)) || lines.some((line) => CODEX_WORKING_RE.test(line))
+    footer.some((line) => INTERRUPT_HINT_RE.test(line)) || above.some((line) => CODEX_WORKING_RE.test(line))
   );
 }
 
