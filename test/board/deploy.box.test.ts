@@ -5,6 +5,7 @@ import { expect, test } from 'vitest';
 import { app_control } from '../../src/backend/board/apps/control';
 import { app_deploy } from '../../src/backend/board/apps/deploy';
 import { runDirectlyOnBoard } from '../../src/backend/projects/build/boardRun';
+import type { JsonObject } from '../../src/shared/settings/records';
 import { boardAndProjectForEachTest } from './applications';
 import { askService, sampleService, writeServiceProject } from './box/sampleProject.mjs';
 
@@ -170,6 +171,38 @@ test("the board's own configuration and what else its registry holds are kept", 
     site: 'lab',
     applications: [other, { id: 'app', mode: 'service', args: ['8771', 'argument 1'] }],
   });
+});
+
+test('a deploy brings new settings into force, or tells which are not and why', async () => {
+  const { box, project } = bench;
+  const own = '/etc/app/kept.conf';
+  const configs: JsonObject[] = [
+    { host_path: 'ap.conf', target_path: '/etc/app/mistyped.conf' },
+    { host_path: 'target', target_path: '/etc/app/folder.conf' },
+    { host_path: 'app.conf', target_path: own },
+    { host_path: 'app.conf', target_path: '/etc/app/saved.conf', policy: 'overwrite' },
+    { host_path: 'app.conf', target_path: '/tmp/full.conf', policy: 'overwrite' },
+  ];
+  const saving = "trap 'echo old > /etc/app/saved.conf; exit' TERM; while :; do sleep 0.1; done";
+  const about = (...words: string[]) => words.map((word) => expect.stringContaining(word));
+  const changes = { mode: 'service', target_bin_path: '/root/app', configs };
+  expect(await bench.deployScript(saving, changes)).toMatchObject({
+    ok: true,
+    notes: about('ap.conf', 'target'),
+  });
+
+  writeFileSync(join(project, 'app.conf'), 'new\n');
+  box.fillDisk('/tmp');
+  expect(await bench.deploy()).toMatchObject({
+    ok: true,
+    notes: about('ap.conf', 'target', `${own} on the board differs`, 'No space left'),
+    configs: [{ outcome: 'PRESERVED' }, { outcome: 'OVERWRITTEN' }, { outcome: '' }],
+  });
+  expect([own, '/etc/app/saved.conf', '/tmp/full.conf'].map((path) => box.read(path))).toEqual([
+    'config1\n',
+    'new\n',
+    'config1\n',
+  ]);
 });
 
 test('a registry that cannot be read ends the deploy before anything is touched', async () => {

@@ -42,6 +42,8 @@ export interface DeployReceipt<Stage extends string = string> extends Partial<De
   ok: boolean;
   stage?: Stage;
   error?: string;
+  /** Settings of the project that are not in force on the board, and why. */
+  notes?: string[];
 }
 
 export interface DeployVerdict {

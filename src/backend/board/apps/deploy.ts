@@ -8,7 +8,7 @@ import { resolveRealPath } from '../../paths/realPath';
 import { isOnlyVerified } from '../../projectModel/rules/stacks';
 import { answerRefusals, type Failure, refuse } from '../../refusal';
 import { ensure_board_agent, sampleFolder } from '../hardware/agent';
-import { aloneOnBoard, type SharedWork } from '../link/boardLock';
+import { aloneOnBoard, toStderr } from '../link/boardLock';
 import { withBoard } from '../link/boardOperation';
 import { buildTurn } from './buildCommand';
 import { type AppDeployResult, answerStageFailure, type DeployItem } from './deploy/deployResult';
@@ -32,7 +32,7 @@ export interface DeployRequest {
 /** Puts a project's applications onto the board and proves that they work there; where one does not, the old one is back. */
 export async function app_deploy(
   request: DeployRequest = {},
-  tell?: SharedWork['tell'],
+  tell = toStderr,
 ): Promise<AppDeployResult | Failure> {
   const plan = await answerRefusals(() => planOf(request));
   // What is only built needs no board.
@@ -50,6 +50,7 @@ export async function app_deploy(
       const mustFail = request.force_fail_oracle ?? false;
       return installAll(builds, { host: ssh_target, project: plan.project, registry, mustFail });
     });
+    for (const note of results.flatMap(({ notes = [] }) => notes)) tell(note);
     return answerOf(ssh_target, plan, results);
   });
 }

@@ -99,7 +99,7 @@ async function turnOf(session: ChildProcess, { seconds, tell = toStderr }: Share
 }
 
 /** The tool's answer stands on the other output. */
-const toStderr = (line: string) => process.stderr.write(`${line}\n`);
+export const toStderr = (line: string): void => void process.stderr.write(`${line}\n`);
 
 /**
  * Each session draws a number, as a link that names its process, and has its turn once nobody with a lower one lives.

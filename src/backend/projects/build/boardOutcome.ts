@@ -62,6 +62,7 @@ async function deployService(product: Product, { ssh_target }: ConnectedBoard, {
     mode: 'service',
   });
   const application = 'results' in deploy ? deploy.deployed_applications[0] : undefined;
+  const running = `Service deployed and running (PID ${application?.pid ?? 'active'})`;
   return {
     ...productFacts(product),
     ok: deploy.ok,
@@ -73,7 +74,7 @@ async function deployService(product: Product, { ssh_target }: ConnectedBoard, {
     sha256_matched: application?.sha256_matched ?? deploy.ok,
     exit_code: deploy.ok ? 0 : 1,
     ssh_target,
-    stdout: deploy.ok ? `Service deployed and running (PID ${application?.pid ?? 'active'})` : '',
+    stdout: deploy.ok ? [running, ...(application?.notes ?? [])].join('\n') : '',
     stderr: deploy.ok ? '' : String(deploy.error ?? application?.error ?? application?.oracle_detail ?? ''),
     hardware_verification: { service_pid: application?.pid, oracle_passed: application?.ok },
   };

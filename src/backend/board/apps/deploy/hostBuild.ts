@@ -26,6 +26,8 @@ export interface BuiltApplication {
   healthUrl: string | undefined;
   program: Buffer;
   configFiles: ConfigFile[];
+  /** What to tell of the others that the manifest wants. */
+  notes: string[];
   /** The manifest's records of them. */
   configs: JsonValue[];
   buildMs: number;
@@ -53,6 +55,7 @@ export async function buildApplication(
   const buildMs = Date.now() - started;
 
   const configs = Array.isArray(entry.configs) ? entry.configs : [];
+  const { files: configFiles, notes } = await readConfigFiles(project, configs);
   return {
     id,
     name: trimmed(entry.name) || id,
@@ -62,7 +65,8 @@ export async function buildApplication(
     args,
     healthUrl: healthUrlOf(entry.health_check),
     program: await readArtifact(folder, trimmed(entry.host_artifact)),
-    configFiles: await readConfigFiles(project, configs),
+    configFiles,
+    notes,
     configs,
     buildMs,
   };

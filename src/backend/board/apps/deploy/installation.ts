@@ -52,8 +52,9 @@ export async function installApplication(
 
   const started = Date.now();
   const sha256 = await upload(app, deployment.host);
-  const { configs, overwritten } = await installConfigFiles(app.configFiles, run);
   await stopPredecessor(app, old, run);
+  // Only now: a service may save its settings when it ends.
+  const { configs, overwritten, notes } = await installConfigFiles(app.configFiles, run);
   const changes: Changes = {
     binary: app.binary,
     program: 'staged',
@@ -79,6 +80,7 @@ export async function installApplication(
     build_ms: app.buildMs,
     deploy_ms: Date.now() - started,
     configs,
+    notes: [...app.notes, ...notes],
     ...trial,
   };
   if (!trial.ok) return { ...item, ...(await takeBack(app, trial, changes, run)) };

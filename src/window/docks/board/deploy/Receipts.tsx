@@ -35,7 +35,7 @@ export function Receipts() {
 }
 
 function Receipt({ receipt }: { receipt: DeployReceipt }) {
-  const { id, ok, build_ms = 0, deploy_ms = 0, error, oracle_detail, stdout, stderr } = receipt;
+  const { id, ok, build_ms = 0, deploy_ms = 0, error, notes = [], oracle_detail, stdout, stderr } = receipt;
   const tone = ok ? 'ok' : 'err';
   const output = [stdout, stderr && `[stderr]\n${stderr}`].filter(Boolean).join('\n');
   return (
@@ -59,6 +59,7 @@ function Receipt({ receipt }: { receipt: DeployReceipt }) {
       </Line>
       <Installed {...receipt} />
       {!ok && error && <pre className="board-output">{error}</pre>}
+      {notes.length > 0 && <pre className="board-output">{notes.join('\n')}</pre>}
       {oracle_detail && (
         <Line>
           {say('Oracle: ')}
