@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { app_control } from '../../src/backend/board/apps/control';
 import { environment } from '../../src/backend/board/apps/running/lifecycle';
 import { boardAndProjectForEachTest } from './applications';
+import { compileForBoard } from './box/boardBox.mjs';
 import { askService, sampleService } from './box/sampleProject.mjs';
 
 const bench = boardAndProjectForEachTest();
@@ -26,7 +27,7 @@ test('a service is stopped, started and rolled back; without a copy it is left r
   expect(await act('rollback')).toMatchObject({ ok: true, restored_sha256: first.host_sha256 });
   expect(bench.registered()).toMatchObject([{ host_sha256: first.host_sha256 }]);
   expect(await act('restart')).toMatchObject({ ok: true, run_state: 'running' });
-  await expect.poll(askService).toMatch(/^v1/);
+  await expect.poll(askService).toMatch(/^v1 argument 1/);
 });
 
 test('a service that does not stay says why', async () => {
@@ -171,17 +172,18 @@ test("a unit is an application's own that starts it in whatever way", async () =
   }
 });
 
-test('cleaning ends what the link has started and nothing else', async () => {
-  const withChild = 'sleep 600\necho after';
-  await bench.deployScript(withChild, { mode: 'service' });
+test('cleaning ends what the link has started from the sandbox and nothing else', async () => {
   const outside = { mode: 'service', id: 'kept', target_bin_path: '/tmp/brenvik2/kept' };
-  await bench.deployScript(withChild, outside);
+  await bench.deployScript('sleep 600\necho after', { ...outside, args: ['/tmp/brenvik/data'] });
   const stranger = bench.startStranger();
   bench.box.write('/var/lib/brenvik/old.pid', stranger);
+  const before = bench.processes();
+  await bench.deployScript('sleep 600\necho after', { mode: 'service' });
 
   expect(await app_control({ action: 'clean' })).toMatchObject({ ok: true, action: 'clean' });
-  expect(bench.processes()).toEqual([`${stranger} sleep 600`]);
-  expect(bench.box.run('ls -A /tmp/brenvik; ls /var/lib/brenvik/*.pid')).toBe('/var/lib/brenvik/old.pid');
+  expect(before).toHaveLength(3);
+  expect(bench.processes()).toEqual(before);
+  expect(bench.box.run('ls -A /tmp/brenvik; cd /var/lib/brenvik; echo *.pid')).toBe('kept.pid old.pid');
   expect(bench.registered()).toMatchObject([{ id: 'kept' }]);
   expect(bench.wasMadeSafe()).toBe(true);
 });
@@ -200,6 +202,49 @@ test('of two applications with one name, each is reached at its own path', async
 
   expect(await act('stop', '/usr/local/bin/app')).toMatchObject({ ok: true });
   expect(await askService()).toBeUndefined();
+});
+
+test('a program that somebody has started is adopted as it runs, and no more is ended than was taken over', async () => {
+  const { box } = bench;
+  const program = '/usr/local/bin/broker';
+  compileForBoard('#include <unistd.h>\nint main(void) { for (;;) pause(); }', box.path(program), {
+    forThisMachine: true,
+  });
+  const adopt = () => app_control({ action: 'adopt', app_id: 'broker', target_path: program });
+  const control = (action: string) => app_control({ action, app_id: 'broker' });
+  const runsIn = () => {
+    const pid = bench
+      .processes()
+      .find((line) => line.includes('broker -c'))
+      ?.split(' ')[0];
+    return pid && box.run(`readlink /proc/${pid}/cwd; tr '\\000' '|' < /proc/${pid}/cmdline`).split('\n');
+  };
+  const start = (words: string) => bench.startStranger(`sh -c 'cd /srv/data && exec broker ${words}'`);
+  box.run('mkdir -p /srv/data');
+  const pids = [start('-c "a b" ""'), start('-x')];
+  expect(await adopt()).toMatchObject({ ok: false, error: expect.stringContaining(pids.join(' ')) });
+  expect(box.has('/var/lib/brenvik/registry.json')).toBe(false);
+
+  box.run(
+    `kill ${pids[1]}; echo 'ExecStart=${program}' > /etc/systemd/system/own.service; echo ${pids[0]} > /run/own.mainpid`,
+  );
+  expect(await adopt()).toMatchObject({ ok: false, error: expect.stringContaining('own.service') });
+  box.run('rm /run/own.mainpid');
+  expect(await adopt()).toMatchObject({ ok: true });
+  const asItRan = ['/srv/data', 'broker|-c|a b||'];
+  expect(runsIn()).toEqual(asItRan);
+  for (const action of ['restart', 'promote-systemd']) {
+    expect(await control(action)).toMatchObject({ ok: true });
+    expect(runsIn()).toEqual(['/srv/data', `${program}|-c|a b||`]);
+  }
+
+  const byHand = start('-x');
+  expect(await control('stop')).toMatchObject({
+    ok: false,
+    run_state: 'stopped',
+    error: expect.stringContaining(`PID ${byHand}`),
+  });
+  expect(bench.processes()).toEqual([`${byHand} broker -x`]);
 });
 
 test('a program from elsewhere is adopted and run, or removed without harm to its namesakes', async () => {

@@ -12,7 +12,12 @@ case $1 in
     while [ -e "$asked" ] && [ "$pid" != 0 ]; do sleep 0.05; find_pid; done
     [ "$pid" = 0 ] || exit 0
     rm -f "$asked"
-    line=$(sed -n 's/^ExecStart=//p' "/etc/systemd/system/$unit.service") || exit 5
+    setting() { sed -n "s/^$1=//p" "/etc/systemd/system/$unit.service"; }
+    line=$(setting ExecStart) || exit 5
+    place=$(setting WorkingDirectory)
+    [ -n "$(setting User)" ] && home=$HOME || unset HOME
+    [ "$place" != '-~' ] || place=-$home
+    cd / && cd "$(printf %s "${place#-}" | sed 's/%%/%/g')" 2>/dev/null
     eval "nohup $(printf '%s' "$line" | sed 's/\([%$\\]\)\1/\1/g') >/dev/null 2>&1 </dev/null &"
     echo $! >"$pidfile" ;;
   stop)

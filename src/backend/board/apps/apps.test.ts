@@ -158,8 +158,10 @@ test.each([
 });
 
 test('systemd finds nothing to expand in the arguments of a unit', () => {
-  expect(unitText('app', ['--fmt=%H:%M', '$HOME', 'a\\nb', "it's"])).toContain(
-    String.raw`ExecStart=/usr/local/bin/app '--fmt=%%H:%%M' '$$HOME' 'a\\nb' 'it'\''s'`,
+  const args = ['--fmt=%H:%M', '$HOME', 'a\\nb', "it's"];
+  expect(unitText({ id: 'app', args, cwd: '/srv/50%' })).toContain(
+    String.raw`WorkingDirectory=-/srv/50%%
+ExecStart=/usr/local/bin/app '--fmt=%%H:%%M' '$$HOME' 'a\\nb' 'it'\''s'`,
   );
 });
 

@@ -59,7 +59,7 @@ async function controlApplication(request: ControlRequest, board: ControlledBoar
   if (!isSafeTargetIdToken(app.id) || !isSafeRemoteAbsPath(app.binary)) {
     refuse('Refusing to control application with unsafe id or binary path.');
   }
-  if (hasControlCharacters(app.args)) refuse(UNSAFE_ARGUMENTS);
+  if (hasControlCharacters([...app.args, app.cwd])) refuse(UNSAFE_ARGUMENTS);
   const act = APPLICATION_ACTIONS.get(action) ?? refuse(`Unsupported action '${action}'`);
   return { ...(await answerRefusals(() => act({ ...board, app, entry }))), action, id: app.id };
 }

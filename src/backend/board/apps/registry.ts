@@ -43,7 +43,12 @@ export function dropEntries(registry: BoardRegistry, goes: (entry: JsonObject) =
 
 /** The application that an entry stands for. Whoever runs it checks its id and its path first. */
 export function appOf(entry: JsonObject) {
-  return { id: trimmed(entry.id), binary: trimmed(entry.target_bin_path), args: argumentsOf(entry) };
+  return {
+    id: trimmed(entry.id),
+    binary: trimmed(entry.target_bin_path),
+    args: argumentsOf(entry),
+    cwd: trimmed(entry.cwd),
+  };
 }
 
 export const argumentsOf = ({ args }: JsonObject) => (Array.isArray(args) ? args.map(String) : []);

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
 import { trimmed } from '../../../../shared/jsonValues';
-import type { JsonObject } from '../../../../shared/settings/records';
+import type { JsonObject, JsonValue } from '../../../../shared/settings/records';
 import { shellSingleQuote } from '../../../process/quoting';
 import { isSafeRemoteAbsPath, isSafeTargetIdToken } from '../../../process/safeValues';
 import { declaredIds } from '../../../projectModel/manifest/readManifest';
@@ -30,7 +30,12 @@ export interface Deployment {
 }
 
 /** What the registry knows of the application that a new one replaces. */
-type Predecessor = ReturnType<typeof appOf> & { isService: boolean; unit: string };
+type Predecessor = ReturnType<typeof appOf> & {
+  isService: boolean;
+  unit: string;
+  /** Those of the version that is kept beside it; an older build has noted none. */
+  previousArgs: JsonValue;
+};
 
 /** The half of a deploy that happens on the board: either the new program works, or the old one is back. */
 export async function installApplication(
@@ -39,7 +44,7 @@ export async function installApplication(
 ): Promise<DeployItem> {
   const run = runnerFor(deployment.host);
   const old = findPredecessor(built, deployment);
-  const app = old?.unit ? asPromoted(built, old) : built;
+  const app = { ...(old?.unit ? asPromoted(built, old) : built), cwd: old?.cwd ?? '' };
   const owner = await ownerOf(deployment.project);
   const error = await reasonAgainst(app, owner, deployment.registry);
   if (error) failAt('validate', { error });
@@ -85,7 +90,8 @@ export async function installApplication(
   };
   if (!trial.ok) return { ...item, ...(await takeBack(app, trial, changes, run)) };
   const state = { pid: trial.pid, run_state: trial.pid ? 'running' : 'exited' } as const;
-  if (!(await register(app, sha256, old, owner, deployment))) {
+  const versions = { host_sha256: sha256, previous_args: argumentsBefore(app, old, changes.program) };
+  if (!(await register(app, versions, old, owner, deployment))) {
     const error = 'Application execution was observed, but its registry update was not acknowledged.';
     failAt('registry_save', { ...state, transport_state: 'unknown', error });
   }
@@ -97,7 +103,12 @@ function findPredecessor(app: BuiltApplication, { registry, project }: Deploymen
   const entry =
     entries.find(({ id }) => id === app.id) ?? entries.find((other) => isFormerName(other, app, project));
   if (!entry || !isSafeRemoteAbsPath(entry.target_bin_path)) return undefined;
-  return { ...appOf(entry), isService: entry.mode === 'service', unit: trimmed(entry.systemd_unit) };
+  return {
+    ...appOf(entry),
+    isService: entry.mode === 'service',
+    unit: trimmed(entry.systemd_unit),
+    previousArgs: entry.previous_args ?? null,
+  };
 }
 
 /** Two targets may share a program, but one that the manifest names no more has become this one. */
@@ -108,8 +119,8 @@ function isFormerName(entry: JsonObject, app: BuiltApplication, project: string)
 }
 
 /** systemd starts the program that the unit names, whatever the manifest says. */
-function asPromoted(app: BuiltApplication, { binary }: Predecessor): BuiltApplication {
-  if (hasControlCharacters(app.args)) failAt('validate', { error: UNSAFE_ARGUMENTS });
+function asPromoted(app: BuiltApplication, { binary, cwd }: Predecessor): BuiltApplication {
+  if (hasControlCharacters([...app.args, cwd])) failAt('validate', { error: UNSAFE_ARGUMENTS });
   return { ...app, binary, mode: 'service' };
 }
 
@@ -164,7 +175,7 @@ async function tryOut(
   mustFail: boolean,
   run: BoardRunner,
 ): Promise<Trial> {
-  const unit = needsUnit ? await rewriteUnit(app.id, app.args, run) : undefined;
+  const unit = needsUnit ? await rewriteUnit(app, run) : undefined;
   if (unit && unit.rc !== 0) {
     const { stdout, stderr } = unit;
     return { ok: false, exit_code: 1, oracle_detail: failureText(unit), pid: null, stdout, stderr };
@@ -182,9 +193,19 @@ async function takeBack(app: BuiltApplication, trial: Trial, changes: Changes, r
   return { ...rollback, oracle_detail: `${trial.oracle_detail}${trouble}` };
 }
 
+/** The arguments of the version that lies beside the new one. */
+function argumentsBefore(
+  { binary }: BuiltApplication,
+  old: Predecessor | undefined,
+  program: Changes['program'],
+): JsonValue {
+  if (old?.binary !== binary) return null;
+  return program === 'replaced' ? old.args : old.previousArgs;
+}
+
 function register(
-  app: BuiltApplication,
-  host_sha256: string,
+  app: BuiltApplication & { cwd: string },
+  versions: { host_sha256: string; previous_args: JsonValue },
   old: Predecessor | undefined,
   owner: Owner,
   { host, registry }: Deployment,
@@ -198,8 +219,9 @@ function register(
     mode: app.mode,
     target_bin_path: app.binary,
     args: app.args,
+    cwd: app.cwd,
     configs: app.configs,
-    host_sha256,
+    ...versions,
     deployed_at: new Date().toISOString(),
     ...(old?.unit ? { systemd_unit: old.unit } : {}),
   });

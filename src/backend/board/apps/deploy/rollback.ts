@@ -38,7 +38,7 @@ export async function rollBack(changes: Changes, run: BoardRunner): Promise<Roll
     run_state: 'failed',
   } as const;
   if (undone.rc === 0 && service && changes.unitRewritten) {
-    undone = await rewriteUnit(service.id, service.args, run);
+    undone = await rewriteUnit(service, run);
   }
   if (undone.rc !== 0) {
     const trouble = `; rollback unconfirmed: ${failureText(undone)}`;

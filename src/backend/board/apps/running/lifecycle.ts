@@ -13,14 +13,12 @@ import {
   STATE_FOLDER,
   STILL_RUNNING,
 } from './processScripts';
-import { unitDescription, unitFile, unitName } from './systemdUnit';
+import { HOME_FOLDER, type UnitProgram, unitDescription, unitFile, unitName } from './systemdUnit';
 import { runToItsEnd, type ToldRun } from './toItsEnd';
 
 /** An application on the board. It runs under systemd when it has a unit, and else with a pid file. */
-export interface BoardApp {
-  id: string;
+export interface BoardApp extends UnitProgram {
   binary: string;
-  args?: readonly string[];
 }
 
 const ONE_SHOT_SECONDS = 15;
@@ -41,6 +39,7 @@ else
     is_ours "$pid" || { echo '${FOREIGN_PID}.' >&2; exit 2; }
     echo "KEST_APP_RUNNING $pid"; exit 0
   fi
+  ${enterFolder(app)}
   ${MARKED} nohup "$binary" ${commandLine(app.args ?? [])} > "$log_file" 2>&1 < /dev/null &
   pid=$!
   ${RECORD_OR_END} || exit 2
@@ -95,16 +94,16 @@ echo KEST_APP_STOPPED`;
 }
 
 /**
- * The file of a unit that has the application's name and starts another program; empty when there is none. Only a unit
- * in the first folder is in the way of a deploy, but a promotion hides those in the others.
+ * The file of a unit that has the application's name and is another's; empty when there is none. In the way of a deploy
+ * is only one in the first folder that starts another program, but a promotion replaces or hides any.
  */
 export async function rivalUnitOf(app: BoardApp, run: BoardRunner, isPromotion = false): Promise<string> {
-  const folders = isPromotion ? '/etc /run /usr/lib /lib' : '/etc';
+  const [folders, isFine] = isPromotion ? ['/etc /run /usr/lib /lib', 'false'] : ['/etc', 'has_unit'];
   const script = `${environment(app)}
 for place in ${folders}; do
   unit_file=$place/systemd/system/$unit
   [ -f "$unit_file" ] || continue
-  has_unit || grep -qxF ${shellSingleQuote(unitDescription(app.id))} "$unit_file" || echo "$unit_file"
+  ${isFine} || grep -qxF ${shellSingleQuote(unitDescription(app.id))} "$unit_file" || echo "$unit_file"
   break
 done`;
   return (await run(script, 6)).stdout;
@@ -145,7 +144,8 @@ pid=$(recorded_pid)
 if alive "$pid"; then
   if is_ours "$pid"; then echo '${STILL_RUNNING}'; else echo '${FOREIGN_PID}.'; fi >&2
   exit 2
-fi`,
+fi
+${enterFolder(app)}`,
     program: `${MARKED} "$binary" ${commandLine(app.args ?? [])}`,
     onceStarted: RECORD_OR_END,
     onceEnded: '[ "$(recorded_pid)" != "$pid" ] || forget_pid',
@@ -161,7 +161,9 @@ fi`,
   return { ...result, overrun: { run_state, pid, transport_state, error: told } };
 }
 
-export const pidFile = (id: string) => `${STATE_FOLDER}/${id}.pid`;
+/** The login begins in the home folder. One that is gone holds up nothing, as with systemd. */
+const enterFolder = ({ cwd }: BoardApp) =>
+  cwd && cwd !== HOME_FOLDER ? `cd ${shellSingleQuote(cwd)} 2>/dev/null` : '';
 
 /** The names and functions by which a script on the board knows the application. */
 export function environment({ id, binary }: BoardApp): string {
@@ -174,7 +176,7 @@ export function environment({ id, binary }: BoardApp): string {
     unit: unitName(id),
     unit_file: unitFile(id),
     mark: markOf(id, binary),
-    pid_file: pidFile(id),
+    pid_file: `${STATE_FOLDER}/${id}.pid`,
     log_file: `${STATE_FOLDER}/${id}.log`,
   };
   const variables = Object.entries(names).map(([name, value]) => `${name}=${shellSingleQuote(value)}`);

@@ -111,15 +111,32 @@ life_of() { stat=$(cat "/proc/$1/stat") && set -- "$1" \${stat##*) } && echo "$b
 is_recorded() { life=$(life_of "$1") && case "$(cat "$pid_file.life" 2>/dev/null)" in "$life $mark"*) ;; *) false ;; esac; }
 `;
 
-/** Shell text that sets `$pids` to all processes that run a program. It needs `PROCESS_FUNCTIONS`. */
+/**
+ * Shell text that sets `$pids` to all processes that run a program, and defines `runs`, which tells how many of a
+ * process's words come before the program's own arguments. An editor or a debugger that has only opened the file names
+ * it, too, but has neither its name nor is it the interpreter in its first line.
+ */
 export function findProcesses(path: string): string {
   const [program, name] = [path, posix.basename(path)].map(shellSingleQuote);
   // The shell itself sorts out most: starting programs for each process would take a small board many seconds.
-  return `pids=
+  return `program=${program} name=${name}
+runs() {
+  words_before=1
+  [ "/proc/$1/exe" -ef "$program" ] && return
+  case "$(readlink "/proc/$1/exe")" in "$program (deleted)") return ;; esac
+  file=$(tr '\\n\\000' '\\001\\n' < "/proc/$1/cmdline" | awk 'NR > 1 && !/^-/ { print NR " " $0; exit }')
+  words_before=\${file%% *} file=\${file#* }
+  case "$file" in /*) ;; *) file=/proc/$1/cwd/$file ;; esac
+  [ "$file" = "$program" ] || [ "$file" -ef "$program" ] || return
+  read -r called < "/proc/$1/comm" || return
+  case "$name" in "$called"*) return ;; esac
+  head -c 99 "$program" | sed 1q | tr '/ \\t' '\\n' | grep -qxF -e "$called"
+} 2>/dev/null
+pids=
 for process in /proc/[0-9]*; do
   words=; read -r words 2>/dev/null < "$process/cmdline"
-  case "$words" in *${name}*) ;; *) [ "$process/exe" -ef ${program} ] || continue ;; esac
-  ! owned "\${process#/proc/}" ${program} || pids="$pids \${process#/proc/}"
+  case "$words" in *"$name"*) ;; *) [ "$process/exe" -ef "$program" ] || continue ;; esac
+  ! runs "\${process#/proc/}" || pids="$pids \${process#/proc/}"
 done`;
 }
 

@@ -4,6 +4,17 @@ import { TARGET_BOARD_AGENT_BIN } from '../../link/boardPaths';
 import type { BoardRunner } from '../../link/boardShell';
 import { checkedWrite } from '../../link/upload';
 
+/** What a unit starts. */
+export interface UnitProgram {
+  id: string;
+  args?: readonly string[];
+  /** The folder in which it runs. Without one it is the home folder, but "/" for what an older build has promoted. */
+  cwd?: string;
+}
+
+/** Systemd's word for the home folder. */
+export const HOME_FOLDER = '~';
+
 export const unitName = (id: string) => `${id}.service`;
 export const unitFile = (id: string) => `/etc/systemd/system/${unitName(id)}`;
 /** Where a program lives once systemd runs it. */
@@ -17,28 +28,26 @@ export const hasControlCharacters = (args: readonly string[]) => args.some((word
 export const UNSAFE_ARGUMENTS = 'Application arguments contain unsafe control characters.';
 
 /** Writes an application's unit. systemd has yet to be told. */
-export function writeUnit(id: string, args: readonly string[], run: BoardRunner): Promise<CommandResult> {
-  const text = Buffer.from(unitText(id, args));
-  return run(checkedWrite(unitFile(id), sha256Text(text)), 15, text);
+export function writeUnit(app: UnitProgram, run: BoardRunner): Promise<CommandResult> {
+  const text = Buffer.from(unitText(app));
+  return run(checkedWrite(unitFile(app.id), sha256Text(text)), 15, text);
 }
 
-export async function rewriteUnit(
-  id: string,
-  args: readonly string[],
-  run: BoardRunner,
-): Promise<CommandResult> {
-  const written = await writeUnit(id, args, run);
+export async function rewriteUnit(app: UnitProgram, run: BoardRunner): Promise<CommandResult> {
+  const written = await writeUnit(app, run);
   return written.rc === 0 ? run('systemctl daemon-reload', 15) : written;
 }
 
-export function unitText(id: string, args: readonly string[]): string {
+export function unitText({ id, args = [], cwd }: UnitProgram): string {
+  // Only with a user the program has a home.
+  const place = cwd ? `User=root\nWorkingDirectory=-${cwd.replaceAll('%', '%%')}\n` : '';
   return `[Unit]
 ${unitDescription(id)}
 After=network.target
 
 [Service]
 Type=simple
-ExecStart=${[promotedPath(id), ...args.map(quoteForUnit)].join(' ')}
+${place}ExecStart=${[promotedPath(id), ...args.map(quoteForUnit)].join(' ')}
 ExecStopPost=${TARGET_BOARD_AGENT_BIN} actuate --safe-state
 Restart=on-failure
 RestartSec=2
