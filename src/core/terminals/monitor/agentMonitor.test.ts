@@ -86,6 +86,8 @@ const COMPOSERS: [AgentType, string[], string | undefined][] = [
   ['codex', ['› [x] Colors', '  [ ] Model', '', '  space toggle · enter save · esc', '  cancel'], undefined],
   ['codex', ['! ls', '', '  GPT-6 · ~/shop', '  Shell mode · f2 to view'], '!ls'],
   ['claude', [RULE, '❯ Press up to edit queued messages', RULE], ''],
+  ['claude', [RULE, '❯ Once fixed, send a message', RULE], ''],
+  ['claude', [RULE, '❯ Once fixed, send a message to Kim', RULE], 'Oncefixed,sendamessagetoKim'],
   ['agy', [RULE, '>', RULE], ''],
   ['pi', [RULE, '', RULE, '~/shop'], ''],
   ['pi', [RULE, ' fix it', RULE, '~/shop'], 'fixit'],

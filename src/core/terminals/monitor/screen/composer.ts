@@ -31,8 +31,8 @@ export function isInputReady(
 /** Lines of the menus that pi draws between two rules like those of its input box. */
 const PI_MENU_RE = /^(?:Resume Session \(|\s+\(\d+\/\d+\)$|\s+Message \d+ of \d+$)/;
 
-/** Claude Code's, while prompts wait; unlike its suggestions it is not faint. */
-const QUEUE_HINT = 'Pressuptoeditqueuedmessages';
+/** Claude Code's, while prompts wait and after some errors; unlike its suggestions they are not faint. */
+const HINTS = ['Pressuptoeditqueuedmessages', 'Oncefixed,sendamessage'];
 
 export interface InputBox {
   /** Its glyph left out, all white space removed: the tools wrap as they like. */
@@ -60,7 +60,7 @@ export function readInputBox(
   // A tool that is not known to draw a frame may have two rules in its text.
   if (!hasFaintSuggestions(agentType) && !isScrolled && !GLYPH_RE.test(text)) return undefined;
   const written = text.replace(GLYPH_RE, '');
-  return { text: written === QUEUE_HINT ? '' : written, isScrolled };
+  return { text: HINTS.includes(written) ? '' : written, isScrolled };
 }
 
 /** A box that has scrolled holds a text when it shows its end. */
