@@ -38,6 +38,12 @@ export function openReview(hold: Hold, detail: string): Review {
   return { ...hold, agentGoal, globalGoal, goalContext: '', detail, stateBefore, workSeq: session.workSeq() };
 }
 
+/** In its words. A file that they name may change all the time, such as a log. */
+export function hasSameGoal({ autopilot, session, ...judged }: Review): boolean {
+  const { agentGoal, globalGoal } = effectiveGoalTextForSession(autopilot, session);
+  return agentGoal === judged.agentGoal && globalGoal === judged.globalGoal;
+}
+
 export function reviewerOf({ reviewer, latencyMs }: ReviewerReply): Reviewer {
   return { reviewer, latencyMs };
 }

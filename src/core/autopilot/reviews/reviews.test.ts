@@ -1,3 +1,6 @@
+import { appendFileSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { describe, expect, test, vi } from 'vitest';
 import type { GoalStartRequest } from '../../../shared/autopilot/goalRuns';
 import { syncSession } from '../context/sharedContext';
@@ -152,6 +155,32 @@ describe('a permission', () => {
     agent.askPermission('ls');
     await bench.pass(40_000);
     expect(agent.typedByAutopilot).toEqual([]);
+  });
+
+  test('that is drawn late, while the model is asked, is judged anew', async () => {
+    const { bench, agent, cards } = await atWork();
+    agent.askPermission('npm');
+    await bench.pass(1000);
+    agent.askPermission('npm run build');
+    await bench.pass(40_000);
+    expect([agent.answers, cards()]).toEqual([
+      [{ command: 'npm run build', choice: 'yes', by: 'autopilot' }],
+      [],
+    ]);
+    expect(bench.timesAsked('permission')).toBe(2);
+  });
+
+  test('that comes right behind one that the user has answered is judged', async () => {
+    const { bench, terminal, agent } = await atWork();
+    agent.askPermission('npm test');
+    await bench.pass(200);
+    agent.onAnswer = () => {
+      agent.onAnswer = () => {};
+      agent.askPermission('npm run build');
+    };
+    terminal.press('1');
+    await bench.pass(40_000);
+    expect(agent.answers.map(({ by }) => by)).toEqual(['user', 'autopilot']);
   });
 
   test('keeps its one card while the model is gone, costs few calls, and is approved when it is back', async () => {
@@ -334,6 +363,25 @@ describe('the end of a turn', () => {
     }
   });
 
+  test('is decided although a file that the goal names grows all the time', async () => {
+    const cwd = mkdtempSync(join(tmpdir(), 'pelm-goal-'));
+    const log = join(cwd, 'dev.log');
+    writeFileSync(log, 'Error 1\n');
+    const bench = new GoalBench();
+    const terminal = await bench.open('a', { cwd });
+    bench.answers.turn = () => {
+      appendFileSync(log, 'Error 2\n');
+      return STEP;
+    };
+    await bench.start([terminal], { goal: 'Mend the errors in @dev.log' });
+    // The file is read in real time.
+    await vi.waitFor(async () => {
+      await bench.pass();
+      expect(terminal.agent.submitted).toEqual([STEP.answer]);
+    }, 10_000);
+    rmSync(cwd, { recursive: true });
+  });
+
   test('types nothing after a key of the user during the model call', async () => {
     const { bench, terminal, agent } = await atWork();
     bench.answers.turn = () => {
@@ -460,6 +508,15 @@ describe('a dialog', () => {
     agent.showDialog(...MENU);
     await bench.pass(600_000);
     expect(cards()).toEqual([]);
+  });
+
+  test('that is none, but only seems to stand at the end of a turn, is not judged like a command', async () => {
+    const { bench, agent, cards } = await atWork({}, () => [['type_text', { text: 'Go on' }]]);
+    agent.finish('The README says: sudo apt install nodejs');
+    await bench.pass(100);
+    agent.showDialog('', '─'.repeat(60), '❯ ', '─'.repeat(60), '  ? for shortcuts');
+    await bench.pass(10_000);
+    expect([cards(), agent.typedByAutopilot.length > 0]).toEqual([[], true]);
   });
 
   test('after the last answer in a row has a card', async () => {

@@ -129,8 +129,7 @@ async function executeAttentionReview(
 async function judge(review: AttentionReview, projectKey: string | undefined): Promise<ReviewEnd> {
   const { session, s, tools, agentGoal, globalGoal, screenSig } = review;
   const start = { startGeneration: session.generation(), startInputRevision: session.inputRevision() };
-  const goalContext = await readGoalContext(review);
-  review.goalContext = goalContext;
+  review.goalContext = await readGoalContext(review);
   if (!stillHolds(review) || !isNews(review, projectKey !== undefined)) return 'dropped';
   const ruled = await applyRules(review);
   if (ruled) return ruled;
@@ -140,7 +139,6 @@ async function judge(review: AttentionReview, projectKey: string | undefined): P
     tools.steering = {
       ctx: review.context,
       projectKey,
-      goalContext,
       agentGoal,
       globalGoal,
       screenSig,
@@ -152,12 +150,12 @@ async function judge(review: AttentionReview, projectKey: string | undefined): P
   if (tools.staleDiscarded) return discardStale(review);
   if (!hasAnswered) return lookAgain(review, 'failed');
   if (!stillHolds(review)) return 'dropped';
-  if (!tools.sentInput && !(await stillWaits(review))) return discardStale(review);
+  if (!tools.sentInput && !stillWaits(review)) return discardStale(review);
   return recordOutcome(review);
 }
 
 /** The agent may have gone on by itself while the model was asked. */
-async function stillWaits(review: AttentionReview): Promise<boolean> {
+function stillWaits(review: AttentionReview): boolean {
   const { session, tools } = review;
   if (tools.steering) return revalidateAttentionSteering(review, tools.steering);
   return session.status() === 'needs_attention';
@@ -190,8 +188,10 @@ async function applyRules(review: AttentionReview): Promise<ReviewEnd | undefine
     const reason = 'Agent reported an authentication prompt (OSC 7501 kind=auth); human login is required.';
     return leaveToUser(review, 'tui_dialog', snippet || 'Agent requires authentication', reason);
   }
+  // At the end of a turn an agent may seem to ask for a moment, above whose input box only its conversation stands.
+  const mayAsk = showsMenu(session) || !session.inputBox();
   const hardStop =
-    requestHardStop(review.snapshot.rows, snippet, level, session.cwd) ??
+    (mayAsk && requestHardStop(review.snapshot.rows, snippet, level, session.cwd)) ||
     (isDialogCutOff(session) && 'the request could not be read in full');
   if (hardStop) {
     const [request, reason] = [snippet || 'Interactive prompt blocked by safety rule', `Rule: ${hardStop}`];

@@ -21,7 +21,7 @@ import {
 } from '../../screen/permissionRequest';
 import { isSameSignature } from '../../screen/signature';
 import type { SessionSteeringState } from '../../steering/steeringState';
-import { defersToWorktree, isMax, joinLines, promptHead, takeHold } from '../../typing/hold';
+import { defersToWorktree, joinLines, promptHead, takeHold } from '../../typing/hold';
 import { MAX_CONFIRM_RETRIES, NOT_RESUMED } from '../../typing/recovery';
 import { pause, until } from '../../typing/submit';
 import { withoutSecrets } from '../../userAnswers/secretAnswers';
@@ -30,6 +30,7 @@ import { parsePermissionReply } from '../prompts/verdicts';
 import {
   BY_RULE,
   closeReview,
+  hasSameGoal,
   openReview,
   RELEASE_BACKOFF_MS,
   type ReviewEnd,
@@ -108,8 +109,8 @@ async function judge(review: PermissionReview): Promise<ReviewEnd> {
   if (run.status !== 'running') return switchedOff(review);
   if (!isStanding(review)) return reviewAgain(review, 'not judged');
   Object.assign(review, readRequest(session, question));
-  s.lastPermissionSig = review.requestSig;
   if (!isStillAsked(review)) return drop(review, 'not judged');
+  s.lastPermissionSig = review.requestSig;
   review.repeats = countRepeats(review);
   if (isAnsweredByUser(review) && !(await outlivesAnswer(review)))
     return reviewAgain(review, 'the agent has taken the answer');
@@ -192,20 +193,11 @@ async function approveIfUnchanged(
 ): Promise<ReviewEnd> {
   const { session, run } = review;
   if (!isStillAsked(review)) return drop(review, 'approval not sent');
-  if (!isSameRequest(review)) {
-    return isMax(run.level)
-      ? reviewAgain(review, 'request changed during review; next sweep will re-evaluate')
-      : escalate(review, 'The request changed during review', by);
-  }
-  const goalContext = await readGoalContext(review);
+  if (!isSameRequest(review))
+    return reviewAgain(review, 'request changed during review; next sweep will re-evaluate');
   await session.flush();
   if (run.status !== 'running') return switchedOff(review);
-  const { reviewer } = by;
-  if (goalContext !== review.goalContext) {
-    return isMax(run.level)
-      ? reviewAgain(review)
-      : escalate(review, 'The goal file changed during review', { reviewer });
-  }
+  if (!hasSameGoal(review)) return reviewAgain(review, 'the goal changed during review');
   if (run.level < review.level) return reviewAgain(review, 'Autopilot level was lowered during review');
   if (isDenied(review)) return reviewAgain(review, 'the user has denied the request');
   if (!isStillAsked(review) || !isSameRequest(review)) return drop(review, 'request changed');

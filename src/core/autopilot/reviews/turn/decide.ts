@@ -35,13 +35,12 @@ export async function decideNextStep(review: TurnReview): Promise<ReviewEnd> {
     s.failedGoalSig = '';
     review.autopilot.runs.setReviewerFailure(review.run);
   }
-  const goalContext = await readGoalContext(review);
   const news = peerEvents(review).filter((event) => !known.has(event));
   const isOutdated = verdict
     ? isOvertaken(verdict, news)
     : steeringRev(review) !== review.expectedSteeringRev;
   // Whoever wants this agent looked at again has taken the signature away.
-  const hasMoved = goalContext !== review.goalContext || s.lastQuestionSig !== review.reviewSig;
+  const hasMoved = s.lastQuestionSig !== review.reviewSig;
   if (isOutdated || hasMoved || !isCurrent(review)) return discard(review);
   // Nobody has moved, so the screen has changed by itself, and may go on doing so.
   if (!isSameSignature(screenSignature(session), review.screenSig)) return discard(review, 'failed');

@@ -1,10 +1,9 @@
 import type { AutopilotEntry, GoalRun } from '../../../../shared/autopilot/goalRuns';
 import { type Autopilot, isIdle } from '../../autopilot';
 import type { ClarificationUpdate, SharedContext } from '../../context/records';
-import { effectiveGoalTextForSession } from '../../runs/goalText';
 import type { Rows } from '../../screen/excerpts';
 import { stillHolds } from '../../typing/hold';
-import { logReview, type Review, type ReviewEnd, type Reviewer } from '../review';
+import { hasSameGoal, logReview, type Review, type ReviewEnd, type Reviewer } from '../review';
 
 export type TurnTrigger = 'end_of_turn' | 'periodic_check' | 'clarification_response';
 
@@ -39,12 +38,10 @@ export function isCurrent(review: TurnReview): boolean {
 
 /** The part of that which the Autopilot's own typing leaves as it is. */
 export function isUndisturbed(review: TurnReview): boolean {
-  const { autopilot, session } = review;
-  const { agentGoal, globalGoal } = effectiveGoalTextForSession(autopilot, session);
+  const { session } = review;
   return (
     stillHolds(review) &&
-    agentGoal === review.agentGoal &&
-    globalGoal === review.globalGoal &&
+    hasSameGoal(review) &&
     session.generation() === review.generation &&
     session.inputRevision() === review.inputRevision &&
     !review.context.cancelled

@@ -5,7 +5,7 @@ import type { Terminal } from '../../autopilot';
 import type { SharedContext } from '../../context/records';
 import { formatSnapshotForTool } from '../../reviews/prompts/snapshot';
 import { hasPendingDecisionForSession } from '../../runs/decisions';
-import { effectiveGoalTextForSession, readGoalContext } from '../../runs/goalText';
+import { effectiveGoalTextForSession } from '../../runs/goalText';
 import { PERMISSION_MAX_ROWS } from '../../screen/excerpts';
 import { readComposer } from '../../screen/inputBox';
 import { requestSignature } from '../../screen/permissionRequest';
@@ -47,7 +47,6 @@ export interface FinishDecision {
 export interface AttentionSteering {
   ctx: SharedContext;
   projectKey: string;
-  goalContext: string;
   agentGoal: string;
   globalGoal: string;
   screenSig: string;
@@ -115,13 +114,7 @@ export function hasPeerMoved(hold: Hold, { steering }: TerminalToolState): boole
   return steering !== undefined && steeringRev(hold) !== steering.expectedSteeringRev;
 }
 
-export async function revalidateAttentionSteering(hold: Hold, steering: AttentionSteering): Promise<boolean> {
-  if (!isAsItWas(hold, steering)) return false;
-  const goalContext = await readGoalContext(hold);
-  return goalContext === steering.goalContext && isAsItWas(hold, steering);
-}
-
-function isAsItWas(hold: Hold, steering: AttentionSteering): boolean {
+export function revalidateAttentionSteering(hold: Hold, steering: AttentionSteering): boolean {
   const { autopilot, session } = hold;
   const { agentGoal, globalGoal } = effectiveGoalTextForSession(autopilot, session);
   return (

@@ -29,7 +29,7 @@ export async function typeTextTool(
   if (!text) return refusal('type_text requires non-empty printable text.');
   if (!session.canOperateTerminal())
     return refusal('Terminal has an active user draft or handover; refusing to type.');
-  if (steering && !(await revalidateAttentionSteering(hold, steering))) {
+  if (steering && !revalidateAttentionSteering(hold, steering)) {
     return discard(
       state,
       'Aborted: peer context, goal, or terminal state changed while deciding; stale steering discarded.',
