@@ -28,15 +28,19 @@ let listener: Promise<string | undefined> | undefined;
 
 async function findListener(): Promise<string | undefined> {
   const { LD_PRELOAD, ...env } = process.env;
-  const { stdout: library } = await runCommand(['stdbuf', '-oL', 'printenv', 'LD_PRELOAD'], { env });
+  const { stdout } = await runCommand(['stdbuf', '-oL', 'printenv', 'LD_PRELOAD'], { env });
+  // A newer `stdbuf` may have unpacked its own only for that moment.
+  const library = [stdout, '/usr/libexec/coreutils/libstdbuf.so'].find((path) => existsSync(path));
   // The address sanitizer ends a program before which anything is loaded that is not named like its own library.
   const link = join(backendState.DATA_DIR, 'libasan.so.stdbuf');
   // Either would part the names in the variable.
-  if (!existsSync(library) || /[\s:]/.test(link)) return undefined;
-  await mkdir(backendState.DATA_DIR, { recursive: true });
-  await rm(link, { force: true });
-  // Another backend may have been faster.
-  await symlink(library, link).catch(() => {});
+  if (!library || /[\s:]/.test(link)) return undefined;
+  if (!existsSync(link)) {
+    await mkdir(backendState.DATA_DIR, { recursive: true });
+    await rm(link, { force: true });
+    // Another backend may have been faster.
+    await symlink(library, link).catch(() => {});
+  }
   return existsSync(link) ? link : undefined;
 }
 
