@@ -201,13 +201,13 @@ function firstArguments(text: string, command: string, argument = '[\\w./-]+'): 
 
 function readList(folder: string): string {
   const text = withoutComments(readFileSync(join(folder, 'CMakeLists.txt'), 'utf8'));
-  const [, type = 'Release'] = OWN_TYPE.exec(text.replace(UNLESS_GIVEN, '')) ?? [];
+  const [, type = 'Release'] = [...text.replace(UNLESS_GIVEN, '').matchAll(OWN_TYPE)].at(-1) ?? [];
   return upToLast(')', text.replace(BUILD_TYPE, type));
 }
 
 const BUILD_TYPE = /\$\{CMAKE_BUILD_TYPE\}|\$<CONFIG>/g;
-/** The command that builds a project asks for a release. A project may insist on another type, or only have a default. */
-const OWN_TYPE = /\bset\s*\(\s*CMAKE_BUILD_TYPE\s+"?(\w+)"?\s*\)/i;
+/** The command that builds a project asks for a release. A project may insist on another type, or only have a default. The last one mostly stands behind "else()". */
+const OWN_TYPE = /\bset\s*\(\s*CMAKE_BUILD_TYPE\s+"?(\w+)"?\s*\)/gi;
 const UNLESS_GIVEN = /\bif\s*\([^)]*CMAKE_BUILD_TYPE[\s\S]{0,999}?\bendif/gi;
 
 const withoutComments = (text: string) => text.replace(/#.*$/gm, '');

@@ -55,6 +55,10 @@ test.each([
     'build-desktop/bin/Debug/pump',
   ],
   [
+    'if(DEBUG)\nset(CMAKE_BUILD_TYPE Debug)\nelse()\nset(CMAKE_BUILD_TYPE Release)\nendif()\nset(EXECUTABLE_OUTPUT_PATH bin/@CMAKE_BUILD_TYPE@)',
+    'build-desktop/bin/Release/pump',
+  ],
+  [
     'set_target_properties(dll PROPERTIES RUNTIME_OUTPUT_DIRECTORY "@CMAKE_BINARY_DIR@/bin")',
     'build-desktop/pump',
   ],
