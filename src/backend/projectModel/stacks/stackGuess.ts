@@ -11,7 +11,7 @@ export async function _detect_project_lang(folder: string, fallback = 'rust'): P
   if (hasDtsFiles(folder)) return 'dts-overlay';
   if (has('src-tauri/tauri.conf.json', 'tauri.conf.json')) return 'rust-tauri';
   if (has('package.json')) {
-    if (textIfReadable(join(folder, 'package.json')).includes('electron')) return 'ts-react-electron';
+    if (/\belectron\b/.test(textIfReadable(join(folder, 'package.json')))) return 'ts-react-electron';
     return has('src/server.mjs') ? 'ts-node-api' : 'ts-react-web';
   }
   const byFile = STACK_FILES.find(([, files]) => has(...files));
