@@ -40,7 +40,7 @@ const COMMANDS: [option: keyof SetupOptions, command: Command][] = [
     (folder, { skipDocs, skipSkill }, { operations }) =>
       operations.run('add_studio_project', {
         mode: 'import',
-        path: folder,
+        path: resolve(expandHome(folder)),
         skip_docs: skipDocs,
         skip_skill: skipSkill,
       }),

@@ -217,6 +217,17 @@ describe('deleting', () => {
     expect(existsSync(join(inner, 'keep.txt')) && existsSync(backendState.DEFAULT_PROJECTS_DIR)).toBe(true);
     expect(await ids()).toEqual(['a', 'inner']);
   });
+
+  test('nor the folder for new projects, where one lies that was typed without its beginning', async () => {
+    await run('update_studio_settings', { default_projects_dir: 'code' });
+    await run('add_studio_project', { name: 'Shop', path: 'shop' });
+    const [shop] = (await load_studio_state()).projects;
+    expect(shop?.path).toBe(join(homedir(), 'code/shop'));
+    await register({ id: 'all', path: '~/code' });
+    expect(await run('delete_studio_project', { id: 'all', delete_files: true })).toMatchObject({
+      ok: false,
+    });
+  });
 });
 
 test('one project that cannot be written does not keep the others from their harness', async () => {

@@ -1,10 +1,9 @@
-import { relative, resolve } from 'node:path';
+import { relative } from 'node:path';
 import { isJsonObject, trimmed, word } from '../../../shared/jsonValues';
 import { uiText } from '../../../shared/language/authoredText';
 import type { ProjectInspection } from '../../../shared/projects/inspection';
 import type { StudioProject } from '../../../shared/projects/records';
 import type { JsonObject } from '../../../shared/settings/records';
-import { expandHome } from '../../paths/expandHome';
 import { isDir } from '../../paths/fileTests';
 import { resolveRealPath } from '../../paths/realPath';
 import { _iter_project_source_files } from '../../projectModel/discovery/sourceWalk';
@@ -16,7 +15,7 @@ import { findByFolder, inProjectFolder, projectFolder } from '../projectFolders'
 import type { ProjectServices } from '../projectServices';
 import { load_studio_state } from '../projectStore';
 import type { StudioState } from '../studioState';
-import { inNewProjectFolder } from './newProjectFolder';
+import { inNewProjectFolder, typedFolder } from './newProjectFolder';
 import { changedOptOuts, type OptOuts, requestedOptOuts } from './optOuts';
 import { type ProjectPlan, planProject, requestedProfile } from './projectPlan';
 import { registerProject } from './registerProject';
@@ -29,8 +28,7 @@ export async function add_studio_project(body: JsonObject, services: ProjectServ
     refuse(uiText('Unknown tech stack. Choose Other and describe your requirements.'));
   const state = await load_studio_state();
   const edited = word(body.mode) === 'configure' ? findEditedProject(state, body) : undefined;
-  const path = edited?.path ?? trimmed(body.path);
-  const givenFolder = path ? resolve(expandHome(path)) : undefined;
+  const givenFolder = (edited ? projectFolder(edited) : typedFolder(trimmed(body.path), state)) || undefined;
   const optOuts = edited ? changedOptOuts(body, edited) : requestedOptOuts(body);
   const previous = givenFolder ? findByFolder(state, givenFolder) : undefined;
   const { default_lang: defaultLang } = state.settings;

@@ -17,6 +17,7 @@ import { findProject } from '../projectFolders';
 import type { ProjectServices } from '../projectServices';
 import { changeStudioState, load_studio_state } from '../projectStore';
 import type { StudioState } from '../studioState';
+import { newProjectsFolder } from './newProjectFolder';
 import { isSystemFolder } from './systemFolders';
 
 export interface DeleteServices extends ProjectServices {
@@ -97,10 +98,10 @@ function isProtected(folder: string): boolean {
 }
 
 /** Whether a folder holds things that are not this project's: a home folder, the backend's data, other projects. */
-function holdsMore(folder: string, project: StudioProject, { projects, settings }: StudioState): boolean {
-  const others = projects.filter((other) => other !== project).map(({ path }) => path);
+function holdsMore(folder: string, project: StudioProject, state: StudioState): boolean {
+  const others = state.projects.filter((other) => other !== project).map(({ path }) => path);
   const { DATA_DIR, DEFAULT_PROJECTS_DIR } = backendState;
-  return [homedir(), DATA_DIR, DEFAULT_PROJECTS_DIR, settings.default_projects_dir, ...others]
+  return [homedir(), DATA_DIR, DEFAULT_PROJECTS_DIR, newProjectsFolder(state), ...others]
     .filter((place) => place !== '')
     .some((place) => isInside(folder, resolveRealAncestorPath(expandHome(place))));
 }

@@ -1,4 +1,5 @@
 import { mkdir, rm } from 'node:fs/promises';
+import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { backendState } from '../../context';
 import { expandHome } from '../../paths/expandHome';
@@ -7,6 +8,16 @@ import { unlessThere } from '../../paths/writeIfMissing';
 import { _slugify } from '../../projectModel/projectIds';
 import { findByFolder } from '../projectFolders';
 import type { StudioState } from '../studioState';
+
+/** Where the projects lie that were created without a folder. What was typed without its beginning lies at home. */
+export function newProjectsFolder({ settings }: StudioState): string {
+  return resolve(homedir(), expandHome(settings.default_projects_dir || backendState.DEFAULT_PROJECTS_DIR));
+}
+
+/** A folder as it was typed: without its beginning it lies beside those projects. */
+export function typedFolder(path: string, state: StudioState): string {
+  return path && resolve(newProjectsFolder(state), expandHome(path));
+}
 
 /**
  * Makes a folder for a project that names none and works in it. A name that has been used before gets a number, so
@@ -17,9 +28,7 @@ export async function inNewProjectFolder<T>(
   state: StudioState,
   work: (folder: string) => Promise<T>,
 ): Promise<T> {
-  const parent = resolve(
-    expandHome(state.settings.default_projects_dir || backendState.DEFAULT_PROJECTS_DIR),
-  );
+  const parent = newProjectsFolder(state);
   await makeFolder(parent);
   const slug = _slugify(name);
   let folder = join(parent, slug);

@@ -4,7 +4,9 @@ import type { JsonObject } from '../../../shared/settings/records';
 import { backendState, isInstalledApplication } from '../../context';
 import type { InspectionOptions } from '../../projectModel/inspection/inspectProject';
 import type { ProjectModel } from '../../projectModel/projectModel';
+import { typedFolder } from '../../projects/operations/newProjectFolder';
 import { requestedOptOuts } from '../../projects/operations/optOuts';
+import { load_studio_state } from '../../projects/projectStore';
 import { json } from '../answers';
 import type { RouteTable } from '../router';
 
@@ -12,7 +14,12 @@ import type { RouteTable } from '../router';
 export function folderRoutes(model: ProjectModel): RouteTable {
   return {
     'POST /api/projects/inspect': async ({ body }) =>
-      json(await model.inspect(trimmed(body.path), inspectionOptions(body))),
+      json(
+        await model.inspect(
+          typedFolder(trimmed(body.path), await load_studio_state()),
+          inspectionOptions(body),
+        ),
+      ),
     'POST /api/projects/pick-dir': async () => json(await model.pickFolder()),
     'POST /api/setup/inject': async () =>
       json(
