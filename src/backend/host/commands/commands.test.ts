@@ -37,6 +37,29 @@ test.each<[Tree, Partial<HostCommands>]>([
       build: 'npm run build',
     },
   ],
+  [
+    {
+      ...npm({ name: 'electronics-shop', devDependencies: { 'vue-tsc': '3' } }),
+      'tsconfig.json':
+        '{ "files": [], "references": [{ "path": "./app.json" }, { "path": "tools" }] } // both',
+      'app.json': '{}',
+      'tools/tsconfig.json': '{}',
+    },
+    {
+      typecheck: expect.stringMatching(
+        /^(npx --no-install vue-tsc --noEmit .*-p (.\/app.json &&|tools) ?){2}$/,
+      ),
+      lang: 'ts-react-web',
+    },
+  ],
+  [
+    {
+      ...npm({}),
+      'tsconfig.json': '{ "files": [], "references": [{ "path": "a" }] }',
+      'a/tsconfig.json': '{ "references": [{ "path": "../b" }] }',
+    },
+    { typecheck: 'npx --no-install tsc --noEmit' },
+  ],
   [{ ...npm({}), ...declared({ host_artifact: 'a.mjs', build_cmd: 'b' }) }, { run: 'b && node a.mjs' }],
   [
     { ...npm({ scripts: { serve: 'x' } }), ...declared({ host_artifact: 'a.html' }) },

@@ -2,6 +2,7 @@ import { basename, dirname, join, resolve } from 'node:path';
 import { whichSync } from '../../../node/process/which';
 import type { HostCommands } from '../../../shared/answers/host';
 import { isJsonObject, trimmed } from '../../../shared/jsonValues';
+import { partsWithoutSources } from '../../../shared/projects/typeScriptParts';
 import type { JsonValue } from '../../../shared/settings/records';
 import { quotePosix } from '../../../shared/shellQuoting';
 import { isDir, isFile } from '../../paths/fileTests';
@@ -117,7 +118,7 @@ function nodePackage({ path, artifact, has }: Folder, { build }: HostCommands): 
     typecheck:
       npmRun('typecheck') ||
       npmRun('check') ||
-      when(has('tsconfig.json'), typeScriptCheck(path)) ||
+      when(has('tsconfig.json'), typeScriptCheck(path, [dependencies, devDependencies])) ||
       npmRun('build'),
     test: when(script('test') && !isDefaultNpmPlaceholderTest(script('test')), testsOnce(script('test'))),
   };
@@ -132,9 +133,22 @@ function hasPackages(folder: string, lists: (JsonValue | undefined)[]): boolean 
   return names.length > 0 && names.every((name) => isAbove(name, dirname(folder)));
 }
 
-/** Before the packages are installed, npx would fetch and run "tsc", a package that is not the compiler. */
-function typeScriptCheck(folder: string): string {
-  return `npx ${when(!isDir(join(folder, 'node_modules/typescript')), '--no-install ')}tsc --noEmit`;
+/** The compiler's notes for its next run would lie in the project. */
+const WITHOUT_NOTES = '--composite false --incremental false --tsBuildInfoFile null';
+
+function typeScriptCheck(folder: string, packages: (JsonValue | undefined)[]): string {
+  const tool = packages.some((list) => isJsonObject(list) && list['vue-tsc']) ? 'vue-tsc' : 'tsc';
+  // Before the packages are installed, npx would fetch and run "tsc", a package that is not the compiler.
+  const check = `npx ${when(!isDir(join(folder, 'node_modules/typescript')), '--no-install ')}${tool} --noEmit`;
+  const parts = partsWithoutSources(textIfReadable(join(folder, 'tsconfig.json'))) ?? [];
+  const isReady = parts.length > 0 && parts.every((part) => isWhole(join(folder, part)));
+  return isReady ? parts.map((part) => `${check} ${WITHOUT_NOTES} -p ${word(part)}`).join(' && ') : check;
+}
+
+/** A part that refers to others can only be checked once those are built. */
+function isWhole(part: string): boolean {
+  const text = textIfReadable(isDir(part) ? join(part, 'tsconfig.json') : part);
+  return text !== '' && !/"references"\s*:/.test(text);
 }
 
 export function isDefaultNpmPlaceholderTest(script: string): boolean {

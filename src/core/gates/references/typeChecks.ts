@@ -1,4 +1,5 @@
 import { posix } from 'node:path';
+import { partsWithoutSources } from '../../../shared/projects/typeScriptParts';
 import { extractCommands, type FoundCommand, type GateCommand } from './gateScripts';
 import { joinInside, normalizeExecBasename } from './paths';
 import { isWorkspaceFile, readWorkspaceFile } from './workspaceFiles';
@@ -29,8 +30,7 @@ function isIdle(root: string, { words, folder }: FoundCommand): boolean {
   const config = places
     .flatMap((place) => [place, posix.join(place, 'tsconfig.json')])
     .find((path) => isWorkspaceFile(root, path));
-  const text = config ? readWorkspaceFile(root, config) : '';
-  return /"(?:files|include)"\s*:\s*\[\s*\]/.test(text) && !/"(?:files|include)"\s*:\s*\[\s*"/.test(text);
+  return config !== undefined && partsWithoutSources(readWorkspaceFile(root, config)) !== undefined;
 }
 
 /** The folder itself first, the root last. */
