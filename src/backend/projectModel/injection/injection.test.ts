@@ -222,6 +222,14 @@ describe('another stack', () => {
     expect(manifestIn(folder).targets).toMatchObject([{ id: 'desktop-tauri-app', lang: 'rust-tauri' }]);
 
     await inject(folder, { ...options, ...change, lang: 'ts-react-web' });
+    const manifest = manifestIn(folder);
+    manifest.targets[0].build_cmd = 'make mine';
+    addFiles(folder, { 'src/App.tsx': 'mine', 'ipc-deploy.json': JSON.stringify(manifest) });
+    await inject(folder, { ...options, ...change, lang: 'ts-react-electron' });
+    await inject(folder, { ...options, ...change, lang: 'ts-react-web' });
+    expect(readFileSync(join(folder, 'src/App.tsx'), 'utf8')).toBe('mine');
+    expect(JSON.stringify(textsIn(join(folder, '.agents/inactive')))).toContain('make mine');
+
     await inject(folder, { ...options, ...change, lang: 'ts-node-cli' });
     expect(readFileSync(join(folder, 'package.json'), 'utf8')).toContain('esbuild summary.ts');
   });

@@ -47,6 +47,9 @@ export async function writeDeployManifest(
   const merge = existing && mergeManifest(existing, request);
   if (!merge) return ['preserved (existing file is not a valid manifest; not modified)', computed];
   const { manifest, filled, changed } = merge;
+  // Another stack has other commands; those that stood here may be the user's own.
+  const isOfNewStack = request.regenerate_deploy_json && !request.preserve_sources && !request.is_existing;
+  if (changed && isOfNewStack) await copyToInactive(folder, MANIFEST_FILE);
   if (filled || changed) await replaceJsonFile(file, manifest);
   const unchanged = filled ? 'merged (filled empty targets)' : 'preserved';
   return [changed ? 'merged' : unchanged, targetsOf(manifest, request)];

@@ -12,9 +12,13 @@ export function starterFiles(lang: string, desktop: boolean, mode: string): Star
   return native?.[desktop ? 'desktop' : onBoard] ?? {};
 }
 
-/** Whether the stack's files belong together so closely that none of another stack may stand among them. */
-export function isOfOneKind(lang: string): boolean {
-  return Object.hasOwn(OF_ONE_KIND, lang);
+/**
+ * Whether a file gives way to the stack's own, because that would not build with another's. Where no other stack begins
+ * with one of its name, it is this stack's.
+ */
+export function mustGiveWay(lang: string, path: string): boolean {
+  const stacks = ALL_STARTERS.filter((files) => Object.hasOwn(files, path));
+  return Object.hasOwn(OF_ONE_KIND, lang) && stacks.length > 1;
 }
 
 /** Whether a file still has a text with which a project once began. */

@@ -9,7 +9,7 @@ import type { InjectionReport } from '../injection/report';
 import { LINK_LEAVES_PROJECT, projectFile } from '../projectFile';
 import { buildSpec } from '../stacks/buildSpec';
 import { scaffold } from '../stacks/scaffold';
-import { isOfOneKind, isUntouchedStarter, starterFiles } from './stackStarters';
+import { isUntouchedStarter, mustGiveWay, starterFiles } from './stackStarters';
 
 /**
  * Writes the first sources of a project where nothing is yet. Only when a project changes its stack do files give way:
@@ -42,7 +42,11 @@ export async function writeStarters(
     const file = projectFile(folder, path);
     report.add(path, file ? undefined : LINK_LEAVES_PROJECT);
     if (!file) continue;
-    await setAside(path, file, (old) => old !== text && (isOfOneKind(lang) || isUntouchedStarter(path, old)));
+    await setAside(
+      path,
+      file,
+      (old) => old !== text && (mustGiveWay(lang, path) || isUntouchedStarter(path, old)),
+    );
     await writeIfMissing(file, text);
   }
 }
