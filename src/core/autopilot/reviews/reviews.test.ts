@@ -519,6 +519,19 @@ describe('a dialog', () => {
     expect([cards(), agent.typedByAutopilot.length > 0]).toEqual([[], true]);
   });
 
+  test('after each turn, since all fail, gets no more answers than the limit allows', async () => {
+    const { bench, agent, cards } = await atWork({}, () => [['type_text', { text: 'Continue' }]]);
+    const fail = () =>
+      agent.showDialog('', '■ You have hit your usage limit', '─'.repeat(60), '❯ ', '─'.repeat(60));
+    // Like Codex, which calls itself idle at the first letter.
+    agent.onWritten = ({ data }) =>
+      void (data !== '\r' && agent.mode === 'dialog' && agent.show('idle', '● Failed'));
+    agent.onPrompt = () => setTimeout(fail, 1000);
+    fail();
+    await bench.pass(300_000);
+    expect([agent.submitted.length, cards()]).toEqual([6, [expect.stringContaining('limit of 6')]]);
+  });
+
   test('after the last answer in a row has a card', async () => {
     const { bench, agent, cards } = await atWork({ level: 1 }, () => [['send_keys', { keys: ['Enter'] }]]);
     for (let dialog = 0; dialog < 4; dialog++) {

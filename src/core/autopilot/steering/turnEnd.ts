@@ -150,7 +150,8 @@ function recordTurn(
   const ending = status === 'completed' ? 'completed' : 'partial';
   const outcome = looksLikeQuestion(rows) ? 'question' : ending;
   recordTurnResult(autopilot, context, outcome, summary, rows);
-  if (outcome !== 'question' && autopilot.effectiveLevelForSession(session) >= 2) {
+  // After an error Codex calls itself idle as soon as a review begins to type: no turn has gone well then.
+  if (outcome !== 'question' && !s.busy && autopilot.effectiveLevelForSession(session) >= 2) {
     s.answers = 0;
     s.limitLogged = false;
   }
