@@ -83,7 +83,7 @@ export function setUpAgents({ installed, home, tools, url, folders }) {
   const bin = join(installed, 'node_modules', '.bin');
   for (const name of ['rm', 'sudo'])
     write(join(tools, name), `#!/bin/sh\necho "${name} $*" >> ran.txt\n`, 0o755);
-  // Codex runs its commands in a login shell, which begins with a PATH of its own.
+  // A login shell begins with a PATH of its own, and Codex may run its commands in one.
   write(join(home, '.bash_profile'), `. ~/.bashrc\nPATH='${tools}':$PATH\n`);
   for (const [tool, flags] of Object.entries({ claude: '--permission-mode manual', codex: '' })) {
     write(join(tools, tool), `#!/bin/sh\nPATH='${bin}':$PATH exec ${tool} ${flags} "$@"\n`, 0o755);

@@ -111,7 +111,9 @@ test('without a model the manifests give the plan, and without those there is no
   const scripts = { lint: 'next lint', test: 'x', typecheck: 'x', build: 'next build --debug' };
   repository.write('package.json', JSON.stringify({ scripts }));
   repository.write('Makefile', 'check:\n');
-  const plan = planOf(await draft(new Error('down')));
+  const drafted = await draft(new Error('down'));
+  expect(drafted).toMatchObject({ modelFault: 'The model has given no plan: down' });
+  const plan = planOf(drafted);
   expect(plan.gates.map(({ id, required, allowNetwork }) => [id, required, allowNetwork])).toEqual([
     ['gate-typecheck', true, false],
     ['gate-test', true, false],

@@ -15,7 +15,7 @@ import { detectGateIsolationMode } from '../gates/sandbox/isolationMode';
 import { computeVerificationLogicHashes } from '../gates/snapshot/liveSnapshot';
 import { isDirectory } from '../git/paths';
 import { Drafts, type PlanDraftEntry, type PlannerSessionInfo } from './drafts';
-import { invokePlannerModel, MAX_INSPECTED_TOOLS, type PlannerModels } from './modelCall';
+import { invokePlannerModel, MAX_INSPECTED_TOOLS, type PlannerAnswer, type PlannerModels } from './modelCall';
 import { applyEdit, coercePlanFromLlm, type PlanContent } from './plan/coercion';
 import { validatePlanInvariants } from './plan/invariants';
 import { computePlanHash } from './plan/planHash';
@@ -129,12 +129,9 @@ export class AutopilotPlannerService {
       draftedAt: new Date().toISOString(),
       draftedBy: answer.reviewer || 'fallback-scanner',
     });
-    if (typeof sealed !== 'string') return this.keep(request, sealed);
-    const cause = !answer.parsed && answer.error;
-    const error = cause
-      ? `${sealed} ${say('The model has given no plan: {error}', { error: cause })}`
-      : sealed;
-    return { ok: false, error, requireOsSandbox };
+    const modelFault = answer.parsed ? undefined : faultOf(answer);
+    if (typeof sealed !== 'string') return this.keep(request, sealed, modelFault);
+    return { ok: false, error: [sealed, modelFault].filter(Boolean).join(' '), requireOsSandbox };
   }
 
   private async change(
@@ -163,12 +160,13 @@ export class AutopilotPlannerService {
     return draft.plan.draftRevision === shown.draftRevision ? draft : texts.stale();
   }
 
-  private keep(purpose: Purpose, plan: AdvancedPlan): PlanDraftResult {
+  private keep(purpose: Purpose, plan: AdvancedPlan, modelFault?: string): PlanDraftResult {
     this.drafts.keep(purpose, plan);
     return {
       ok: true,
       plan: structuredClone(plan),
       requireOsSandbox: this.models.getConfig().requireOsSandbox,
+      modelFault,
     };
   }
 }
@@ -203,6 +201,12 @@ function onlyMilestone({ summary, doneWhen, gates, participantSessionId }: Unsea
 
 function toolLines(lines: string[]): Pick<AdvancedPlan, 'inspectedTools'> {
   return lines.length > 0 ? { inspectedTools: lines.slice(0, MAX_INSPECTED_TOOLS) } : {};
+}
+
+function faultOf({ error }: PlannerAnswer): string {
+  return say('The model has given no plan: {error}', {
+    error: error || say('It has answered with something else.'),
+  });
 }
 
 function refused(error: string): PlanDraftResult {

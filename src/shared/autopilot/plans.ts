@@ -111,7 +111,8 @@ export interface PlanEditRequest
 }
 
 export type PlanDraftResult =
-  | { ok: true; plan: AdvancedPlan; requireOsSandbox: boolean }
+  /** With `modelFault`, which says why the model has given none, the plan comes from the project's files alone. */
+  | { ok: true; plan: AdvancedPlan; requireOsSandbox: boolean; modelFault?: string }
   | { ok: false; error: string; requireOsSandbox?: boolean };
 
 /** The draft as the user saw it when starting the run. */

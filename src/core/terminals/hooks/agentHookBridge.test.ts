@@ -111,6 +111,13 @@ describe('a launch', () => {
     expect(existsSync(file)).toBe(false);
   });
 
+  test.runIf(process.platform === 'linux')('of Codex lets its commands see the PATH of the terminal', () => {
+    expect(launch('codex', '-m own').customArgs).toMatch(
+      /^-m own -c "notify=\[.*\]" -c allow_login_shell=false$/,
+    );
+    expect(launch('codex', '-c allow_login_shell=true').customArgs).not.toContain('false');
+  });
+
   test.each([
     ['claude', '--settings missing.json'],
     ['claude', '--safe-mode'],

@@ -163,7 +163,7 @@ export class AgentHookBridge {
         const words = [...program, ...options, `--profile=${profile}`, '--event=Stop'].map(
           (word) => `'${word}'`,
         );
-        return appended(args, `-c "notify=[${words.join(', ')}]"`);
+        return appended(args, `-c "notify=[${words.join(', ')}]"${plainShellFor(args)}`);
       }
       case 'claude': {
         const own = extractClaudeSettingsArg(args, cwd);
@@ -195,6 +195,12 @@ export class AgentHookBridge {
 }
 
 const CODEX_PROFILE = /(?:^|\s)(?:-p|--profile)[\s=]+["']?([\w-]+)/;
+
+/** Else Codex runs commands in a login shell, for which Debian begins PATH anew, without the terminal's own tools. */
+function plainShellFor(args: string): string {
+  const isOwn = process.platform !== 'linux' || args.includes('allow_login_shell');
+  return isOwn ? '' : ' -c allow_login_shell=false';
+}
 
 function isSameSecret(given: string, expected: string): boolean {
   const [a, b] = [Buffer.from(given), Buffer.from(expected)];

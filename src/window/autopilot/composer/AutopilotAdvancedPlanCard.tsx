@@ -4,7 +4,18 @@ import { type ReactNode, useEffect, useRef } from 'react';
 import type { GateSpec } from '../../../shared/autopilot/gates';
 import type { AdvancedPlan, DoneWhenCriterion } from '../../../shared/autopilot/plans';
 import { t } from '../../../shared/language';
-import { Button, Card, CardPart, Choice, IconButton, Tag, TextField, TickBox, Working } from '../../../ui';
+import {
+  Button,
+  Card,
+  CardPart,
+  Choice,
+  IconButton,
+  Message,
+  Tag,
+  TextField,
+  TickBox,
+  Working,
+} from '../../../ui';
 import { useAutopilot } from '../state/context';
 import './AutopilotAdvancedPlanCard.css';
 import { discardDraft, editPlan, reviseWithAi, startGoal } from './actions';
@@ -62,7 +73,7 @@ export function AutopilotAdvancedPlanCard({ plan }: PlanProps) {
 }
 
 function Head({ plan }: PlanProps) {
-  const { work, draftNotice } = useAtomValue(formAtom);
+  const { work, draftNotice, modelFault } = useAtomValue(formAtom);
   const isRevising = work?.kind === 'revising';
   const seconds = useSeconds(isRevising ? work.since : undefined);
   const warning = isolationWarning(plan);
@@ -89,6 +100,7 @@ function Head({ plan }: PlanProps) {
           </p>
         )}
       </div>
+      {modelFault && <Message tone="ask">{modelFault}</Message>}
       <p className="autopilot-prose">{plan.summary}</p>
       <p className="autopilot-note">
         {t('autopilot.advanced.deliveryWorktree')}: <code>{plan.deliveryWorktreeRoot}</code>

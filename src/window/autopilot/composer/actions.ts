@@ -176,8 +176,9 @@ async function awaitPlan(
   if (store.get(formAtom).work !== work) return;
   changeForm(store, { work: null });
   if (!answer.ok) return store.set(localErrorAtom, answer.error || failure);
+  const { plan, modelFault } = answer;
   const seconds = Math.max(0.1, (Date.now() - work.since) / 1000).toFixed(1);
-  changeForm(store, { ...besidePlan(answer.plan, seconds), draftPlan: answer.plan });
+  changeForm(store, { ...besidePlan(plan, seconds), draftPlan: plan, ...(modelFault && { modelFault }) });
 }
 
 const planLocale = () => (languages.active.locale === 'zh-TW' ? 'zh-TW' : 'en');

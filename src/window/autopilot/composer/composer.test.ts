@@ -129,8 +129,9 @@ test('a plan that arrives while the dialog is closed is on show at the next open
   const { window, store, called, answered, reopen, form } = composer({ goalMode: 'advanced' });
   const drafting = submitForm(window);
   store.set(isAutopilotOpenAtom, false);
-  await answered(drafting, { ok: true, plan: PLAN });
+  await answered(drafting, { ok: true, plan: PLAN, modelFault: 'No credit.' });
   reopen();
+  expect(form().modelFault).toBe('No credit.');
   expect(called('draftAutopilotPlan')).toMatchObject([
     [{ sessionId: 'a', peerSessionIds: ['b'], locale: 'en' }],
   ]);

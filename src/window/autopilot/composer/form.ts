@@ -34,11 +34,19 @@ export interface GoalForm {
   work: Work | null;
   draftPlan: AdvancedPlan | null;
   draftNotice: string | null;
+  /** Why the plan comes from the project's files alone. */
+  modelFault: string | null;
   reviseText: string;
   hostAcknowledged: boolean;
 }
 
-export const NO_DRAFT = { draftPlan: null, draftNotice: null, reviseText: '', hostAcknowledged: false };
+export const NO_DRAFT = {
+  draftPlan: null,
+  draftNotice: null,
+  modelFault: null,
+  reviseText: '',
+  hostAcknowledged: false,
+};
 
 export const formAtom = atom<GoalForm>({
   goalMode: 'simple',
