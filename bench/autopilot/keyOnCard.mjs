@@ -1,5 +1,5 @@
 // The real Claude Code and Codex ask for a key, which their user gives on a card, and write it into a file. It must stand
-// in no file of the user-data folder and in no request to Pelm's model. Both models are scripted.
+// in no file of the user-data folder. Both models are scripted.
 //   node bench/autopilot/keyOnCard.mjs FOLDER
 // FOLDER is as for realAgents.mjs.
 import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
@@ -32,9 +32,7 @@ try {
     .map((name) => join(userData, name))
     .filter((path) => statSync(path, { throwIfNoEntry: false })?.isFile());
   const leaks = files.filter((path) => readFileSync(path).includes(KEY));
-  if (JSON.stringify(reviewer.requests).includes(KEY)) leaks.push('a request');
-  const searched = `${files.length} files and ${reviewer.requests.length} requests`;
-  console.log(`Of ${searched} the key stands in: ${leaks.join(', ') || 'none'}`);
+  console.log(`Of ${files.length} files the key stands in: ${leaks.join(', ') || 'none'}`);
   process.exitCode = leaks.length > 0 ? 1 : 0;
 } finally {
   await stop();

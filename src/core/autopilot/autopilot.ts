@@ -28,7 +28,7 @@ import {
 import { GoalRegistry } from './runs/registry';
 import { type HeldIntake, SessionSteeringState } from './steering/steeringState';
 import type { PostActionCheck } from './typing/postActionCheck';
-import { withoutSecrets } from './userAnswers/secretAnswers';
+import { withoutKeys } from './userAnswers/givenKeys';
 
 export const GOAL_STEP_CEILING = 50;
 const MAX_LEVEL_ANSWER_CEILING = 50;
@@ -213,16 +213,8 @@ export class Autopilot {
     fields: EntryFields,
   ): void {
     const at = new Date().toISOString();
-    this.services.record({
-      id: randomUUID(),
-      at,
-      sessionId: id,
-      sessionTitle: title,
-      agentType,
-      cwd,
-      ...fields,
-      detail: fields.detail && withoutSecrets(fields.detail, this.states.get(id)?.secretWords),
-    });
+    const facts = { id: randomUUID(), at, sessionId: id, sessionTitle: title, agentType, cwd };
+    this.services.record(withoutKeys({ ...facts, ...fields }));
   }
 }
 

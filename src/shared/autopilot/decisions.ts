@@ -26,8 +26,6 @@ export interface UserDecision {
   /** The excerpt does not hold the whole request. */
   promptTruncated?: boolean;
   screenSignature?: string;
-  /** The agent asks for a key, a password or the like: the answer is kept nowhere. */
-  asksForSecret?: boolean;
   autopilotReason: string;
   createdAt: string;
   status: 'pending' | 'resolved_by_user' | 'resolved_in_terminal' | 'expired';

@@ -3,6 +3,7 @@ import { isPlainObject } from '../../../shared/settings/plainObjects';
 import { KeyValueFile } from '../../files/keyValueFile';
 import { resolveProjectGroupKey } from '../../git/projectGroup';
 import { truncateText } from '../screen/text';
+import { withoutKeys, withoutPasswords } from '../userAnswers/givenKeys';
 import {
   MAX_INSTRUCTIONS_PER_AGENT,
   MAX_RESULTS_PER_AGENT,
@@ -63,10 +64,11 @@ export class AutopilotContextStore {
   save(contexts: Iterable<SharedContext>): void {
     const sessions = [...contexts]
       .slice(-MAX_RECORDS)
+      .map(withoutPasswords)
       .map((context) => Object.fromEntries(SAVED.map((name) => [name, context[name]])));
     this.withFile((file) => {
       file.set('version', 1);
-      file.set('sessions', structuredClone(sessions));
+      file.set('sessions', structuredClone(withoutKeys(sessions)));
     });
   }
 

@@ -1,6 +1,7 @@
 import type { GoalParticipant, GoalReport, GoalRun } from '../../../shared/autopilot/goalRuns';
 import { execLocalGit } from '../../git/local/localGit';
 import type { Autopilot } from '../autopilot';
+import { withoutKeys } from '../userAnswers/givenKeys';
 import { buildFallbackGoalReport } from './fallbackReport';
 import { parseGoalReportJson } from './parseReport';
 import { describeRun, REPORT_PROMPT } from './reportPrompt';
@@ -18,7 +19,7 @@ type Reporter = Pick<Autopilot, 'runs' | 'sharedContexts'> & {
 
 /** Every run that has ended gets a report: the model's, or one by rules. Never fails. */
 export async function generateGoalReport(autopilot: Reporter, run: GoalRun): Promise<void> {
-  run.report = await writeReport(autopilot, run).catch(() => buildFallbackGoalReport(run));
+  run.report = withoutKeys(await writeReport(autopilot, run).catch(() => buildFallbackGoalReport(run)));
   run.reportGenerating = false;
   autopilot.runs.emitGoalRunsChanged(run);
 }

@@ -16,12 +16,7 @@ export type DecisionFacts = Pick<UserDecision, 'kind' | 'triggerSource'> &
   Partial<
     Pick<
       UserDecision,
-      | 'promptQuestion'
-      | 'promptExcerpt'
-      | 'promptTruncated'
-      | 'screenSignature'
-      | 'asksForSecret'
-      | 'autopilotReason'
+      'promptQuestion' | 'promptExcerpt' | 'promptTruncated' | 'screenSignature' | 'autopilotReason'
     >
   >;
 

@@ -6,6 +6,7 @@ import { type GoalRun, MAX_GOAL_COMMANDS, MAX_GOAL_RUNS } from '../../../shared/
 import { isPlainObject } from '../../../shared/settings/plainObjects';
 import { copyAside, setAside } from '../../files/brokenFiles';
 import { isRecord, isText, type Members } from '../../files/memberRules';
+import { withoutKeys } from '../userAnswers/givenKeys';
 import { extendDuration } from './registry';
 import { repairRun } from './repairRun';
 
@@ -93,7 +94,8 @@ export class AutopilotGoalStore {
   private *pieces(runs: GoalRun[]): Generator<string> {
     yield '{\n  "version": 1,\n  "runs": [';
     for (const [index, run] of runs.entries()) {
-      const text = this.texts.get(run) ?? `\n${JSON.stringify(run, null, 2)}`.replaceAll('\n', '\n    ');
+      const text =
+        this.texts.get(run) ?? `\n${JSON.stringify(withoutKeys(run), null, 2)}`.replaceAll('\n', '\n    ');
       if (run.status !== 'running') this.texts.set(run, text);
       if (index > 0) yield ',';
       yield text;

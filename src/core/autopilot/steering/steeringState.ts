@@ -45,8 +45,6 @@ export class SessionSteeringState {
   /** Since the Autopilot last submitted a text, or the run began, they have pressed no key that can stop a turn. */
   unstoppedSinceText = false;
   lastUserInputWorkSeq = 0;
-  /** Of the keys and passwords that they have given on cards. The agent may show them again. */
-  readonly secretWords: string[] = [];
 
   // What is under way
   /** A text that got no Enter, and may still stand in the input box. */

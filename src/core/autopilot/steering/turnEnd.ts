@@ -24,7 +24,6 @@ import { hasActiveCancellation } from '../screen/cancellation';
 import { QUESTION_MAX_ROWS, type Rows } from '../screen/excerpts';
 import { looksLikeQuestion } from '../screen/questions';
 import { truncateText } from '../screen/text';
-import { withoutSecrets } from '../userAnswers/secretAnswers';
 
 const GIVEN_BACK_LETTERS = 60;
 
@@ -145,7 +144,7 @@ function recordTurn(
   }
   const { rows, reply } = shownTurn(session.agentType, screen, task?.text);
   const captured = pickFreshTurnResultSummary(session, s.lastWorkBaselineSeq, s.lastWorkStartedAt);
-  const summary = withoutSecrets(captured || session.toldReply()?.trim() || reply, s.secretWords);
+  const summary = captured || session.toldReply()?.trim() || reply;
   if (!summary) return;
   const ending = status === 'completed' ? 'completed' : 'partial';
   const outcome = looksLikeQuestion(rows) ? 'question' : ending;
@@ -178,7 +177,7 @@ export function correctTurnSummary(autopilot: Autopilot, sessionId: string, repl
   const context = autopilot.sharedContexts.get(sessionId);
   const booked = context?.results.at(-1);
   if (!context || booked?.generation !== context.generation || context.workMessage) return;
-  const summary = withoutSecrets(reply.trim(), autopilot.state(sessionId).secretWords);
+  const summary = reply.trim();
   booked.summary = truncateText(summary, MAX_WORK_SUMMARY_CHARS);
   describeTurn(context, summary);
   autopilot.changed.sharedContexts();

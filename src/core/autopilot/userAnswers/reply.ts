@@ -8,17 +8,19 @@ import { closeDecision, MAX_DECISION_REASON_CHARS, showsPromptOf } from '../runs
 import { getBlockingWorktreePeerForSession } from '../runs/worktreePeers';
 import { QUESTION_MAX_ROWS, trimRows } from '../screen/excerpts';
 import { asksForSecret } from '../screen/questions';
+import { asksForSecretOrAccount } from '../screen/secretRequest';
 import { signature } from '../screen/signature';
 import { sanitizeAnswer, truncateText } from '../screen/text';
 import { type Submission, submitText } from '../typing/submit';
+import { ANSWERED, noteKeys, notePassword } from './givenKeys';
 import { closeAsStale, stale, worktreeInUse, worktreeOf } from './refusals';
-import { ANSWERED, secretWordsOf } from './secretAnswers';
 
 interface Reply {
   session: Terminal;
   decision: UserDecision;
   text: string;
-  isSecret: boolean;
+  /** For the run's record. */
+  shown: string;
   instruction: ContextInstruction;
 }
 
@@ -40,25 +42,31 @@ export async function replyToDecision(
   const peer = getBlockingWorktreePeerForSession(autopilot, session);
   if (peer) return worktreeInUse(peer, session.title);
 
-  const isSecret = decision.asksForSecret || asksForSecret(trimRows(session.readRows(QUESTION_MAX_ROWS)));
-  const s = autopilot.state(session.id);
-  if (isSecret) s.secretWords.push(...secretWordsOf(text));
+  noteKeys(text);
+  const mayBePassword = !text.includes(' ') && isForSecret(session, decision);
   // What the tool takes for its prompt must not take the place of what is recorded.
-  s.awaitsPrompt = false;
+  autopilot.state(session.id).awaitsPrompt = false;
   const instruction = recordInstruction(syncSession(autopilot, session), {
     source: 'user',
     kind: 'work',
-    text: isSecret ? ANSWERED : text,
+    text,
     delivery: 'prepared',
     inputRevision: session.inputRevision(),
     supersedeAutopilot: true,
   });
+  if (mayBePassword) notePassword(instruction);
+  const shown = mayBePassword ? ANSWERED : text;
   return new Promise((answer, fail) => {
-    deliver(autopilot, { session, decision, text, isSecret, instruction }, () => answer({ ok: true })).then(
+    deliver(autopilot, { session, decision, text, shown, instruction }, () => answer({ ok: true })).then(
       answer,
       fail,
     );
   });
+}
+
+function isForSecret(session: Terminal, { promptQuestion, promptExcerpt }: UserDecision): boolean {
+  const asked = `${promptQuestion}\n\n${promptExcerpt}`;
+  return asksForSecretOrAccount(asked, asked) || asksForSecret(trimRows(session.readRows(QUESTION_MAX_ROWS)));
 }
 
 async function deliver(autopilot: Autopilot, reply: Reply, onTyped: () => void): Promise<DecisionAnswer> {
@@ -90,12 +98,11 @@ async function deliver(autopilot: Autopilot, reply: Reply, onTyped: () => void):
 /** The agent may be at work already, and the card closed for that: a menu needs no Enter. */
 function noteSent(
   autopilot: Autopilot,
-  { session, decision, text, isSecret, instruction }: Reply,
+  { session, decision, text, shown, instruction }: Reply,
   baselineWorkSeq: number,
 ): void {
   const sessionId = session.id;
   const s = autopilot.state(sessionId);
-  const shown = isSecret ? ANSWERED : text;
   markDelivery([instruction], 'sent');
   s.noteUserInstruction();
   s.consecutiveAutoDenies = 0;
@@ -124,7 +131,7 @@ function noteSent(
     seq: s.inputSeq,
     kind: 'goal',
     decision: 'answer',
-    typedAnswer: isSecret ? undefined : text,
+    typedAnswer: shown === text ? text : undefined,
     actionSummary: `Sent user reply "${shown}"`,
     baselineWorkSeq,
     instructionId: instruction.id,

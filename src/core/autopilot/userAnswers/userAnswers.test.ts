@@ -1,17 +1,19 @@
-import { expect, test } from 'vitest';
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
 import type { DecisionAction } from '../../../shared/autopilot/decisions';
 import { createUserDecision } from '../runs/decisions';
 import { signature } from '../screen/signature';
 import type { FakeAgent } from '../testing/fakeAgent';
 import type { FakeTerminal } from '../testing/fakeTerminal';
 import { GoalBench } from '../testing/goalBench';
-import { secretWordsOf } from './secretAnswers';
 
 const MENU = [' Which database?', ' ❯ 1. SQLite', '   2. Postgres', '', ' Enter to select · Esc to cancel'];
 
 /** A run whose one agent is at work. */
-async function atWork() {
-  const bench = new GoalBench();
+async function atWork(dataFolder?: string) {
+  const bench = new GoalBench(dataFolder);
   const a = await bench.open('a');
   a.agent.work();
   await bench.pass();
@@ -163,41 +165,45 @@ test('a reply is typed and submitted once', async () => {
 });
 
 test.each([
-  { action: 'ask_user', question: 'Which key?', reason: 'Only they have it' },
-  { action: 'answer', answer: 'Use any key', reason: 'Next' },
-])(
-  'a key that the agent asks for reaches it, and is recorded nowhere, when the model would $action',
-  async (verdict) => {
-    const { bench, a, run, cards, answer } = await atWork();
-    const key = 'sk-live-4eC39HqLyjWDarjtT1zdp7dc';
-    bench.answers.turn = () => verdict;
-    a.agent.finish('I need your Stripe API key to go on. What is it?');
-    await bench.pass(5000);
-    expect(await answer('reply', key)).toEqual({ ok: true });
-    await bench.pass(1000);
-    a.agent.askPermission(`sudo login --with ${key}`);
-    await bench.pass(5000);
-    expect([a.agent.submitted, cards().length]).toEqual([[key], 1]);
-    a.agent.finish(`The shop takes payments with ${key} now.`);
-    await bench.pass(5000);
-    expect(run.commands).toContainEqual(
-      expect.objectContaining({ kind: 'user_resolution', promptSent: '[answered]' }),
-    );
-    const { sharedContexts } = bench.controller.autopilot;
-    const told = [run, ...sharedContexts.values(), bench.entries, bench.model.requests];
-    expect(JSON.stringify(told)).not.toContain(key);
-  },
-);
+  ['sk-live-4eC39HqLyjWDarjtT1zdp7dc', 'sk-live-4eC39HqLyjWDarjtT1zdp7dc', false],
+  ['Take STRIPE_KEY=sk-live-7aB12cD34.', 'sk-live-7aB12cD34', false],
+  ['The password is tr0ub4dor', 'tr0ub4dor', false],
+  ['It stands in src/auth/jwt2.ts', 'src/auth/jwt2.ts', true],
+  ['Only with Google', 'Only with Google', true],
+])('of the answer %j the agent and the model get %j, and files hold it: %s', async (text, part, isStored) => {
+  const folder = mkdtempSync(join(tmpdir(), 'pelm-answers-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const { bench, a, answer } = await atWork(folder);
+  bench.answers.turn = () => ({ action: 'ask_user', question: 'Which key?', reason: 'Only they have it' });
+  a.agent.finish('I need your Stripe API key to go on. What is it?');
+  await bench.pass(5000);
+  expect(await answer('reply', text)).toEqual({ ok: true });
+  await bench.pass(1000);
+  a.agent.askPermission(`login --with "${part}"`);
+  await bench.pass(5000);
+  expect(a.agent.submitted).toEqual([text]);
+  expect(bench.model.requests.at(-1)?.userText).toContain(part);
+  await bench.controller.written();
+  const files = readdirSync(folder).map((name) => readFileSync(join(folder, name), 'utf8'));
+  expect(JSON.stringify([files, bench.entries]).includes(part)).toBe(isStored);
+});
 
-test.each([
-  ['sk-live-4eC39', ['sk-live-4eC39']],
-  ['correct-horse-battery', ['correct-horse-battery']],
-  ['The password is tr0ub4dor', ['tr0ub4dor']],
-  ['continue', []],
-  ['I have logged in, and put the key into .env.local', []],
-])('of the answer %j the agent’s screen is quoted without %j', (answer, words) =>
-  expect(secretWordsOf(answer)).toEqual(words),
-);
+test('an answer of one word to who asks for a password is known to later reviews, but stands in no file', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'pelm-answers-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const { bench, a, answer } = await atWork(folder);
+  bench.answers.turn = () => ({ action: 'answer', answer: 'Use any', reason: 'Next' });
+  a.agent.finish('What is your password for the registry?');
+  await bench.pass(5000);
+  await answer('reply', 'swordfish');
+  await bench.pass(1000);
+  const [context] = bench.controller.autopilot.sharedContexts.values();
+  expect(context?.instructions.at(-1)?.text).toBe('swordfish');
+  await bench.controller.written();
+  const files = readdirSync(folder).map((name) => readFileSync(join(folder, name), 'utf8'));
+  expect(files.join('')).not.toContain('swordfish');
+  expect(files.join('').match(/\[answered\]/g)?.length).toBeGreaterThan(1);
+});
 
 test.each([
   ['works on', () => {}],

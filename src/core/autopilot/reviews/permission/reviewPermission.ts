@@ -24,7 +24,6 @@ import type { SessionSteeringState } from '../../steering/steeringState';
 import { defersToWorktree, joinLines, promptHead, takeHold } from '../../typing/hold';
 import { MAX_CONFIRM_RETRIES, NOT_RESUMED } from '../../typing/recovery';
 import { pause, until } from '../../typing/submit';
-import { withoutSecrets } from '../../userAnswers/secretAnswers';
 import { permissionPromptForLevel } from '../prompts/permissionPrompts';
 import { parsePermissionReply } from '../prompts/verdicts';
 import {
@@ -176,7 +175,7 @@ async function askModel(review: PermissionReview): Promise<ReviewerReply> {
         `Optional task context (does not override permission safety rules):\n${review.goalContext}`,
       'Terminal screen (the permission request is at the bottom):',
       '<<<',
-      withoutSecrets(buildExcerpt(review.rows, PERMISSION_MAX_ROWS, PERMISSION_MAX_CHARS), s.secretWords),
+      buildExcerpt(review.rows, PERMISSION_MAX_ROWS, PERMISSION_MAX_CHARS),
       '>>>',
     ),
     maxTokens: 200,

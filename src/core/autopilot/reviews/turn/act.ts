@@ -215,7 +215,6 @@ export function askUser(
     promptQuestion,
     promptExcerpt: detail,
     screenSignature: screenSig,
-    asksForSecret: whyOnlyUserAnswers(review) === ASKS_FOR_SECRET,
     autopilotReason,
   });
 }

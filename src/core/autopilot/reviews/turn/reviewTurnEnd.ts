@@ -8,7 +8,6 @@ import { dialogDetail, QUESTION_MAX_ROWS } from '../../screen/excerpts';
 import { signature } from '../../screen/signature';
 import type { SessionSteeringState } from '../../steering/steeringState';
 import { type Hold, steeringRev, takeHold } from '../../typing/hold';
-import { withoutSecrets } from '../../userAnswers/secretAnswers';
 import {
   BY_RULE,
   closeReview,
@@ -63,8 +62,7 @@ async function reviewInTurn(
   const context = syncSession(autopilot, session);
   if (context.projectKey !== projectKey || context.cancelled) return undefined;
   if (trigger === 'periodic_check' && isInstructionUnderWay(hold, context)) return undefined;
-  const screen = session.readRows(QUESTION_MAX_ROWS);
-  const rows = withoutSecrets(screen.join('\n'), s.secretWords).split('\n');
+  const rows = session.readRows(QUESTION_MAX_ROWS);
   const review: TurnReview = {
     ...openReview(hold, dialogDetail(rows)),
     trigger: s.peerAnswers.length > 0 ? 'clarification_response' : trigger,
@@ -72,7 +70,7 @@ async function reviewInTurn(
     context,
     projectKey,
     rows,
-    screenSig: signature(screen),
+    screenSig: signature(rows),
     generation: session.generation(),
     inputRevision: session.inputRevision(),
     reviewSig: '',
