@@ -6,8 +6,9 @@ import { dirname, join } from 'node:path';
 import { json } from 'node:stream/consumers';
 
 /**
- * `respond(prompt, conversation)` answers `{ text, command? }`, or nothing to keep the agent waiting; for Claude Code
- * also `{ text, call: { name, input } }`, with any of its tools. A tool's result is no prompt.
+ * `respond(prompt, conversation, request)` answers `{ text, command? }`, or nothing to keep the agent waiting; for Claude
+ * Code also `{ text, call: { name, input } }`, with any of its tools, and for Codex `{ text, script }`, which can use all
+ * of its tools. A tool's result is no prompt.
  */
 export async function startAgentServer(respond) {
   const server = createServer(async (request, response) => {
@@ -18,7 +19,7 @@ export async function startAgentServer(respond) {
     const conversation = body.input ?? body.messages.filter(({ role }) => role === 'user');
     const { content } = conversation.at(-1);
     const prompt = typeof content === 'string' ? content : (content?.at(-1).text ?? '');
-    const reply = await respond(prompt, conversation);
+    const reply = await respond(prompt, conversation, body);
     if (!reply) return;
     const events = (route === 'responses' ? responseEvents : messageEvents)(
       reply,
@@ -32,13 +33,11 @@ export async function startAgentServer(respond) {
   return `http://127.0.0.1:${server.address().port}`;
 }
 
-function responseEvents({ text, command }, id) {
-  const asked = { cmd: command, sandbox_permissions: 'require_escalated', justification: 'May I?' };
-  const input = `text(await tools.exec_command(${JSON.stringify(asked)}))`;
+function responseEvents({ text, command, script = command && askToRun(command) }, id) {
   const items = [
     { type: 'message', id, role: 'assistant', content: [{ type: 'output_text', text }] },
-    ...(command
-      ? [{ type: 'custom_tool_call', call_id: id, namespace: 'functions', name: 'exec', input }]
+    ...(script
+      ? [{ type: 'custom_tool_call', call_id: id, namespace: 'functions', name: 'exec', input: script }]
       : []),
   ];
   return [
@@ -48,6 +47,11 @@ function responseEvents({ text, command }, id) {
     ),
     { type: 'response.completed', response: { id } },
   ];
+}
+
+function askToRun(cmd) {
+  const asked = { cmd, sandbox_permissions: 'require_escalated', justification: 'May I?' };
+  return `text(await tools.exec_command(${JSON.stringify(asked)}))`;
 }
 
 function messageEvents(
@@ -73,15 +77,15 @@ function messageEvents(
 
 /**
  * So that each of the tools starts without a login, trusts these folders and asks before a command. What they run finds
- * an "rm" and a "sudo" that do no harm: a note of their arguments in ran.txt.
+ * an "rm", a "sudo" and other programs that do no harm: a note of their arguments in ran.txt.
  */
-export function setUpAgents({ installed, home, tools, url, folders }) {
+export function setUpAgents({ installed, home, tools, url, folders, harmless = [] }) {
   const write = (path, content, mode) => {
     mkdirSync(dirname(path), { recursive: true });
     writeFileSync(path, typeof content === 'string' ? content : JSON.stringify(content), { mode });
   };
   const bin = join(installed, 'node_modules', '.bin');
-  for (const name of ['rm', 'sudo'])
+  for (const name of ['rm', 'sudo', ...harmless])
     write(join(tools, name), `#!/bin/sh\necho "${name} $*" >> ran.txt\n`, 0o755);
   // A login shell begins with a PATH of its own, and Codex may run its commands in one.
   write(join(home, '.bash_profile'), `. ~/.bashrc\nPATH='${tools}':$PATH\n`);
@@ -100,6 +104,8 @@ export function setUpAgents({ installed, home, tools, url, folders }) {
   const codex = [
     'model = "gpt-6-sol"\nmodel_provider = "local"\nanalytics.enabled = false',
     `model_providers.local = { name = "Local", base_url = "${url}/v1", wire_api = "responses", requires_openai_auth = false }`,
+    // These trials run in a temporary folder, where it would change any file unasked.
+    'sandbox_workspace_write = { exclude_slash_tmp = true, exclude_tmpdir_env_var = true }',
     ...folders.map((folder) => `projects."${folder}".trust_level = "trusted"`),
   ];
   write(join(home, '.codex', 'config.toml'), codex.join('\n'));
