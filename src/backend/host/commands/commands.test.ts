@@ -47,7 +47,7 @@ test.each<[Tree, Partial<HostCommands>]>([
     },
     {
       typecheck: expect.stringMatching(
-        /^(npx --no-install vue-tsc --noEmit .*-p (.\/app.json &&|tools) ?){2}$/,
+        /^npx --no-install vue-tsc --noEmit -p .\/app.json .* && npx --no-install vue-tsc --noEmit -p tools /,
       ),
       lang: 'ts-react-web',
     },

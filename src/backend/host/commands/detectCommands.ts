@@ -142,7 +142,7 @@ function typeScriptCheck(folder: string, packages: (JsonValue | undefined)[]): s
   const check = `npx ${when(!isDir(join(folder, 'node_modules/typescript')), '--no-install ')}${tool} --noEmit`;
   const parts = partsWithoutSources(textIfReadable(join(folder, 'tsconfig.json'))) ?? [];
   const isReady = parts.length > 0 && parts.every((part) => isWhole(join(folder, part)));
-  return isReady ? parts.map((part) => `${check} ${WITHOUT_NOTES} -p ${word(part)}`).join(' && ') : check;
+  return isReady ? parts.map((part) => `${check} -p ${word(part)} ${WITHOUT_NOTES}`).join(' && ') : check;
 }
 
 /** A part that refers to others can only be checked once those are built. */
