@@ -227,6 +227,24 @@ test('a program that follows the mouse gets the right click, and with Shift the 
   for (const key of ['Enter', 'Control+d']) await page.keyboard.press(key);
 });
 
+test.each([
+  ['begins a new line in an agent', '1049', '^['],
+  ['does so in a shell that has changed the cursor keys', '1', '^['],
+  ['does so in Claude Code within tmux', '1049;1;1003', '^['],
+  ['is Enter in an editor', '1049;1;1002', ''],
+])('Shift+Enter %s', async (_case, modes, received) => {
+  await run('one', 'true');
+  await page.keyboard.type(`printf '\\e[?${modes}hready'; cat -v; printf '\\e[?${modes}l'`);
+  await page.keyboard.press('Enter');
+  await expect.poll(() => text(screen('one'))).toMatch(/ready$/);
+  await page.keyboard.type('<');
+  await page.keyboard.press('Shift+Enter');
+  await page.keyboard.type('>');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => text(screen('one'))).toContain(`\n<${received}\n>`);
+  await page.keyboard.press('Control+d');
+});
+
 test('programs may fill the clipboard, never read it, and learn the colours', async () => {
   await run('one', `printf '\\e]52;c;%s\\a' $(printf 'from a program' | base64)`);
   await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe('from a program');

@@ -72,7 +72,7 @@ export class TerminalClipboard {
     if (text) return act(() => this.terminal.input(text));
     const hasOther = event.altKey || event.metaKey;
     if (event.key === 'Enter' && event.shiftKey && !event.ctrlKey && !hasOther) {
-      if (!this.keyOptions.shift_enter_newline) return true;
+      if (!this.keyOptions.shift_enter_newline || this.isInEditor()) return true;
       return act(() => this.terminal.input(shiftEnterSequence(this.agentType)));
     }
     if (this.isMac || !this.keyOptions.windows_clipboard_shortcuts || !event.ctrlKey || hasOther) return true;
@@ -108,6 +108,16 @@ export class TerminalClipboard {
     const { options } = this.terminal;
     options.macOptionClickForcesSelection = this.followsMouse();
     options.altClickMovesCursor = !this.followsMouse();
+  }
+
+  /**
+   * Editors take for other keys what begins a new line in agents and shells. An agent that fills the screen leaves the
+   * cursor keys as they are. Within tmux, which does not, Claude Code is known by following each movement of the mouse.
+   */
+  private isInEditor(): boolean {
+    const { buffer, modes } = this.terminal;
+    const fillsScreen = buffer.active.type === 'alternate';
+    return fillsScreen && modes.applicationCursorKeysMode && modes.mouseTrackingMode !== 'any';
   }
 
   private followsMouse(): boolean {
