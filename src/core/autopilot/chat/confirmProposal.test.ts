@@ -93,6 +93,28 @@ test('a goal that its agents could not read is refused, and the card stays', asy
   expect(await press('confirm', 'Follow gone.md')).toMatchObject({ ok: true });
 });
 
+test('a file that the goal has named before may be gone when more is added', async () => {
+  const { run, press } = await proposed({
+    kind: 'update_goal',
+    updateMode: 'append',
+    text: 'Also write a test',
+  });
+  run.goal = 'Work off @TODO.md and delete it';
+  expect(await press()).toMatchObject({ ok: true });
+  expect(run.goal).toMatch(/Also write a test$/);
+});
+
+test('a card "Resume" stays open while a text of the user is in the way', async () => {
+  const { bench, a, card, press } = await proposed({ kind: 'resume_goal' });
+  a.press('Mind the');
+  await bench.pass();
+  expect(await press()).toMatchObject({ ok: false, error: expect.stringContaining('draft') });
+  expect(card.status).toBe('pending');
+  a.press(' tests', '\r');
+  await bench.pass();
+  expect([await press(), card.status]).toMatchObject([{ ok: true }, 'executed']);
+});
+
 test.each([
   ['stop_goal', 'confirm', 'executed', 'stopped'],
   ['stop_goal', 'cancel', 'cancelled', 'running'],

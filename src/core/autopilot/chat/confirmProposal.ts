@@ -4,7 +4,7 @@ import { type GoalRun, MAX_GOAL_CHARS, type Refused } from '../../../shared/auto
 import { say } from '../../../shared/language';
 import { type Autopilot, refused } from '../autopilot';
 import { extractGoalReferences } from '../context/goalReferences';
-import { continueGoalRun, resumeGoalRunFromContinue } from '../runs/continueRun';
+import { continueGoalRun, findHeld, resumeGoalRunFromContinue } from '../runs/continueRun';
 import { finalizeGoalRun } from '../runs/finalize';
 import { findGoalFault } from '../runs/goalText';
 import { copyOfRun, participantOf } from '../runs/registry';
@@ -85,9 +85,15 @@ async function updateGoal(autopilot: Autopilot, card: Card): Promise<DecisionAns
   if (!text) return refused(say('Updated goal text cannot be empty.'));
   const appends = proposal.updateMode === 'append';
   const goal = appends ? `${run.goal.trim()}\n\n${text}` : text;
-  if (extractGoalReferences(goal).length > 0) {
-    const readers = run.participants.filter(({ state }) => state !== 'exited');
-    const fault = await whileUnderWay(autopilot, card, findGoalFault(goal.slice(0, MAX_GOAL_CHARS), readers));
+  const known = extractGoalReferences(run.goal);
+  // What it has named before, its agents may have deleted as they were told.
+  const named = extractGoalReferences(goal.slice(0, MAX_GOAL_CHARS)).filter((name) => !known.includes(name));
+  if (named.length > 0) {
+    const readers = run.participants
+      .filter(({ state }) => state !== 'exited')
+      .map(({ title, cwd }) => ({ title, cwd }));
+    const files = named.map((name) => (name.includes(' ') ? `@"${name}"` : `@${name}`)).join(' ');
+    const fault = await whileUnderWay(autopilot, card, findGoalFault(files, readers));
     if (fault) return refused(fault);
     if (!autopilot.runs.goesOn(run)) return failAsEnded(autopilot, card);
   }
@@ -140,7 +146,8 @@ async function resumeGoal(autopilot: Autopilot, card: Card): Promise<DecisionAns
   proposal.text = text || proposal.reason || 'User requested Autopilot to continue via Goal Chat.';
   const answer = continueGoalRun(autopilot, run.id, proposal.text);
   if (answer.ok) return close(autopilot, card, 'executed', 'Resumed Goal Run and woke available agents.');
-  close(autopilot, card, 'failed', answer.error);
+  // They can press it again once they have sent or cleared their text.
+  if (!findHeld(autopilot, run)) close(autopilot, card, 'failed', answer.error);
   return answer;
 }
 

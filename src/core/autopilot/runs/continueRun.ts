@@ -27,13 +27,16 @@ export function continueGoalRun(
   const isAnyLive = resumeGoalRunFromContinue(autopilot, run, reason);
   autopilot.runs.emitGoalRunsChanged(run);
   if (!isAnyLive) return refused(say('No live agents are available to continue this Goal Run.'));
-  const held = run.participants.find(({ sessionId }) => waitsForDraft(autopilot.liveSessions.get(sessionId)));
+  const held = findHeld(autopilot, run);
   return held ? refused(draftInTheWay(held.title)) : { ok: true, goalRun: copyOfRun(run) };
 }
 
 /** Nothing is typed over a text of the user's. Once they have sent or cleared it, the agent is steered again. */
-function waitsForDraft(session: Terminal | undefined): boolean {
-  return !!session && !hasEnded(session) && session.status() !== 'running' && session.hasActiveDraft();
+export function findHeld({ liveSessions }: Autopilot, run: GoalRun): GoalParticipant | undefined {
+  return run.participants.find(({ sessionId }) => {
+    const session = liveSessions.get(sessionId);
+    return session && !hasEnded(session) && session.status() !== 'running' && session.hasActiveDraft();
+  });
 }
 
 export function draftInTheWay(title: string): string {
