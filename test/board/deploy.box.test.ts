@@ -195,7 +195,7 @@ test('a deploy brings new settings into force, or tells which are not and why', 
   box.fillDisk('/tmp');
   expect(await bench.deploy()).toMatchObject({
     ok: true,
-    notes: about('ap.conf', 'target', `${own} on the board differs`, 'No space left'),
+    notes: about('ap.conf', 'target', `${own}, which differs`, 'No space left'),
     configs: [{ outcome: 'PRESERVED' }, { outcome: 'OVERWRITTEN' }, { outcome: '' }],
   });
   expect([own, '/etc/app/saved.conf', '/tmp/full.conf'].map((path) => box.read(path))).toEqual([

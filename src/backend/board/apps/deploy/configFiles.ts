@@ -62,7 +62,7 @@ exit $rc`;
     if (words.includes(AS_WANTED)) continue;
     notes.push(
       result.rc === 0
-        ? `${target_path} on the board differs from the project's file and was kept. With the policy "overwrite" a deploy replaces it.`
+        ? `Kept the board's own ${target_path}, which differs: the policy "overwrite" replaces it.`
         : `${target_path} was not installed: ${result.stderr || `Exit code ${result.rc}`}`,
     );
   }

@@ -114,7 +114,7 @@ is_recorded() { life=$(life_of "$1") && case "$(cat "$pid_file.life" 2>/dev/null
 /**
  * Shell text that sets `$pids` to all processes that run a program, and defines `runs`, which tells how many of a
  * process's words come before the program's own arguments. An editor or a debugger that has only opened the file names
- * it, too, but has neither its name nor is it the interpreter in its first line.
+ * it, too, but has neither its name nor that of the interpreter in its first line, such as `sh` or `bash` for `/bin/sh`.
  */
 export function findProcesses(path: string): string {
   const [program, name] = [path, posix.basename(path)].map(shellSingleQuote);
@@ -130,7 +130,12 @@ runs() {
   [ "$file" = "$program" ] || [ "$file" -ef "$program" ] || return
   read -r called < "/proc/$1/comm" || return
   case "$name" in "$called"*) return ;; esac
-  head -c 99 "$program" | sed 1q | tr '/ \\t' '\\n' | grep -qxF -e "$called"
+  read -r line < "$program"
+  case "$line" in '#!'*) ;; *ELF*) return 1 ;; *) line=sh ;; esac
+  for word in $(echo "$line" | tr '/' ' '); do
+    case "$called/$word" in *"$word"*/* | */*"$called"*) return ;; esac
+  done
+  return 1
 } 2>/dev/null
 pids=
 for process in /proc/[0-9]*; do
