@@ -53,6 +53,9 @@ const screen = (name: string) => pane(name).locator('.xterm-rows');
 const layout = (name: string) => page.getByRole('button', { name }).click();
 const text = async (rows: Locator) => (await rows.innerText()).trimEnd();
 
+const typesInto = () =>
+  page.evaluate(() => document.activeElement?.closest<HTMLElement>('[data-session-id]')?.dataset.sessionId);
+
 const groundOf = (element: Element) => getComputedStyle(element).backgroundColor;
 
 /** Programs in the terminals wait for such a file, or say with one how far they are. */
@@ -116,14 +119,29 @@ test('after a choice of project with the pointer the keys go to a terminal that 
     await page.getByLabel('Active project and target').click();
     await page.getByRole('option', { name }).click();
   };
-  const typesInto = () =>
-    page.evaluate(() => document.activeElement?.closest<HTMLElement>('[data-session-id]')?.dataset.sessionId);
   await pane('two').locator('.pane-viewport').click();
   await choose('empty');
   await page.getByText('Start a terminal for').waitFor();
   await expect.poll(typesInto).toBe(undefined);
   await choose('project');
   await expect.poll(typesInto).toBe('one');
+});
+
+test('a terminal that a dock covers takes no key; once it shows it has the keyboard, and commands', async () => {
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+  expect(await run('two', 'echo here')).toBe('here');
+  await page.keyboard.press('Control+j');
+  await press('Maximize Bottom Dock');
+  await page.keyboard.type('unseen');
+  await press('Restore Split Size');
+  await expect.poll(typesInto).toBe('two');
+  await press('terminals');
+  await page.keyboard.type('unseen');
+  await page.keyboard.press('Control+j');
+  await expect.poll(typesInto).toBe('two');
+  expect(await text(screen('two'))).toMatch(/here\n<end \d+>\n>$/);
+  for (const key of ['Control+k', 'Control+l']) await page.keyboard.press(key);
+  await expect.poll(() => text(screen('two'))).toBe('>');
 });
 
 test('the Enter that ends a new name is not typed into the terminal', async () => {

@@ -1,17 +1,11 @@
 import { openAutopilot } from '../autopilot/state/dialog';
 import { isSidebarCollapsedAtom, renamingSessionIdAtom } from '../frame/cells';
-import { dockStateAtom } from '../frame/docks/dockCells';
+import { dockLayoutAtom, dockStateAtom } from '../frame/docks/dockCells';
 import { handleToggleCodingPanel, toggleZone } from '../frame/docks/dockLayout';
 import type { HubLink } from '../hub/hubLink';
 import { openAgentResult } from '../results/resultAction';
 import { toggleVavSettings } from '../settings/opening';
-import {
-  dockCellsOf,
-  enabledPanelsAtom,
-  layoutModeAtom,
-  sessionsAtom,
-  workbenchViewAtom,
-} from '../state/cells';
+import { layoutModeAtom, sessionsAtom, workbenchViewAtom } from '../state/cells';
 import type { WindowContext } from '../state/context';
 import { newSessionPresetAtom } from '../state/sessions/newSession';
 import { LAYOUT_MODES } from '../state/sessions/panes';
@@ -33,8 +27,7 @@ export function windowCommands(window: WindowContext, hub: HubLink, sessions: Se
 
   const isOnStage = (sessionId: string) =>
     store.get(workbenchViewAtom) === 'coding-area' &&
-    store.get(enabledPanelsAtom).terminals &&
-    !store.get(dockCellsOf(window.persona).maximizedDock) &&
+    store.get(dockLayoutAtom).showTerminalsPane &&
     store.get(effectiveVisibleIdsAtom).includes(sessionId);
 
   const withShown = (run: (sessionId: string) => void) => withFocused((id) => isOnStage(id) && run(id));

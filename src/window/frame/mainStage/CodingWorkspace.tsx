@@ -81,7 +81,8 @@ function useKeptSplit(showsBoth: boolean) {
 
 function TerminalsPane({ TerminalPane, isVisible }: { TerminalPane: TerminalPaneSlot; isVisible: boolean }) {
   return (
-    <div className="terminals">
+    // A terminal that nobody sees must not take keys: Enter would answer its question.
+    <div className="terminals" inert={!isVisible}>
       <div className="terminals-header">
         <h2>{t('navigation.terminals')}</h2>
         <PanelGuideButton panelId="terminals" testId="panel-guide-terminals" />
