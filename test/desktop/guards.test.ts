@@ -43,6 +43,7 @@ const KEEPERS = `<body><script>
     next(0);
   };
 </script>`;
+const SIGNED_IN = `<script>document.cookie = 'session=1'; top.postMessage(document.cookie, '*')</script>`;
 const LISTEN = `<script>onmessage = ({ data }) => bridge.tell('note', [data])</script>`;
 
 beforeAll(async () => {
@@ -62,6 +63,7 @@ beforeEach(async () => {
     if (path === '/moved') return { redirect: '/target' };
     if (path === '/thief') return THIEF;
     if (path === '/keepers') return KEEPERS;
+    if (path === '/sign-in') return SIGNED_IN;
     return path === '/outer' ? `${REPORT}<iframe src="/inner"></iframe>` : REPORT;
   });
 });
@@ -173,19 +175,28 @@ test('a page in a frame opens one window for each press, at once or later', asyn
   await page.window.close();
 });
 
-test('a sandboxed page cannot take the keyboard, not even while it loads', async () => {
-  const page = await desktop.open('<input id="own"><iframe id="frame" sandbox="allow-scripts"></iframe>');
-  await desktop.show(page);
-  await clickOn(page, 'own');
-  await page.run(`new Promise((resolve) => {
+test('a page in a frame keeps its ordinary cookies, so that one can sign in there', async () => {
+  const page = await desktop.open(`${LISTEN}<iframe src="${server.address}/sign-in"></iframe>`);
+  await expect.poll(() => page.notes).toEqual(['session=1']);
+  await page.window.close();
+});
+
+test.each(['sandbox="allow-scripts"', `allow="focus-without-user-activation 'none'"`])(
+  'a page in a frame with %s cannot take the keyboard, not even while it loads',
+  async (guard) => {
+    const page = await desktop.open(`<input id="own"><iframe id="frame" ${guard}></iframe>`);
+    await desktop.show(page);
+    await clickOn(page, 'own');
+    await page.run(`new Promise((resolve) => {
     const frame = document.getElementById('frame');
     frame.onload = resolve;
     frame.src = '${server.address}/thief';
   })`);
-  await desktop.display.input('type', '--delay', '50', 'secret');
-  await expect.poll(() => page.run(`document.getElementById('own').value`)).toBe('secret');
-  await page.window.close();
-});
+    await desktop.display.input('type', '--delay', '50', 'secret');
+    await expect.poll(() => page.run(`document.getElementById('own').value`)).toBe('secret');
+    await page.window.close();
+  },
+);
 
 test('neither the keys nor a script of a page in a frame close the window or load it anew', async () => {
   const page = await desktop.open(`<iframe id="frame"></iframe>${LISTEN}`);

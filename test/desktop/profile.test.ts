@@ -13,6 +13,7 @@ import { delimiter, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { findBrowser } from '../../src/core/desktop/browser/machine';
+import { allowLoopbackCookies } from '../../src/core/desktop/browser/profile';
 import { createDesktop } from '../../src/core/desktop/desktop';
 
 let folder: string;
@@ -46,6 +47,19 @@ test('a profile that another computer has locked stays as it is, and its copy se
   expect(await countStarts(profile)).toBe('2');
   expect(await countStarts(profile)).toBe('3');
   expect(readlinkSync(lock)).toBe('old-laptop-4711');
+});
+
+test('leave to keep cookies is added once to what a profile holds', () => {
+  const file = join(folder, 'Default', 'Preferences');
+  mkdirSync(join(folder, 'Default'));
+  const placement = { browser: { app_window_placement: { pelm: { left: 7 } } } };
+  writeFileSync(file, JSON.stringify(placement));
+  allowLoopbackCookies(folder);
+  const preferences = JSON.parse(readFileSync(file, 'utf8'));
+  expect(preferences).toMatchObject({ ...placement, profile: { content_settings: {} } });
+  writeFileSync(file, JSON.stringify(preferences, null, 1));
+  allowLoopbackCookies(folder);
+  expect(readFileSync(file, 'utf8')).toBe(JSON.stringify(preferences, null, 1));
 });
 
 test('a browser from a snap keeps its profile where it may write', async () => {

@@ -11,7 +11,7 @@ import { Connection } from '../protocol/connection';
 import { within } from '../timeLimit';
 import type { DesktopOptions, Screen } from '../types';
 import { browserArguments, laterStartArguments } from './commandLine';
-import { usableProfile } from './profile';
+import { allowLoopbackCookies, usableProfile } from './profile';
 
 const START_TRIES = 25;
 /** The browser's exit code where it cannot run at all, as without a display. While its profile is held it has others. */
@@ -39,6 +39,7 @@ export class BrowserProcess {
   static async start(program: string, wanted: DesktopOptions): Promise<BrowserProcess> {
     const options = { ...wanted, profileDir: usableProfile(program, wanted.profileDir) };
     const blankPage = writeBlankPage(options);
+    allowLoopbackCookies(options.profileDir);
     for (let tries = 0; tries < START_TRIES; ) {
       const child = spawnChild(program, browserArguments(options, blankPage), {
         // In a group of its own, so that Ctrl+C in the starting terminal does not end it before the pages have saved.

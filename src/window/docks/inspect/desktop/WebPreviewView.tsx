@@ -38,6 +38,9 @@ export function WebTools({ tab }: { tab: DesktopInspect }) {
   );
 }
 
+/** A page that sets the focus as it loads would take what the user types elsewhere, with each saved file. */
+const ALLOWED = "focus-without-user-activation 'none'; clipboard-write; fullscreen";
+
 export function WebStage({ tab }: { tab: DesktopInspect }) {
   const { previewMeta, reloadNonce } = useAtomValue(tab.viewAtom);
   const { running, command, log, lastWork } = useAtomValue(tab.program.viewAtom);
@@ -54,6 +57,7 @@ export function WebStage({ tab }: { tab: DesktopInspect }) {
           className="inspect-frame"
           title={name}
           src={liveAddress}
+          allow={ALLOWED}
         />
       )}
       {shown === 'static' && (
