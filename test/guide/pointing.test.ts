@@ -139,6 +139,22 @@ test('a highlight takes no step before the guide has answered, and yields to a t
   await page.getByTestId('guide-chat-panel').waitFor();
 });
 
+test('who writes in a terminal keeps view and keyboard, and the guide learns of it', async () => {
+  await page.locator('.xterm-screen').first().click();
+  const writing = setInterval(() => void page.keyboard.press('Shift').catch(() => {}), 200);
+  const hub = { component_id: 'hub.new-project' };
+  const alerts = { component_id: 'topbar.alerts', focus: true };
+  const [refused, ringed] = [
+    await window.call('highlight_component', hub),
+    await window.call('highlight_component', alerts),
+  ];
+  clearInterval(writing);
+  expect(refused).toMatchObject({ ok: false, error: expect.stringContaining('typing in a terminal') });
+  expect(ringed).toMatchObject({ ok: true, focused: false });
+  await page.locator('.xterm-helper-textarea:focus').waitFor();
+  await page.getByTestId('pi-live-highlight-dismiss').click();
+});
+
 test('the guide learns that an agent asks, and not what', async () => {
   await window.letAgentAsk();
   const question = page.getByTestId('pane-prompt');

@@ -10,6 +10,7 @@ import {
   runningTourAtom,
 } from '../layers';
 import { closeToursDialog } from '../tours/toursDialog';
+import { isTypingInTerminal } from '../typing';
 import { handleSyncTourView } from '../viewSync';
 import { inspectVisibleControls } from './inventory';
 import { buildUiStateSnapshot } from './snapshot';
@@ -49,6 +50,12 @@ function highlight(window: WindowContext, hub: HubLink, command: Command<'highli
   const component = getUiComponentDoc(componentId, persona);
   if (!component && !isDynamicGuideTargetId(componentId)) {
     const error = `Component "${componentId}" is not available in ${persona}.`;
+    core.ackGuideUiCommand({ requestId, ok: false, componentId, error });
+    return;
+  }
+  // Another view would take the keyboard from the terminal in the middle of a word.
+  if (component && component.syncView.workbenchView !== 'coding-area' && isTypingInTerminal(window)) {
+    const error = 'The user is typing in a terminal, so the view stays. Say in words where the control is.';
     core.ackGuideUiCommand({ requestId, ok: false, componentId, error });
     return;
   }

@@ -4,6 +4,7 @@ import type { UiComponentDoc } from '../../../shared/guide/uiDocs';
 import { focusTargetElement } from '../../../ui';
 import { type HubLink, hubModalStateAtom } from '../../hub/hubLink';
 import type { WindowContext } from '../../state/context';
+import { hasTerminalFocus } from '../../terminals/terminalFocus';
 import type { GuideHighlightRequest } from '../layers';
 import {
   bringIntoView,
@@ -105,7 +106,8 @@ export class Highlighting {
       return;
     }
     this.isFocusDue = false;
-    const focused = focusTargetElement(element);
+    // What is typed into a terminal would press the control.
+    const focused = !hasTerminalFocus() && focusTargetElement(element);
     // Taking the focus may have scrolled it.
     this.hold(measureElementWithPadding(element) ?? target, focused);
   }
