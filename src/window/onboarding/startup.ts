@@ -1,7 +1,9 @@
 import { atom } from 'jotai';
+import { say } from '../../shared/language';
 import { DEFAULT_ONBOARDING_STATE } from '../../shared/settings/onboarding';
 import { isWorkspaceLoadedAtom } from '../state/cells';
 import type { WindowContext } from '../state/context';
+import { showNotice } from '../state/notice';
 
 export type SetupStep = 'provider' | 'environment';
 
@@ -9,6 +11,9 @@ export type SetupStep = 'provider' | 'environment';
 export const setupAtom = atom<{ step: SetupStep; startupError?: string } | null>(null);
 /** Every answer of the core replaces it whole. */
 export const onboardingStateAtom = atom(DEFAULT_ONBOARDING_STATE);
+
+/** From then on the user is at work, and the setup would take what is typed. */
+const OPENS_WITHIN_MS = 30_000;
 
 const ONBOARDING_REOPEN_STEP_KEY = 'kest.onboarding.reopen-step';
 
@@ -34,12 +39,18 @@ export function openSetup({ store }: WindowContext): void {
 async function openStartupOnboarding({ store, core }: WindowContext): Promise<void> {
   const reopened = takeReopenStep();
   if (reopened) return store.set(setupAtom, { step: reopened });
+  const askedAt = performance.now();
   const answer = await core.checkStartupOnboarding().catch(() => null);
   if (answer?.onboarding) store.set(onboardingStateAtom, answer.onboarding);
   // The check may take long, and the user may have opened the setup meanwhile.
   if (!answer?.shouldAutoOpen || !answer.initialStep || store.get(setupAtom)) return;
-  const step = answer.initialStep;
-  store.set(setupAtom, { step, startupError: step === 'provider' ? answer.providerCheckError : undefined });
+  const { initialStep: step, providerCheckError: reason } = answer;
+  if (performance.now() - askedAt > OPENS_WITHIN_MS) {
+    const model = `${answer.activeProvider}/${answer.activeModel}`;
+    if (reason) showNotice(store, say('{model} does not work: {reason}', { model, reason }));
+    return;
+  }
+  store.set(setupAtom, { step, startupError: step === 'provider' ? reason : undefined });
 }
 
 /** Loads the page again, which then opens the setup at this step. */

@@ -58,6 +58,14 @@ test('quick changes build on each other, also past one that fails', async () => 
   });
 });
 
+test('what was refused stays in sight when a change behind it is saved, until the next press', async () => {
+  const { store, editing } = screen({});
+  await Promise.all([editing.handleUpdatePath(['a'], 'broken'), editing.handleUpdatePath(['b'], 1)]);
+  expect(store.get(editing.bannerAtom)?.text).toBe('The disk is full');
+  await editing.handleUpdatePath(['b'], 2);
+  expect(store.get(editing.bannerAtom)?.type).toBe('ok');
+});
+
 test('a tier gets a model that can answer with each provider, also when one of them is reset', async () => {
   const lists: Record<string, string[]> = {
     google: ['deep-research-max', 'gemini-2.5-pro'],

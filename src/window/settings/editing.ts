@@ -61,6 +61,7 @@ export class SettingsEditing {
 
   /** Asks when the writes before it have been answered, and tells whether the core took it. */
   write(ask: () => Promise<SettingsAnswer>, done: string, refused = ''): Promise<boolean> {
+    const seen = this.banner;
     const run = async () => {
       const answer = await ask();
       if (!answer.ok) {
@@ -69,23 +70,30 @@ export class SettingsEditing {
       }
       handleSettingsSnapshotUpdated(this.window, answer.snapshot, answer.providerStatus);
       const kept = answer.keptAs && say('The previous file is kept as {path}', { path: answer.keptAs });
-      this.show('ok', kept ? `${done} · ${kept}` : done);
+      if (this.banner?.type !== 'err') this.show('ok', kept ? `${done} · ${kept}` : done);
       return true;
     };
-    const written = this.lastWrite.then(async () => (await this.attempt(run)) ?? false);
+    const written = this.lastWrite.then(async () => (await this.attempt(run, seen)) ?? false);
     this.lastWrite = written;
     return written;
   }
 
-  /** Clears the banner for the work, and shows there what the work throws. */
-  async attempt<T>(work: () => Promise<T>): Promise<T | undefined> {
-    this.window.store.set(this.bannerAtom, null);
+  /**
+   * Clears the banner that the user has seen, and shows there what the work throws. What was refused while this waited
+   * for its turn stays in sight.
+   */
+  async attempt<T>(work: () => Promise<T>, seen = this.banner): Promise<T | undefined> {
+    if (this.banner === seen) this.window.store.set(this.bannerAtom, null);
     try {
       return await work();
     } catch (error) {
       this.show('err', errorText(error));
       return undefined;
     }
+  }
+
+  private get banner(): StatusBanner | null {
+    return this.window.store.get(this.bannerAtom);
   }
 
   show(type: StatusBanner['type'], text: string): void {

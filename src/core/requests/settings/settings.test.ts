@@ -1,5 +1,5 @@
 import { writeFileSync } from 'node:fs';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { TestWorkbench } from '../../app/workbench.fixture';
 import type { FakeWindow } from '../../desktop/fake';
 import { OperationAuditLog } from '../../guide/auditLog';
@@ -65,6 +65,14 @@ it('switches the Autopilot on only with a model that answers', async () => {
   });
   expect([workbench.store.getSettings().experimental, audit.size()]).toMatchObject([{ autopilot: false }, 0]);
   expect(await level(0)).toMatchObject({ ok: true });
+
+  // Other settings wait behind this one.
+  vi.spyOn(workbench.models, 'validateAutopilotModel').mockReturnValue(new Promise(() => {}));
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const unanswered = level(1);
+  await vi.advanceTimersByTimeAsync(20_000);
+  vi.useRealTimers();
+  expect(await unanswered).toMatchObject({ ok: false, error: expect.stringContaining('within 20 seconds') });
 });
 
 it('passes on once what was edited outside the application', async () => {
