@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -103,6 +103,33 @@ test('an existing issue names the branch and the terminal, and tells the agent w
   await promptOfAgent('issues/42').toContain('Add a watchdog It barks.');
   await page.getByText('#42 Add a watchdog').first().waitFor();
   expect(existsSync(worktree('feat-42-add-a-watchdog'))).toBe(true);
+});
+
+test('whoever leaves a start that takes long gets the worktree, no agent, and the text back', async () => {
+  const [hook, done] = [join(repo.root, '.git/hooks/post-checkout'), join(repo.folder, 'done')];
+  writeFileSync(hook, `#!/bin/sh\nuntil [ -e '${done}' ]; do sleep 0.1; done\n`, { mode: 0o755 });
+  await newFeature();
+  await page.getByLabel('Feature / issue title').fill('Slow hooks');
+  await page.getByLabel('Create a GitHub issue').selectOption('skip');
+  await page.getByLabel('New branch name').fill('feat/slow');
+  await page.clock.install();
+  await press('Start feature');
+  await page.keyboard.press('Escape');
+  expect(await dialog().getByRole('button', { name: 'Cancel' }).isDisabled()).toBe(true);
+  await page.clock.runFor(61_000);
+  await page.keyboard.press('Escape');
+  await dialog().waitFor({ state: 'detached' });
+  writeFileSync(done, '');
+  await page.clock.resume();
+  // One is made after the other.
+  const again = JSON.stringify({ projectPath: repo.root, branchName: 'feat/slow' });
+  expect(await page.evaluate(`codingArea.createWorktree(${again})`)).toMatchObject({ ok: false });
+  rmSync(hook);
+  expect(existsSync(worktree('feat-slow'))).toBe(true);
+  expect(application.commands().join()).not.toContain('Slow hooks');
+  await newFeature();
+  expect(await page.getByLabel('Feature / issue title').inputValue()).toBe('Slow hooks');
+  await page.keyboard.press('Escape');
 });
 
 test('the clean-up takes what is merged, and leaves what is in use or has moved on', async () => {

@@ -1,4 +1,4 @@
-import { useAtomValue } from 'jotai';
+import { useAtomValue, useStore } from 'jotai';
 import { FolderGit2, Plus, SquareTerminal } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { AGENT_PROFILES } from '../../shared/agents/profiles';
@@ -19,11 +19,13 @@ import {
 } from '../../ui';
 import { sessionsAtom } from '../state/cells';
 import type { ProjectHub } from '../state/context';
+import { showNotice } from '../state/notice';
 import { activeProjectAtom, projectsAtom } from '../state/projects/projects';
 import type { NewSessionPreset } from '../state/sessions/newSession';
 import { nextProjectDefaultTitle } from '../state/sessions/sessionNames';
 import type { Sessions } from '../state/sessions/sessions';
 import { defaultAgentAtom } from '../state/settings';
+import { useLongWork } from '../worktrees/useLongWork';
 import { type WorktreeWatch, worktreeOverviewsAtom } from '../worktrees/worktreeWatch';
 import { AgentChoice } from './AgentChoice';
 import './NewSessionModal.css';
@@ -43,6 +45,7 @@ interface NewSessionModalProps {
 /** Starts a coding agent or a shell for a project. */
 export function NewSessionModal(props: NewSessionModalProps) {
   const { preset, core, hub, sessions, worktrees, onClose } = props;
+  const store = useStore();
   const projects = useAtomValue(projectsAtom);
   const active = useAtomValue(activeProjectAtom);
   const known = useAtomValue(sessionsAtom);
@@ -53,6 +56,7 @@ export function NewSessionModal(props: NewSessionModalProps) {
   const [customArgs, setCustomArgs] = useState('');
   const [autoStartAgent, setAutoStartAgent] = useState(true);
   const [submitting, setSubmitting] = useState(false);
+  const { isLocked, hasLeft } = useLongWork(submitting);
 
   const project = projects.find(({ id }) => id === projectId) ?? active;
   const place = usePlacement(core, project?.path ?? '');
@@ -85,6 +89,7 @@ export function NewSessionModal(props: NewSessionModalProps) {
     try {
       const cwd = await prepareFolder(core, project.path, placement, choice);
       if (createNewWorktree) worktrees.refresh();
+      if (hasLeft()) return;
       sessions.handleCreateSession({
         ...{ title: title.trim(), agentType, cwd, projectId: project.id, customArgs: customArgs.trim() },
         autoStartAgent: autoStartAgent && agentType !== 'shell',
@@ -92,7 +97,9 @@ export function NewSessionModal(props: NewSessionModalProps) {
       onClose();
     } catch (error) {
       if (error instanceof PlacementError && error.now) place.correct(error.now);
-      place.setError((error instanceof Error && error.message) || t('worktree.create.failed'));
+      const reason = (error instanceof Error && error.message) || t('worktree.create.failed');
+      if (hasLeft()) showNotice(store, reason);
+      place.setError(reason);
       setSubmitting(false);
     }
   };
@@ -104,7 +111,7 @@ export function NewSessionModal(props: NewSessionModalProps) {
     onClose,
   };
   const cancel = (
-    <Button onClick={onClose} disabled={submitting} data-testid="new-session-cancel-btn">
+    <Button onClick={onClose} disabled={isLocked} data-testid="new-session-cancel-btn">
       {say('Cancel')}
     </Button>
   );
@@ -140,7 +147,8 @@ export function NewSessionModal(props: NewSessionModalProps) {
     <Dialog
       {...frame}
       width="form"
-      locked={submitting}
+      locked={isLocked}
+      staysOnOutsidePress={submitting}
       onSubmit={() => void launch()}
       footerStart={
         place.error && (

@@ -4,6 +4,7 @@ import { defaultWorktreePathForBranch } from '../../../shared/git/worktreePaths'
 import { say, t } from '../../../shared/language';
 import type { AgentType } from '../../../shared/terminals/records';
 import { Button, Choice, Dialog, Excerpt, Message, TextArea, TextField, tooltip } from '../../../ui';
+import { useFocusBack } from '../../frame/focus';
 import type { SessionRequest } from '../../state/sessions/sessions';
 import type { FeatureProject } from '../dialogs';
 import './NewFeatureModal.css';
@@ -30,12 +31,12 @@ export function NewFeatureModal({
   onCreate,
   onClose,
 }: NewFeatureModalProps) {
-  const feature = useNewFeature(core, project, (session) => {
-    onWorktreeCreated();
+  const feature = useNewFeature(core, project, onWorktreeCreated, (session) => {
     onCreate(session);
     onClose();
   });
-  const { form, change, options, busy, error, canStart } = feature;
+  const { form, change, options, busy, isLocked, error, canStart } = feature;
+  useFocusBack(busy);
   const createdIssue = form.mode === 'input' && !!form.issue;
   const startLabel = feature.createsIssue ? t('feature.createAndStart') : t('feature.start');
   return (
@@ -43,7 +44,8 @@ export function NewFeatureModal({
       width={600}
       icon={<GitBranch />}
       title={t('feature.title')}
-      locked={busy}
+      locked={isLocked}
+      staysOnOutsidePress={busy}
       onClose={onClose}
       onSubmit={() => canStart && feature.start()}
       footerStart={
@@ -55,7 +57,7 @@ export function NewFeatureModal({
       }
       footer={
         <>
-          <Button onClick={onClose} disabled={busy}>
+          <Button onClick={onClose} disabled={isLocked}>
             {say('Cancel')}
           </Button>
           <Button type="submit" look="primary" busy={busy} disabled={!canStart}>

@@ -1,4 +1,4 @@
-import { atom, useAtom } from 'jotai';
+import { atom, useAtom, useStore } from 'jotai';
 import { useEffect, useState } from 'react';
 import type { CodingArea } from '../../../shared/contract/codingArea';
 import { errorText } from '../../../shared/errorText';
@@ -6,8 +6,10 @@ import type { FeatureIssue, FeatureIssueResult } from '../../../shared/git/featu
 import type { WorktreeCreateOptions } from '../../../shared/git/worktrees';
 import { t } from '../../../shared/language';
 import type { AgentType } from '../../../shared/terminals/records';
+import { showNotice } from '../../state/notice';
 import type { SessionRequest } from '../../state/sessions/sessions';
 import type { FeatureProject } from '../dialogs';
+import { useLongWork } from '../useLongWork';
 import { featureBranchName, featurePrompt } from './featureTexts';
 
 export type FeatureCore = Pick<
@@ -51,6 +53,7 @@ const draftsAtom = atom<Readonly<Record<string, Partial<FeatureForm> | undefined
 export function useNewFeature(
   core: FeatureCore,
   project: FeatureProject,
+  onWorktreeCreated: () => void,
   onStarted: (session: SessionRequest) => void,
 ) {
   const { id: projectId, path: projectPath } = project;
@@ -58,6 +61,8 @@ export function useNewFeature(
   const [form, setForm] = useState<FeatureForm>({ ...EMPTY_FORM, ...drafts[projectId] });
   const [options, setOptions] = useState<WorktreeCreateOptions>();
   const [busy, setBusy] = useState(false);
+  const { isLocked, hasLeft } = useLongWork(busy);
+  const store = useStore();
   const [error, setError] = useState('');
   const change = (part: Partial<FeatureForm>) => setForm((current) => ({ ...current, ...part }));
 
@@ -87,7 +92,10 @@ export function useNewFeature(
     setBusy(true);
     setError('');
     work()
-      .catch((failure: unknown) => setError(errorText(failure)))
+      .catch((failure: unknown) => {
+        if (hasLeft()) showNotice(store, errorText(failure));
+        setError(errorText(failure));
+      })
       .finally(() => setBusy(false));
   };
   const loadIssue = attempt(async () => {
@@ -109,6 +117,8 @@ export function useNewFeature(
     change({ issue: linked });
     const worktree = await core.createWorktree(asked);
     if (!worktree.ok) throw new Error(worktree.error || t('worktree.create.failed'));
+    onWorktreeCreated();
+    if (hasLeft()) return;
     setDrafts((kept) => ({ ...kept, [projectId]: undefined }));
     onStarted({
       title: linked ? `#${linked.number} ${linked.title}` : title.trim(),
@@ -121,7 +131,7 @@ export function useNewFeature(
     });
   });
 
-  return { form, change, options, busy, error, setError, createsIssue, canStart, loadIssue, start };
+  return { form, change, options, busy, isLocked, error, setError, createsIssue, canStart, loadIssue, start };
 }
 
 function issueOf(answer: FeatureIssueResult): FeatureIssue {
