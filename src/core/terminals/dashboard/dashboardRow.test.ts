@@ -32,6 +32,11 @@ test.each([
   ['Done.\n**Want me to add tests too?**', 'Want me to add tests too?'],
   ['Done. _Shall I go on_ with `cart_total_*`? ', 'Done. Shall I go on with `cart_total_*`?'],
   ['1. **Which one?**\n   The first is faster.', '1. Which one?'],
+  ['**Shall** I add `__init__.py` or __main__.py?', 'Shall I add `__init__.py` or __main__.py?'],
+  [
+    'Only `*.ts` and `*.js`, or src/**/*.ts and lib/**/*.ts?',
+    'Only `*.ts` and `*.js`, or src/**/*.ts and lib/**/*.ts?',
+  ],
   ['(要我繼續嗎？)', '(要我繼續嗎？)'],
   ['What was it? **The cache.**', undefined],
   ['Done: the dialog now asks "Delete this file?"', undefined],

@@ -85,12 +85,13 @@ function findQuestion(session: PtySession, reply: ResultSnapshot | undefined): s
 
 /** A reply is Markdown: the question may stand in bold. One in quotes or code is only told of. */
 const QUESTION_END_RE = /[?？][\s*_)）]*$/u;
-const EMPHASIS_RE = /(?<![\w*])(\*{1,3}|_{1,3})(?=\S)(.+?)(?<=\S)\1(?![\w*])/g;
+/** Beside code, the names of files keep their characters also without quotes, as `__init__.py` and `src/*` do. */
+const EMPHASIS_RE = /(`[^`]+`)|(?<![\w*])(\*{1,3}|_(?!_))(?=[^\s/*])(.+?)(?<=[^\s/*])\2(?![\w*])/g;
 
 export function closingQuestion(reply: string): string | undefined {
   const lines = reply.split('\n').slice(-QUESTION.lines);
   const question = lines.findLast((line) => QUESTION_END_RE.test(line));
-  return question?.replace(EMPHASIS_RE, '$2').trim().slice(0, QUESTION.chars);
+  return question?.replace(EMPHASIS_RE, '$1$3').trim().slice(0, QUESTION.chars);
 }
 
 /** What stands on the screen while the agent waits for a decision. */
