@@ -175,7 +175,7 @@ test('Escape closes the settings, but not from a text that is written beside the
   await page.locator('.settings:focus').waitFor();
 });
 
-test('unsaved text outlasts a reset, and the reset keeps the old file', async () => {
+test('unsaved text outlasts a look elsewhere and a reset, and the reset keeps the old file', async () => {
   await page.evaluate(`codingArea.updateSettingPath(['workbench', 'json_editor'], 'internal')`);
   await page.evaluate(`dispatchEvent(new Event('focus'))`);
   await page.getByPlaceholder('Search settings').fill('json_editor');
@@ -185,6 +185,10 @@ test('unsaved text outlasts a reset, and the reset keeps the old file', async ()
   await press('Edit in settings.json');
   const text = page.locator('.settings-raw textarea');
   await text.fill('{ "terminal": { "font_size": 15, }, } // mine');
+  await page.keyboard.press('Control+,');
+  await text.waitFor({ state: 'detached' });
+  await page.keyboard.press('Control+,');
+  await press('Edit in settings.json');
   await press('Reset Defaults');
   await page.getByText('has changed since you began editing').waitFor();
   const kept =

@@ -1,6 +1,5 @@
-import { useAtomValue } from 'jotai';
+import { atom, useAtom, useAtomValue } from 'jotai';
 import { Check } from 'lucide-react';
-import { useState } from 'react';
 import { formatKeybinding, withShortcut } from '../../shared/keymap/display';
 import { say } from '../../shared/language';
 import { formatJson } from '../../shared/settings/jsonc';
@@ -14,10 +13,12 @@ interface Draft {
   base: string;
 }
 
-/** The file's text. Unsaved editing outlasts a visit to the form, and changes of the file. */
+const draftAtom = atom<Draft | null>(null);
+
+/** The file's text. Unsaved editing outlasts a visit to other screens, and changes of the file. */
 export function RawEditor({ editing, isShown }: { editing: SettingsEditing; isShown: boolean }) {
   const fileText = useAtomValue(settingsSnapshotAtom)?.rawText ?? '';
-  const [draft, setDraft] = useState<Draft | null>(null);
+  const [draft, setDraft] = useAtom(draftAtom);
   if (!isShown) return null;
   const text = draft?.text ?? fileText;
   const edit = (next: string) => {
