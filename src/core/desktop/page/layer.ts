@@ -29,6 +29,9 @@ export function startLayer(names: { binding: string; commands: string }): void {
   guardContextMenu();
   post({ ready: true });
   followFocus(commands.reportFocus);
+  // Perhaps from the window's frame, by which it was moved: nothing else tells of that. No word of the focus: a busy
+  // page that has just lost it would claim it again.
+  document.addEventListener('mouseenter', () => post({ entered: true }));
 }
 
 /** Earlier, the page's own title and icon would follow and win. */
@@ -69,6 +72,4 @@ function followFocus(report: () => void): void {
   window.addEventListener('blur', () => {
     blurred = setTimeout(report);
   });
-  // Perhaps from the window's frame, by which it was moved: nothing else tells of that.
-  document.addEventListener('mouseenter', report);
 }

@@ -2,6 +2,7 @@
 export type LayerMessage =
   | { ready: true }
   | { focus: boolean }
+  | { entered: true }
   | { newWindow: string }
   | { command: number }
   | { menuAsked: true }

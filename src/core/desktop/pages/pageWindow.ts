@@ -296,9 +296,10 @@ export class PageWindow implements AppWindow {
       const { icon } = this.#parts.options;
       if (this.title) this.command('setTitle', this.title);
       if (icon) this.command('setIcon', icon);
+    } else if ('entered' in message) {
+      this.#noteBounds();
     } else if ('focus' in message) {
-      // Whoever moved the window has come back to its page.
-      this.bounds().catch(() => {});
+      this.#noteBounds();
       // A frame may have given the focus back to the page that holds it.
       if (from.isMain || message.focus) this.setFocused(message.focus);
       else this.command('reportFocus');
@@ -307,6 +308,11 @@ export class PageWindow implements AppWindow {
     } else {
       this.#parts.host.layerMessage(message, this);
     }
+  }
+
+  /** Whoever moved the window has come back to its page. */
+  #noteBounds(): void {
+    this.bounds().catch(() => {});
   }
 
   #answerDialog(accept: boolean): void {
