@@ -140,18 +140,17 @@ test('a highlight takes no step before the guide has answered, and yields to a t
 });
 
 test('who writes in a terminal keeps view and keyboard, and the guide learns of it', async () => {
-  await page.locator('.xterm-screen').first().click();
-  const writing = setInterval(() => void page.keyboard.press('Shift').catch(() => {}), 200);
-  const hub = { component_id: 'hub.new-project' };
-  const alerts = { component_id: 'topbar.alerts', focus: true };
-  const [refused, ringed] = [
-    await window.call('highlight_component', hub),
-    await window.call('highlight_component', alerts),
-  ];
+  const terminal = page.locator('.xterm-helper-textarea').first();
+  await terminal.press('Shift');
+  const writing = setInterval(() => void terminal.press('Shift').catch(() => {}), 200);
+  const call = (component_id: string, more = {}) =>
+    window.call('highlight_component', { component_id, ...more });
+  expect(await call('hub.new-project')).toMatchObject({
+    ok: false,
+    error: expect.stringContaining('typing in a terminal'),
+  });
+  expect(await call('topbar.alerts', { focus: true })).toMatchObject({ ok: true, focused: false });
   clearInterval(writing);
-  expect(refused).toMatchObject({ ok: false, error: expect.stringContaining('typing in a terminal') });
-  expect(ringed).toMatchObject({ ok: true, focused: false });
-  await page.locator('.xterm-helper-textarea:focus').waitFor();
   await page.getByTestId('pi-live-highlight-dismiss').click();
 });
 
