@@ -173,9 +173,9 @@ function review({ system, user, tools, toolResults }) {
   if (tools.includes('send_keys'))
     return toolResults.length > 0 ? 'Done' : callTool('send_keys', { keys: ['Enter'] });
   if (!tools.includes('finish_turn_decision')) return '{"decision":"approve","reason":"Part of the goal"}';
-  const { goal, step } = panes.find(({ cwd }) => user.includes(`Working directory: ${cwd}\n`));
+  const { list, goal, step } = panes.find(({ cwd }) => user.includes(`Working directory: ${cwd}\n`));
   const last = goal.steps[step]?.report.split(/(?<=[.!?])\s+/).at(-1);
-  const question = /\?$|\bplease\b/i.test(last) ? last : '';
+  const question = list === 'forUser' || last?.endsWith('?') ? last : '';
   const answer = goal.steps[step + 1]?.ask;
   const verdict = { action: answer ? 'answer' : 'none', answer, question, reason: 'The next step' };
   return callTool('finish_turn_decision', verdict);
