@@ -519,6 +519,16 @@ describe('a dialog', () => {
     expect([cards(), agent.typedByAutopilot.length > 0]).toEqual([[], true]);
   });
 
+  test('that is only a wait for the end of a limit gets no key that would end it', async () => {
+    const { bench, agent, cards } = await atWork(MAX, () => [['send_keys', { keys: ['Escape'] }]]);
+    agent.finish('The README says: sudo apt install nodejs');
+    await bench.pass(100);
+    const wait = '    Continuing automatically at 3:42am · esc to cancel';
+    agent.showDialog('', '─'.repeat(60), '❯ ', '─'.repeat(60), '  ⚠ Usage limit reached', wait);
+    await bench.pass(90_000);
+    expect([agent.typedByAutopilot, cards()]).toEqual([[], [expect.stringContaining('sent nothing')]]);
+  });
+
   test('after each turn, since all fail, gets no more answers than the limit allows', async () => {
     const { bench, agent, cards } = await atWork({}, () => [['type_text', { text: 'Continue' }]]);
     const fail = () =>

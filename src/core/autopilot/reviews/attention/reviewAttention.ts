@@ -25,6 +25,7 @@ import {
   isDialogCutOff,
   newToolState,
   revalidateAttentionSteering,
+  showsOnlyInputBox,
 } from '../../typing/tools/toolState';
 import {
   BY_RULE,
@@ -188,10 +189,9 @@ async function applyRules(review: AttentionReview): Promise<ReviewEnd | undefine
     const reason = 'Agent reported an authentication prompt (OSC 7501 kind=auth); human login is required.';
     return leaveToUser(review, 'tui_dialog', snippet || 'Agent requires authentication', reason);
   }
-  // At the end of a turn an agent may seem to ask for a moment, above whose input box only its conversation stands.
-  const mayAsk = showsMenu(session) || !session.inputBox();
+  // Above an input box stands the conversation, which asks for no command.
   const hardStop =
-    (mayAsk && requestHardStop(review.snapshot.rows, snippet, level, session.cwd)) ||
+    (!showsOnlyInputBox(session) && requestHardStop(review.snapshot.rows, snippet, level, session.cwd)) ||
     (isDialogCutOff(session) && 'the request could not be read in full');
   if (hardStop) {
     const [request, reason] = [snippet || 'Interactive prompt blocked by safety rule', `Rule: ${hardStop}`];

@@ -27,6 +27,7 @@ import {
   isDialogCutOff,
   PEER_MOVED,
   refusal,
+  showsOnlyInputBox,
   type TerminalToolState,
   WORKTREE_DEFERRED,
 } from './toolState';
@@ -36,6 +37,7 @@ import {
 export const DIALOG_CHANGED =
   'The dialog has changed since you last saw the terminal; inspect with read_terminal.';
 const NOT_IN_FULL = 'Blocked by local safety rule: permission dialog could not be read in full.';
+const NO_DIALOG = 'No dialog is showing; use type_text to write into the composer.';
 const NOT_FOR_GOOD = `Blocked by local safety rule: never select "always allow / don't ask again" when a one-time option exists.`;
 const NOT_SENT = 'Could not send key sequence (session state changed).';
 
@@ -107,7 +109,10 @@ export async function sendKeys(
   const wouldSubmitOldText = s.calledOff && keys.tokens.some(isEnter) && !dialogOnScreen(session);
   if (wouldSubmitOldText && !(await clearCalledOffText(session, s))) return refusal(NOT_SENT);
   if (!state.sentInput && hasPeerMoved(hold, state)) return discard(state, PEER_MOVED);
-  const denies = wouldSelectDeny(session.readRows(PERMISSION_MAX_ROWS), keys.tokens);
+  const rows = session.readRows(PERMISSION_MAX_ROWS);
+  const endsWait = keys.tokens.some((token) => /^Esc/.test(token)) && wouldSelectDeny(rows, ['Escape']);
+  if (endsWait && showsOnlyInputBox(session)) return refusal(NO_DIALOG);
+  const denies = wouldSelectDeny(rows, keys.tokens);
   if (denies && !autopilot.canAutoDenyForSession(session)) {
     state.finishDecision = {
       outcome: 'left_to_user',
@@ -150,9 +155,7 @@ function whyNotWrite(session: Terminal, seqs: string[]): string | undefined {
   if (!seqs.some((bytes) => /^[ \w]$/.test(bytes))) return undefined;
   const isAsking = session.rawStatus() === 'needs_attention' || dialogOnScreen(session) !== '';
   const showsBox = readComposer(session.agentType, session.readRows(PERMISSION_MAX_ROWS)) !== undefined;
-  return showsBox && !isAsking
-    ? 'No dialog is showing; use type_text to write into the composer.'
-    : undefined;
+  return showsBox && !isAsking ? NO_DIALOG : undefined;
 }
 
 function whyNotNow(hold: Hold, state: TerminalToolState): ToolCallResult | undefined {

@@ -6,8 +6,9 @@ import type { SharedContext } from '../../context/records';
 import { formatSnapshotForTool } from '../../reviews/prompts/snapshot';
 import { hasPendingDecisionForSession } from '../../runs/decisions';
 import { effectiveGoalTextForSession } from '../../runs/goalText';
-import { PERMISSION_MAX_ROWS } from '../../screen/excerpts';
+import { PERMISSION_MAX_ROWS, trimRows } from '../../screen/excerpts';
 import { readComposer } from '../../screen/inputBox';
+import { findMenu } from '../../screen/menu';
 import { requestSignature } from '../../screen/permissionRequest';
 import { isInteractiveMenuOrPermissionAttention } from '../../screen/questions';
 import { isSameSignature } from '../../screen/signature';
@@ -64,6 +65,11 @@ export function newToolState(session: Terminal): TerminalToolState {
 export function dialogOnScreen(session: Terminal): string {
   const [rows, question] = [session.readRows(PERMISSION_MAX_ROWS), session.promptQuestion()];
   return isInteractiveMenuOrPermissionAttention(rows, question) ? requestSignature(rows, question) : '';
+}
+
+/** What stands below an input box, such as "Continuing automatically at 3:42am · esc to cancel", is no dialog. */
+export function showsOnlyInputBox(session: Terminal): boolean {
+  return session.inputBox() !== undefined && !findMenu(trimRows(session.readRows(PERMISSION_MAX_ROWS)));
 }
 
 /** The agent waits for an answer, but shows neither options nor its input box: pi cuts off a dialog that is too tall. */
