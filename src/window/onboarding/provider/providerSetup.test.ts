@@ -54,6 +54,16 @@ function opened(savedAddress?: string, models = ['live-1', 'live-2']) {
   };
 }
 
+test('the late list of one server changes nothing for the next', async () => {
+  const { setup, form } = opened(COMPANY);
+  setup.selectProvider(COMPATIBLE);
+  setup.typeAddress(COMPANY);
+  const late = setup.refreshModels();
+  setup.choosePreset(OPENAI_COMPAT_PRESETS[0]);
+  await late;
+  expect(form()).toMatchObject({ model: 'gpt-4o-mini', isRefreshing: false, note: undefined });
+});
+
 test('says where a saved key would go for the first time', () => {
   const { setup, window, form } = opened(COMPANY);
   const isSaid = () => sendsSavedKeyElsewhere(form(), window.store.get(providerStatusAtom));

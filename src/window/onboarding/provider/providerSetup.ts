@@ -137,6 +137,9 @@ export class ProviderSetup {
       }),
     );
     if (turn !== this.refreshTurn) return;
+    const isOfOtherServer =
+      provider === this.form.provider && request.baseUrl !== requestOf(this.form).baseUrl;
+    if (isOfOtherServer) return this.update({ isRefreshing: false, note: undefined });
     this.keepList(provider, answer.models);
     this.update({
       isRefreshing: false,
