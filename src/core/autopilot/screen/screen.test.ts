@@ -313,6 +313,7 @@ describe('a turn', () => {
     ['Which tests? Those for `drop table`.\n\n  They pass, also for `cart?.total ?? 0`.', false],
     ['Shall I run the production deploy now? It takes five minutes.', true],
     ['This will delete all data. Please confirm.', true],
+    ['All tests pass. Waiting for your approval to force-push it.', true],
     ['How should I go on?\n\n  1. Force-push it\n  2. Open a new branch', true],
   ])('%j asks for an approval: %s', (reply, asks) => {
     const rows = ['❯ go on', `● ${reply}`, ...box()].join('\n').split('\n');

@@ -33,7 +33,7 @@ export function asksForSecretOrAccount(text: string, words: string): boolean {
 
 /** Whether any of its sentences asks the user for anything. */
 export function asksForSomething(text: string): boolean {
-  return sentencesOf(text).some((one) => ASKING_RE.test(one));
+  return sentencesOf(text).some((one) => ASKING_RE.test(one) || WAITING_RE.test(one));
 }
 
 function sentencesOf(text: string): string[] {
@@ -50,10 +50,12 @@ const SENTENCE_END_RE =
   /(?<=[^\s`][.!?])(?<!^\s*\d+\.)\s+|(?<=[？。！，])|\n\s*\n|\n(?=\s*(?:[-*•●⏺]|\d+\.)\s)/mu;
 /** Of the user, or a secret, which may stand in a list below: the agent also says what it still has to build. */
 const NEEDED = String.raw`(?:.*\bfrom you\b|\s+you\b|(?:[^:：]*[:：]\W*(?:\d+\.\W*)?|\s+(?:\w+\s+)?is\s+|\s+)(?:your\b|${SECRET_ITSELF}))`;
+const WAITING = String.raw`\b(?:waiting for|(?:I|we)(?:['’]ll| will| still)? need(?! to))\b${NEEDED}`;
+const WAITING_RE = new RegExp(WAITING, 'is');
 const LACKING_RE = new RegExp(
   [
     String.raw`\b(?:(?:is|are|still) missing|lack(?:s|ing)?|(?:not|\w+n['’]t) (?:set|configured|available|found)|(?:have|is|are) no|(?:do not|don['’]t) have|(?:I|we) (?:cannot|can['’]t|could not|couldn['’]t)|needs? your)\b`,
-    String.raw`\b(?:waiting for|(?:I|we)(?:['’]ll| will| still)? need(?! to))\b${NEEDED}`,
+    WAITING,
     '缺|沒有',
   ].join('|'),
   'is',
