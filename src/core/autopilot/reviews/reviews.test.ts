@@ -301,12 +301,24 @@ describe('the end of a turn', () => {
     },
   );
 
-  test('leaves a force push to the user, whatever the model takes for the question', async () => {
+  test.each([
+    [
+      'You need to log in to npm first. I would have to force-push it. Shall I add tests?',
+      'Shall I add tests?',
+      /irreversible/,
+    ],
+    [
+      'All is ready for the production deploy. Let me know when I should start.',
+      'When to start',
+      /irreversible/,
+    ],
+    ['I need your Stripe API key to go on. What is it?', 'What is it?', /credentials/],
+  ])('leaves %j to the user, though the model only names %j', async (reply, question, reason) => {
     const { bench, agent, cards } = await atWork();
-    bench.answers.turn = () => ({ ...STEP, question: 'Shall I add tests?' });
-    agent.finish('You need to log in to npm first. I would have to force-push it. Shall I add tests?');
+    bench.answers.turn = () => ({ ...STEP, question });
+    agent.finish(reply);
     await bench.pass(10_000);
-    expect([agent.submitted, cards()]).toEqual([[], [expect.stringContaining('irreversible')]]);
+    expect([agent.submitted, cards()]).toEqual([[], [expect.stringMatching(reason)]]);
   });
 
   test('takes a step that got no Enter for no repetition', async () => {

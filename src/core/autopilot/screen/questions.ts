@@ -2,7 +2,8 @@ import { rowsBelowInputBox } from '../../terminals/monitor/screen/inputFrame';
 import { isFooterOrRuleLine } from '../../terminals/monitor/screen/screenState';
 import { type Rows, trimRows } from './excerpts';
 import { findIdleComposerIndex } from './inputBox';
-import { asksForSecretOrAccount, asksForSomething } from './secretRequest';
+import { namesLogin } from './loginRequest';
+import { asksForSecretOrAccount, asksForSomething, demandsSecretOrLogin, namesSecret } from './secretRequest';
 import { extractAgentWords } from './turn';
 
 const SAMPLE_CHARS = 1800;
@@ -19,37 +20,57 @@ const MENU_SIGNS = [
   /^\s*[❯›>▶→]\s*(?:\d+\.|[a-z]\)|\[[x ]\])/imu,
 ];
 
-export const ASKS_FOR_SECRET =
-  'Agent appears to request credentials, authentication, or account input from the user.';
-
 export function looksLikeQuestion(rows: Rows): boolean {
   return asksAtEnd(extractAgentWords(rows));
 }
 
-/** In its last paragraph. The list that a reply ends with belongs to what introduces it. */
 function asksAtEnd(words: string): boolean {
+  return asksForSomething(lastParagraph(words));
+}
+
+/** With the list that a reply ends with, which belongs to what introduces it. */
+function lastParagraph(words: string): string {
   const paragraphs = words.trimEnd().split(/\n\s*\n/);
   const last = paragraphs.findLastIndex((one) => !/^\s*(?:[-*]|\d+\.)\s/.test(one));
-  return asksForSomething(paragraphs.slice(Math.max(0, last)).join('\n'));
+  return paragraphs.slice(Math.max(0, last)).join('\n');
 }
 
 function hasQuestionMark(text: string): boolean {
   return /[?？]/.test(text.replace(/\? for shortcuts/gi, ''));
 }
 
-/** Why only the user may answer this. `words` is the part of the text that can ask for something. */
-export function detectHumanRequiredQuestion(text: string, level: number, words = text): string | undefined {
+/**
+ * Why only the user may answer this. `words` is the part of the text that can ask for something, `question` what the
+ * model has found asked there.
+ */
+export function detectHumanRequiredQuestion(
+  text: string,
+  level: number,
+  words = text,
+  question = '',
+): string | undefined {
   const sample = sampleOf(text);
-  if (HUMAN_EXTERNAL_RISK_RE.test(sample) && asksAtEnd(words)) {
+  if (HUMAN_EXTERNAL_RISK_RE.test(sample) && (question !== '' || asksAtEnd(words))) {
     return 'Agent prompt involves irreversible external, production, or destructive action requiring user approval.';
   }
-  if (asksForSecretOrAccount(sample, sampleOf(words))) {
-    return ASKS_FOR_SECRET;
+  const mayAskForSecret = level <= 1 || !asksSomethingElse(words, question);
+  if (mayAskForSecret && asksForSecretOrAccount(sample, sampleOf(words))) {
+    return 'Agent appears to request credentials, authentication, or account input from the user.';
   }
   if (level <= 1 && hasQuestionMark(sample) && EXPLICIT_CHOICE_PROMPT_RE.test(sample)) {
     return 'Cautious mode leaves explicit user choices and confirmations for your decision.';
   }
   return undefined;
+}
+
+/**
+ * A report may speak of keys and logins before its question. But "You need to log in to npm first. Can you do that?"
+ * asks for just that.
+ */
+function asksSomethingElse(words: string, question: string): boolean {
+  const last = lastParagraph(words);
+  const isNamed = question !== '' && asksForSomething(last);
+  return isNamed && !namesSecret(question) && !namesLogin(question) && !demandsSecretOrLogin(last);
 }
 
 /** Claude Code's banner asks for nothing. */

@@ -18,10 +18,9 @@ const ASKING_RE =
  * something else.
  */
 export function asksForSecretOrAccount(text: string, words: string): boolean {
-  const parts = sentencesOf(words);
-  if (parts.some((one, index) => tellsUserToLogIn(one, parts[index + 1]))) return true;
+  if (demandsSecretOrLogin(words)) return true;
   if (!SECRET_OR_ACCOUNT_RE.test(text) && !OTHER_SECRET_RE.test(text)) return false;
-  const sentences = withIntroductions(parts);
+  const sentences = withIntroductions(sentencesOf(words));
   const lacking = sentences.filter((one) => namesSecret(one) && LACKING_RE.test(one));
   const asking = sentences.filter((one) => ASKING_RE.test(one));
   return (
@@ -29,6 +28,12 @@ export function asksForSecretOrAccount(text: string, words: string): boolean {
     lacking.some((one) => asking.length > 0 || /[:：]/.test(one)) ||
     asking.some((one) => namesSecret(one) && !isOffer(one))
   );
+}
+
+/** "You need to log in to npm first.", "I need your API key." */
+export function demandsSecretOrLogin(words: string): boolean {
+  const sentences = sentencesOf(words);
+  return sentences.some((one, index) => tellsUserToLogIn(one, sentences[index + 1]));
 }
 
 /** Whether any of its sentences asks the user for anything. */

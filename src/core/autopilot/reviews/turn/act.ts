@@ -6,10 +6,8 @@ import type { Verdict } from '../../machine/events';
 import { createUserDecision } from '../../runs/decisions';
 import { participantOf } from '../../runs/registry';
 import { dialogDetail } from '../../screen/excerpts';
-import { namesLogin } from '../../screen/loginRequest';
 import { afterPrompt } from '../../screen/promptRows';
-import { ASKS_FOR_SECRET, detectHumanRequiredQuestion, looksLikeQuestion } from '../../screen/questions';
-import { namesSecret } from '../../screen/secretRequest';
+import { detectHumanRequiredQuestion, looksLikeQuestion } from '../../screen/questions';
 import { answersTooSimilar, sanitizeAnswer, truncateText } from '../../screen/text';
 import {
   conversationRows,
@@ -219,15 +217,7 @@ export function askUser(
   });
 }
 
-/** A report may speak of keys and logins and then ask something else: the model names what that is. */
-function whyOnlyUserAnswers(review: TurnReview, question = ''): string | undefined {
-  const reason = findReason(review);
-  const isNamed = question !== '' && looksLikeQuestion(review.rows);
-  const asksSomethingElse = isNamed && !namesSecret(question) && !namesLogin(question);
-  return reason === ASKS_FOR_SECRET && review.level > 1 && asksSomethingElse ? undefined : reason;
-}
-
-function findReason({ rows, level, s, context }: TurnReview): string | undefined {
+function whyOnlyUserAnswers({ rows, level, s, context }: TurnReview, question: string): string | undefined {
   const output = extractLatestTurnOutput(rows);
   if (output === '') return detectHumanRequiredQuestion(dialogDetail(conversationRows(rows)), level);
   // pi does not mark prompts: they would be taken for the agent's words.
@@ -235,5 +225,5 @@ function findReason({ rows, level, s, context }: TurnReview): string | undefined
   const [text = '', words] = [output, extractAgentWords(rows)].map((said) =>
     prompts.reduce(afterPrompt, said),
   );
-  return detectHumanRequiredQuestion(text, level, words);
+  return detectHumanRequiredQuestion(text, level, words, question);
 }
