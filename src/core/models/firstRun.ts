@@ -1,5 +1,5 @@
 import { normalizeOpenAiCompatibleBaseUrl, OPENAI_BASE_URL } from '../../shared/agents/baseUrl';
-import { isValidModelId, type ModelProfiles } from '../../shared/agents/modelTiers';
+import { DEFAULT_MODEL_PROFILES, isValidModelId, type ModelProfiles } from '../../shared/agents/modelTiers';
 import type {
   InitialProviderSetupRequest,
   InitialProviderSetupResult,
@@ -9,6 +9,7 @@ import type {
 import type { ProviderStatus } from '../../shared/agents/providerStatus';
 import { CODEX_PROVIDER, OPENAI_COMPATIBLE_PROVIDER } from '../../shared/agents/providers';
 import { errorText } from '../../shared/errorText';
+import { isSameJson } from '../../shared/jsonValues';
 import { Turns } from '../../shared/turns';
 import type { SessionStore } from '../settings/sessionStore';
 import type { ModelRoutes, ModelTarget, Obstacle } from './calls/modelRoutes';
@@ -93,8 +94,6 @@ export class FirstRun {
     if (obstacle && !(obstacle === 'key' && newKey))
       throw new Error(SETUP_OBSTACLES[obstacle](target.provider));
 
-    // Before a first key is saved: the default tiers could all be used with it.
-    const isInUse = this.#isInUse(target);
     const { ok, latencyMs, reply, error } = await this.#check(target, newKey);
     if (!ok) return { ok, latencyMs, error: error || 'Live model test failed.', status: getStatus() };
 
@@ -102,7 +101,7 @@ export class FirstRun {
     const modelProfiles =
       applyAllTiers === false ? { ...tiers.read().modelProfiles, medium: chosen.medium } : chosen;
     try {
-      if (!isInUse) tiers.save({ defaultTier: 'medium', modelProfiles });
+      if (!this.#isInUse(target)) tiers.save({ defaultTier: 'medium', modelProfiles });
     } catch (failure) {
       this.parts.checks.forgetAll();
       return { ok: false, latencyMs, error: errorText(failure), status: getStatus() };
@@ -115,11 +114,13 @@ export class FirstRun {
     return { ok, latencyMs, reply, status: getStatus(), onboarding };
   }
 
-  /** Whether it is the default tier's model, and no tier waits for a set-up. */
+  /** Whether it is the default tier's model, and somebody has chosen the tiers, all of which can be used. */
   #isInUse({ provider, model, baseUrl }: ModelTarget): boolean {
-    const own = this.parts.tiers.targetOfTier();
+    const { tiers, getStatus } = this.parts;
+    const own = tiers.targetOfTier();
     const isOwn = provider === own.provider && model === own.model && baseUrl === own.baseUrl;
-    return isOwn && this.parts.getStatus().tiers.every(({ ready }) => ready);
+    const areChosen = !isSameJson(tiers.read().modelProfiles, DEFAULT_MODEL_PROFILES);
+    return isOwn && areChosen && getStatus().tiers.every(({ ready }) => ready);
   }
 
   /** One wrong paste must not cost the key that works. A first key stays whatever the check says. */

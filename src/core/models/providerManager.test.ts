@@ -2,13 +2,16 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { hang } from '../../../test/standins/modelServer';
+import { readLlmConfig } from '../../shared/agents/modelTiers';
 import { PROVIDER_SOURCES } from '../../shared/agents/providers';
 import { testGateway } from './gateway.fixture';
+import { LiveChecks } from './liveChecks';
 
 const provider = 'openai-compatible';
 
 afterEach(() => {
   vi.useRealTimers();
+  vi.restoreAllMocks();
   vi.unstubAllGlobals();
 });
 
@@ -172,6 +175,19 @@ describe('the first-run setup', () => {
     await models.configureProfile({ tier: 'low', provider: 'google' });
     await models.firstRun.applyInitialProviderSetup(own);
     expect(store.loadLlmConfig()).toMatchObject({ defaultTier: 'medium', modelProfiles: { low: own } });
+  });
+
+  it('fills all tiers with the model that Pelm came with, also after a mistyped key', async () => {
+    const { models, store } = await testGateway();
+    store.saveLlmConfig(readLlmConfig(undefined, undefined));
+    await models.saveApiKey('openrouter', 'mistyped');
+    vi.spyOn(LiveChecks.prototype, 'checkProvider').mockResolvedValue({
+      ok: true,
+      ...models.getActiveProfile(),
+    });
+    const { provider, model } = models.getActiveProfile();
+    await models.firstRun.applyInitialProviderSetup({ provider, model, apiKey: 'right' });
+    expect(store.loadLlmConfig().modelProfiles.low).toMatchObject({ provider, model });
   });
 
   it.each([
