@@ -23,7 +23,7 @@ export class ProjectWork {
     else this.page.switchView('setup');
   }
 
-  async changeStack({ id }: EnrichedProject, lang: string): Promise<void> {
+  async changeStack({ id, imported_existing }: EnrichedProject, lang: string): Promise<void> {
     const stack = stackLabel(lang);
     this.show(id, {
       state: 'working',
@@ -41,12 +41,12 @@ export class ProjectWork {
     }
     this.changed(answer.projects, id);
     this.page.adopt(answer);
-    this.finish(
-      id,
-      say('Project switched to {p0}. Click Deploy to build and deploy for target verification.', {
-        p0: stack,
-      }),
-    );
+    const done = say('Project switched to {p0}. Click Deploy to build and deploy for target verification.', {
+      p0: stack,
+    });
+    // Only a project that was made here gets the stack's own sources, which may take the place of the user's.
+    const kept = imported_existing ? '' : say('Files that gave way are kept in .agents/inactive/.');
+    this.finish(id, `${done} ${kept}`.trim());
   }
 
   async syncProjectSkill({ id }: EnrichedProject): Promise<void> {
@@ -159,7 +159,9 @@ export class ProjectWork {
       'ok',
       answer.files_deleted
         ? say('Deleted project “{p0}” and its folder from disk.', { p0: name })
-        : say('Removed “{p0}” from the list; files remain on disk.', { p0: name }),
+        : deleteFiles
+          ? say('Removed “{p0}” from the list. There was no folder to delete.', { p0: name })
+          : say('Removed “{p0}” from the list; files remain on disk.', { p0: name }),
     );
     this.page.closeDialog();
     this.page.window.tell({

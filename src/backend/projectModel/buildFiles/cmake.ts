@@ -206,7 +206,10 @@ function readList(folder: string): string {
 }
 
 const BUILD_TYPE = /\$\{CMAKE_BUILD_TYPE\}|\$<CONFIG>/g;
-/** The command that builds a project asks for a release. A project may insist on another type, or only have a default. The last one mostly stands behind "else()". */
+/**
+ * The command that builds a project asks for a release. A project may insist on another type, or only have a default.
+ * The last one mostly stands behind "else()".
+ */
 const OWN_TYPE = /\bset\s*\(\s*CMAKE_BUILD_TYPE\s+"?(\w+)"?\s*\)/gi;
 const UNLESS_GIVEN = /\bif\s*\([^)]*CMAKE_BUILD_TYPE[\s\S]{0,999}?\bendif/gi;
 
