@@ -111,8 +111,15 @@ describe('an agent launched into a live shell', () => {
     manager.write('a', 'echo an ed""itor; cat\r');
     await shows(window, 'a', 'an editor');
     expect(await isBusy()).toBe(true);
-    manager.write('a', '\x03');
-    await shows(window, 'a', /\^C[\s\S]*[$#] $/);
+    const interrupt = async () => {
+      manager.write('a', '\x03');
+      await shows(window, 'a', /\^C[\s\S]*[$#] $/);
+    };
+    await interrupt();
+    manager.write('a', `printf '\\033]7501;?\\007'; echo another ag""ent; cat\r`);
+    await shows(window, 'a', 'another agent');
+    expect(await isBusy()).toBe(false);
+    await interrupt();
     manager.write('a', 'fg\r');
     await expect.poll(() => manager.getSession('a')?.isStopped).toBe(false);
     expect(await isBusy()).toBe(false);

@@ -109,7 +109,11 @@ export class SessionStarter {
     ptyProcess.onData((chunk) => {
       if (!this.parts.sessions.isLive(session)) return;
       // First of all: tools wait for the answers only for a moment.
-      if (oscProbeScanner.scan(chunk)) probes.send();
+      if (oscProbeScanner.scan(chunk)) {
+        probes.send();
+        // An agent begins. What is still stopped is another program, or another agent.
+        session.stoppedJob = undefined;
+      }
       colors.take(chunk);
       this.take(session, chunk);
     });
