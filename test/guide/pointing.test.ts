@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { PATIENCE } from '../shell/application';
 import { callTool, hang } from '../standins/modelServer';
 import { PointedWindow } from './pointedWindow';
@@ -52,7 +52,11 @@ test('asked how to create a project, the guide reads the manual and leads throug
   await window.ringLiesOn(window.inHub(marked('new-project-config')));
   expect(await name.inputValue()).toBe('typed-secret');
 
-  const { uiState } = await window.call('get_ui_state');
+  // The hub page has a moment for its answer, which a busy machine may not give it.
+  const { uiState } = await vi.waitUntil(async () => {
+    const answer = await window.call('get_ui_state');
+    return answer.uiState.visibleControlsScope.startsWith('iframe:') && answer;
+  }, PATIENCE);
   expect(uiState).toMatchObject({
     workbenchView: 'projects-hub',
     openDialogs: ['pelm-guide', 'hub-new-project'],
@@ -62,8 +66,9 @@ test('asked how to create a project, the guide reads the manual and leads throug
   });
   const field = uiState.visibleControls.find(({ role }) => role === 'textbox');
   expect(field?.label).not.toContain('typed-secret');
-  const answer = await window.call('highlight_component', { component_id: field?.ref, focus: true });
-  expect(answer).toMatchObject({ ok: true, focused: true, panelId: uiState.visibleControlsScope });
+  await expect
+    .poll(() => window.call('highlight_component', { component_id: field?.ref, focus: true }), PATIENCE)
+    .toMatchObject({ ok: true, focused: true, panelId: uiState.visibleControlsScope });
   await window.ringLiesOn(name);
 });
 

@@ -37,7 +37,7 @@ export class QuickActions {
     }
     if (action.actionType === 'workbench_clean_git') return store.set(isCleanGitModalOpenAtom, true);
     const interfaceFacts = noteInterfaceFacts(this.window);
-    this.sessions.revealTerminals();
+    this.sessions.showTerminals();
     const session = store.get(projectTerminalAtom);
     if (!session) return;
     this.window.widgets.focus(session.id);

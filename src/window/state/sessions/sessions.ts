@@ -136,17 +136,12 @@ export class Sessions {
     this.setPanes((shown, limit) => panesForLayout(shown, ids, store.get(activeSessionIdAtom), limit));
   }
 
+  /** Also where a dock fills the stage. */
   showTerminals(): void {
-    this.window.store.set(workbenchViewAtom, 'coding-area');
-    this.window.store.set(enabledPanelsAtom, (panels) =>
-      panels.terminals ? panels : { ...panels, terminals: true },
-    );
-  }
-
-  /** Shows the terminals even where a dock fills the stage. */
-  revealTerminals(): void {
-    this.showTerminals();
-    this.window.store.set(dockCellsOf(this.window.persona).maximizedDock, null);
+    const { store, persona } = this.window;
+    store.set(workbenchViewAtom, 'coding-area');
+    store.set(enabledPanelsAtom, (panels) => (panels.terminals ? panels : { ...panels, terminals: true }));
+    store.set(dockCellsOf(persona).maximizedDock, null);
   }
 
   /** Makes a project the active one and unfolds its group in the sidebar. */

@@ -103,7 +103,7 @@ export async function handleSendCommandToActiveTerminal(
   command: string,
 ): Promise<void> {
   const { store } = window;
-  sessions.revealTerminals();
+  sessions.showTerminals();
   const target =
     store.get(activeSessionIdAtom) ?? store.get(visiblePaneIdsAtom)[0] ?? store.get(sessionsAtom)[0]?.id;
   if (!target) return;
