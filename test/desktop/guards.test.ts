@@ -64,6 +64,7 @@ beforeEach(async () => {
     if (path === '/thief') return THIEF;
     if (path === '/keepers') return KEEPERS;
     if (path === '/sign-in') return SIGNED_IN;
+    if (path === '/shop') return '<script src="/shop.js"></script>';
     return path === '/outer' ? `${REPORT}<iframe src="/inner"></iframe>` : REPORT;
   });
 });
@@ -106,6 +107,16 @@ test('headers are set on every loopback request, preflights and redirects includ
   ]);
   expect(frames.map((frame) => frame?.depth)).toEqual([0, 0, 0, 0, 1]);
   expect(frames.every((frame) => frame?.window === page.window)).toBe(true);
+  await page.window.close();
+});
+
+test('a page in a frame that is loaded again is asked for anew, with all that it loads', async () => {
+  desktop.desktop.onRequestHeaders(() => ({}));
+  const page = await desktop.open(`<iframe src="${server.address}/shop"></iframe>`);
+  const asked = () => server.requests.map(({ url }) => url);
+  await expect.poll(asked).toEqual(['/shop', '/shop.js']);
+  await page.run(`const frame = document.querySelector('iframe'); frame.replaceWith(frame.cloneNode())`);
+  await expect.poll(asked).toEqual(['/shop', '/shop.js', '/shop', '/shop.js']);
   await page.window.close();
 });
 

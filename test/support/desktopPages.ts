@@ -98,6 +98,8 @@ export async function openRecordingServer(
       'Access-Control-Allow-Origin': '*',
       'Access-Control-Allow-Headers': '*',
       'Content-Type': 'text/html',
+      // What has been as it is for so long, a browser keeps for long.
+      'Last-Modified': new Date(0).toUTCString(),
     };
     if (typeof page === 'string') response.writeHead(200, headers).end(page);
     else response.writeHead(302, { ...headers, Location: page.redirect }).end();

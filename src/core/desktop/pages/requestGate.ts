@@ -14,6 +14,9 @@ export interface RequestRules {
   mayNavigate(url: string, window: PageWindow): boolean;
 }
 
+/** A server of files does not say how long they hold: a page that is loaded again would show them as they were. */
+const ASKS_ANEW = { 'Cache-Control': 'max-age=0' };
+
 /** The browser pauses every document and every loopback request here; each one is answered. */
 export async function openRequestGate(browser: Session, rules: RequestRules): Promise<void> {
   browser.on('Fetch.requestPaused', (paused) => {
@@ -55,14 +58,19 @@ function changedHeaders(
   rules: RequestRules,
 ): Protocol.Fetch.HeaderEntry[] | undefined {
   if (!isLoopback(request.url)) return;
+  const frame = window?.frame(frameId);
+  const isSubFrameDocument = resourceType === 'Document' && frameId !== window?.id;
   const changes = rules.headers({
     url: request.url,
     method: request.method,
-    frame: window?.frame(frameId),
-    isSubFrameDocument: resourceType === 'Document' && frameId !== window?.id,
+    frame,
+    isSubFrameDocument,
     headers: request.headers,
   });
-  return changes && replaceHeaders(request.headers, changes);
+  // Another address would first be asked whether it allows such a header.
+  const isOwn = isSubFrameDocument || frame?.url.startsWith(`${new URL(request.url).origin}/`);
+  const headers = isOwn && !frame?.isMain ? { ...ASKS_ANEW, ...request.headers } : request.headers;
+  return changes && replaceHeaders(headers, changes);
 }
 
 /** Names of headers count whatever their letter case. */

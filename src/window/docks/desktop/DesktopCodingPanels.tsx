@@ -38,14 +38,20 @@ export function DesktopCodingPanels({ window, zone }: DockProps) {
   const { activeTab, isVisible } = useZone(zone);
   const inspectKind = useAtomValue(inspectKindAtom);
 
+  const isOn = useAtomValue(backendReadyAtom) && isVisible;
   useDeployRequest(zone, panels.startOrRestart);
+  // The tag of the logs tab names the last failure, whichever tab is open.
+  usePoll(() => panels.logs.tick(), {
+    isOn,
+    restartOn: [runnerState?.status, runnerState?.started_at, project.key],
+  });
   usePoll(
     () => {
       panels.state.tick();
       if (activeTab === 'debug') panels.logs.tick();
     },
     {
-      isOn: useAtomValue(backendReadyAtom) && isVisible,
+      isOn,
       periodMs: runnerState?.running || check ? BUSY_POLL_MS : IDLE_POLL_MS,
       restartOn: [activeTab, check, project.key, useAtomValue(backendUrlAtom)],
     },

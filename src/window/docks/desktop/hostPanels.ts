@@ -129,7 +129,7 @@ export class HostPanels {
     const { actionError, refusal } = this.known;
     const told = actionError === refusal ? refusal : '';
     return handOff(this.window, this.announce, async (to) => {
-      // Sources may have been edited since the last look, which the run tab does not take at all.
+      // Sources may have been edited since the last look.
       await this.logs.now();
       const isStale = this.known.debugContext?.stale_since_edit === true;
       return failureHandover(this.project, to, { refusal: told, isStale });

@@ -135,19 +135,26 @@ test('a run that ends between two polls is told once, an older one not at all', 
 });
 
 test.each([
-  ['vite preview', true, ['This page is as it was last built. Later edits show after the next start.']],
-  ['vite', true, []],
-  ['vite preview', false, []],
+  ['vite preview', true, 'dist/index.html', true],
+  ['vite preview', false, 'dist/index.html', false],
+  ['vite', true, 'dist/index.html', false],
+  ['', true, 'dist/index.html', true],
+  ['', true, 'index.html', false],
+  ['', true, null, false],
 ])(
-  'a page of %s, started after a build: %s, says when it is old',
-  async (command, run_needs_build, words) => {
+  'with "%s" running, started after a build: %s, and %s there, Reload says that the page is old: %s',
+  async (command, run_needs_build, entry_rel_path, isOld) => {
     const commands = { run: 'vite preview', run_needs_build };
-    const { inspect, said } = open({ '/api/host/state': { ok: true, running: true, command, commands } });
+    const { inspect, said } = open({
+      '/api/host/state': { ok: true, running: command !== '', command, commands },
+      '/api/apps/gui-preview-meta': { ok: true, mode: 'project_html', entry_rel_path },
+    });
     const tab = inspect('web-preview');
-    await tab.program.poll.now();
+    await Promise.all([tab.program.poll.now(), tab.loadMetadata()]);
     tab.edit({ uiError: 'Boom' });
     tab.reload();
-    expect([said, tab.draft.uiError]).toEqual([words, '']);
+    const words = 'This page is as it was last built. Later edits show after the next start.';
+    expect([said, tab.draft.uiError]).toEqual([isOld ? [words] : [], '']);
   },
 );
 

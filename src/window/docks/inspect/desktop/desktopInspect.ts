@@ -20,6 +20,8 @@ import { HostProgram } from './hostProgram';
 import { NativeCapture } from './nativeCapture';
 import { desktopPrompt, NATIVE_WINDOW } from './prompt';
 
+const BUILT_PAGE = /^(dist|build|target)\//;
+
 /** What the inspect tab of a desktop window does. */
 export class DesktopInspect extends InspectTab {
   readonly webSourcePrefAtom = atom<'live' | 'static'>('live');
@@ -90,7 +92,8 @@ export class DesktopInspect extends InspectTab {
     if (this.kind !== 'web-preview') return;
     // A page that is still wrong tells it again.
     this.edit({ uiError: '' });
-    if (this.window.store.get(this.program.viewAtom).servesBuild)
+    const { running, servesBuild } = this.window.store.get(this.program.viewAtom);
+    if (running ? servesBuild : BUILT_PAGE.test(this.view.previewMeta?.entry_rel_path ?? ''))
       this.announce(say('This page is as it was last built. Later edits show after the next start.'));
   }
 

@@ -15,7 +15,7 @@ interface ProgramView {
   address?: string;
   /** While it runs, and after it has failed. */
   log?: string;
-  /** A start builds first, and the program only serves what that has made. */
+  /** It runs, and only serves what the build before its start has made. */
   servesBuild: boolean;
   /** Changes when a run or a check has ended: either may have built the page. */
   lastWork?: string;
@@ -91,7 +91,7 @@ function viewOf(state: HostRunnerState): ProgramView {
     running,
     command,
     address: (running && detected_url) || undefined,
-    servesBuild: commands.run_needs_build && (!running || command === commands.run),
+    servesBuild: running && commands.run_needs_build && command === commands.run,
     log: running || status === 'error' ? log_tail : undefined,
     lastWork: `${running ? '' : started_at} ${last_task?.finished_at}`,
   };
