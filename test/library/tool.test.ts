@@ -103,6 +103,17 @@ test.each<[string, Record<string, string>, string, string[] | undefined]>([
   expect(await doc('outline new')).toMatchObject(found ? { files: found } : { ok: false });
 });
 
+test('a skill whose SKILL.md is a link, as tools for settings make them, comes whole', async () => {
+  addFiles(root, {
+    'dotfiles/flash/SKILL.md': skill('flash'),
+    'dotfiles/flash/run.sh': 'echo',
+    'flash/a.txt': '',
+  });
+  symlinkSync(join(root, 'dotfiles/flash/SKILL.md'), join(root, 'flash/SKILL.md'));
+  await doc('import', { file_path: join(root, 'flash/SKILL.md') });
+  expect(await doc('outline imported.flash')).toMatchObject({ files: ['SKILL.md', 'run.sh'] });
+});
+
 test.each([
   ['---\n\nUse 3.3 V.\n\n---\n\n# Pins', '---\n\nUse 3.3 V.\n\n---\n\n# Pins'],
   ['\uFEFF---\r\n\r\nNote: 3.3 V.\r\n\r\n---\r\n# Pins', '---\n\nNote: 3.3 V.\n\n---\n# Pins'],

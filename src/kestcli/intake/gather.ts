@@ -1,5 +1,5 @@
 import { isUtf8 } from 'node:buffer';
-import { readdirSync, readFileSync, statSync } from 'node:fs';
+import { readdirSync, readFileSync, realpathSync, statSync } from 'node:fs';
 import { basename, dirname, join, resolve } from 'node:path';
 import { readFrontMatter } from '../../shared/documents/frontMatter';
 import { isSafeRelativePath } from '../../shared/documents/safeNames';
@@ -73,10 +73,13 @@ function filesOf({ markdown, files, file_path, dir_path }: JsonObject): Gathered
   if (found.size > MAX_BYTES) rejectAsTooLarge();
   const text = found.isFile() && MARKDOWN.test(path) ? readText(path) : undefined;
   if (text === undefined) reject(noTextIn(path));
-  const [name, folder] = [basename(path), dirname(path)];
+  // A link may lead to it from among the user's settings.
+  const real = realpathSync(path);
+  const folder = dirname(real);
   // Among other downloads it comes alone: those are not for agents.
-  if (name === SKILL_FILE && readFrontMatter(text).name === basename(folder)) return readFolder(folder);
-  return { files: [{ rel_path: name, text }], leftOut: [], path };
+  if (basename(real) === SKILL_FILE && readFrontMatter(text).name === basename(folder))
+    return readFolder(folder);
+  return { files: [{ rel_path: basename(path), text }], leftOut: [], path };
 }
 
 /** What readers would take for the beginning of its facts gets a block without any before it. */

@@ -24,7 +24,7 @@ export function ProviderStep({ setup, startupError }: { setup: ProviderSetup; st
         <h3>{t('onboarding.provider.heading')}</h3>
         <p>{t('onboarding.provider.intro')}</p>
       </header>
-      {hasFailed && !passed && (
+      {hasFailed && (
         <div role="alert">
           <Message tone="ask">
             {t('onboarding.provider.startupAlert', {

@@ -167,10 +167,9 @@ export class ProviderSetup {
       );
     if (result.status) store.set(providerStatusAtom, result.status);
     if (result.onboarding) store.set(onboardingStateAtom, result.onboarding);
-    const hasAnswered = result.ok && result.validated;
-    // What did not answer at the start is not used any more.
-    if (hasAnswered) store.set(setupAtom, (setup) => setup && { step: setup.step });
-    const isKeySaved = hasAnswered && this.form.keys[provider] === keys[provider];
+    // What was wrong at the start may be another thing now: also a key that fails is saved when it is the first.
+    store.set(setupAtom, (setup) => setup && { step: setup.step });
+    const isKeySaved = result.ok && result.validated && this.form.keys[provider] === keys[provider];
     this.update({
       testing: undefined,
       ...(turn === this.editTurn && { result }),
