@@ -172,13 +172,15 @@ test("a unit is an application's own that starts it in whatever way", async () =
   }
 });
 
-test('cleaning ends what the link has started from the sandbox and nothing else', async () => {
+test('cleaning ends what runs from the sandbox and nothing else', async () => {
   const outside = { mode: 'service', id: 'kept', target_bin_path: '/tmp/brenvik2/kept' };
   await bench.deployScript('sleep 600\necho after', { ...outside, args: ['/tmp/brenvik/data'] });
   const stranger = bench.startStranger();
   bench.box.write('/var/lib/brenvik/old.pid', stranger);
   const before = bench.processes();
   await bench.deployScript('sleep 600\necho after', { mode: 'service' });
+  bench.box.run('cp /bin/sleep /tmp/brenvik');
+  bench.startStranger('/tmp/brenvik/sleep 600');
 
   expect(await app_control({ action: 'clean' })).toMatchObject({ ok: true, action: 'clean' });
   expect(before).toHaveLength(3);
@@ -265,12 +267,19 @@ test('a program from elsewhere is adopted and run, or removed without harm to it
   chmodSync(bench.box.path('/var/lib/brenvik'), 0o555);
   expect(await app_control(adoption)).toMatchObject({ ok: false });
 
-  copyFileSync(bench.box.path('/bin/sleep'), bench.box.path('/tmp/tools/sleep'));
-  const pids = [bench.startStranger('/tmp/tools/sleep 600'), bench.startStranger()];
+  bench.box.write('/tmp/tools/wait.awk', 'BEGIN { getline < "/run/nothing" }');
+  bench.box.run('mkfifo /run/nothing; cd /tmp/tools; cp /bin/sleep .; ln -s /bin/busybox link');
+  const commands = ['/tmp/tools/sleep 600', 'awk -f /tmp/tools/wait.awk', 'busybox sleep 600'];
+  const pids = commands.map((command) => bench.startStranger(command));
+  // The first runs on from a file that has been replaced meanwhile.
+  bench.box.run('cd /tmp/tools; cp sleep new; mv new sleep');
   const remove = (target_path: string) => app_control({ action: 'remove-unmanaged', target_path });
-  expect(await remove('/tmp/tools/sleep')).toMatchObject({ ok: true, removed_path: '/tmp/tools/sleep' });
-  expect(pids.map((pid) => bench.isAlive(pid))).toEqual([false, true]);
-  expect(bench.box.has('/tmp/tools/sleep')).toBe(false);
+  for (const [place, name] of ['link', 'sleep', 'wait.awk'].entries()) {
+    const removed_path = `/tmp/tools/${name}`;
+    expect(await remove(removed_path)).toMatchObject({ ok: true, removed_path });
+    expect(bench.box.has(removed_path)).toBe(false);
+    expect(pids.map((pid) => bench.isAlive(pid))).toEqual([place < 1, place < 2, true]);
+  }
   for (const path of ['/etc/passwd', '/tmp', '/tmp/../bin/sh']) {
     expect(await remove(path)).toEqual({ ok: false, error: `Unsafe target_path '${path}'.` });
   }

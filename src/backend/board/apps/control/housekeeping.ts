@@ -22,8 +22,8 @@ import { type ControlAnswer, type ControlledBoard, digestIn, outputOf } from './
 const VERDICT = `! any_alive $pids || { echo '${STILL_RUNNING}' >&2; exit 3; }`;
 
 /**
- * Ends all that the link has started from the sandbox, and empties that. A program that has cleared its environment is
- * known by its record, and one that is older than these by its path.
+ * Ends all programs in the sandbox, whoever has started them, and empties that. What the link has started may be a script
+ * or run another program: it is known by its mark, by its record where it has cleared its environment, and else by its path.
  */
 export async function cleanSandbox({ run, registry, save }: ControlledBoard): Promise<ControlAnswer> {
   const script = `${PROCESS_FUNCTIONS}${MARK_FUNCTIONS}${PID_FILE_FUNCTIONS}
@@ -31,7 +31,7 @@ marked() { tr '\\000' '\\n' < "/proc/$1/environ" | grep -q '^KEST_APP=[^:]*:${SA
 is_from_sandbox() {
   if is_recorded "$1"; then grep -q '^[^:]*:${SANDBOX}/' "$pid_file.life"; else paths_of "$1" | grep -q '^${SANDBOX}/'; fi
 }
-pids= mark=
+pids=$(ls -l /proc/[0-9]*/exe 2>/dev/null | sed -n 's|.*/proc/\\([0-9]*\\)/exe -> ${SANDBOX}/.*|\\1|p') mark=
 for pid_file in ${STATE_FOLDER}/*.pid; do
   pid=$(recorded_pid)
   if alive "$pid" && is_from_sandbox "$pid"; then pids="$pids $pid"; fi
@@ -105,14 +105,14 @@ elif ! alive "$pid" || ! is_ours "$pid"; then
   [ $# = 1 ] || { echo "$name runs $# times on the board (PID $*). End all but one, and adopt that." >&2; exit 3; }
   ! alive "$pid" || { echo "Another program on the board is called '${app.id}'. Stop it first." >&2; exit 3; }
   pid=$1
-  for file in $(grep -lsF "/$name" /etc/systemd/system/*.service /usr/lib/systemd/system/*.service); do
+  for file in $(grep -lsF "/$name" /etc/systemd/system/*.service /usr/lib/systemd/system/*.service /lib/systemd/system/*.service); do
     [ "$(systemctl show -p MainPID --value "\${file##*/}")" = "$pid" ] || continue
     echo "$file on the board runs $name, and would start it again after a stop." >&2; exit 3
   done
 fi
 runs "$pid" || exit 0
 readlink "/proc/$pid/cwd"
-tr '\\n\\000' '\\001\\n' < "/proc/$pid/cmdline" | sed -e "1,\${words_before}d" -e 's/^/=/'
+words_of "$pid" | sed -e "1,\${words_before}d" -e 's/^/=/'
 echo "$pid"`;
   const [cwd = '', ...lines] = outputOf(await run(look, 8)).split('\n');
   const pid = lines.pop();

@@ -20,10 +20,10 @@ export const SAFE_STATE = `{ ${TARGET_BOARD_AGENT_BIN} actuate --safe-state || {
 export const PROCESS_FUNCTIONS = String.raw`
 valid_pid() { case "$1" in '' | *[!0-9]*) return 1 ;; esac; [ "$1" -gt 1 ] 2>/dev/null; }
 alive() { valid_pid "$1" && kill -0 "$1" 2>/dev/null; }
-paths_of() {
-  readlink "/proc/$1/exe" | sed 's/ (deleted)$//'
-  tr '\n\000' '\001\n' < "/proc/$1/cmdline" | sed 2q
-} 2>/dev/null
+program_of() { readlink "/proc/$1/exe" | sed 's/ (deleted)$//'; }
+# One a line, with another character for a line break.
+words_of() { tr '\n\000' '\001\n' < "/proc/$1/cmdline"; }
+paths_of() { program_of "$1"; words_of "$1" | sed 2q; } 2>/dev/null
 owned() { paths_of "$1" | grep -qxF -e "$2"; }
 any_alive() { for one; do alive "$one" && return; done; return 1; }
 hundredths() { sed 's/ .*//; s/[.]//' /proc/uptime; }
@@ -113,8 +113,8 @@ is_recorded() { life=$(life_of "$1") && case "$(cat "$pid_file.life" 2>/dev/null
 
 /**
  * Shell text that sets `$pids` to all processes that run a program, and defines `runs`, which tells how many of a
- * process's words come before the program's own arguments. An editor or a debugger that has only opened the file names
- * it, too, but has neither its name nor that of the interpreter in its first line, such as `sh` or `bash` for `/bin/sh`.
+ * process's words come before the program's own arguments. It needs `PROCESS_FUNCTIONS`. Editors and debuggers name the
+ * file that they have opened, too, but none is the interpreter that a script asks for, by whatever version's name.
  */
 export function findProcesses(path: string): string {
   const [program, name] = [path, posix.basename(path)].map(shellSingleQuote);
@@ -122,20 +122,16 @@ export function findProcesses(path: string): string {
   return `program=${program} name=${name}
 runs() {
   words_before=1
-  [ "/proc/$1/exe" -ef "$program" ] && return
-  case "$(readlink "/proc/$1/exe")" in "$program (deleted)") return ;; esac
-  file=$(tr '\\n\\000' '\\001\\n' < "/proc/$1/cmdline" | awk 'NR > 1 && !/^-/ { print NR " " $0; exit }')
+  called=$(words_of "$1" | sed 1q)
+  case "$program" in "$called" | "$(program_of "$1")") return 0 ;; esac
+  file=$(words_of "$1" | awk 'NR > 1 && !/^-/ { print NR " " $0; exit }')
   words_before=\${file%% *} file=\${file#* }
   case "$file" in /*) ;; *) file=/proc/$1/cwd/$file ;; esac
-  [ "$file" = "$program" ] || [ "$file" -ef "$program" ] || return
-  read -r called < "/proc/$1/comm" || return
-  case "$name" in "$called"*) return ;; esac
-  read -r line < "$program"
-  case "$line" in '#!'*) ;; *ELF*) return 1 ;; *) line=sh ;; esac
-  for word in $(echo "$line" | tr '/' ' '); do
-    case "$called/$word" in *"$word"*/* | */*"$called"*) return ;; esac
-  done
-  return 1
+  [ "$file" = "$program" ] || [ "$file" -ef "$program" ] || return 1
+  called=\${called##*/}
+  case "$called" in *sh) called=sh ;; esac
+  line=; read -r line < "$program"
+  case "$line" in '#!'*"\${called%%[0-9]*}"*) ;; '#!'* | ?ELF*) return 1 ;; esac
 } 2>/dev/null
 pids=
 for process in /proc/[0-9]*; do
