@@ -232,6 +232,7 @@ describe('another stack', () => {
 
     await inject(folder, { ...options, ...change, lang: 'ts-node-cli' });
     expect(readFileSync(join(folder, 'package.json'), 'utf8')).toContain('esbuild summary.ts');
+    expect(manifestIn(folder).targets[0].run_cmd).toBe('node target/summary.js');
   });
 
   test('and another side put away what only the board needed', async () => {

@@ -57,7 +57,8 @@ function regenerate(manifest: DeployManifest, primary: JsonObject, request: Merg
   } else if (is_existing) {
     primary.lang = lang;
   } else {
-    const entry = serializeTargetEntry(computed[0] ?? {}, context);
+    // The folder still holds the former stack's files, which say nothing about how this one starts.
+    const entry = serializeTargetEntry(computed[0] ?? {}, { ...context, project_dir: '' });
     for (const name of TARGET_MEMBERS) primary[name] = entry[name];
   }
   if (manifest.project_type !== undefined) manifest.project_type = project_type;
