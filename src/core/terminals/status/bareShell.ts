@@ -112,7 +112,7 @@ export function findStoppedJob(
   { rows, atKeys }: Pick<TerminalSight, 'rows' | 'atKeys'>,
   known?: number,
 ): number | undefined {
-  const stopped = rows.filter(({ isStopped }) => isStopped);
+  const stopped = rows.filter(({ state }) => state === 'T');
   if (stopped.some(({ pid }) => pid === known)) return known;
   const shell = rows.find(({ pid }) => pid === atKeys);
   if (!shell || !isBareShellCommand(shell.comm, shell.args)) return undefined;

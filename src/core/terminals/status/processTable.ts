@@ -11,8 +11,8 @@ export interface TerminalProcess extends ProcessRow {
   tpgid: number;
   /** Its own process group. */
   pgid: number;
-  /** As Ctrl+Z leaves it. */
-  isStopped: boolean;
+  /** As `ps` has it: "T" when Ctrl+Z has stopped it, "R" while it waits for nothing, not for keys either. */
+  state: string;
 }
 
 /** The columns of `ps` that a `TerminalProcess` is read from. */
@@ -32,8 +32,8 @@ const wholeName = (comm: string, args: string) =>
 
 export function parseTerminalProcesses(table: string): TerminalProcess[] {
   return table.split('\n').flatMap((line) => {
-    const [, state, tpgid, pgid, rest = ''] = /^\s*(\S+)\s+(-?\d+)\s+(\d+)(.*)$/.exec(line) ?? [];
-    const own = { tpgid: Number(tpgid), pgid: Number(pgid), isStopped: state?.startsWith('T') === true };
+    const [, state = '', tpgid, pgid, rest = ''] = /^\s*(\S)\S*\s+(-?\d+)\s+(\d+)(.*)$/.exec(line) ?? [];
+    const own = { state, tpgid: Number(tpgid), pgid: Number(pgid) };
     return parsePsProcessTable(rest).map((row) => ({ ...row, ...own }));
   });
 }

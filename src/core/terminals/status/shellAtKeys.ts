@@ -110,6 +110,7 @@ export function runsSomething(
   rows: readonly TerminalProcess[],
   waitsFor: string,
 ): boolean {
+  if (shell.state === 'R') return true;
   if (nameOf(shell) === 'fish' && waitsFor) return FISH_WAITS.test(waitsFor);
   const hasCompany = rows.some(({ pid, pgid }) => pgid === shell.pid && pid !== shell.pid);
   if (WAITS_FOR_THREAD.test(waitsFor)) return hasCompany;
