@@ -39,6 +39,9 @@ const QUOTED_VALUE = String.raw`(\\?["'])(?:(?!\2)(?:\\.|[^\\\n]))+`;
 const PLAIN_VALUE = String.raw`((?:(?:bearer|basic)\s+)?)[^\s"',;]+`;
 const SECRET = new RegExp(String.raw`(${SECRET_NAME}\s*[:=]\s*)(?:${QUOTED_VALUE}|${PLAIN_VALUE})`, 'gi');
 
+/** How much is told of a program that writes without end. */
+export const SHOWN_OF_ENDLESS = 4096;
+
 export function lastCharacters(text: string, count: number): string {
   // A character outside the basic plane has two halves; the second alone is none.
   return text.slice(-count).replace(/^[\uDC00-\uDFFF]/, '');

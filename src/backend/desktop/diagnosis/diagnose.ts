@@ -1,5 +1,5 @@
 import type { CrashReport, DiagnosisAnswer } from '../../../shared/answers/desktop';
-import { _strip_ansi_and_redact, lastCharacters } from '../../debug/cleanOutput';
+import { _strip_ansi_and_redact, lastCharacters, SHOWN_OF_ENDLESS } from '../../debug/cleanOutput';
 import type { DebugFacts } from '../../debug/context/record';
 import { firstText } from '../../debug/runtime/projectFacts';
 import { debugRuntime } from '../../host/debugRuntime';
@@ -23,7 +23,6 @@ import type { Findings } from './toolOutput';
 /** The answer when the program has run. */
 export type DesktopDiagnoseResult = DiagnosisAnswer & CrashReport;
 
-const SHOWN_OF_ENDLESS = 4096;
 const HANGS = 'Process timed out after 8s (possible hang or infinite loop; or normal GUI loop).';
 
 /** Runs one program of a project once, and tells how and where it has crashed. */

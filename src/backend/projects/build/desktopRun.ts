@@ -4,7 +4,7 @@ import { COMMAND_CODES } from '../../../node/process/commandResult';
 import { runCommand } from '../../../node/process/runCommand';
 import { whichSync } from '../../../node/process/which';
 import { errorText } from '../../../shared/errorText';
-import { lastCharacters } from '../../debug/cleanOutput';
+import { lastCharacters, SHOWN_OF_ENDLESS } from '../../debug/cleanOutput';
 import { withCapturableWindow } from '../../host/capturableWindows';
 import type { DebugRuntime } from '../../host/debugRuntime';
 import { printingLines } from '../../host/printedLines';
@@ -29,7 +29,6 @@ export interface RunResult {
   launched_pid: number | null;
 }
 
-const SHOWN_OF_ENDLESS = 4096;
 const RUNS_ON = ' With "mode": "service" in ipc-deploy.json it runs on.';
 
 /** Runs a built desktop program and answers how it went; nothing for an artifact that is not run here. */
