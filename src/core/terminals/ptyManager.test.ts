@@ -112,7 +112,10 @@ describe('a shell in a pane', () => {
   test('waits for input when it reads its keys, whatever its prompt looks like', async () => {
     terminals.create('a');
     const computing = 'end=$((SECONDS + 4)); while [ $SECONDS -lt $end ]; do :; done';
-    terminals.manager.write('a', `PS1='app > '; sh -c 'echo on; sleep 4; echo on'; ${computing}; echo do""ne\r`);
+    terminals.manager.write(
+      'a',
+      `PS1='app > '; sh -c 'echo on; sleep 4; echo on'; ${computing}; echo do""ne\r`,
+    );
     await shows(window, 'a', 'done');
     expect(terminals.manager.getSessionStatus('a')).toBe('running');
     await eventually(() => terminals.manager.getSessionStatus('a') === 'waiting_input');
