@@ -61,7 +61,7 @@ export function buildScrubbedGateEnv(tempDir: string, scopeId: string): NodeJS.P
 /** For gates that may use the network. An address that names a user may hold a password, too. */
 export function proxySettings(): NodeJS.ProcessEnv {
   const isProxy = ([name, value]: [string, string?]) =>
-    /^(?:https?|no)_proxy$/i.test(name) && !value?.includes('@');
+    ['HTTP_PROXY', 'HTTPS_PROXY', 'NO_PROXY'].includes(name.toUpperCase()) && !value?.includes('@');
   return Object.fromEntries(Object.entries(process.env).filter(isProxy));
 }
 
