@@ -135,6 +135,13 @@ test.each([
   ['merges its branch', 'sandbox_verified', 'merge gift'],
   ['merges its branch as one commit', 'sandbox_verified', 'merge --squash gift,commit -m gift'],
   ['commits again what it has committed', 'sandbox_verified', 'merge gift,commit --amend -m better'],
+  ['commits its branch together with more', 'sandbox_verified', 'merge --squash gift'],
+  ['releases its branch and goes on', 'sandbox_verified', 'merge --no-ff -m release gift,switch gift'],
+  [
+    'looks at a new commit of a colleague',
+    'sandbox_verified',
+    'merge gift,switch -c theirs,rm readme,-c user.email=kim@example.com commit -m theirs,switch main',
+  ],
 ])('a goal whose agent %s is called verified only when the gates have seen that', async (_, claim, then) => {
   const { project, run, completed, changes } = await start();
   changes(async () => {

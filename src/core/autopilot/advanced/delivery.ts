@@ -1,7 +1,6 @@
 import type { GateResultRecord, WorktreeSnapshot } from '../../../shared/autopilot/gates';
 import type { DoneWhenCriterion } from '../../../shared/autopilot/plans';
 import { computeWorktreeSnapshot } from '../../gates/snapshot/liveSnapshot';
-import { findMerged } from '../../git/cleanup/merged';
 import { runGit } from '../../git/runGit';
 import { NO_WATCHER } from '../../git/status';
 import { buildCheckpointBrief } from '../../planner/brief';
@@ -50,22 +49,35 @@ export async function isNewPath(run: AdvancedRun, path: string): Promise<boolean
   return !isKnown && !(await askGit(run, ['check-ignore', '--', path]));
 }
 
-/** The branches that hold commits of this run's time which were checked out here, and are not in what lies here now. */
+/** The branches that hold work committed in this run's time which was checked out here, and has not come here. */
 export async function findLeftBranches(run: AdvancedRun): Promise<string[]> {
-  const { deliveryWorktreeRoot: root } = run.advancedPlan;
   const start = Math.floor(Date.parse(run.startedAt) / 1000);
-  const format = '--format=%(committerdate:unix) %(objectname) %(refname:short)';
-  const [stays = '', branches = ''] = await Promise.all([
+  const format = '--format=%(committerdate:unix) %(objectname) %(refname:short) %(committeremail)';
+  const [stays = '', branches = '', committer = ''] = await Promise.all([
     askGit(run, ['rev-list', '--walk-reflogs', `--since=@${start}`, 'HEAD']),
     askGit(run, ['for-each-ref', '--no-merged=HEAD', format, 'refs/heads']),
+    askGit(run, ['var', 'GIT_COMMITTER_IDENT']),
   ]);
-  const left = branches.split('\n').flatMap((line) => {
-    const [date, tip = '', name = ''] = line.split(' ');
-    return tip && Number(date) >= start && stays.includes(tip) ? { tip, name } : [];
-  });
-  const tips = left.map(({ tip }) => tip);
-  const merged = await findMerged(root, 'HEAD', tips, () => true);
-  return left.filter(({ tip }) => !merged.has(tip)).map(({ name }) => name);
+  const left: string[] = [];
+  for (const line of branches.split('\n')) {
+    const [date, tip = '', name = '', email = ''] = line.split(' ');
+    // Commits of colleagues, which were only fetched, are not this run's work.
+    const isOwn = tip && Number(date) >= start && stays.includes(tip) && committer.includes(email);
+    if (isOwn && (await isMissing(run, tip))) left.push(name);
+  }
+  return left;
+}
+
+/** Whether a file that a branch has changed lies here as it was before. What was merged may have changed again. */
+async function isMissing(run: AdvancedRun, tip: string): Promise<boolean> {
+  const fork = (await askGit(run, ['merge-base', 'HEAD', tip]))?.trim() || EMPTY_TREE;
+  const changed = ['diff', '--name-only', '--no-renames', fork];
+  const [there = '', here = ''] = await Promise.all([
+    askGit(run, [...changed, tip, '--']),
+    askGit(run, [...changed, '--']),
+  ]);
+  const changedHere = new Set(here.split('\n'));
+  return there.split('\n').some((path) => !changedHere.has(path));
 }
 
 function startOf({ advancedState }: AdvancedRun): string {

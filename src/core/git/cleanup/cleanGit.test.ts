@@ -168,7 +168,7 @@ test('what happens in a worktree while an earlier one is removed still protects 
 });
 
 test('worktrees that were moved together with the project are not forgotten, and can be connected again', async () => {
-  const names = ['app/.worktrees/inside', 'beside', 'gone'];
+  const names = ['app/.worktrees/inside', 'beside', 'gone', 'stayed'];
   for (const name of names) await mergedWorktree(name);
   rmSync(at('gone'), { recursive: true });
   mkdirSync(at('office'));
@@ -183,13 +183,24 @@ test('worktrees that were moved together with the project are not forgotten, and
   const moved = (name: string) => ({
     syncState: 'prunable',
     recommended: false,
-    detail: expect.stringContaining(`"git ${repair(name).join(' ')}"`),
+    detail: expect.stringContaining(`git worktree repair "${at(`office/${name}`)}"`),
   });
   const missing = { syncState: 'prunable', recommended: true };
-  expect(await rows()).toMatchObject([moved('app/.worktrees/inside'), moved('beside'), missing]);
+  const unreadable = { syncState: 'dirty', detail: expect.stringContaining('git worktree repair') };
+  expect(await rows()).toMatchObject([moved('app/.worktrees/inside'), moved('beside'), missing, unreadable]);
   for (const name of names.slice(0, 2)) await runGit(at('office/app'), repair(name));
   const states = (await rows()).map(({ syncState }) => syncState);
-  expect(states.sort()).toEqual(['merged', 'merged', 'prunable']);
+  expect(states.sort()).toEqual(['merged', 'merged', 'merged', 'prunable']);
+});
+
+test('worktrees of a project behind a link are named as the project is, and can be removed so', async () => {
+  await mergedWorktree('beside');
+  symlinkSync(repo.folder, at('link'));
+  const projectPath = at('link/app');
+  const { worktrees } = await inspectCleanGit(projectPath);
+  expect(worktrees.map(({ path }) => path)).toEqual([projectPath, at('link/beside')]);
+  const chosen = { projectPath, worktreePaths: [at('link/beside')], branchNames: ['beside'] };
+  expect(await executeCleanGit(request(chosen))).toMatchObject({ removedWorktrees: 1, deletedBranches: 1 });
 });
 
 test('a worktree with submodules goes only when they hold nothing of their own', async () => {

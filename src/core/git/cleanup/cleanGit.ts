@@ -13,7 +13,7 @@ import {
 } from '../../../shared/git/cleanGit';
 import { t } from '../../../shared/language';
 import { mapLimited } from '../../../shared/mapLimited';
-import { isDirectory, safeRealpath } from '../paths';
+import { asProjectNamesIt, isDirectory, safeRealpath } from '../paths';
 import { gitOutput, runGit, saysNoRepository } from '../runGit';
 import { NO_WATCHER } from '../status';
 import { listWorktrees } from '../worktreeList';
@@ -66,10 +66,13 @@ export async function inspectCleanGit(
   const heads = [...entries, ...branches].map(({ head }) => head);
   const merging = findMerged(repoRoot, baseRef, heads, (commit) => mayBeSquashed.has(commit));
   const scan = { repoRoot, baseRef, terminalCwds, listed, merged: merging };
+  const shown = asProjectNamesIt(projectPath);
   const [worktrees, merged, newBranches] = await Promise.all([
-    mapLimited(entries, WORKTREES_AT_ONCE, (entry, index) => {
+    mapLimited(entries, WORKTREES_AT_ONCE, async (entry, index) => {
       report('worktrees', index, total, entry.path);
-      return worktreeRow(entry, index === 0, scan);
+      const row = await worktreeRow(entry, index === 0, scan);
+      // Where nothing lies any more, no link leads to the path that git knows.
+      return row.prunable ? row : { ...row, path: shown(row.path) };
     }),
     merging,
     findNewBranches(repoRoot),

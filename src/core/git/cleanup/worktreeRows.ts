@@ -70,9 +70,10 @@ const verdict = (syncState: WorktreeSyncState, statusLabel: string, detail: stri
 async function judgeStale(entry: WorktreePorcelainEntry, { repoRoot }: Scan): Promise<Verdict> {
   const moved = await findMoved(repoRoot, entry);
   const detail = moved
-    ? say('Moved to {path}: "git worktree repair {path}" in the project makes Git find it again', {
-        path: moved,
-      })
+    ? say(
+        'Moved to {path}. In the project, this command makes Git find it again: git worktree repair "{path}"',
+        { path: moved },
+      )
     : (entry.prunableReason ?? t('gitClean.pruneDetail'));
   const stale = {
     prunable: true,
@@ -91,11 +92,17 @@ async function judgeStale(entry: WorktreePorcelainEntry, { repoRoot }: Scan): Pr
 }
 
 async function judgePresent(facts: Facts, scan: Scan): Promise<Verdict> {
-  const { dirtyCount: count, ignored } = await readWorktreeStatus(facts.path, scan.listed);
+  const { ok, dirtyCount: count, ignored } = await readWorktreeStatus(facts.path, scan.listed);
   const changes = { clean: count === 0, dirtyCount: count };
   if (facts.locked) {
     const label = changes.clean ? t('gitClean.lockedClean') : t('gitClean.lockedDirty', { count });
     return { ...changes, ...verdict('locked', label, lockNote(facts)) };
+  }
+  if (!ok) {
+    const detail = say(
+      'Git cannot read it. If the project was moved, this command helps there: git worktree repair',
+    );
+    return { ...changes, ...verdict('dirty', say('UNREADABLE'), detail) };
   }
   if (!changes.clean) {
     return {
