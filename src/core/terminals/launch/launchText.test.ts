@@ -37,7 +37,8 @@ beforeAll(() => {
 });
 afterAll(() => {
   for (const terminal of terminals) terminal.close();
-  rmSync(home, { recursive: true, force: true });
+  // A shell may still be writing its history there.
+  rmSync(home, { recursive: true, force: true, maxRetries: 10 });
 });
 
 function writeScript(text: string): string {
