@@ -199,4 +199,8 @@ test('unsaved text outlasts a look elsewhere and a reset, and the reset keeps th
 
   await text.press('Control+s');
   await expect.poll(() => text.inputValue(), PATIENCE).toContain('"font_size": 15,\n');
+  const saved = await text.inputValue();
+  await text.fill('{ "terminal": ');
+  await press('Discard my edits and reload');
+  expect(await text.inputValue()).toBe(saved);
 });

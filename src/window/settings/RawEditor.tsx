@@ -44,16 +44,10 @@ export function RawEditor({ editing, isShown }: { editing: SettingsEditing; isSh
         <Button look="primary" icon={<Check />} onClick={save}>
           {withShortcut(say('Save settings.json (⌘S)'), '⌘S', formatKeybinding('mod+s'))}
         </Button>
+        {draft && <Button onClick={() => setDraft(null)}>{say('Discard my edits and reload')}</Button>}
       </div>
       {draft && draft.base !== fileText && (
-        <Message
-          tone="ask"
-          actions={
-            <Button size="small" onClick={() => setDraft(null)}>
-              {say('Discard my edits and reload')}
-            </Button>
-          }
-        >
+        <Message tone="ask">
           {say('settings.json has changed since you began editing. Saving replaces those changes.')}
         </Message>
       )}
