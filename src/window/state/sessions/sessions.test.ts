@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import {
   activeSessionIdAtom,
+  dockCellsOf,
   isWorkspaceLoadedAtom,
   layoutModeAtom,
   sessionsAtom,
@@ -62,6 +63,17 @@ test('selecting a session of a larger project switches project and widens the la
   sessions.handleSelectSession('b3');
   expect(store.get(layoutModeAtom)).toBe('split-3');
   expect(store.get(effectiveVisibleIdsAtom)).toEqual(['b1', 'b2', 'b3']);
+});
+
+test('a dock that fills the stage stays for another project, and gives way to a chosen terminal', () => {
+  const { store, persona, sessions } = bench();
+  const { maximizedDock } = dockCellsOf(persona);
+  store.set(sessionsAtom, [session('b1', 'b')]);
+  store.set(maximizedDock, 'bottom');
+  sessions.handleOpenProjectCodingWorkspace(project('b'));
+  expect([store.get(activeSessionIdAtom), store.get(maximizedDock)]).toEqual(['b1', 'bottom']);
+  sessions.handleSelectSession('b1');
+  expect(store.get(maximizedDock)).toBeNull();
 });
 
 test('a press on a pane leaves the others where they are, also before the projects are known', () => {

@@ -139,9 +139,15 @@ export class Sessions {
   /** Also where a dock fills the stage. */
   showTerminals(): void {
     const { store, persona } = this.window;
+    this.showStage();
+    store.set(dockCellsOf(persona).maximizedDock, null);
+  }
+
+  /** The terminals, or the dock that covers them. */
+  private showStage(): void {
+    const { store } = this.window;
     store.set(workbenchViewAtom, 'coding-area');
     store.set(enabledPanelsAtom, (panels) => (panels.terminals ? panels : { ...panels, terminals: true }));
-    store.set(dockCellsOf(persona).maximizedDock, null);
   }
 
   /** Makes a project the active one and unfolds its group in the sidebar. */
@@ -160,7 +166,7 @@ export class Sessions {
     this.window.store.set(collapsedProjectsAtom, (collapsed) => ({ ...collapsed, [projectId]: false }));
   }
 
-  /** Shows a project's terminals, in the window that it belongs to. */
+  /** Shows a project's stage, in the window that it belongs to. */
   handleOpenProjectCodingWorkspace(project?: EnrichedProject): void {
     const { store, persona, hub } = this.window;
     const target = project?.id
@@ -175,7 +181,7 @@ export class Sessions {
       return;
     }
     this.activateProject(target.id);
-    this.showTerminals();
+    this.showStage();
     const known = store.get(projectsAtom);
     const projects = known.some((candidate) => candidate.id === target.id) ? known : [...known, target];
     this.showFirst(sessionsOfProject(store.get(sessionsAtom), projects, target.id).map((s) => s.id));
