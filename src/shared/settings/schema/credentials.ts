@@ -23,7 +23,7 @@ export const CREDENTIAL_PROPERTIES: SettingsProperties = {
   ...keys(PROVIDER_SOURCES, (p0) =>
     say(
       // biome-ignore lint/suspicious/noTemplateCurlyInString: a dollar sign before a placeholder
-      'Injected into terminals and the agent runtime as ${p0}, and stored atomically in provider-keys.env (mode 0o600).',
+      "Injected into Pi Agent's terminals and the agent runtime as ${p0}, and stored atomically in provider-keys.env (mode 0o600).",
       { p0 },
     ),
   ),
