@@ -133,23 +133,31 @@ test('a goal that is proven by what lay there when it began says so', async () =
 test.each([
   ['commits on a branch and leaves it', /^The gates have not seen what was committed on gift, /, ''],
   ['merges its branch', 'sandbox_verified', 'merge gift'],
+  [
+    'merges its branch, and commits there again',
+    /^The gates have not seen what was committed on gift, /,
+    'merge gift,switch gift,rm gift,commit -m none,switch main',
+  ],
   ['merges its branch as one commit', 'sandbox_verified', 'merge --squash gift,commit -m gift'],
   ['commits again what it has committed', 'sandbox_verified', 'merge gift,commit --amend -m better'],
   ['commits its branch together with more', 'sandbox_verified', 'merge --squash gift'],
   ['releases its branch and goes on', 'sandbox_verified', 'merge --no-ff -m release gift,switch gift'],
+  ['renames what it has brought', 'sandbox_verified', 'merge --squash gift,commit -m gift,mv gift present'],
   [
     'looks at a new commit of a colleague',
     'sandbox_verified',
-    'merge gift,switch -c theirs,rm readme,-c user.email=kim@example.com commit -m theirs,switch main',
+    'merge gift,worktree add -b theirs ../theirs,-C ../theirs mv gift lamp,-C ../theirs commit -m lamp,wait,switch --detach theirs,switch main',
   ],
 ])('a goal whose agent %s is called verified only when the gates have seen that', async (_, claim, then) => {
   const { project, run, completed, changes } = await start();
   changes(async () => {
     await project.commit('start');
+    await project.git('config', 'alias.wait', '!sleep 1');
     await project.git('switch', '-c', 'gift');
     for (const colour of ['red', 'blue']) {
       project.write('gift', colour);
-      await project.commit(colour);
+      await project.git('add', 'gift');
+      await project.git('-c', 'user.email=agent@example.com', 'commit', '-m', colour);
     }
     await project.git('switch', 'main');
     for (const command of then.split(',').filter(Boolean)) await project.git(...command.split(' '));

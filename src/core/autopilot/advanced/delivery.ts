@@ -49,35 +49,37 @@ export async function isNewPath(run: AdvancedRun, path: string): Promise<boolean
   return !isKnown && !(await askGit(run, ['check-ignore', '--', path]));
 }
 
-/** The branches that hold work committed in this run's time which was checked out here, and has not come here. */
+/** The branches that hold a file which was committed here in this run's time, and is neither here nor edited here. */
 export async function findLeftBranches(run: AdvancedRun): Promise<string[]> {
   const start = Math.floor(Date.parse(run.startedAt) / 1000);
-  const format = '--format=%(committerdate:unix) %(objectname) %(refname:short) %(committeremail)';
-  const [stays = '', branches = '', committer = ''] = await Promise.all([
-    askGit(run, ['rev-list', '--walk-reflogs', `--since=@${start}`, 'HEAD']),
-    askGit(run, ['for-each-ref', '--no-merged=HEAD', format, 'refs/heads']),
-    askGit(run, ['var', 'GIT_COMMITTER_IDENT']),
+  const log = ['log', '--no-show-signature', '--encoding=UTF-8', `--since=@${start}`];
+  const names = ['--name-only', '--no-renames'];
+  const [reflog = '', commits = '', ...uncommitted] = await Promise.all([
+    askGit(run, [...log, '--walk-reflogs', '--date=unix', '--format=%H %gd']),
+    askGit(run, [...log, ...names, '-m', '--format=%x00%S%n%H HEAD@{%ct}', '--branches', '--not', 'HEAD']),
+    askGit(run, ['diff', ...names, 'HEAD', '--']),
+    askGit(run, ['ls-files', '--others', '--exclude-standard']),
   ]);
+  // Git notes when a commit was checked out. Only one that was made here has that very second as its own.
+  const visits = new Set(reflog.split('\n'));
+  const committed = new Map<string, string[]>();
+  for (const commit of commits.split('\0').slice(1)) {
+    const [branch = '', making = '', ...paths] = commit.split('\n');
+    // A merge is listed for each of its parents, and first with what it has brought to the branch.
+    if (visits.delete(making)) committed.set(branch, paths.concat(committed.get(branch) ?? []));
+  }
   const left: string[] = [];
-  for (const line of branches.split('\n')) {
-    const [date, tip = '', name = '', email = ''] = line.split(' ');
-    // Commits of colleagues, which were only fetched, are not this run's work.
-    const isOwn = tip && Number(date) >= start && stays.includes(tip) && committer.includes(email);
-    if (isOwn && (await isMissing(run, tip))) left.push(name);
+  for (const [branch, paths] of committed) {
+    const tip = `refs/heads/${branch}`;
+    const [differing, edited] = await Promise.all([
+      askGit(run, ['diff', ...names, tip, '--']),
+      askGit(run, [...log, ...names, '--format=', 'HEAD', '--not', tip]),
+    ]);
+    const missing = new Set(differing?.split('\n'));
+    for (const path of [edited, ...uncommitted].join('\n').split('\n')) missing.delete(path);
+    if (paths.some((path) => missing.has(path))) left.push(branch);
   }
   return left;
-}
-
-/** Whether a file that a branch has changed lies here as it was before. What was merged may have changed again. */
-async function isMissing(run: AdvancedRun, tip: string): Promise<boolean> {
-  const fork = (await askGit(run, ['merge-base', 'HEAD', tip]))?.trim() || EMPTY_TREE;
-  const changed = ['diff', '--name-only', '--no-renames', fork];
-  const [there = '', here = ''] = await Promise.all([
-    askGit(run, [...changed, tip, '--']),
-    askGit(run, [...changed, '--']),
-  ]);
-  const changedHere = new Set(here.split('\n'));
-  return there.split('\n').some((path) => !changedHere.has(path));
 }
 
 function startOf({ advancedState }: AdvancedRun): string {

@@ -47,7 +47,7 @@ async function findUnseenWork(run: AdvancedRun, { snapshot }: Batch): Promise<st
     return 'Nothing in the sources that the gates check has changed since the goal began.';
   const branches = await findLeftBranches(run);
   if (branches.length === 0) return undefined;
-  return `The gates have not seen what was committed on ${branches.join(', ')}, which is not checked out any more.`;
+  return `The gates have not seen what was committed on ${branches.join(', ')}, or not all of it.`;
 }
 
 /** Gates that stand for several criteria at once cannot tell whether each of them is met. */
