@@ -87,6 +87,8 @@ const COMPOSERS: [AgentType, string[], string | undefined][] = [
   ['codex', ['! ls', '', '  GPT-6 · ~/shop', '  Shell mode · f2 to view'], '!ls'],
   ['claude', [RULE, '❯ Press up to edit queued messages', RULE], ''],
   ['claude', [RULE, '❯ Once fixed, send a message', RULE], ''],
+  ['claude', [RULE, '❯ Send a message to try again', RULE], ''],
+  ['claude', [RULE, '❯ Run /rewind to go back', RULE], ''],
   ['claude', [RULE, '❯ Once fixed, send a message to Kim', RULE], 'Oncefixed,sendamessagetoKim'],
   ['agy', [RULE, '>', RULE], ''],
   ['pi', [RULE, '', RULE, '~/shop'], ''],

@@ -32,7 +32,12 @@ export function isInputReady(
 const PI_MENU_RE = /^(?:Resume Session \(|\s+\(\d+\/\d+\)$|\s+Message \d+ of \d+$)/;
 
 /** Claude Code's, while prompts wait and after some errors; unlike its suggestions they are not faint. */
-const HINTS = ['Pressuptoeditqueuedmessages', 'Oncefixed,sendamessage'];
+const HINTS = [
+  'Pressuptoeditqueuedmessages',
+  'Oncefixed,sendamessage',
+  'Sendamessagetotryagain',
+  'Run/rewindtogoback',
+];
 
 export interface InputBox {
   /** Its glyph left out, all white space removed: the tools wrap as they like. */
