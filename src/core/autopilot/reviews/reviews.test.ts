@@ -269,17 +269,19 @@ describe('the end of a turn', () => {
   test.each([
     [
       'like the last one',
+      '',
       ['Button', 'Dialog', 'Menu'].map(
         (name) => `Migrate src/components/${name}.jsx, and run the type check.`,
       ),
     ],
-    ['that answers another question', ['Yes, go on.', 'Yes, go on.']],
-  ])('types a step %s', async (_, steps) => {
+    ['that answers another question', '', ['Yes, go on.', 'Yes, go on.']],
+    ['that answers one with a remark below it', '\n\nThat takes a while.', ['Yes, go on.', 'Yes, go on.']],
+  ])('types a step %s', async (_, remark, steps) => {
     const { bench, agent, cards } = await atWork();
     const asked = ['The list is there. Shall I go on?', 'The cart, too. Shall I write tests?', 'They pass.'];
     for (const [index, answer] of steps.entries()) {
-      bench.answers.turn = () => ({ ...STEP, answer });
-      agent.finish(asked[index] ?? '');
+      bench.answers.turn = () => ({ ...STEP, answer, question: remark && asked[index] });
+      agent.finish(`${asked[index]}${remark}`);
       await bench.pass(10_000);
     }
     expect([agent.submitted, cards()]).toEqual([steps, []]);

@@ -160,7 +160,7 @@ function admitAnswer(review: TurnReview, verdict: QuestionVerdict): ReviewEnd {
   const forHuman = whyOnlyUserAnswers(review, verdict.question);
   if (forHuman)
     return leaveToUser(review, verdict, 'agent_question', reply || 'Agent requires your input', forHuman);
-  if (verdict.answer === s.lastAnswer && !looksLikeQuestion(rows)) {
+  if (verdict.answer === s.lastAnswer && !verdict.question && !looksLikeQuestion(rows)) {
     const reason = 'Rule: reviewer repeated the same next step; user input is needed';
     return leaveToUser(review, verdict, 'circuit_breaker', 'Autopilot repeated the same instruction', reason);
   }
