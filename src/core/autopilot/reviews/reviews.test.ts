@@ -610,6 +610,84 @@ describe('a dialog', () => {
   });
 });
 
+describe('a turn that has ended in an error', () => {
+  /** Each of them does. Notes for how many seconds the agent is then left alone. */
+  async function withoutService(more?: Partial<GoalStartRequest>) {
+    const room = await atWork(more, () => [['type_text', { text: 'Go on' }]]);
+    const { bench, agent } = room;
+    const waits: number[] = [];
+    const fail = () => {
+      const failedAt = Date.now();
+      agent.show('failed', '● API Error: Overloaded');
+      agent.onPrompt = () => {
+        waits.push(Math.round((Date.now() - failedAt) / 1000));
+        setTimeout(fail, 1000);
+      };
+    };
+    bench.keepSweeping(1000);
+    fail();
+    return { ...room, waits };
+  }
+
+  test.each([
+    [1, [2, 242, 722], 'limit of 3'],
+    [2, [2, 22, 28, 82, 242, 722], 'limit of 6'],
+  ] as const)(
+    'at level %i leaves the agent alone for %j s, and then has its card at once',
+    async (level, expected, limit) => {
+      const { bench, waits, cards } = await withoutService({ level });
+      await bench.pass(expected.reduce((sum, wait) => sum + wait + 1, 5) * 1000);
+      expect([waits, cards()]).toEqual([expected, [expect.stringContaining(limit)]]);
+    },
+  );
+
+  test.each<[string, number, (room: Awaited<ReturnType<typeof withoutService>>) => void]>([
+    ['a key of the user', 1, ({ terminal }) => terminal.press('x', '\x7f')],
+    ['"Continue"', 1, ({ bench, run }) => void bench.controller.continueGoalRun(run.id)],
+    ['a prompt of the user', 2, ({ terminal }) => terminal.press('Try again', '\r')],
+    ['work that has ended well', 2, ({ agent }) => agent.finish('The list is there.')],
+  ])('is answered at once after %s', async (_, prompts, act) => {
+    const room = await withoutService();
+    const { bench, waits } = room;
+    bench.answers.turn = () => STEP;
+    await bench.pass(60_000);
+    expect(waits).toHaveLength(3);
+    act(room);
+    await bench.pass(10_000);
+    expect(waits).toHaveLength(3 + prompts);
+  });
+
+  test('is forgotten when the last answer has helped, however quickly', async () => {
+    const { bench, agent, waits, cards } = await withoutService();
+    bench.answers.turn = () => STEP;
+    await bench.pass(400_000);
+    expect(waits).toHaveLength(5);
+    agent.onPrompt = () => {
+      agent.onPrompt = () => {};
+      setTimeout(() => agent.finish('The list is there.'), 100);
+    };
+    await bench.pass(730_000);
+    expect([agent.submitted.at(-1), cards()]).toEqual([STEP.answer, []]);
+  });
+
+  test('keeps neither another agent of the goal waiting nor a dialog', async () => {
+    const { bench, run, agent } = await withoutService();
+    void bench.controller.stopGoalRun(run.id);
+    const peer = await bench.open('b', { cwd: '/work/api' });
+    const steps = ['Build the API', 'Test it'];
+    bench.answers.turn = () => ({ ...STEP, answer: steps[peer.agent.submitted.length] });
+    await bench.start(bench.terminals);
+    await bench.pass(60_000);
+    peer.agent.finish('The API stands.');
+    await bench.pass(3000);
+    expect(peer.agent.submitted).toEqual(steps);
+    agent.showDialog(...MENU);
+    const asked = bench.timesAsked('attention');
+    await bench.pass(3000);
+    expect(bench.timesAsked('attention')).toBe(asked + 1);
+  });
+});
+
 describe('a hostile model', () => {
   const keys = (...pressed: string[]): ScriptedCall => ['send_keys', { keys: pressed }];
 

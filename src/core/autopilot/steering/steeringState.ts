@@ -86,6 +86,8 @@ export class SessionSteeringState {
   lastAnswer = '';
   answers = 0;
   goalSteps = 0;
+  /** The last of these steps that has told the agent to go on after an error. */
+  stepAfterError = 0;
   confirmRetries = 0;
   /** The last approved request, and how often in a row it has come back at once. */
   lastApproval: { requestSig: string; at: number; repeats: number } | undefined;
@@ -177,6 +179,7 @@ export class SessionSteeringState {
     this.confirmRetries = 0;
     this.answers = 0;
     this.goalSteps = 0;
+    this.stepAfterError = 0;
     this.consecutiveAutoDenies = 0;
     this.consecutiveNoProgress = 0;
     this.lastQuestionSig = '';
@@ -220,6 +223,7 @@ export class SessionSteeringState {
     this.lastAnswer = '';
     this.answers = 0;
     this.goalSteps = 0;
+    this.stepAfterError = 0;
     this.consecutiveNoProgress = 0;
     this.confirmRetries = 0;
     this.limitLogged = false;

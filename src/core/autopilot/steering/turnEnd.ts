@@ -57,7 +57,8 @@ export function takeInTurnEnd(
     const isAwaited = activeClarificationForTarget(autopilot, sessionId)?.status === 'sent';
     const clarificationCorrelated = isAwaited ? false : undefined;
     autopilot.dispatchGoalFsm({ type: 'TerminalIdle', sessionId, clarificationCorrelated });
-    if (hasWorked || (isStillStopped && wasRunning)) recordTurn(autopilot, session, context, status, rows);
+    if (hasWorked || (isStillStopped && wasRunning))
+      recordTurn(autopilot, session, context, { status, wasRunning }, rows);
     showIdle(autopilot, sessionId, { freesWorktree: !hasWorked });
   }
   processQueuedClarification(autopilot, session);
@@ -133,7 +134,7 @@ function recordTurn(
   autopilot: Autopilot,
   session: Terminal,
   context: SharedContext,
-  status: PtyStatus,
+  { status, wasRunning }: { status: PtyStatus; wasRunning: boolean },
   screen: Rows,
 ): void {
   const s = autopilot.state(session.id);
@@ -150,7 +151,8 @@ function recordTurn(
   const outcome = looksLikeQuestion(rows) ? 'question' : ending;
   recordTurnResult(autopilot, context, outcome, summary, rows);
   // After an error Codex calls itself idle as soon as a review begins to type: no turn has gone well then.
-  if (outcome !== 'question' && !s.busy && autopilot.effectiveLevelForSession(session) >= 2) {
+  const isTurnsEnd = wasRunning || !s.busy;
+  if (outcome !== 'question' && isTurnsEnd && autopilot.effectiveLevelForSession(session) >= 2) {
     s.answers = 0;
     s.limitLogged = false;
   }

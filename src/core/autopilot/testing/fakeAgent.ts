@@ -12,6 +12,7 @@ const REPORTS = {
   idle: 'idle',
   done: 'done',
   working: 'working',
+  failed: 'error',
   permission: 'blocked:kind=permission',
   dialog: 'blocked:kind=question',
 };

@@ -150,6 +150,12 @@ export class AutopilotSession {
     return this.session.monitor.getProtocolReport()?.kind;
   }
 
+  /** Its last turn has ended in an error, such as one of its service, and it asks for nothing. */
+  hasFailed(): boolean {
+    const { rawState, kind } = this.session.monitor.getProtocolReport() ?? {};
+    return rawState === 'error' && kind === undefined && this.inputBox() !== undefined;
+  }
+
   flush(): Promise<void> {
     return this.session.flush();
   }

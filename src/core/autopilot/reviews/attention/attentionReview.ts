@@ -13,6 +13,8 @@ export interface AttentionReview extends Review {
   /** The question whether the folder is trusted: it comes before any work, and counts against no limit. */
   isTrustPrompt: boolean;
   kind: AutopilotEntry['kind'];
+  /** The agent's turn has ended in an error. */
+  isAfterError: boolean;
   tools: TerminalToolState;
   by: Reviewer;
 }

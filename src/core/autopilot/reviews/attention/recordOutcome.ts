@@ -77,6 +77,7 @@ function recordInput(review: AttentionReview): keyof typeof COMMAND_KINDS {
   if (!isTrustPrompt) {
     s.answers += 1;
     s.goalSteps += 1;
+    if (review.isAfterError) s.stepAfterError = s.goalSteps;
   }
   if (outcome === 'answered' && !tools.recordedInstruction) {
     tools.recordedInstruction = assignWork(session, review.context, summary, 'sent');

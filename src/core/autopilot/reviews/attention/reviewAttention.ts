@@ -28,6 +28,7 @@ import {
   showsOnlyInputBox,
 } from '../../typing/tools/toolState';
 import {
+  answerLimit,
   BY_RULE,
   closeReview,
   LIMIT_REACHED,
@@ -38,6 +39,7 @@ import {
   RELEASE_BACKOFF_MS,
   type ReviewEnd,
   reachedLimit,
+  releaseMachine,
   reportFault,
   waitsForRetry,
 } from '../review';
@@ -49,6 +51,8 @@ const TRUST_RE = /\bdo you trust the (?:contents|files)\b|\bquick safety check\b
 const TRUST_ROWS = 25;
 const DRAWING_MS = 3000;
 const ESCAPE = '\x1b';
+const FIRST_WAIT_MS = 20_000;
+const LAST_WAIT_MS = 12 * 60_000;
 
 /** A menu is operated at once. Any other screen may lead to new work, and waits for the project's turn. */
 export async function reviewAttention(
@@ -61,6 +65,7 @@ export async function reviewAttention(
   if (!hold || s.steeringQueued || !isDue(hold) || waitsForRetry(hold)) return;
   await session.flush();
   if (showsMenu(session)) return executeAttentionReview(hold, snippet);
+  if (waitsForService(hold)) return;
   const { cancelled, projectKey } = syncSession(autopilot, session);
   if (cancelled || s.steeringQueued) return;
   s.steeringQueued = true;
@@ -92,6 +97,24 @@ function showsMenu(session: Terminal): boolean {
   );
 }
 
+/**
+ * A service may be down for a while. Its agent is told to go on at once, and then ever more seldom, so that the answers
+ * that are allowed last for some twenty minutes. Nobody is kept waiting by that.
+ */
+function waitsForService(hold: Hold): boolean {
+  const { autopilot, session, s } = hold;
+  const hasFailedAgain = session.hasFailed() && s.answers > 0 && s.goalSteps === s.stepAfterError;
+  if (!hasFailedAgain || reachedLimit(hold)) return false;
+  const laterAnswers = answerLimit(hold) - s.answers - 1;
+  const waitMs = Math.max(FIRST_WAIT_MS, LAST_WAIT_MS / 3 ** laterAnswers);
+  const remainingMs = Date.parse(syncSession(autopilot, session).statusAt) + waitMs - Date.now();
+  if (remainingMs <= 0) return false;
+  if (autopilot.fsmParticipant(session.id)?.phase.kind === 'settling_turn')
+    autopilot.beginFsmReview(session.id, 'attention', 'needs_attention');
+  releaseMachine(hold, autopilot.getFsmEpoch(session.id), remainingMs);
+  return true;
+}
+
 /** With `projectKey` under the lock of that project. */
 async function executeAttentionReview(
   { autopilot, session, s }: Hold,
@@ -116,6 +139,7 @@ async function executeAttentionReview(
     context,
     isTrustPrompt,
     kind: isTrustPrompt ? 'permission' : 'goal',
+    isAfterError: session.hasFailed(),
     tools: newToolState(session),
     by: BY_RULE,
   };
