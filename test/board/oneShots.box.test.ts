@@ -23,7 +23,8 @@ test('a one-shot that never ends is stopped, and one that crashes is told as a c
     stage: 'oneshot_run',
     transport_state: 'connected',
     run_state: 'stopped',
-    error: expect.stringContaining('15s'),
+    error:
+      'The program ran longer than 15s and was stopped on the board. With "mode": "service" in ipc-deploy.json it runs on.',
   });
   expect(bench.isAlive(endless.stdout)).toBe(false);
   expect(bench.wasMadeSafe()).toBe(true);

@@ -4,6 +4,9 @@ import { STACK_EXEC_MODES, type StackExecModes } from './stacks';
 export const BOARD_EXEC_MODES: ReadonlySet<ExecMode> = new Set(['oneshot', 'service']);
 export const DESKTOP_EXEC_MODES: ReadonlySet<ExecMode> = new Set(['gui', 'oneshot', 'service']);
 
+/** Follows the word that a program was stopped since it did not end by itself. */
+export const RUNS_ON = ' With "mode": "service" in ipc-deploy.json it runs on.';
+
 const USUAL_MODES: readonly ExecMode[] = ['oneshot', 'service'];
 
 /** The modes in which a stack can run on its side, this computer or a board. Never empty. */

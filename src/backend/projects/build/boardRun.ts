@@ -16,6 +16,7 @@ import { runnerFor, runOnBoard } from '../../board/link/boardShell';
 import { uploadStaged } from '../../board/link/upload';
 import { splitVerification } from '../../board/toolchains/verificationRecord';
 import { shellSingleQuote } from '../../process/quoting';
+import { RUNS_ON } from '../../projectModel/rules/execModes';
 import { refuse } from '../../refusal';
 
 export interface BoardProgram {
@@ -67,7 +68,7 @@ export function runDirectlyOnBoard(
     const run = await runToItsEnd(steps, seconds, runnerFor(sshTarget));
     const stderr =
       run.timedOut && !run.hasEnded
-        ? `The program ran longer than ${seconds}s and ${await stopOnBoard(sshTarget, path)}.`
+        ? `The program ran longer than ${seconds}s and ${await stopOnBoard(sshTarget, path)}`
         : run.stderr;
     const { stdout, hardware_verification } = splitVerification(run.stdout);
     return { command, exit_code: run.rc, stderr, stdout: stdout || run.stdout, hardware_verification };
@@ -87,5 +88,7 @@ status=$?
 ${SAFE_STATE}
 exit "$status"`;
   const { rc } = await runOnBoard(sshTarget, script, { timeout: 55 });
-  return rc === 0 ? 'was stopped on the board' : 'could not be stopped: it may still run on the board';
+  return rc === 0
+    ? `was stopped on the board.${RUNS_ON}`
+    : 'could not be stopped: it may still run on the board.';
 }

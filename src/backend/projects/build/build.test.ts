@@ -99,7 +99,7 @@ describe('a program on the board', () => {
     vi.useRealTimers();
     expect(await run).toMatchObject({
       exit_code: 124,
-      stderr: expect.stringContaining('was stopped on the board'),
+      stderr: expect.stringContaining('was stopped on the board. With "mode": "service"'),
     });
     expect(existsSync(restored)).toBe(true);
   });

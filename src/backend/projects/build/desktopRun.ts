@@ -8,6 +8,7 @@ import { lastCharacters, SHOWN_OF_ENDLESS } from '../../debug/cleanOutput';
 import { withCapturableWindow } from '../../host/capturableWindows';
 import type { DebugRuntime } from '../../host/debugRuntime';
 import { printingLines } from '../../host/printedLines';
+import { RUNS_ON } from '../../projectModel/rules/execModes';
 
 export interface DesktopProgram {
   folder: string;
@@ -28,8 +29,6 @@ export interface RunResult {
   stderr: string;
   launched_pid: number | null;
 }
-
-const RUNS_ON = ' With "mode": "service" in ipc-deploy.json it runs on.';
 
 /** Runs a built desktop program and answers how it went; nothing for an artifact that is not run here. */
 export async function runDesktopProgram(

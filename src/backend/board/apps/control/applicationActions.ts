@@ -66,7 +66,7 @@ for pid in $pids; do marked "$pid" || echo "$name (PID $pid)"; done`;
 
 async function start({ app, entry, run }: Subject): Promise<ControlAnswer> {
   if (entry.mode !== 'oneshot') return startService(app, run);
-  const result = await runBoardAppOnce(app, run);
+  const result = await runBoardAppOnce(app, run, !entry.project_path);
   const { hasEnded, rc, stdout, stderr, overrun } = result;
   const ok = hasEnded && rc === 0;
   return {

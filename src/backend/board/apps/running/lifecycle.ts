@@ -1,5 +1,6 @@
 import { posix } from 'node:path';
 import { shellSingleQuote } from '../../../process/quoting';
+import { RUNS_ON } from '../../../projectModel/rules/execModes';
 import type { BoardRunner } from '../../link/boardShell';
 import { type BoardAppObservation, parseBoardAppObservation } from './observation';
 import {
@@ -136,8 +137,15 @@ export interface OneShotRun extends ToldRun {
   overrun?: Pick<BoardAppObservation, 'run_state' | 'pid' | 'transport_state'> & { error: string };
 }
 
-/** Runs a program to its end. The end of the connection would not end it, so it is kept in the pid file too. */
-export async function runBoardAppOnce(app: BoardApp, run: BoardRunner): Promise<OneShotRun> {
+/**
+ * Runs a program to its end. The end of the connection would not end it, so it is kept in the pid file too. One that was
+ * adopted has no project in which its mode could be changed.
+ */
+export async function runBoardAppOnce(
+  app: BoardApp,
+  run: BoardRunner,
+  isAdopted = false,
+): Promise<OneShotRun> {
   const steps = {
     first: `${environment(app)}
 pid=$(recorded_pid)
@@ -153,7 +161,8 @@ ${enterFolder(app)}`,
   const result = await runToItsEnd(steps, ONE_SHOT_SECONDS, run);
   if (result.hasEnded || !result.timedOut) return result;
   const { ok, run_state, pid, transport_state, error } = await stopIntoSafeState(app, run);
-  const outcome = ok ? 'was stopped on the board.' : `could not be stopped: ${error}`;
+  const stopped = `was stopped on the board.${isAdopted ? '' : RUNS_ON}`;
+  const outcome = ok ? stopped : `could not be stopped: ${error}`;
   const told =
     transport_state === 'connected'
       ? `The program ran longer than ${ONE_SHOT_SECONDS}s and ${outcome}`
