@@ -4,6 +4,7 @@ import {
   cpSync,
   mkdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   symlinkSync,
@@ -11,6 +12,7 @@ import {
 } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { app_control } from '../../src/backend/board/apps/control';
 import { board_actuate } from '../../src/backend/board/hardware/actuation';
 import { ensure_board_agent } from '../../src/backend/board/hardware/agent';
 import { board_inventory, managedApps } from '../../src/backend/board/hardware/inventory';
@@ -207,6 +209,36 @@ test('a language passes when its program has driven the LEDs, and only then', as
       { exit_code: 0, hardware_verification: { led_write_verified: true, safe_state_restored: false } },
     ],
   });
+});
+
+test('where no agent can be built, the answer says why, and the applications are told as before', async () => {
+  await boardTool('app-deploy');
+  for (const id of ['by-hand', 'ended']) {
+    const target_path = `/srv/${id}`;
+    box.write(target_path, '#!/bin/sh\nsleep 600 & wait', 0o755);
+    box.run(`nohup ${target_path} >/dev/null 2>&1 </dev/null & true`);
+    await app_control({ action: 'adopt', target_path });
+  }
+  await app_control({ action: 'stop', app_id: 'ended' });
+  await app_control({ action: 'promote-systemd', app_id: 'am64x-device-service' });
+  const told = managedApps(await board_inventory()).map(({ size_bytes: _, ...app }) => app);
+  expect(told.map(({ running }) => running)).toEqual([true, true, false]);
+
+  const cargo = join(root, 'bin/cargo');
+  renameSync(cargo, `${cargo}.kept`);
+  writeFileSync(cargo, '#!/bin/sh\necho no compiler >&2; exit 1', { mode: 0o755 });
+  rmSync(box.path(AGENT));
+  const failed = { ok: false, connected: true, ssh_target: expect.any(String) };
+  const why = { ...failed, error: 'Failed building ipc-board-agent: no compiler' };
+  const inventory = async () => withLanguageMetadata(await board_inventory());
+  expect(await inventory()).toMatchObject({ ...why, categories: { managed_apps: told } });
+  expect(withLanguageMetadata(await board_twin())).toMatchObject(why);
+
+  box.write('/var/lib/brenvik/registry.json', '{ "applications"');
+  expect(await inventory()).toEqual({ ...why, _kestMessages: expect.any(Array) });
+  box.write(AGENT, '#!/bin/sh\necho out of memory >&2; exit 3', 0o755);
+  expect(await inventory()).toEqual({ ...failed, error: 'out of memory' });
+  renameSync(`${cargo}.kept`, cargo);
 });
 
 test('an odd entry on the board costs at most itself', async () => {

@@ -9,15 +9,20 @@ import { installOnBoard } from '../link/upload';
 /** The board's own list of what was put on it. Others write it too, so what is not understood stays as it is. */
 export type BoardRegistry = JsonObject & { applications: JsonValue[] };
 
+const EMPTY = { schema_version: '1.0.0', applications: [] };
+
+/** Shell text that prints the list. */
+export const READ_REGISTRY = `if [ -e ${TARGET_REGISTRY_JSON} ]; then cat ${TARGET_REGISTRY_JSON}; else echo '${JSON.stringify(EMPTY)}'; fi`;
+
 /** Refuses when the board did not answer: taken for empty, the list would lose its entries at the next write. */
 export async function _load_target_registry(host: string): Promise<BoardRegistry> {
-  const command = `[ ! -e ${TARGET_REGISTRY_JSON} ] || cat ${TARGET_REGISTRY_JSON}`;
-  const read = await runOnBoard(host, command, { timeout: 6 });
+  const read = await runOnBoard(host, READ_REGISTRY, { timeout: 6 });
   if (read.rc !== 0) refuse(failureText(read));
-  return parseRegistry(read.stdout) ?? { schema_version: '1.0.0', applications: [] };
+  return parseRegistry(read.stdout) ?? { ...EMPTY, applications: [] };
 }
 
-function parseRegistry(text: string): BoardRegistry | undefined {
+/** Nothing for a text that is no registry. */
+export function parseRegistry(text: string): BoardRegistry | undefined {
   try {
     const content: JsonValue = JSON.parse(text);
     if (!isJsonObject(content) || !Array.isArray(content.applications)) return undefined;

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { sha256Text } from '../../../node/digest';
 import type { CommandResult } from '../../../node/process/commandResult';
-import { uiText } from '../../../shared/language/authoredText';
+import { type UiText, uiText } from '../../../shared/language/authoredText';
 import { RUST_TARGET } from '../../../shared/projects/defaults';
 import { backendState } from '../../context';
 import { answerRefusals, refuse } from '../../refusal';
@@ -86,7 +86,9 @@ async function buildAgent(): Promise<Buffer> {
     '--bin',
     NAME,
   ];
-  const { rc, stderr: reason } = await run_cmd(command, { timeout: 60 });
+  // Else its progress would stand before the reason for a failure.
+  const env = { ...process.env, CARGO_TERM_QUIET: 'true' };
+  const { rc, stderr: reason } = await run_cmd(command, { timeout: 60, env });
   if (rc !== 0) refuse(uiText('Failed building ipc-board-agent: {reason}', { reason }));
   const path = join(folder, 'target', RUST_TARGET, 'release', NAME);
   return readFile(path).catch(() => refuse(uiText('Binary missing at {path}', { path })));
@@ -106,12 +108,20 @@ async function replaceAgent(sshTarget: string, program: Buffer): Promise<void> {
   if (rc !== 0) refuse(uiText('Failed to activate {name}: {reason}', { name: NAME, reason: stderr }));
 }
 
-/** Runs a command of the agent. When that fails, the agent is installed and gets one more chance. */
-export async function askAgent(run: () => Promise<CommandResult>): Promise<CommandResult> {
+export type AgentAnswer = Omit<CommandResult, 'stderr'> & { stderr: UiText };
+
+/**
+ * Runs a command of the agent. When that fails, the agent is installed and gets one more chance. Where there is none and
+ * none can be installed, the answer says why.
+ */
+export async function askAgent(run: () => Promise<CommandResult>): Promise<AgentAnswer> {
   const first = await run();
   if (hasAnswered(first)) return first;
-  await ensure_board_agent();
-  return run();
+  const installation = await ensure_board_agent();
+  return !installation.ok && isMissing(first) ? { ...first, stderr: installation.error } : run();
 }
 
-export const hasAnswered = ({ rc, stdout }: CommandResult) => rc === 0 && stdout !== '';
+export const hasAnswered = ({ rc, stdout }: AgentAnswer) => rc === 0 && stdout !== '';
+
+/** The shell's word for a program that is not there. */
+export const isMissing = ({ rc }: AgentAnswer) => rc === 127;

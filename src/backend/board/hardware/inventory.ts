@@ -10,13 +10,14 @@ import { isFile } from '../../paths/fileTests';
 import { readJsonRecord } from '../../paths/jsonRecords';
 import { answerRefusals } from '../../refusal';
 import { computerId } from '../apps/projectIdentity';
-import { _load_target_registry, entriesOf } from '../apps/registry';
+import { _load_target_registry, entriesOf, READ_REGISTRY } from '../apps/registry';
 import { listIn, parseJson, recordIn } from '../jsonMembers';
 import { findBoard, notConnected, usingBoard } from '../link/boardOperation';
 import { TARGET_BOARD_AGENT_BIN } from '../link/boardPaths';
 import { runOnBoard } from '../link/boardShell';
-import { askAgent, hasAnswered, sampleFolder } from './agent';
+import { askAgent, hasAnswered, isMissing, sampleFolder } from './agent';
 import { either, flag, list, number, orNull, record, text } from './toldMembers';
+import { applicationsWithoutAgent } from './withoutAgent';
 
 /** What the agent prints, of which these members are read here. */
 export interface BoardInventory {
@@ -38,21 +39,22 @@ interface HostArtifact {
 
 const PROCESS = { running: flag, pid: orNull(number) };
 const SERVICES = list(['unit'], { ...PROCESS, unit: text, port: orNull(number) });
+const managedAppsForm = list(['id'], {
+  ...PROCESS,
+  id: text,
+  lang: orNull(text),
+  systemd_unit: orNull(text),
+  target_bin_path: text,
+  live_sha256: orNull(text),
+  size_bytes: number,
+  sync_state: text,
+  rollback_available: flag,
+});
 const inventoryForm = record({
   error: text,
   summary: record({ opkg_package_count: number, opkg_factory_file_count: number }),
   categories: record({
-    managed_apps: list(['id'], {
-      ...PROCESS,
-      id: text,
-      lang: orNull(text),
-      systemd_unit: orNull(text),
-      target_bin_path: text,
-      live_sha256: orNull(text),
-      size_bytes: number,
-      sync_state: text,
-      rollback_available: flag,
-    }),
+    managed_apps: managedAppsForm,
     unmanaged_external: list(['name', 'path'], { ...PROCESS, name: text, path: text, size_bytes: number }),
     system_patches: list(['path'], { component: text, path: text }),
     bsp_native: either(SERVICES, record({ active_services: SERVICES })),
@@ -64,21 +66,33 @@ const BUILD_OUTPUTS = [
   'am64x-app',
 ];
 
+/** Where there is no agent, the board's registry stands in the place of its answer. */
+const ASK = `${TARGET_BOARD_AGENT_BIN} inventory --json; rc=$?; [ $rc != 127 ] || { ${READ_REGISTRY}; }; exit $rc`;
+
 /** What is installed on the board, each deployed application beside its newest build on this computer. */
 export async function board_inventory(): Promise<BoardInventory> {
   const board = await findBoard();
   if (!board.connected) return { ...notConnected(board), connected: false };
   const { ssh_target } = board;
   const failure = (error: UiText) => ({ ok: false, connected: true, ssh_target, error });
-  const run = await usingBoard(board, () =>
-    askAgent(() => runOnBoard(ssh_target, `${TARGET_BOARD_AGENT_BIN} inventory --json`, { timeout: 10 })),
-  );
-  if (!hasAnswered(run)) return failure(run.stderr || uiText('Failed running ipc-board-agent inventory'));
+  const run = await usingBoard(board, () => askAgent(() => runOnBoard(ssh_target, ASK, { timeout: 10 })));
+  if (!hasAnswered(run)) {
+    const failed = failure(run.stderr || uiText('Failed running ipc-board-agent inventory'));
+    if (!isMissing(run)) return failed;
+    const managed_apps = managedAppsForm(await applicationsWithoutAgent(ssh_target, run.stdout));
+    if (!managed_apps) return failed;
+    await compareWithHost(ssh_target, managed_apps);
+    return { ...failed, categories: { managed_apps } };
+  }
   const { value, fault: reason = 'not an object' } = parseJson(run.stdout);
   const inventory = inventoryForm(value);
   if (!inventory) return failure(uiText('Invalid inventory JSON: {reason}', { reason }));
+  await compareWithHost(ssh_target, managedApps(inventory));
+  return { ...inventory, connected: true, ssh_target };
+}
 
-  const apps = managedApps(inventory);
+/** Tells the applications from which folders they have come, and how they stand beside their newest builds. */
+async function compareWithHost(ssh_target: string, apps: JsonObject[]): Promise<void> {
   const [artifacts, folders] = await Promise.all([hostArtifacts(), projectFolders(ssh_target, apps)]);
   for (const app of apps) {
     const project_folders = folders.get(nameOf(app));
@@ -89,7 +103,6 @@ export async function board_inventory(): Promise<BoardInventory> {
     const own = namesakes.find(({ host_sha256 }) => host_sha256 === app.live_sha256) ?? namesakes.at(-1);
     if (own) Object.assign(app, compare(app, own));
   }
-  return { ...inventory, connected: true, ssh_target };
 }
 
 export function managedApps({ categories }: Pick<BoardInventory, 'categories'>): JsonObject[] {

@@ -5,7 +5,7 @@ import { listIn, parseJson, recordIn } from '../jsonMembers';
 import { findBoard, usingBoard } from '../link/boardOperation';
 import { TARGET_BOARD_AGENT_BIN } from '../link/boardPaths';
 import { runOnBoard } from '../link/boardShell';
-import { askAgent } from './agent';
+import { askAgent, isMissing } from './agent';
 import { hostProfileFiles } from './profileFiles';
 import { either, flag, list, number, orNull, record, text } from './toldMembers';
 
@@ -86,17 +86,13 @@ export async function board_twin(): Promise<BoardTwin> {
   if (!board.connected) return offlineTwin(profileForm(profile.value) ?? {}, x27_svg);
 
   const { ssh_target } = board;
-  const { rc, stdout } = await usingBoard(board, () =>
+  const run = await usingBoard(board, () =>
     askAgent(() => runOnBoard(ssh_target, `${TARGET_BOARD_AGENT_BIN} twin --json`, { timeout: 8 })),
   );
-  const twin = rc === 0 ? twinForm(parseJson(stdout).value) : undefined;
+  const twin = run.rc === 0 ? twinForm(parseJson(run.stdout).value) : undefined;
   if (!twin) {
-    return {
-      ok: false,
-      connected: true,
-      ssh_target,
-      error: uiText('Failed parsing ipc-board-agent twin output'),
-    };
+    const error = isMissing(run) ? run.stderr : uiText('Failed parsing ipc-board-agent twin output');
+    return { ok: false, connected: true, ssh_target, error };
   }
   const live = recordIn(twin.live);
   return { ...twin, connected: true, ssh_target, live: { ...live, x27_svg: live.x27_svg || x27_svg } };

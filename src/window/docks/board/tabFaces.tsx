@@ -47,7 +47,8 @@ export const tabFaces = (): Record<DockTab, DockTabFace> => ({
 function RunningTag() {
   const apps = useAtomValue(managedAppsAtom);
   const running = apps.filter((app) => app.running).length;
-  const counts = useAtomValue(inventoryDataAtom)?.ok ? `${running}/${apps.length}` : UNKNOWN;
+  const isKnown = useAtomValue(inventoryDataAtom)?.ok || apps.length > 0;
+  const counts = isKnown ? `${running}/${apps.length}` : UNKNOWN;
   return <Tag tone={running > 0 ? 'ok' : 'idle'}>{`${counts}${say(' RUN')}`}</Tag>;
 }
 

@@ -167,19 +167,23 @@ test.each([
   ['an older version', { live_sha256: 'b2', project_folders: ['/work/a'] }, 'running'],
   ["another project's namesake", { live_sha256: 'b2', project_folders: ['/work/b'] }, 'stopped'],
   ['a namesake from another computer', { live_sha256: 'b2' }, 'stopped'],
-])('a target of which only the board still knows is shown as it runs there: %s', async (_, app, shown) => {
-  let stopped_at: string | null = null;
-  const runtime = () => ({ run_state: 'stopped', started_at: null, stopped_at, artifact_sha256: 'a1' });
-  const managed_apps = [{ id: 'sensor', running: true, pid: 7, ...app }];
-  const { board, store } = open([ON_BOARD], {
-    '/api/targets/status': () => ({ ok: true, targets: [{ ...ON_BOARD, runtime: runtime() }] }),
-    '/api/board/inventory': { ok: true, categories: { managed_apps } },
-  });
-  await board.targets.now();
-  expect(store.get(targetRowsAtom)[0]?.runtime.run_state).toBe('stopped');
-  await board.inventory.now();
-  expect(store.get(targetRowsAtom)[0]?.runtime.run_state).toBe(shown);
-  stopped_at = '2999-01-01';
-  await board.targets.now();
-  expect(store.get(targetRowsAtom)[0]?.runtime.run_state).toBe('stopped');
-});
+  ['the newest build, on a board without its agent', { live_sha256: 'a1' }, 'running', 'No cargo'],
+])(
+  'a target of which only the board still knows is shown as it runs there: %s',
+  async (_, app, shown, error = '') => {
+    let stopped_at: string | null = null;
+    const runtime = () => ({ run_state: 'stopped', started_at: null, stopped_at, artifact_sha256: 'a1' });
+    const managed_apps = [{ id: 'sensor', running: true, pid: 7, ...app }];
+    const { board, store } = open([ON_BOARD], {
+      '/api/targets/status': () => ({ ok: true, targets: [{ ...ON_BOARD, runtime: runtime() }] }),
+      '/api/board/inventory': { ok: !error, error, categories: { managed_apps } },
+    });
+    await board.targets.now();
+    expect(store.get(targetRowsAtom)[0]?.runtime.run_state).toBe('stopped');
+    await board.inventory.now();
+    expect(store.get(targetRowsAtom)[0]?.runtime.run_state).toBe(shown);
+    stopped_at = '2999-01-01';
+    await board.targets.now();
+    expect(store.get(targetRowsAtom)[0]?.runtime.run_state).toBe('stopped');
+  },
+);

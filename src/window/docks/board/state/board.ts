@@ -56,8 +56,8 @@ export class Board {
     if (answer.unanswered || askedAt < this.store.get(inventoryAskedAtAtom)) return;
     this.keep(inventoryDataAtom, answer);
     this.store.set(inventoryAskedAtAtom, askedAt);
-    const apps = answer.categories?.managed_apps ?? [];
-    if (answer.ok) this.store.set(lastSeenAppsAtom, { askedAt, apps });
+    const apps = answer.categories?.managed_apps ?? (answer.ok ? [] : undefined);
+    if (apps) this.store.set(lastSeenAppsAtom, { askedAt, apps });
   });
 
   constructor(readonly window: WindowContext) {
