@@ -2,7 +2,7 @@
  * First program for the board: reads a few facts, shows a colour on the RGB LED, puts the LEDs back and reports.
  * "--restore-leds" only puts the LEDs back.
  */
-#define _POSIX_C_SOURCE 200809L
+#define _DEFAULT_SOURCE
 
 #include <stdbool.h>
 #include <stdio.h>

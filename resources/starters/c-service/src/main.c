@@ -2,7 +2,7 @@
  * First program of a service: it stays, and answers at /healthz whether it is well.
  * It listens at port 8790 or, where other services run, at the next free one. PORT names another.
  */
-#define _POSIX_C_SOURCE 200809L
+#define _DEFAULT_SOURCE
 
 #include <arpa/inet.h>
 #include <netinet/in.h>

@@ -37,7 +37,7 @@ export async function _resolve_project_applications(
 
 const ZIG_SOURCES = [
   { lang: 'cpp', compiler: 'c++', standard: 'c++17', source: 'src/main.cpp' },
-  { lang: 'c', compiler: 'cc', standard: 'c11', source: 'src/main.c' },
+  { lang: 'c', compiler: 'cc', standard: 'gnu11', source: 'src/main.c' },
 ];
 
 async function guess(folder: string, app_id: Given, mode: Given): Promise<ProjectApplication[]> {

@@ -89,7 +89,7 @@ function ifWithFrames({ frames, signal_reason, raw_output }: CrashReportSummary)
 
 const C_PLUS_PLUS = { entry: 'src/main.cpp', compiler: 'c++', standard: '-std=c++17' };
 const REBUILDS = new Map([
-  ['c', { entry: 'src/main.c', compiler: 'cc', standard: '-std=c11' }],
+  ['c', { entry: 'src/main.c', compiler: 'cc', standard: '-std=gnu11' }],
   ['cpp', C_PLUS_PLUS],
   ['c++', C_PLUS_PLUS],
 ]);
@@ -106,7 +106,7 @@ async function askSanitizer({ project, lang, args, env, cwd }: Probe): Promise<F
   const { compiler, standard, entry } = rebuild;
   const program = join(await _ensure_debug_runtime_dir(project.folder), 'diag-asan-probe');
   try {
-    const built = await runCommand([compiler, standard, ...SANITIZED, entry, '-o', program], {
+    const built = await runCommand([compiler, standard, ...SANITIZED, entry, '-o', program, '-lm'], {
       cwd,
       env,
       timeout: 15,

@@ -1,4 +1,4 @@
-import { execFileSync } from 'node:child_process';
+import { execFileSync, execSync } from 'node:child_process';
 import {
   existsSync,
   mkdirSync,
@@ -11,6 +11,7 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { whichSync } from '../../../node/process/which';
 import { createCatalogs } from '../../catalog/catalogs';
 import { bundledLibrary } from '../../catalog/documents/bundledLibrary.fixture';
 import { backendState, setRepoRoot } from '../../context';
@@ -202,6 +203,27 @@ test('links are followed only inside the project, and never into its repository'
   expect(readlinkSync(join(folder, 'ipc-deploy.json'))).toBe('not/there/yet');
 });
 
+const EVERYDAY_C = `#include <math.h>
+#include <stdio.h>
+#include <string.h>
+int main(int count, char **words) { printf("%s %.2f %.2f", strdup("Hi"), M_PI, sqrt(count + 1)); }`;
+
+test.skipIf(!['cc', 'make'].every((name) => whichSync(name)))(
+  'a program in C is built with what its compiler takes by itself; needs one, and make',
+  async () => {
+    const options = { lang: 'c', target_profile: HERE, project_type: 'desktop-app' };
+    const [created, imported] = [projectTree({}), projectTree({ 'hi.c': EVERYDAY_C })];
+    await inject(created, options);
+    addFiles(created, { 'src/main.c': EVERYDAY_C });
+    await inject(imported, { ...options, is_existing: true });
+    for (const [folder, command] of [[created], [created, 'make'], [imported]] as const) {
+      const { build_cmd, host_artifact } = manifestIn(folder).targets[0];
+      execSync(command ?? build_cmd, { cwd: folder });
+      expect(execFileSync(join(folder, host_artifact), { encoding: 'utf8' })).toBe('Hi 3.14 1.41');
+    }
+  },
+);
+
 describe('another stack', () => {
   const change = { regenerate_deploy_json: true, is_existing: false };
 
@@ -233,6 +255,21 @@ describe('another stack', () => {
     await inject(folder, { ...options, ...change, lang: 'ts-node-cli' });
     expect(readFileSync(join(folder, 'package.json'), 'utf8')).toContain('esbuild summary.ts');
     expect(manifestIn(folder).targets[0].run_cmd).toBe('node target/summary.js');
+  });
+
+  test("takes the place of an older version's first files, too", async () => {
+    const folder = projectTree({});
+    await inject(folder, { lang: 'c' });
+    const { Makefile = '', 'src/main.c': source = '' } = textsIn(folder);
+    addFiles(folder, {
+      Makefile: Makefile.replace('gnu11', 'c11').replace(' -lm', ''),
+      'src/main.c': source.replace('_DEFAULT_SOURCE', '_POSIX_C_SOURCE 200809L'),
+    });
+    await inject(folder, { ...change, lang: 'c', target_profile: HERE, project_type: 'desktop-app' });
+    expect(textsIn(folder)).toMatchObject({
+      Makefile: expect.stringContaining('desktop-app'),
+      'src/main.c': expect.stringContaining('Desktop Native C'),
+    });
   });
 
   test('and another side put away what only the board needed', async () => {
@@ -301,7 +338,7 @@ test.each([
     'c',
     HERE,
     'macos-x86_64',
-    'mkdir -p target && zig cc -target x86_64-macos -std=c11 -g -O2 src/main.c -o target/desktop-app',
+    'mkdir -p target && zig cc -target x86_64-macos -std=gnu11 -g -O2 src/main.c -o target/desktop-app -lm',
     'desktop-app',
   ],
   [

@@ -60,7 +60,7 @@ test.each<[JsonObject, JsonObject, files: string]>([
     {
       id: 'my-app',
       build_cmd:
-        'mkdir -p target && zig cc -target aarch64-linux-musl -std=c11 -O2 -static src/main.c -o target/my-app',
+        'mkdir -p target && zig cc -target aarch64-linux-musl -std=gnu11 -O2 -static src/main.c -o target/my-app -lm',
     },
     'a/src/main.c',
   ],

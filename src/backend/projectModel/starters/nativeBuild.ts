@@ -28,13 +28,14 @@ export function nativeBuild(
   const { zigName, ownName, standard, source } = C_COMPILERS[language];
   const compiler = zigTarget ? `zig ${zigName} -target ${zigTarget}` : ownName;
   return {
-    build_cmd: `${hostSystem.makeTargetFolder} && ${compiler} -std=${standard} ${cFlags} ${source} -o ${host_artifact}`,
+    build_cmd: `${hostSystem.makeTargetFolder} && ${compiler} -std=${standard} ${cFlags} ${source} -o ${host_artifact}${language === 'c' ? ' -lm' : ''}`,
     host_artifact,
   };
 }
 
 const C_COMPILERS = {
-  c: { zigName: 'cc', ownName: hostSystem.cCompiler, standard: 'c11', source: 'src/main.c' },
+  // Under the bare standard, headers hide what else the system's library has, such as "strdup".
+  c: { zigName: 'cc', ownName: hostSystem.cCompiler, standard: 'gnu11', source: 'src/main.c' },
   cpp: { zigName: 'c++', ownName: 'c++', standard: 'c++17', source: 'src/main.cpp' },
 };
 

@@ -23,7 +23,11 @@ export function mustGiveWay(lang: string, path: string): boolean {
 
 /** Whether a file still has a text with which a project once began. */
 export function isUntouchedStarter(path: string, text: string): boolean {
-  return ALL_STARTERS.some((files) => files[path] === text);
+  // Those in C once kept to the bare standard.
+  const asToday = text
+    .replace(/-std=c11 .*/, (options) => `${options.replace('c11', 'gnu11')} -lm`)
+    .replace('_POSIX_C_SOURCE 200809L', '_DEFAULT_SOURCE');
+  return ALL_STARTERS.some((files) => files[path] === asToday);
 }
 
 const RUST = {

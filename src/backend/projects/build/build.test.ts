@@ -13,6 +13,7 @@ import { createProjectsWorld, type ProjectsWorld } from '../projectServices.fixt
 import { changeStudioState } from '../projectStore';
 import { runDirectlyOnBoard } from './boardRun';
 import { type BuildServices, build_and_deploy_studio_project } from './buildDeploy';
+import { buildForBoard } from './buildSteps';
 
 let world: ProjectsWorld;
 let failures: FailureRecord[];
@@ -103,6 +104,15 @@ describe('a program on the board', () => {
     });
     expect(existsSync(restored)).toBe(true);
   });
+});
+
+test('a new project in C is built for the board with what its compiler takes by itself', async () => {
+  connectBoard();
+  writeFileSync(join(world.folder, 'bin/zig'), '#!/bin/sh\nshift 3\nexec cc "$@"\n', { mode: 0o755 });
+  const folder = join(world.folder, 'app');
+  for (const name of ['src', 'target']) mkdirSync(join(folder, name), { recursive: true });
+  writeFileSync(join(folder, 'src/main.c'), '#include <math.h>\nint main(void) { return M_PI < 3; }\n');
+  expect(await buildForBoard(folder, 'c')).toMatchObject({ rc: 0 });
 });
 
 describe('one-click build', () => {

@@ -49,7 +49,7 @@ const BOARD_BUILDS: Record<string, (folder: string) => Promise<BuildResult>> = {
   'rust-api': buildRust,
   go: buildGo,
   'go-api': buildGo,
-  c: (folder) => buildWithZig(folder, 'cc', 'c11', 'main.c', 'am64x-app-c'),
+  c: (folder) => buildWithZig(folder, 'cc', 'gnu11', 'main.c', 'am64x-app-c'),
   cpp: (folder) => buildWithZig(folder, 'c++', 'c++17', 'main.cpp', 'am64x-app-cpp'),
 };
 

@@ -101,7 +101,7 @@ function classifySources(findings: Findings): Classification {
   const { folder, slug, side, system, c, cpp } = findings;
   const lang = stackOf(findings);
   const [zigCompiler, ownCompiler, standard] =
-    lang === 'cpp' ? ['zig c++', 'c++', '-std=c++17'] : ['zig cc', system.cCompiler, '-std=c11'];
+    lang === 'cpp' ? ['zig c++', 'c++', '-std=c++17'] : ['zig cc', system.cCompiler, '-std=gnu11'];
   const compiler = side.zigTarget ? `${zigCompiler} -target ${side.zigTarget}` : ownCompiler;
   const includes = ['include', 'src'].filter((name) => isDir(join(folder, name))).map((name) => ` -I${name}`);
   const output = `target/${slug}${side.suffix}`;
@@ -126,7 +126,7 @@ function classifySources(findings: Findings): Classification {
         id: slug,
         name: slug + side.suffix,
         lang,
-        build_cmd: `${system.makeTargetFolder} && ${compile} -o ${output}`,
+        build_cmd: `${system.makeTargetFolder} && ${compile} -o ${output}${lang === 'c' ? ' -lm' : ''}`,
         host_artifact: output,
       },
     ],
