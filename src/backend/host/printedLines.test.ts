@@ -37,5 +37,5 @@ onLinux('nothing is loaded before a program for another C library, which would n
   const start = readFileSync(process.execPath).toString('latin1', 0, 4096);
   const loader = (await loaderOf(process.execPath)) ?? '';
   writeFileSync(program, start.replace(loader, 'ld-other.so.1'), 'latin1');
-  expect(await printingLines({}, 'cpp', program)).toEqual({ _STDBUF_O: 'L' });
+  expect(await printingLines({}, 'cpp', program)).toEqual({ _STDBUF_O: 'L', STDBUF1: 'L' });
 });

@@ -16,7 +16,8 @@ export async function printingLines(
   program?: string,
 ): Promise<NodeJS.ProcessEnv> {
   if (!['c', 'cpp'].includes(normalizeStackId(lang))) return env;
-  const asked = { _STDBUF_O: 'L', ...env };
+  // Up to macOS 14, the system's C library knows only the second.
+  const asked = { _STDBUF_O: 'L', STDBUF1: 'L', ...env };
   if (process.platform !== 'linux' || (program && (await isForOtherLibrary(program)))) return asked;
   listener ??= findListener().catch(() => undefined);
   const library = await listener;
