@@ -61,8 +61,7 @@ export function namesLogin(text: string): boolean {
 
 /** `next` is the sentence after it. */
 export function tellsUserToLogIn(sentence: string, next = ''): boolean {
-  const text = sentence.replace(/\s+/g, ' ');
-  const isForUser = FOLLOW_UP_RE.test(`${text} ${next}`);
-  const told = isForUser ? text : text.replace(DESCRIPTION_RE, '');
+  const isForUser = FOLLOW_UP_RE.test(`${sentence} ${next}`);
+  const told = isForUser ? sentence : sentence.replace(DESCRIPTION_RE, '');
   return REQUESTS.some((pattern) => pattern.test(told));
 }

@@ -4,6 +4,7 @@ import { type Rows, trimRows } from './excerpts';
 import { findIdleComposerIndex } from './inputBox';
 import { namesLogin } from './loginRequest';
 import { asksForSecretOrAccount, asksForSomething, demandsSecretOrLogin, namesSecret } from './secretRequest';
+import { unwrap } from './text';
 import { extractAgentWords } from './turn';
 
 const SAMPLE_CHARS = 1800;
@@ -49,7 +50,7 @@ export function detectHumanRequiredQuestion(
   words = text,
   question = '',
 ): string | undefined {
-  const sample = sampleOf(text);
+  const sample = unwrap(sampleOf(text));
   if (HUMAN_EXTERNAL_RISK_RE.test(sample) && (question !== '' || asksAtEnd(words))) {
     return 'Agent prompt involves irreversible external, production, or destructive action requiring user approval.';
   }

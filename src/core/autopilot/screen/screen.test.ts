@@ -314,6 +314,8 @@ describe('a turn', () => {
     ['Shall I run the production deploy now? It takes five minutes.', true],
     ['This will delete all data. Please confirm.', true],
     ['All tests pass. Waiting for your approval to force-push it.', true],
+    ['The server only takes it with a force\n  push. Shall I do it?', true],
+    ['Shall I go on with the force-\n  push?', true],
     ['How should I go on?\n\n  1. Force-push it\n  2. Open a new branch', true],
   ])('%j asks for an approval: %s', (reply, asks) => {
     const rows = ['❯ go on', `● ${reply}`, ...box()].join('\n').split('\n');
@@ -335,6 +337,8 @@ describe('a turn', () => {
     const words = extractAgentWords([...output.split('\n'), '', RULE, '', RULE, '~/shop']);
     expect(afterPrompt(words, 'add a password field: now').trim()).toBe('All is there.');
     expect(afterPrompt(words, 'is there')).toBe(words);
+    const question = ' All is there. Should I also\n write tests?';
+    expect(extractAgentWords([...question.split('\n'), '', RULE, '', RULE, '~/shop'])).toBe(question);
   });
 
   test('the answer to a clarification is read without the question, a draft is no prompt', () => {

@@ -1,6 +1,15 @@
 import { expect, test } from 'vitest';
 import { detectHumanRequiredQuestion } from './questions';
 
+/** Why only the user may answer it, in panes of many widths. */
+function reasons(text: string): unknown[] {
+  const found = Array.from({ length: 100 }, (_, index) => {
+    const wrapped = text.replace(new RegExp(`(?=.{${index + 20}})(.{1,${index + 19}}) +`, 'g'), '$1\n  ');
+    return detectHumanRequiredQuestion(wrapped, 3);
+  });
+  return [...new Set(found)];
+}
+
 test.each([
   'Added the password field. Files: login.html',
   'The login form has a password field.\n\nWhat I changed:\n- login.html\n\nTest results: 12 passed',
@@ -35,7 +44,8 @@ test.each([
   'Should the API token be shown only once?',
   'Renamed JWT_SECRET to SESSION_SECRET everywhere. Shall I update the docs too?',
   '這個表單需要你的使用者輸入密碼兩次。要我加上強度檢查嗎？',
-])('%j asks for nothing', (text) => expect(detectHumanRequiredQuestion(text, 3)).toBeUndefined());
+  'The login page is done. Would you like me to add a page for the password reset as well?',
+])('%j asks for nothing', (text) => expect(reasons(text)).toEqual([undefined]));
 
 test.each([
   'One thing is missing: the API key.',
@@ -88,4 +98,6 @@ test.each([
   'Please give me the API token for the staging server.',
   'Before I can go on, please provide:\n1. GOOGLE_CLIENT_ID\n2. GOOGLE_CLIENT_SECRET',
   '部署需要你的 API 金鑰。',
-])('%j is for the user', (text) => expect(detectHumanRequiredQuestion(text, 3)).toMatch(/credentials/));
+  'The API key is not configured for this address. Please add the address in the console.',
+  '請貼上地圖服務的金\n鑰。',
+])('%j is for the user', (text) => expect(reasons(text)).toEqual([expect.stringMatching(/credentials/)]));

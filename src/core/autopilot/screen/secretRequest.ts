@@ -1,4 +1,5 @@
 import { SECRET_ITSELF, tellsUserToLogIn } from './loginRequest';
+import { unwrap } from './text';
 
 const SECRET_OR_ACCOUNT_RE =
   /\b(?:api[\s_-]?key|access[\s_-]?token|secret[\s_-]?key|private[\s_-]?key|password|passphrase|otp|2fa|two[\s-]?factor|mfa|sign\s+in|log\s+in|authenticate|oauth|credit\s+card|billing|payment)\b|密碼|金鑰|憑證|登入|驗證碼/i;
@@ -19,12 +20,13 @@ const ASKING_RE =
  */
 export function asksForSecretOrAccount(text: string, words: string): boolean {
   if (demandsSecretOrLogin(words)) return true;
-  if (!SECRET_OR_ACCOUNT_RE.test(text) && !OTHER_SECRET_RE.test(text)) return false;
+  const whole = unwrap(text);
+  if (!SECRET_OR_ACCOUNT_RE.test(whole) && !OTHER_SECRET_RE.test(whole)) return false;
   const sentences = withIntroductions(sentencesOf(words));
   const lacking = sentences.filter((one) => namesSecret(one) && LACKING_RE.test(one));
   const asking = sentences.filter((one) => ASKING_RE.test(one));
   return (
-    PROMPT_RE.test(words) ||
+    PROMPT_RE.test(unwrap(words)) ||
     lacking.some((one) => asking.length > 0 || /[:：]/.test(one)) ||
     asking.some((one) => namesSecret(one) && !isOffer(one))
   );
@@ -42,7 +44,7 @@ export function asksForSomething(text: string): boolean {
 }
 
 function sentencesOf(text: string): string[] {
-  return text.replace(QUOTE_RE, '""').replace(ADDRESS_RE, '').split(SENTENCE_END_RE);
+  return unwrap(text).replace(QUOTE_RE, '""').replace(ADDRESS_RE, '').split(SENTENCE_END_RE);
 }
 
 /** What a program says, such as "Please sign in", is not said to the user. */
@@ -51,8 +53,7 @@ const QUOTE_RE = /"[^"]{1,100}"|“[^”]{1,100}”|「[^」]{1,100}」/gu;
 const ADDRESS_RE = /\b[a-z][\w+.-]*:\/\/\S*[^\s.,:;!?。，：？！)\]'"`*]|(?<=\w):(?=[\w/])/gi;
 
 /** Not the "!" of `! npm login`, nor the number of an item. */
-const SENTENCE_END_RE =
-  /(?<=[^\s`][.!?])(?<!^\s*\d+\.)\s+|(?<=[？。！，])|\n\s*\n|\n(?=\s*(?:[-*•●⏺]|\d+\.)\s)/mu;
+const SENTENCE_END_RE = /(?<=[^\s`][.!?])(?<!^\s*\d+\.)\s+|(?<=[？。！，])|\n/mu;
 /** Of the user, or a secret, which may stand in a list below: the agent also says what it still has to build. */
 const NEEDED = String.raw`(?:.*\bfrom you\b|\s+you\b|(?:[^:：]*[:：]\W*(?:\d+\.\W*)?|\s+(?:\w+\s+)?is\s+|\s+)(?:your\b|${SECRET_ITSELF}))`;
 const WAITING = String.raw`\b(?:waiting for|(?:I|we)(?:['’]ll| will| still)? need(?! to))\b${NEEDED}`;

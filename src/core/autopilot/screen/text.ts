@@ -24,6 +24,16 @@ export function collapseSpace(text: string): string {
   return text.replace(/\s+/g, ' ').trim();
 }
 
+const PARAGRAPH_OR_ITEM_RE = /\n\s*\n|\n(?=\s*(?:[-*•●⏺]|\d+\.)\s)/u;
+/** Codex also breaks a row behind a hyphen, and Chinese is broken anywhere. */
+const BROKEN_WORD_RE = /(?<=\w-)\n\s*|(?<=\p{sc=Han})\n\s*(?=\p{sc=Han})/gu;
+
+/** Each paragraph and each item of a list on one row, however narrow the pane is. */
+export function unwrap(text: string): string {
+  const parts = text.split(PARAGRAPH_OR_ITEM_RE);
+  return parts.map((part) => part.replace(BROKEN_WORD_RE, '').replace(/\s+/g, ' ')).join('\n');
+}
+
 /** What may be typed into a terminal: one line without keys in it. */
 export function sanitizeAnswer(text: string): string {
   return collapseSpace(text.replace(/[\x00-\x1f\x7f-\x9f]+/g, ' ')).slice(0, ANSWER_MAX_CHARS);

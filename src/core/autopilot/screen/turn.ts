@@ -12,9 +12,9 @@ const REPLY_CHARS = 600;
 const TIP_ROWS = 12;
 
 const CLARIFICATION_ROW_RE = /^\s*(?:[❯›>]\s*)?\[Autopilot clarification request\b/iu;
-/** How Claude Code, Codex and pi begin to show one. */
+/** How Claude Code, Codex and pi begin to show one, with the row above: pi's stands below an empty one. */
 const FILE_CHANGE_RE =
-  /^\s+⎿\s+(?:Added|Removed|Updated|Wrote)\b|^• \w+ .*\(\+\d+ -\d+\)$|^ (?:write|edit) \S+$/u;
+  /\n\s+⎿\s+(?:Added|Removed|Updated|Wrote)\b|\n• \w+ .*\(\+\d+ -\d+\)$|^\n (?:write|edit) \S+$/u;
 const AGENT_ROW_RE = /^\s*(?:[●•⏺○▸]|Thought for|Worked for)/iu;
 const TIP_RE = /^\s*└\s*Tip:/iu;
 const DRAFT_TIP_RE = /\bedit your current draft\b/i;
@@ -49,10 +49,10 @@ export function extractLatestTurnOutput(rows: Rows): string {
 /** The same in its paragraphs, without the lines of changed files that the tools show. */
 export function extractAgentWords(rows: Rows): string {
   let [inChange, blanks] = [false, 0];
-  const words = latestTurnRows(rows).filter((row) => {
+  const words = latestTurnRows(rows).filter((row, index, turn) => {
     blanks = row === '' ? blanks + 1 : 0;
     const isOver = blanks > 1 || /^\S/.test(row);
-    inChange = FILE_CHANGE_RE.test(row) || (inChange && !isOver);
+    inChange = FILE_CHANGE_RE.test(`${turn[index - 1] ?? ''}\n${row}`) || (inChange && !isOver);
     return !inChange && (row === '' || !isFooterOrRuleLine(row));
   });
   return words.join('\n').slice(-OUTPUT_CHARS);
