@@ -25,6 +25,7 @@ import {
   projectOptionsAtom,
   selectedProjectAtom,
   tickDefaultAgents,
+  tickedAgentsAtom,
   ticksFor,
   type Work,
 } from './form';
@@ -41,7 +42,7 @@ export function discardDraft(window: AutopilotWindow, change: Partial<GoalForm> 
 export function switchMode(window: AutopilotWindow, goalMode: GoalMode): void {
   const { store } = window;
   if (goalMode === store.get(formAtom).goalMode) return;
-  discardDraft(window, { goalMode, selectedAgents: ticksFor(store, goalMode, store.get(chosenAgentsAtom)) });
+  discardDraft(window, { goalMode, selectedAgents: ticksFor(store, goalMode, store.get(tickedAgentsAtom)) });
   store.set(localErrorAtom, null);
 }
 

@@ -65,6 +65,25 @@ test('an opening sets project, colour, level and ticks anew, and leaves what was
   expect(chosen()).toEqual(['b']);
 });
 
+test('the agents of a goal that ends beside the open dialog are ticked for the next one', () => {
+  const { window, store, push, reopen, chosen } = composer({ selectedAgents: { b: true } });
+  const participants = [participant('a', {}), participant('b', {})];
+  const run = { ...RUNNING, projectId: 'shop', participants };
+  const change = (runs: object[]) => push('onAutopilotGoalRunsUpdated', runs);
+  change([run]);
+  expect(chosen()).toEqual([]);
+  change([]);
+  expect(chosen()).toEqual(['b']);
+  change([run]);
+  store.set(activeProjectIdAtom, 'shop');
+  reopen();
+  switchMode(window, 'advanced');
+  store.set(sessionsAtom, (known) => [...known, session('late', 'shop', { agentType: 'claude' })]);
+  expect(chosen()).toEqual([]);
+  change([]);
+  expect(chosen()).toEqual(['a', 'b']);
+});
+
 test('an advanced goal has its agents in one worktree', () => {
   const { window, store, reopen, chosen } = composer();
   const { path } = project('shop');

@@ -93,15 +93,22 @@ export const projectCodingSessionsAtom = atom((get) =>
   ),
 );
 
-/** Those that still run and take part in no other goal. */
+const runningAgentsAtom = atom((get) =>
+  get(projectCodingSessionsAtom).filter((session) => !hasExited(session)),
+);
+
+/** Those that take part in no other goal. */
 export const freeAgentsAtom = atom((get) =>
-  get(projectCodingSessionsAtom).filter(
-    (session) => !hasExited(session) && !get(sessionActiveGoalMapAtom).has(session.id),
-  ),
+  get(runningAgentsAtom).filter(({ id }) => !get(sessionActiveGoalMapAtom).has(id)),
+);
+
+/** Also those that are still in a goal: when it ends, they are there for the next. */
+export const tickedAgentsAtom = atom((get) =>
+  get(runningAgentsAtom).filter(({ id }) => get(formAtom).selectedAgents[id]),
 );
 
 export const chosenAgentsAtom = atom((get) =>
-  get(freeAgentsAtom).filter(({ id }) => get(formAtom).selectedAgents[id]),
+  get(tickedAgentsAtom).filter((session) => get(freeAgentsAtom).includes(session)),
 );
 
 /** The worktree in which an agent of the chosen project works, as far as it is known. */
@@ -134,14 +141,14 @@ export function prepareComposer(store: Store): void {
   tickDefaultAgents(store);
 }
 
-/** Ticks the free agents once for a project; from then on the ticks are the user's. */
+/** Ticks the running agents once for a project; from then on the ticks are the user's. */
 export function tickDefaultAgents(store: Store): void {
   const { selectionScope, goalMode } = store.get(formAtom);
   const projectId = store.get(projectIdAtom);
   if (selectionScope === projectId) return;
   changeForm(store, {
     selectionScope: store.get(projectCodingSessionsAtom).length > 0 ? projectId : null,
-    selectedAgents: ticksFor(store, goalMode, store.get(freeAgentsAtom)),
+    selectedAgents: ticksFor(store, goalMode, store.get(runningAgentsAtom)),
   });
 }
 
