@@ -139,6 +139,8 @@ const CASES: [string, AgentType, Step[], string[]][] = [
 
   ['a first prompt mark', 'shell', [prints('$ echo\r\n> '), 2600], ['running', 'waiting_input']],
   ['its own prompt', 'shell', [prints('ok\r\nada@desk:~/app$ '), 2600], ['running', 'waiting_input']],
+  ["PowerShell's", 'shell', [prints('PS C:\\Program Files\\app> '), 2600], ['running', 'waiting_input']],
+  ['the end of a page', 'shell', [prints('PS C:\\app> type a.html\r\n</html>'), 3000], ['running']],
   ['a command that works on', 'shell', [prints('ada@desk:~/app$ sleep 9\r\n'), 3000], ['running']],
   ['settled output', 'shell', [prints('building 45%'), 3000], ['running']],
   ['settled output', 'pi', [prints('building'), 3000], ['running', 'waiting_input']],

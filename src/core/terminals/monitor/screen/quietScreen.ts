@@ -4,8 +4,8 @@ import { COMPLETED_PATTERNS, WAITING_INPUT_PATTERNS } from './screenState';
 
 const TAIL_LINES = 12;
 const SNIPPET_LINES = 4;
-/** A shell's prompt, such as "ada@desk:~/app$". A percentage is none. */
-const SHELL_PROMPT_RE = /(?:[$#❯➜]|[^\d\s]%)$/u;
+/** A shell's prompt, such as "ada@desk:~/app$" or PowerShell's "PS C:\app>". A percentage is none, nor is "</html>". */
+const SHELL_PROMPT_RE = /(?:[$#❯➜]|[^\d\s]%|\bPS \S+:\\[^<>"|]*>+)$/u;
 
 export interface QuietProgram {
   agentType: AgentType;
