@@ -116,7 +116,9 @@ describe('an agent launched into a live shell', () => {
       await shows(window, 'a', /\^C[\s\S]*[$#] $/);
     };
     await interrupt();
-    manager.write('a', `printf '\\033]7501;?\\007'; echo another ag""ent; cat\r`);
+    // A tool asks only when it has the keys, and some time after its start.
+    const asks = `sleep 1; printf "\\033]7501;?\\007"; echo another ag""ent; exec cat`;
+    manager.write('a', `sh -c '${asks}'\r`);
     await shows(window, 'a', 'another agent');
     expect(await isBusy()).toBe(false);
     await interrupt();

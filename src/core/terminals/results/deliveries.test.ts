@@ -118,7 +118,7 @@ describe('a hand-over', () => {
   test('goes to no shell in front of an agent that Ctrl+Z has just stopped', async () => {
     const request = await handover();
     shells.check.mockImplementationOnce(async (session) => {
-      session.stoppedJob = 7;
+      session.isStopped = true;
     });
     expect(await results.send(request)).toMatchObject({ outcome: 'rejected' });
     expect(target.typed).toEqual([]);

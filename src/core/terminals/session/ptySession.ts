@@ -93,8 +93,10 @@ export class PtySession {
   pendingSubmit = false;
   /** Grows with every submission that may set no agent to work. */
   submissionSeq = 0;
-  /** The shell's number for the agent, while Ctrl+Z keeps it stopped. What is typed reaches the shell then. */
-  stoppedJob: number | undefined;
+  /** What Ctrl+Z has stopped here and nobody has called back, by its process. */
+  stoppedJobs: readonly number[] = [];
+  /** The agent is one of them: what is typed reaches its shell, or what was started there since. */
+  isStopped = false;
   /** It was so since the agent began: text of the shell may stand among the agent's. */
   wasStopped = false;
   /** A hand-over is being typed. */
@@ -184,10 +186,6 @@ export class PtySession {
     if (this.isUsers(box)) return true;
     this.forgetDraft();
     return false;
-  }
-
-  get isStopped(): boolean {
-    return this.stoppedJob !== undefined;
   }
 
   /**
@@ -284,10 +282,16 @@ export class PtySession {
     this.autopilotDraft = false;
     this.autopilotTexts.forget();
     this.usersMenu.forget();
-    this.stoppedJob = undefined;
+    this.forgetStoppedJobs();
     this.wasStopped = false;
     this.forgetDraft();
     this.resetInput();
+  }
+
+  /** An agent begins. What is still stopped is another program, or another agent. */
+  forgetStoppedJobs(): void {
+    this.stoppedJobs = [];
+    this.isStopped = false;
   }
 
   /** The agent knows nothing any more of what it was told and has answered. */

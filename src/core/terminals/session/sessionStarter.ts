@@ -111,8 +111,7 @@ export class SessionStarter {
       // First of all: tools wait for the answers only for a moment.
       if (oscProbeScanner.scan(chunk)) {
         probes.send();
-        // An agent begins. What is still stopped is another program, or another agent.
-        session.stoppedJob = undefined;
+        session.forgetStoppedJobs();
       }
       colors.take(chunk);
       this.take(session, chunk);

@@ -61,13 +61,14 @@ export class BareShellCheck {
 
   async check(session: PtySession): Promise<void> {
     if (!this.mayHaveLostItsKeys(session)) {
-      session.stoppedJob = undefined;
+      session.forgetStoppedJobs();
       return;
     }
     const { generation } = session;
     const terminal = await lookAtTerminal(session.ptyProcess.pid);
     if (!terminal || !this.mayHaveLostItsKeys(session) || session.generation !== generation) return;
-    session.stoppedJob = findStoppedJob(terminal, session.stoppedJob);
+    // tmux may have the keys itself, to scroll.
+    if (!terminal.atKeys.includes(0)) Object.assign(session, findStoppedJobs(terminal, session.stoppedJobs));
     session.wasStopped ||= session.isStopped;
     const isStarting = Date.now() - session.monitor.getStartedAt() < START_UP_MS;
     if (terminal.isBare && !isStarting)
@@ -82,8 +83,8 @@ export class BareShellCheck {
 
 interface TerminalSight {
   rows: readonly TerminalProcess[];
-  /** The process group that has the keys. */
-  atKeys: number;
+  /** The process groups that have the keys: that of the terminal, and behind tmux also that of the pane that shows. */
+  atKeys: readonly number[];
   /** Its shell has nothing left to run. */
   isBare: boolean;
 }
@@ -96,7 +97,7 @@ async function lookAtTerminal(pid: number): Promise<TerminalSight | undefined> {
   if (rc !== 0) return undefined;
   const rows = parseTerminalProcesses(stdout);
   const tmux = await findTmuxPanes(pid, rows);
-  const atKeys = groupAtKeys(tmux?.atKeys ?? pid, rows);
+  const atKeys = [pid, ...(tmux ? [tmux.atKeys] : [])].map((terminal) => groupAtKeys(terminal, rows));
   return { rows, atKeys, isBare: isShellAtBarePrompt(tmux?.all ?? [pid], rows) };
 }
 
@@ -105,19 +106,24 @@ const isShellAtBarePrompt = (panes: readonly number[], rows: readonly TerminalPr
   panes.length > 0 && panes.every((pane) => isShellAtBarePromptFromTable(innermostShell(pane, rows), rows));
 
 /**
- * The agent's job, from when its shell has the keys until the agent is called back; the user may run other programs
+ * What Ctrl+Z has stopped and nobody has called back: one job for each shell, since tmux may show several. The agent's
+ * is known from when its shell has the keys; it may work on in the background, and the user may run other programs
  * meanwhile. Of several it is the one that was started last: the others were stopped before the agent began.
  */
-export function findStoppedJob(
+export function findStoppedJobs(
   { rows, atKeys }: Pick<TerminalSight, 'rows' | 'atKeys'>,
-  known?: number,
-): number | undefined {
-  const stopped = rows.filter(({ state }) => state === 'T');
-  if (stopped.some(({ pid }) => pid === known)) return known;
-  const shell = rows.find(({ pid }) => pid === atKeys);
-  if (!shell || !isBareShellCommand(shell.comm, shell.args)) return undefined;
-  const jobs = stopped.filter(({ ppid, pid, pgid }) => ppid === shell.pid && pid === pgid);
-  return jobs.length > 0 ? Math.max(...jobs.map(({ pid }) => pid)) : undefined;
+  known: readonly number[],
+): Pick<PtySession, 'stoppedJobs' | 'isStopped'> {
+  const away = rows.filter(({ pgid, tpgid }) => pgid !== tpgid);
+  const stoppedJobs = known.filter((job) => away.some(({ pid }) => pid === job));
+  const behind = away.filter(({ tpgid }) => atKeys.includes(tpgid));
+  if (behind.some(({ pid }) => stoppedJobs.includes(pid))) return { stoppedJobs, isStopped: true };
+  const shell = rows.find(({ pid, comm, args }) => pid === atKeys.at(-1) && isBareShellCommand(comm, args));
+  const stopped = behind
+    .filter(({ state, ppid, pid, pgid }) => state === 'T' && ppid === shell?.pid && pid === pgid)
+    .map(({ pid }) => pid);
+  if (stopped.length > 0) stoppedJobs.push(Math.max(...stopped));
+  return { stoppedJobs, isStopped: stopped.length > 0 };
 }
 
 /** Start-up files may end in another shell, such as "fish" without "exec": it has the keys then. */
