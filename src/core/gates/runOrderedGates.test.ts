@@ -272,13 +272,17 @@ test.each([
   ['node_modules', '../main/node_modules', 'a', true],
   ['node_modules', '../cache/shop', '.package-lock.json', true],
   ['.venv', '../home/.virtualenvs/shop', 'pyvenv.cfg', true],
+  ['vendor', '../main/vendor', 'autoload.php', true],
+  ['api/venv', '../main/api/venv', 'pyvenv.cfg', true],
+  ['api/venv', '../home/.ssh', 'id_rsa', false],
   ['node_modules', '../home/.ssh', 'id_rsa', false],
   ['.venv', '../home/.ssh', 'id_rsa', false],
   ['.venv/bin/python', '../home/work/other/bin/run', '../../secret', false],
 ])('with %s as a link to %s, %s can be read: %s', async (link, target, file, isOpen) => {
   if (link.endsWith('python')) install(target, '#!/bin/sh');
   project.write(join(target, file), 'content');
-  project.write('.gitignore', 'node_modules\n.venv');
+  project.write('.gitignore', 'node_modules/\n.venv/\nvenv/\nvendor/');
+  project.write('api/requirements.txt', '');
   mkdirSync(dirname(at(link)), { recursive: true });
   symlinkSync(at(target), at(link));
   const gate = shellGate(`cat ${link}/${file}; cat ${at(join(target, file))}`);

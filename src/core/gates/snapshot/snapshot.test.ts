@@ -1,6 +1,7 @@
 import {
   chmodSync,
   existsSync,
+  lstatSync,
   mkdirSync,
   readdirSync,
   readFileSync,
@@ -225,6 +226,28 @@ test('nothing is read, written or removed through a link', async () => {
   expect(await computeVerificationLogicHashes(project.root, gates)).toEqual({});
   await copy.cleanup();
   expect(statSync(at('../elsewhere/b')).mode & 0o200).toBe(0o200);
+});
+
+test('only a new link out of the worktree, beside a manifest, stands for packages; others stay as they are', async () => {
+  project.write('.gitignore', 'node_modules/');
+  project.write('../main/node_modules/.package-lock.json', '{}');
+  project.write('node_modules/.package-lock.json', '{}');
+  for (const name of ['new', 'tracked', 'inner']) project.write(`${name}/package.json`, '{}');
+  project.write('bare/readme', '');
+  const link = (name: string, target: string) => symlinkSync(target, at(`${name}/node_modules`));
+  link('tracked', '../../main/node_modules');
+  await project.commit('link');
+  link('inner', '../node_modules');
+  link('bare', '../../main/node_modules');
+  const { fingerprint } = await computeWorktreeSnapshot(project.root);
+  link('new', '../../main/node_modules');
+
+  const copy = await materializeReadOnlySnapshot(project.root, [], 'host_env_only');
+  const isLink = (name: string) => lstatSync(join(copy.snapshotDir, name, 'node_modules')).isSymbolicLink();
+  expect(['new', 'tracked', 'inner', 'bare'].map(isLink)).toEqual([false, true, true, true]);
+  expect(copy.snapshot.fingerprint).toBe(fingerprint);
+  expect((await computeWorktreeSnapshot(project.root)).fingerprint).toBe(fingerprint);
+  await copy.cleanup();
 });
 
 test('an aborted copy leaves nothing behind, and an aborted look ends', async () => {

@@ -1,8 +1,10 @@
 import { existsSync, lstatSync, readdirSync } from 'node:fs';
 import { join, posix } from 'node:path';
 import { lookWithGit } from '../../../git/look';
+import { isPathInsideOrEqual } from '../../../git/paths';
 import { isSafeRelativeSubpath, normalizeRelPath } from '../../references/paths';
 import { attempt } from './attempt';
+import { hasManifest, hasMark } from './packageFolders';
 
 export const DEFAULT_EXCLUDED_DIRS = [
   '.git',
@@ -78,7 +80,7 @@ async function listFiles(root: string, excluded: readonly string[]): Promise<str
   // Going on would verify a delivery without its new files.
   if (!untracked.ok) throw new Error(`Could not list untracked files: ${untracked.stderr.trim()}`);
 
-  const files = untracked.stdout.split('\0');
+  const files = untracked.stdout.split('\0').filter((path) => !isLinkToPackages(root, path));
   for (const entry of tracked.stdout.split('\0')) {
     const path = entry.slice(entry.indexOf('\t') + 1);
     if (!entry.startsWith(SUBMODULE_MODE)) files.push(path);
@@ -88,6 +90,16 @@ async function listFiles(root: string, excluded: readonly string[]): Promise<str
         files.push(inner && `${path}/${inner}`);
   }
   return files;
+}
+
+/**
+ * Whether a new file is a link to what another checkout has installed. Git ignores `node_modules/` only as a folder, and
+ * as a plain link it would lead nowhere in a sandbox.
+ */
+function isLinkToPackages(root: string, path: string): boolean {
+  const place = join(root, path);
+  const isSought = !path.includes('/') || hasManifest(place);
+  return isSought && hasMark(place, posix.basename(path)) && !isPathInsideOrEqual(place, root);
 }
 
 /** The files and links beneath a folder. No link is followed; a folder that cannot be read is empty. */

@@ -1,5 +1,5 @@
 import { existsSync, readdirSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { PYTHON_ENVIRONMENTS } from '../../sandbox/gateEnvironment';
 
 export const PACKAGES = 'node_modules';
@@ -35,6 +35,13 @@ export const isScratch = (folder: string) => SCRATCH.test(folder);
 
 export function hasMark(folder: string, name: string): boolean {
   return (MARKS[name] ?? []).some((mark) => existsSync(join(folder, mark)));
+}
+
+/** Whether it lies beside what tells that there are packages of its name. */
+export function hasManifest(folder: string): boolean {
+  return Array.from(MANIFESTS).some(
+    ([manifest, names]) => names.includes(basename(folder)) && existsSync(join(dirname(folder), manifest)),
+  );
 }
 
 /** Test runners and formatters leave their caches also where nothing is installed. */
