@@ -1,6 +1,6 @@
 import { execFileSync, spawnSync } from 'node:child_process';
-import { chmodSync } from 'node:fs';
-import { join } from 'node:path';
+import { chmodSync, readdirSync, symlinkSync } from 'node:fs';
+import { join, resolve } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { HostCommands } from '../../../shared/answers/host';
 import { projectTree, type Tree } from '../../paths/projectTree.fixture';
@@ -29,7 +29,12 @@ test.each<[Tree, Partial<HostCommands>]>([
     { run: 'npm run dev', typecheck: 'cargo check', test: 'cargo test', install_hint: 'npm install' },
   ],
   [
-    { ...npm({ main: 'my $app.js', scripts: { build: 'x', test: 'x' } }), 'tsconfig.json': '' },
+    {
+      ...npm({ main: 'my $app.js', scripts: { build: 'x', test: 'x' } }),
+      'tsconfig.json': '',
+      // While npm is at work, the command comes last.
+      'node_modules/typescript/': '',
+    },
     {
       run: "node 'my $app.js'",
       typecheck: 'npx --no-install tsc --noEmit',
@@ -57,8 +62,9 @@ test.each<[Tree, Partial<HostCommands>]>([
       ...npm({}),
       'tsconfig.json': '{ "files": [], "references": [{ "path": "a" }] }',
       'a/tsconfig.json': '{ "references": [{ "path": "../b" }] }',
+      'node_modules/.bin/tsc': '',
     },
-    { typecheck: 'npx --no-install tsc --noEmit' },
+    { typecheck: 'npx tsc --noEmit' },
   ],
   [{ ...npm({}), ...declared({ host_artifact: 'a.mjs', build_cmd: 'b' }) }, { run: 'b && node a.mjs' }],
   [
@@ -364,6 +370,25 @@ test('only the sources of the project itself are checked', async () => {
   };
   expect(await check('a = 1')).toBe(0);
   expect(await check('a =')).toBe(1);
+});
+
+test('a part of a TypeScript project may say how its types are written, and the check writes none', async () => {
+  const compilerOptions = {
+    ...{ composite: true, declarationMap: true, emitDeclarationOnly: true, types: [] },
+    ...{ outDir: 'dist', declarationDir: 'types', tsBuildInfoFile: 'notes' },
+  };
+  const files = {
+    ...npm({}),
+    'tsconfig.json': '{ "files": [], "references": [{ "path": "./app.json" }] }',
+    'app.json': JSON.stringify({ compilerOptions, files: ['a.ts'] }),
+    'a.ts': 'export const a: number = "";',
+  };
+  const folder = projectTree(files);
+  symlinkSync(resolve('node_modules'), join(folder, 'node_modules'));
+  const { typecheck } = await commandsOf(folder);
+  const { stdout } = spawnSync('sh', ['-c', typecheck], { cwd: folder, encoding: 'utf8' });
+  expect(stdout.match(/error TS\d+/g)).toEqual(['error TS2322']);
+  expect(readdirSync(folder).sort()).toEqual([...Object.keys(files), 'node_modules'].sort());
 });
 
 const AT_TOP = '.';

@@ -133,13 +133,14 @@ function hasPackages(folder: string, lists: (JsonValue | undefined)[]): boolean 
   return names.length > 0 && names.every((name) => isAbove(name, dirname(folder)));
 }
 
-/** The compiler's notes for its next run would lie in the project. */
-const WITHOUT_NOTES = '--composite false --incremental false --tsBuildInfoFile null';
+/** The compiler's notes for its next run would lie in the project. Some options are refused without `composite`. */
+const WITHOUT_NOTES =
+  '--composite false --incremental false --tsBuildInfoFile null --declarationMap false --emitDeclarationOnly false --declarationDir null';
 
 function typeScriptCheck(folder: string, packages: (JsonValue | undefined)[]): string {
   const tool = packages.some((list) => isJsonObject(list) && list['vue-tsc']) ? 'vue-tsc' : 'tsc';
-  // Before the packages are installed, npx would fetch and run "tsc", a package that is not the compiler.
-  const check = `npx ${when(!isDir(join(folder, 'node_modules/typescript')), '--no-install ')}${tool} --noEmit`;
+  // Until the compiler can be started, npx would fetch and run "tsc", a package that is not the compiler.
+  const check = `npx ${when(!isFile(join(folder, 'node_modules/.bin', tool)), '--no-install ')}${tool} --noEmit`;
   const parts = partsWithoutSources(textIfReadable(join(folder, 'tsconfig.json'))) ?? [];
   const isReady = parts.length > 0 && parts.every((part) => isWhole(join(folder, part)));
   return isReady ? parts.map((part) => `${check} -p ${word(part)} ${WITHOUT_NOTES}`).join(' && ') : check;
