@@ -6,13 +6,21 @@ export const ANSWERED = '[answered]';
 /** Letters between digits, as in hardly any word or name of a file; or very long. */
 const KEY_RE = /^(?:(?=.*\d.*\p{L}.*\d)[^./]{8,}|(?=.*\d)(?:[\w.-]{40,}|[\w/+]{40,}))$/u;
 
+/** As the keys of well-known services begin. */
+const SERVICE_RE =
+  /^(?:[prsw]k[-_]|gh[oprsu]_|github_pat_|gl[a-z]+-|xox[a-z]-|xapp-|A[KS]IA|AIza|ya29\.|GOCSPX-|npm_|pypi-|hf_|gsk_|xai-|SG\.|whsec_|dop_v1_|shp[a-z]+_|eyJ)/;
+
 const keys = new Set<string>();
 /** Answers of one word to who asks for a password. Such a word is looked for nowhere else: it may be "done". */
 const passwords = new WeakSet<ContextInstruction>();
 
-/** Notes what looks like a key, also in "STRIPE_KEY=sk-…". */
-export function noteKeys(answer: string): void {
-  for (const word of answer.split(/[\s"'`=:,;@]+|\.(?=\s|$)/)) if (KEY_RE.test(word)) keys.add(word);
+/**
+ * Notes what looks like a key, also in "STRIPE_KEY=sk-…". Where nobody has asked for one, so do sizes, versions and
+ * hashes.
+ */
+export function noteKeys(answer: string, isAskedFor: boolean): void {
+  for (const word of answer.split(/[\s"'`=:,;@]+|\.(?=\s|$)/))
+    if (KEY_RE.test(word) && (isAskedFor || SERVICE_RE.test(word))) keys.add(word);
 }
 
 export function notePassword(answer: ContextInstruction): void {

@@ -15,6 +15,10 @@ import { type Submission, submitText } from '../typing/submit';
 import { ANSWERED, noteKeys, notePassword } from './givenKeys';
 import { closeAsStale, stale, worktreeInUse, worktreeOf } from './refusals';
 
+/** In a card's question, and in doubt: an answer that looks like a key then stands in no file. */
+const SECRET_RE =
+  /\b(?:(?:\w+_)?key|token|secret|password|passphrase|credential|pin|login|connection string)s?\b(?! (?:page|form|button|screen|field|view)s?\b)/i;
+
 interface Reply {
   session: Terminal;
   decision: UserDecision;
@@ -42,8 +46,10 @@ export async function replyToDecision(
   const peer = getBlockingWorktreePeerForSession(autopilot, session);
   if (peer) return worktreeInUse(peer, session.title);
 
-  noteKeys(text);
-  const mayBePassword = !text.includes(' ') && isForSecret(session, decision);
+  const asksNow = asksForSecret(trimRows(session.readRows(QUESTION_MAX_ROWS)));
+  const isForSecret = asksNow || asksForSecretOn(decision);
+  noteKeys(text, isForSecret || SECRET_RE.test(decision.promptQuestion));
+  const mayBePassword = isForSecret && !text.includes(' ');
   // What the tool takes for its prompt must not take the place of what is recorded.
   autopilot.state(session.id).awaitsPrompt = false;
   const instruction = recordInstruction(syncSession(autopilot, session), {
@@ -64,9 +70,9 @@ export async function replyToDecision(
   });
 }
 
-function isForSecret(session: Terminal, { promptQuestion, promptExcerpt }: UserDecision): boolean {
+function asksForSecretOn({ promptQuestion, promptExcerpt }: UserDecision): boolean {
   const asked = `${promptQuestion}\n\n${promptExcerpt}`;
-  return asksForSecretOrAccount(asked, asked) || asksForSecret(trimRows(session.readRows(QUESTION_MAX_ROWS)));
+  return asksForSecretOrAccount(asked, asked);
 }
 
 async function deliver(autopilot: Autopilot, reply: Reply, onTyped: () => void): Promise<DecisionAnswer> {

@@ -164,18 +164,23 @@ test('a reply is typed and submitted once', async () => {
   expect(run.commands.at(-1)).toMatchObject({ kind: 'user_resolution', delivery: 'sent' });
 });
 
+const NEEDS_KEY = 'I need your Stripe API key to go on. What is it?';
+
 test.each([
-  ['sk-live-4eC39HqLyjWDarjtT1zdp7dc', 'sk-live-4eC39HqLyjWDarjtT1zdp7dc', false],
-  ['Take STRIPE_KEY=sk-live-7aB12cD34.', 'sk-live-7aB12cD34', false],
-  ['The password is tr0ub4dor', 'tr0ub4dor', false],
-  ['It stands in src/auth/jwt2.ts', 'src/auth/jwt2.ts', true],
-  ['Only with Google', 'Only with Google', true],
-])('of the answer %j the agent and the model get %j, and files hold it: %s', async (text, part, isStored) => {
+  [NEEDS_KEY, 'sk-live-4eC39HqLyjWDarjtT1zdp7dc', 'sk-live-4eC39HqLyjWDarjtT1zdp7dc', false],
+  [NEEDS_KEY, 'Take STRIPE_KEY=sk-live-7aB12cD34.', 'sk-live-7aB12cD34', false],
+  [NEEDS_KEY, 'The password is tr0ub4dor', 'tr0ub4dor', false],
+  [NEEDS_KEY, 'It stands in src/auth/jwt2.ts', 'src/auth/jwt2.ts', true],
+  [NEEDS_KEY, 'Only with Google', 'Only with Google', true],
+  ['Which access key should the bucket have?', 'Use 7aB12cD34eF5', '7aB12cD34eF5', false],
+  ['What should stand in the settings?', 'sk-proj-7aB12cD34', 'sk-proj-7aB12cD34', false],
+  ['Which size should the banner have?', 'Draw it with 1200x630', '1200x630', true],
+])('after %j, %j reaches agent and model, and files hold %j: %s', async (question, text, part, isStored) => {
   const folder = mkdtempSync(join(tmpdir(), 'pelm-answers-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const { bench, a, answer } = await atWork(folder);
-  bench.answers.turn = () => ({ action: 'ask_user', question: 'Which key?', reason: 'Only they have it' });
-  a.agent.finish('I need your Stripe API key to go on. What is it?');
+  bench.answers.turn = () => ({ action: 'ask_user', question, reason: 'Only they have it' });
+  a.agent.finish(question);
   await bench.pass(5000);
   expect(await answer('reply', text)).toEqual({ ok: true });
   await bench.pass(1000);
