@@ -1,3 +1,4 @@
+import { say } from '../../../shared/language';
 import {
   boxHolds,
   hasFaintSuggestions,
@@ -5,9 +6,11 @@ import {
   type InputBox,
   withoutSpace,
 } from '../../terminals/monitor/screen/composer';
+import { isOptionMenu } from '../../terminals/monitor/screen/screenState';
 import { hasEnded, type Terminal } from '../autopilot';
-import { PERMISSION_MAX_ROWS, QUESTION_MAX_ROWS } from '../screen/excerpts';
+import { PERMISSION_MAX_ROWS, QUESTION_MAX_ROWS, trimRows } from '../screen/excerpts';
 import { readComposer } from '../screen/inputBox';
+import { findMenu } from '../screen/menu';
 import { requestSignature } from '../screen/permissionRequest';
 import type { SessionSteeringState } from '../steering/steeringState';
 
@@ -16,7 +19,11 @@ export const INTER_KEY_DELAY_MS = 35;
 
 /** Claude Code takes 0.3 s to draw its box anew. */
 const SHOW_MS = 400;
+/** Its dialogs take longer on a busy machine. The user's keys wait no longer than 1.5 s. */
+const TAKE_MS = 1000;
 const CLEAR_MS = 1000;
+/** So many tell a text, and have room in any field. */
+const MAX_END_CHARS = 20;
 const CLEAR_LINE = '\x15';
 const DELETE = '\x7f';
 const NOT_CLEARED = 'An earlier text still stands in the terminal input.';
@@ -24,9 +31,9 @@ const NOT_CLEARED = 'An earlier text still stands in the terminal input.';
 /** Only a text that is "sent" has reached the agent: with its Enter, or as the key that picks an option of a menu. */
 export type Submission =
   | { outcome: 'sent' }
-  /** "notCleared": an earlier text could not be removed. "notTyped": the terminal has refused this one. */
+  /** "notCleared": an earlier text could not be removed. "notTyped": the terminal, or its dialog, has not taken this one. */
   | { outcome: 'notCleared' | 'notTyped' | 'enterFailed'; error: string }
-  /** "notShown" comes only with `mustShow`. */
+  /** "notShown": the input box holds something else. */
   | { outcome: 'calledOff' | 'notShown' };
 
 export interface SubmitOptions {
@@ -34,8 +41,10 @@ export interface SubmitOptions {
   mayGoOn(): boolean;
   /** The text has been written. Called at once, unless an old text had to go first. */
   onTyped?(): void;
-  /** Enter only when the input box, if it can be read, shows the whole text. */
+  /** Enter only when the input box shows the whole text. A dialog must show it in any case. */
   mustShow?: boolean;
+  /** It may be a password, which is shown nowhere. */
+  mayBeHidden?: boolean;
 }
 
 /**
@@ -50,23 +59,28 @@ export async function submitText(
 ): Promise<Submission> {
   const typed = { text, generation: session.generation(), inputRevision: session.inputRevision() };
   const wasInDialog = isInDialog(session);
-  const dialog = dialogRows(session);
+  const before = dialogRows(session);
+  const isHidden = options.mayBeHidden === true && !showsOptions(session);
+  const mustShow = options.mustShow || (wasInDialog && boxOf(session)?.text !== '');
   const failure = await typeText(session, s, text, options);
   if (failure) return failure;
   await pause(ENTER_DELAY_MS);
   await session.flush();
-  if (options.mustShow) await until(session, SHOW_MS, () => showsWhole(session, text));
-  if (wasInDialog && isUntouched(session, typed) && isTakenAsKey(session, dialog, text)) {
+  const isKey = () => wasInDialog && isUntouched(session, typed) && isTakenAsKey(session, before, text);
+  const isShown = () =>
+    boxOf(session) ? composerHolds(session, text) : isHidden || endsNewRow(session, before, text);
+  if (mustShow) await until(session, TAKE_MS, () => isKey() || isShown());
+  if (isKey()) {
     session.clearPendingSubmit();
     s.deniedSinceSubmit = false;
     return { outcome: 'sent' };
   }
-  // A dialog that has come up meanwhile would take the Enter for its answer. One that has gone leaves it to whatever
-  // stood in the box below.
-  const wouldGoAstray = isInDialog(session) ? !wasInDialog : wasInDialog && !showsWhole(session, text);
-  const submission: Submission = wouldGoAstray
-    ? { outcome: 'calledOff' }
-    : pressEnter(session, s, typed, options);
+  // A dialog that has come up meanwhile would take the Enter for its answer, and one that has not taken the text for a
+  // yes to what it has marked.
+  const submission: Submission =
+    isInDialog(session) && !wasInDialog
+      ? { outcome: 'calledOff' }
+      : pressEnter(session, s, typed, options.mayGoOn, !mustShow || isShown());
   if (submission.outcome === 'sent') {
     s.deniedSinceSubmit = false;
     return submission;
@@ -150,11 +164,13 @@ function pressEnter(
   session: Terminal,
   s: SessionSteeringState,
   typed: TypedText,
-  { mayGoOn, mustShow }: SubmitOptions,
+  mayGoOn: () => boolean,
+  isShown: boolean,
 ): Submission {
   const mayEnter = mayGoOn() && isUntouched(session, typed) && session.promptQuestion() === null;
   if (!mayEnter) return { outcome: 'calledOff' };
-  if (mustShow && !showsWhole(session, typed.text)) return { outcome: 'notShown' };
+  if (!isShown && boxOf(session)) return { outcome: 'notShown' };
+  if (!isShown) return { outcome: 'notTyped', error: say('This prompt must be answered in the terminal.') };
   // Keys that were held back come right behind the Enter, and count.
   s.unstoppedSinceText = true;
   const error = write(session, '\r');
@@ -182,6 +198,21 @@ function isTakenAsKey(session: Terminal, dialog: readonly string[], text: string
   return dialogRows(session).some((row) => !dialog.includes(row) && !row.endsWith(text));
 }
 
+/** Whether the screen shows the text where it did not before: a long one by its end, which no field leaves out. */
+function endsNewRow(session: Terminal, before: readonly string[], text: string): boolean {
+  const end = withoutSpace(text).slice(-MAX_END_CHARS);
+  let shown = '';
+  return dialogRows(session).some((row) => {
+    if (!before.includes(row)) shown += withoutSpace(row);
+    return !before.includes(row) && shown.endsWith(end);
+  });
+}
+
+function showsOptions(session: Terminal): boolean {
+  const rows = session.readRows(PERMISSION_MAX_ROWS);
+  return findMenu(trimRows(rows)) !== undefined || isOptionMenu(rows);
+}
+
 function dialogRows(session: Terminal): string[] {
   const rows = requestSignature(session.readRows(PERMISSION_MAX_ROWS), null).split('\n');
   return rows.map((row) => row.replace(/^[❯›>▶→]\s*/u, ''));
@@ -207,10 +238,6 @@ function boxOf(session: Terminal): InputBox | undefined {
   const box = session.inputBox();
   if (box || hasFaintSuggestions(session.agentType)) return box;
   return readComposer(session.agentType, session.readRows(QUESTION_MAX_ROWS));
-}
-
-function showsWhole(session: Terminal, text: string): boolean {
-  return !boxOf(session) || composerHolds(session, text);
 }
 
 function showsPartOf(session: Terminal, text: string): boolean {

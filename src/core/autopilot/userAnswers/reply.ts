@@ -17,7 +17,7 @@ import { closeAsStale, stale, worktreeInUse, worktreeOf } from './refusals';
 
 /** In a card's question, and in doubt: an answer that looks like a key then stands in no file. */
 const SECRET_RE =
-  /\b(?:(?:\w+_)?key|token|secret|password|passphrase|credential|pin|login|connection string)s?\b(?! (?:page|form|button|screen|field|view)s?\b)/i;
+  /\b(?:(?:\w+_)?key|token|secret|password|passphrase|credential|(?:log|sign)[ -]?in|connection string)s?\b(?! (?:page|form|button|screen|field|view)s?\b)/i;
 
 interface Reply {
   session: Terminal;
@@ -26,6 +26,7 @@ interface Reply {
   /** For the run's record. */
   shown: string;
   instruction: ContextInstruction;
+  mayBeHidden: boolean;
 }
 
 /** Answers when the text is typed. Should its Enter be called off, the card stays and says why. */
@@ -62,11 +63,11 @@ export async function replyToDecision(
   });
   if (mayBePassword) notePassword(instruction);
   const shown = mayBePassword ? ANSWERED : text;
+  const mayBeHidden = asksNow || mayBePassword;
   return new Promise((answer, fail) => {
-    deliver(autopilot, { session, decision, text, shown, instruction }, () => answer({ ok: true })).then(
-      answer,
-      fail,
-    );
+    deliver(autopilot, { session, decision, text, shown, instruction, mayBeHidden }, () =>
+      answer({ ok: true }),
+    ).then(answer, fail);
   });
 }
 
@@ -86,6 +87,7 @@ async function deliver(autopilot: Autopilot, reply: Reply, onTyped: () => void):
   autopilot.changed.sharedContexts();
   const submission = await submitText(session, s, text, {
     mustShow: true,
+    mayBeHidden: reply.mayBeHidden,
     onTyped,
     mayGoOn: () =>
       decision.status === 'pending' &&

@@ -230,6 +230,41 @@ test.each([
   });
 });
 
+const PASSWORD = ['[sudo] password for anna:'];
+const LONG = 'No, take a plain file, since the shop sells a dozen things';
+
+test.each([
+  ['a menu that ignores it', MENU, 'no', ['* Canoodling (no tokens)', ...MENU], false],
+  [
+    'a menu that has only moved',
+    MENU,
+    'Postgres',
+    MENU.with(1, '   1. SQLite').with(2, ' ❯ 2. Postgres'),
+    false,
+  ],
+  ['a menu about a login', MENU.with(0, ' Which password?'), 'none', MENU.with(0, ' Which password?'), false],
+  [
+    'a field in a menu',
+    MENU,
+    LONG,
+    MENU.with(2, ` ❯ 2. ${LONG.slice(0, 30)}\r\n      ${LONG.slice(30)}`),
+    true,
+  ],
+  ['a program', [' Name of the shop:'], 'Corner', [' Name of the shop: Corner'], true],
+  ['a program that hides a password', PASSWORD, 'swordfish', PASSWORD, true],
+])('%s gets an Enter only if it has taken the text', async (_, dialog, text, after, isTaken) => {
+  const { bench, a, cards, answer } = await atWork();
+  bench.answers.attention = () => [['finish_decision', { outcome: 'left_to_user', reason: 'Their choice' }]];
+  a.agent.showDialog(...dialog);
+  await bench.pass(5000);
+  a.agent.onWritten = ({ data }) => data !== '\r' && a.agent.showDialog(...after);
+  expect(await answer('reply', text)).toEqual({ ok: true });
+  await bench.pass(1500);
+  expect(a.agent.typedByAutopilot.includes('\r')).toBe(isTaken);
+  const stays = { autopilotReason: 'This prompt must be answered in the terminal.' };
+  expect(cards()).toMatchObject(isTaken ? [] : [stays]);
+});
+
 test('a reply that the input box does not show whole gets no Enter, and the next one goes out alone', async () => {
   const { bench, a, cards, answer } = await asked();
   await answer('reply', 'Use SQLite');
