@@ -67,8 +67,11 @@ async function deliver(
   const { autopilot, session, s, run } = hold;
   const context = state.steering?.ctx ?? syncSession(autopilot, session);
   const instruction = assignWork(session, context, text, 'prepared');
-  const revision = autopilot.bumpProjectSteeringRev(run);
-  if (state.steering) state.steering.expectedSteeringRev = revision;
+  const noteOwnMove = () => {
+    const revision = autopilot.bumpProjectSteeringRev(run);
+    if (state.steering) state.steering.expectedSteeringRev = revision;
+  };
+  noteOwnMove();
   state.recordedInstruction = instruction;
   autopilot.changed.sharedContexts();
   session.clearPendingSubmit();
@@ -81,7 +84,7 @@ async function deliver(
     outcome: 'sent',
   };
   markDelivery([instruction], submission.outcome === 'sent' ? 'sent' : 'uncertain');
-  if (submission.outcome !== 'sent') autopilot.bumpProjectSteeringRev(run);
+  if (submission.outcome !== 'sent') noteOwnMove();
   autopilot.changed.sharedContexts();
   return submission;
 }
