@@ -47,8 +47,7 @@ export const tabFaces = (): Record<DockTab, DockTabFace> => ({
 function RunningTag() {
   const apps = useAtomValue(managedAppsAtom);
   const running = apps.filter((app) => app.running).length;
-  const isKnown = useAtomValue(inventoryDataAtom)?.ok || apps.length > 0;
-  const counts = isKnown ? `${running}/${apps.length}` : UNKNOWN;
+  const counts = useAtomValue(inventoryDataAtom)?.categories ? `${running}/${apps.length}` : UNKNOWN;
   return <Tag tone={running > 0 ? 'ok' : 'idle'}>{`${counts}${say(' RUN')}`}</Tag>;
 }
 

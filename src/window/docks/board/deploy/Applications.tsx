@@ -23,7 +23,7 @@ export function Applications({ board }: { board: Board }) {
   const inventory = useAtomValue(inventoryDataAtom);
   const unmanaged = inventory?.categories?.unmanaged_external ?? [];
   const { sshTarget, connected } = useAtomValue(boardConnectionAtom);
-  const count = inventory?.ok || managed.length > 0 ? managed.length : UNKNOWN;
+  const count = inventory?.categories ? managed.length : UNKNOWN;
   const more = unmanaged.length > 0 ? say(' · {p0} Unmanaged', { p0: unmanaged.length }) : '';
   return (
     <>
