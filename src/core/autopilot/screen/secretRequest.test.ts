@@ -100,4 +100,5 @@ test.each([
   '部署需要你的 API 金鑰。',
   'The API key is not configured for this address. Please add the address in the console.',
   '請貼上地圖服務的金\n鑰。',
+  '請提供伺服器的密碼\n其他測試都通過了',
 ])('%j is for the user', (text) => expect(reasons(text)).toEqual([expect.stringMatching(/credentials/)]));

@@ -44,8 +44,14 @@ export function asksForSomething(text: string): boolean {
 }
 
 function sentencesOf(text: string): string[] {
-  return unwrap(text).replace(QUOTE_RE, '""').replace(ADDRESS_RE, '').split(SENTENCE_END_RE);
+  return unwrap(text.replace(REQUEST_ROW_RE, '$&\n'))
+    .replace(QUOTE_RE, '""')
+    .replace(ADDRESS_RE, '')
+    .split(SENTENCE_END_RE);
 }
+
+/** "請提供密碼" stays a request when "測試都通過了" stands on the next row. */
+const REQUEST_ROW_RE = /(?:請|麻煩)[^，。！？\n]*(?:密碼|金鑰|憑證|驗證碼)[^，。！？\n]*$/gmu;
 
 /** What a program says, such as "Please sign in", is not said to the user. */
 const QUOTE_RE = /"[^"]{1,100}"|“[^”]{1,100}”|「[^」]{1,100}」/gu;
