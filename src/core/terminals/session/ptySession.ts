@@ -93,9 +93,9 @@ export class PtySession {
   pendingSubmit = false;
   /** Grows with every submission that may set no agent to work. */
   submissionSeq = 0;
-  /** What Ctrl+Z has stopped here and nobody has called back, by its process. */
-  stoppedJobs: readonly number[] = [];
-  /** The agent is one of them: what is typed reaches its shell, or what was started there since. */
+  /** The shell's number for what Ctrl+Z has stopped here last. */
+  stoppedJob: number | undefined;
+  /** It is the agent, and nobody has called it back: what is typed reaches its shell, or what was started there since. */
   isStopped = false;
   /** It was so since the agent began: text of the shell may stand among the agent's. */
   wasStopped = false;
@@ -282,15 +282,15 @@ export class PtySession {
     this.autopilotDraft = false;
     this.autopilotTexts.forget();
     this.usersMenu.forget();
-    this.forgetStoppedJobs();
+    this.forgetStoppedJob();
     this.wasStopped = false;
     this.forgetDraft();
     this.resetInput();
   }
 
   /** An agent begins. What is still stopped is another program, or another agent. */
-  forgetStoppedJobs(): void {
-    this.stoppedJobs = [];
+  forgetStoppedJob(): void {
+    this.stoppedJob = undefined;
     this.isStopped = false;
   }
 

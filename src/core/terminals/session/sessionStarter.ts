@@ -111,7 +111,7 @@ export class SessionStarter {
       // First of all: tools wait for the answers only for a moment.
       if (oscProbeScanner.scan(chunk)) {
         probes.send();
-        session.forgetStoppedJobs();
+        session.forgetStoppedJob();
       }
       colors.take(chunk);
       this.take(session, chunk);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { findStoppedJobs, innermostShell, isShellAtBarePromptFromTable } from './bareShell';
+import { findStoppedJob, innermostShell, isShellAtBarePromptFromTable } from './bareShell';
 import { parsePsProcessTable, parseTerminalProcesses } from './processTable';
 
 test.each([
@@ -32,32 +32,33 @@ test.each([
 
 // The shell is 50, its agent 60, which runs in a copy of the shell; each row begins with its state. Of two groups that
 // have keys, the last is that of the pane of tmux.
-test.each<[string, number[], string, number[], number[], boolean]>([
-  ['runs', [60], 'S 60 60 60 50 bash bash -i\nS 60 60 61 60 pi pi', [], [], false],
-  ['was stopped', [50], 'T 50 60 60 50 bash bash -i\nT 50 60 61 60 pi pi', [], [60], true],
+test.each<[string, number[], string, number | undefined, number | undefined, boolean]>([
+  ['runs', [60], 'S 60 60 60 50 bash bash -i\nS 60 60 61 60 pi pi', undefined, undefined, false],
+  ['was stopped', [50], 'T 50 60 60 50 bash bash -i\nT 50 60 61 60 pi pi', undefined, 60, true],
+  ['was stopped behind an editor', [70], 'T 70 60 60 50 pi pi\nS 70 70 70 50 vim vim', 60, 60, true],
+  ['was stopped after an editor', [50], 'T 50 55 55 50 vim vim\nT 50 60 60 50 pi pi', undefined, 60, true],
+  ['was called back, unlike the editor', [60], 'T 60 55 55 50 vim vim\nS 60 60 60 50 pi pi', 60, 60, false],
+  ['works in the background', [70], 'S 70 60 60 50 pi pi\nS 70 70 70 50 vim vim', 60, 60, true],
+  ['left its shell with a server', [50], 'S 50 60 60 50 node node', undefined, undefined, false],
   [
-    'was stopped, with an editor in front',
-    [70],
-    'T 70 60 60 50 pi pi\nS 70 70 70 50 vim vim',
+    'has stopped a command of its own',
     [60],
-    [60],
-    true,
-  ],
-  ['was stopped after an editor', [50], 'T 50 55 55 50 vim vim\nT 50 60 60 50 pi pi', [], [60], true],
-  ['was called back, unlike the editor', [60], 'T 60 55 55 50 vim vim\nS 60 60 60 50 pi pi', [60], [], false],
-  ['works in the background', [70], 'S 70 60 60 50 pi pi\nS 70 70 70 50 vim vim', [60], [60], true],
-  ['left its shell with a server', [50], 'S 50 60 60 50 node node', [], [], false],
-  ['has stopped a command of its own', [60], 'S 60 60 60 50 pi pi\nT 60 61 61 60 vim vim', [], [], false],
-  [
-    'runs beside an editor in tmux',
-    [50, 60],
-    'S 60 60 60 55 pi pi\nT 80 81 81 80 vim vim',
-    [81],
-    [81],
+    'S 60 60 60 50 pi pi\nT 60 61 61 60 vim vim',
+    undefined,
+    undefined,
     false,
   ],
-  ['was stopped in front of tmux', [70, 80], 'T 70 60 60 50 pi pi\nS 80 80 80 1 bash bash', [60], [60], true],
-])('an agent that %s', (_case, atKeys, table, known, stoppedJobs, isStopped) => {
+  ['runs beside an editor in tmux', [50, 60], 'S 60 60 60 55 pi pi\nT 80 81 81 80 vim vim', 81, 81, false],
+  [
+    'is behind another window of tmux',
+    [50, 80],
+    'S 70 60 60 70 pi pi\nS 80 80 80 1 bash bash',
+    60,
+    60,
+    false,
+  ],
+  ['was stopped in front of tmux', [70, 80], 'T 70 60 60 50 pi pi\nS 80 80 80 1 bash bash', 60, 60, true],
+])('an agent that %s', (_case, atKeys, table, known, stoppedJob, isStopped) => {
   const rows = parseTerminalProcesses(`S ${atKeys[0]} 50 50 1 bash bash -i\n${table}`);
-  expect(findStoppedJobs({ rows, atKeys }, known)).toEqual({ stoppedJobs, isStopped });
+  expect(findStoppedJob({ rows, atKeys }, known)).toEqual({ stoppedJob, isStopped });
 });

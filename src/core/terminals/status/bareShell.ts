@@ -2,6 +2,7 @@ import { runCommand } from '../../../node/process/runCommand';
 import type { LiveSessions, PtySession } from '../session/ptySession';
 import {
   groupAtKeys,
+  LOOK_TIMEOUT_S,
   type ProcessRow,
   parseTerminalProcesses,
   TERMINAL_COLUMNS,
@@ -28,7 +29,6 @@ const FAREWELL_CHECKS_MS = [1500, 8000];
 /** A busy agent takes its time to stop. By the last one the Autopilot still leaves the terminal to the user's key. */
 const KEY_CHECKS_MS = [300, 1000, 2000];
 const CTRL_Z = '\x1a';
-const PS_TIMEOUT_S = 1.5;
 const PS_OUTPUT_LIMIT = 2 * 1024 * 1024;
 const FIRST_ORDINARY_PID = 11;
 
@@ -61,14 +61,14 @@ export class BareShellCheck {
 
   async check(session: PtySession): Promise<void> {
     if (!this.mayHaveLostItsKeys(session)) {
-      session.forgetStoppedJobs();
+      session.forgetStoppedJob();
       return;
     }
     const { generation } = session;
     const terminal = await lookAtTerminal(session.ptyProcess.pid);
     if (!terminal || !this.mayHaveLostItsKeys(session) || session.generation !== generation) return;
     // tmux may have the keys itself, to scroll.
-    if (!terminal.atKeys.includes(0)) Object.assign(session, findStoppedJobs(terminal, session.stoppedJobs));
+    if (!terminal.atKeys.includes(0)) Object.assign(session, findStoppedJob(terminal, session.stoppedJob));
     session.wasStopped ||= session.isStopped;
     const isStarting = Date.now() - session.monitor.getStartedAt() < START_UP_MS;
     if (terminal.isBare && !isStarting)
@@ -92,7 +92,7 @@ interface TerminalSight {
 /** Undefined where the system tells nothing, or not in time. */
 async function lookAtTerminal(pid: number): Promise<TerminalSight | undefined> {
   if (process.platform === 'win32' || !Number.isInteger(pid) || pid < FIRST_ORDINARY_PID) return undefined;
-  const options = { timeout: PS_TIMEOUT_S, most: PS_OUTPUT_LIMIT };
+  const options = { timeout: LOOK_TIMEOUT_S, most: PS_OUTPUT_LIMIT };
   const { rc, stdout } = await runCommand(['ps', '-eo', TERMINAL_COLUMNS], options);
   if (rc !== 0) return undefined;
   const rows = parseTerminalProcesses(stdout);
@@ -106,24 +106,22 @@ const isShellAtBarePrompt = (panes: readonly number[], rows: readonly TerminalPr
   panes.length > 0 && panes.every((pane) => isShellAtBarePromptFromTable(innermostShell(pane, rows), rows));
 
 /**
- * What Ctrl+Z has stopped and nobody has called back: one job for each shell, since tmux may show several. The agent's
- * is known from when its shell has the keys; it may work on in the background, and the user may run other programs
- * meanwhile. Of several it is the one that was started last: the others were stopped before the agent began.
+ * The agent's job, from when its shell has the keys until the agent is called back; it may work on in the background, and
+ * the user may run other programs meanwhile, or look at another window of tmux. Of several it is the one that was started
+ * last: the others were stopped before the agent began.
  */
-export function findStoppedJobs(
+export function findStoppedJob(
   { rows, atKeys }: Pick<TerminalSight, 'rows' | 'atKeys'>,
-  known: readonly number[],
-): Pick<PtySession, 'stoppedJobs' | 'isStopped'> {
-  const away = rows.filter(({ pgid, tpgid }) => pgid !== tpgid);
-  const stoppedJobs = known.filter((job) => away.some(({ pid }) => pid === job));
-  const behind = away.filter(({ tpgid }) => atKeys.includes(tpgid));
-  if (behind.some(({ pid }) => stoppedJobs.includes(pid))) return { stoppedJobs, isStopped: true };
+  known?: number,
+): Pick<PtySession, 'stoppedJob' | 'isStopped'> {
+  const behind = rows.filter(({ pgid, tpgid }) => pgid !== tpgid && atKeys.includes(tpgid));
+  if (behind.some(({ pid }) => pid === known)) return { stoppedJob: known, isStopped: true };
   const shell = rows.find(({ pid, comm, args }) => pid === atKeys.at(-1) && isBareShellCommand(comm, args));
-  const stopped = behind
-    .filter(({ state, ppid, pid, pgid }) => state === 'T' && ppid === shell?.pid && pid === pgid)
-    .map(({ pid }) => pid);
-  if (stopped.length > 0) stoppedJobs.push(Math.max(...stopped));
-  return { stoppedJobs, isStopped: stopped.length > 0 };
+  const jobs = behind.filter(
+    ({ state, ppid, pid, pgid }) => state === 'T' && ppid === shell?.pid && pid === pgid,
+  );
+  if (jobs.length === 0) return { stoppedJob: known, isStopped: false };
+  return { stoppedJob: Math.max(...jobs.map(({ pid }) => pid)), isStopped: true };
 }
 
 /** Start-up files may end in another shell, such as "fish" without "exec": it has the keys then. */

@@ -15,6 +15,9 @@ export interface TerminalProcess extends ProcessRow {
   state: string;
 }
 
+/** On a busy computer a text that arrives late is better than one that is refused, or that reaches another program. */
+export const LOOK_TIMEOUT_S = 5;
+
 /** The columns of `ps` that a `TerminalProcess` is read from. */
 export const TERMINAL_COLUMNS = 'stat=,tpgid=,pgid=,pid=,ppid=,comm=,args=';
 

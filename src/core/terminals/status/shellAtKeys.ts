@@ -6,6 +6,7 @@ import { BARE_SHELL_BASENAMES, isBareShellCommand } from './bareShell';
 import {
   baseName,
   groupAtKeys,
+  LOOK_TIMEOUT_S,
   nameOf,
   type ProcessRow,
   parseTerminalProcesses,
@@ -17,8 +18,6 @@ import { findTmuxPanes, isTmux } from './tmuxPanes';
 /** Shells run the commands of their prompt like any other, and zsh those of its start-up files too. */
 const PROMPT_MS = 1000;
 const ASK_AGAIN_MS = 100;
-/** On a busy computer a text that arrives late is better than one that is refused. */
-const PS_TIMEOUT_S = 5;
 
 const SHELLS = [...BARE_SHELL_BASENAMES, 'mksh', 'oksh', 'yash', 'pwsh', 'elvish', 'xonsh'];
 
@@ -77,7 +76,7 @@ export async function settleShell(session: PtySession): Promise<void> {
 
 async function findReader(terminal: number): Promise<ReadingShell | undefined> {
   const { rc, stdout, timedOut } = await runCommand(['ps', '-eo', TERMINAL_COLUMNS], {
-    timeout: PS_TIMEOUT_S,
+    timeout: LOOK_TIMEOUT_S,
   });
   // A busy computer tells nothing yet; one without such a `ps` never will.
   if (rc !== 0) return timedOut ? undefined : { pid: terminal };

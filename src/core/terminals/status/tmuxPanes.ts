@@ -1,9 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { runCommand } from '../../../node/process/runCommand';
-import { groupAtKeys, nameOf, type ProcessRow, type TerminalProcess } from './processTable';
-
-/** On a busy computer a text that arrives late is better than one that is refused. */
-const TMUX_TIMEOUT_S = 5;
+import { groupAtKeys, LOOK_TIMEOUT_S, nameOf, type ProcessRow, type TerminalProcess } from './processTable';
 
 export interface TmuxPanes {
   /** The process in the pane that gets the keys; 0 while tmux itself takes them to scroll there. */
@@ -24,7 +21,7 @@ export async function findTmuxPanes(
   const server = / (-[LS]) ?(\S+)/.exec(client.args)?.slice(1) ?? [];
   const format = '#{client_pid} #{?pane_in_mode,0,#{pane_pid}} #{alternate_on} #{W:#{P:#{pane_pid} }}';
   const { stdout } = await runCommand(['tmux', ...server, 'list-clients', '-F', format], {
-    timeout: TMUX_TIMEOUT_S,
+    timeout: LOOK_TIMEOUT_S,
     env: { ...process.env, ...(await readSocketFolder(client.pid)) },
   });
   const told = new RegExp(`^${client.pid} (\\d+) (\\d)(.*)$`, 'm').exec(stdout);
