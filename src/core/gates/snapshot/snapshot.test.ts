@@ -232,19 +232,25 @@ test('only a new link out of the worktree, beside a manifest, stands for package
   project.write('.gitignore', 'node_modules/');
   project.write('../main/node_modules/.package-lock.json', '{}');
   project.write('node_modules/.package-lock.json', '{}');
-  for (const name of ['new', 'tracked', 'inner']) project.write(`${name}/package.json`, '{}');
+  project.write('../main/member/node_modules/ms/index.js', '');
+  project.write('../main/empty/node_modules/.cache/a', '');
+  for (const name of ['new', 'member', 'empty', 'tracked', 'inner'])
+    project.write(`${name}/package.json`, '{}');
   project.write('bare/readme', '');
   const link = (name: string, target: string) => symlinkSync(target, at(`${name}/node_modules`));
   link('tracked', '../../main/node_modules');
   await project.commit('link');
   link('inner', '../node_modules');
   link('bare', '../../main/node_modules');
+  link('empty', '../../main/empty/node_modules');
   const { fingerprint } = await computeWorktreeSnapshot(project.root);
   link('new', '../../main/node_modules');
+  link('member', '../../main/member/node_modules');
 
   const copy = await materializeReadOnlySnapshot(project.root, [], 'host_env_only');
   const isLink = (name: string) => lstatSync(join(copy.snapshotDir, name, 'node_modules')).isSymbolicLink();
-  expect(['new', 'tracked', 'inner', 'bare'].map(isLink)).toEqual([false, true, true, true]);
+  const names = ['new', 'member', 'empty', 'tracked', 'inner', 'bare'];
+  expect(names.filter(isLink)).toEqual(['empty', 'tracked', 'inner', 'bare']);
   expect(copy.snapshot.fingerprint).toBe(fingerprint);
   expect((await computeWorktreeSnapshot(project.root)).fingerprint).toBe(fingerprint);
   await copy.cleanup();

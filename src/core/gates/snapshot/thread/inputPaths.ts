@@ -1,10 +1,10 @@
 import { existsSync, lstatSync, readdirSync } from 'node:fs';
-import { join, posix } from 'node:path';
+import { basename, join, posix } from 'node:path';
 import { lookWithGit } from '../../../git/look';
-import { isPathInsideOrEqual } from '../../../git/paths';
+import { isPathInsideOrEqual, safeRealpath } from '../../../git/paths';
 import { isSafeRelativeSubpath, normalizeRelPath } from '../../references/paths';
 import { attempt } from './attempt';
-import { hasManifest, hasMark } from './packageFolders';
+import { hasManifest, hasMark, holdsPackages, PACKAGES } from './packageFolders';
 
 export const DEFAULT_EXCLUDED_DIRS = [
   '.git',
@@ -99,7 +99,15 @@ async function listFiles(root: string, excluded: readonly string[]): Promise<str
 function isLinkToPackages(root: string, path: string): boolean {
   const place = join(root, path);
   const isSought = !path.includes('/') || hasManifest(place);
-  return isSought && hasMark(place, posix.basename(path)) && !isPathInsideOrEqual(place, root);
+  return isSought && isInstalled(place) && !isPathInsideOrEqual(place, root);
+}
+
+/** In a workspace, only the packages of its root bear the installer's mark. */
+function isInstalled(place: string): boolean {
+  const name = basename(place);
+  if (hasMark(place, name)) return true;
+  const isNamed = name === PACKAGES && basename(safeRealpath(place)) === name;
+  return isNamed && attempt(() => holdsPackages(place)) === true;
 }
 
 /** The files and links beneath a folder. No link is followed; a folder that cannot be read is empty. */
