@@ -64,7 +64,7 @@ test.each<[Tree, Partial<HostCommands>]>([
       'a/tsconfig.json': '{ "references": [{ "path": "../b" }] }',
       'node_modules/.bin/tsc': '',
     },
-    { typecheck: 'npx tsc --noEmit' },
+    { typecheck: expect.stringMatching(/^npx tsc --noEmit --composite false /) },
   ],
   [{ ...npm({}), ...declared({ host_artifact: 'a.mjs', build_cmd: 'b' }) }, { run: 'b && node a.mjs' }],
   [

@@ -141,9 +141,11 @@ function typeScriptCheck(folder: string, packages: (JsonValue | undefined)[]): s
   const tool = packages.some((list) => isJsonObject(list) && list['vue-tsc']) ? 'vue-tsc' : 'tsc';
   // Until the compiler can be started, npx would fetch and run "tsc", a package that is not the compiler.
   const check = `npx ${when(!isFile(join(folder, 'node_modules/.bin', tool)), '--no-install ')}${tool} --noEmit`;
-  const parts = partsWithoutSources(textIfReadable(join(folder, 'tsconfig.json'))) ?? [];
+  const parts = partsWithoutSources(textIfReadable(join(folder, 'tsconfig.json')));
+  if (!parts) return check;
   const isReady = parts.length > 0 && parts.every((part) => isWhole(join(folder, part)));
-  return isReady ? parts.map((part) => `${check} -p ${word(part)} ${WITHOUT_NOTES}`).join(' && ') : check;
+  const projects = isReady ? parts.map((part) => ` -p ${word(part)}`) : [''];
+  return projects.map((project) => `${check}${project} ${WITHOUT_NOTES}`).join(' && ');
 }
 
 /** A part that refers to others can only be checked once those are built. */
