@@ -1,6 +1,7 @@
 import type { GateResultRecord, WorktreeSnapshot } from '../../../shared/autopilot/gates';
 import type { DoneWhenCriterion } from '../../../shared/autopilot/plans';
 import { computeWorktreeSnapshot } from '../../gates/snapshot/liveSnapshot';
+import { THOROUGH } from '../../git/cleanup/ownCommits';
 import { runGit } from '../../git/runGit';
 import { NO_WATCHER } from '../../git/status';
 import { buildCheckpointBrief } from '../../planner/brief';
@@ -101,7 +102,7 @@ export async function describeProgress(
 
 async function askGit({ advancedPlan }: AdvancedRun, args: string[]): Promise<string | undefined> {
   const look = [...NO_WATCHER, '--no-optional-locks', ...args];
-  const { ok, stdout } = await runGit(advancedPlan.deliveryWorktreeRoot, look);
+  const { ok, stdout } = await runGit(advancedPlan.deliveryWorktreeRoot, look, THOROUGH);
   return ok ? stdout : undefined;
 }
 
