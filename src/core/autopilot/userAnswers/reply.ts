@@ -17,7 +17,7 @@ import { closeAsStale, stale, worktreeInUse, worktreeOf } from './refusals';
 
 /** In a card's question, and in doubt: an answer that looks like a key then stands in no file. */
 const SECRET_RE =
-  /\b(?:(?:\w+_)?key|token|secret|password|passphrase|credential|(?:log|sign)[ -]?in|connection string)s?\b(?! (?:page|form|button|screen|field|view)s?\b)/i;
+  /(?:key|token|secret|password|passphrase|credential|\b(?:log|sign)[ -]?in|connection string)s?\b(?! (?:page|form|button|screen|field|view)s?\b)|密鑰|權杖|連線字串/i;
 
 interface Reply {
   session: Terminal;

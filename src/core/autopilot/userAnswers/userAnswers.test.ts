@@ -173,6 +173,8 @@ test.each([
   [NEEDS_KEY, 'It stands in src/auth/jwt2.ts', 'src/auth/jwt2.ts', true],
   [NEEDS_KEY, 'Only with Google', 'Only with Google', true],
   ['Which access key should the bucket have?', 'Use 7aB12cD34eF5', '7aB12cD34eF5', false],
+  ['Which channelSecret does the bot have?', '7aB12cD34eF6', '7aB12cD34eF6', false],
+  ['LINE 的權杖是什麼？', '7aB12cD34eF7', '7aB12cD34eF7', false],
   ['What should stand in the settings?', 'sk-proj-7aB12cD34', 'sk-proj-7aB12cD34', false],
   ['Which size should the banner have?', 'Draw it with 1200x630', '1200x630', true],
 ])('after %j, %j reaches agent and model, and files hold %j: %s', async (question, text, part, isStored) => {
