@@ -6,11 +6,10 @@ import {
   type InputBox,
   withoutSpace,
 } from '../../terminals/monitor/screen/composer';
-import { isOptionMenu } from '../../terminals/monitor/screen/screenState';
+import { agentScreenState } from '../../terminals/monitor/screen/screenState';
 import { hasEnded, type Terminal } from '../autopilot';
-import { PERMISSION_MAX_ROWS, QUESTION_MAX_ROWS, trimRows } from '../screen/excerpts';
+import { PERMISSION_MAX_ROWS, QUESTION_MAX_ROWS } from '../screen/excerpts';
 import { readComposer } from '../screen/inputBox';
-import { findMenu } from '../screen/menu';
 import { requestSignature } from '../screen/permissionRequest';
 import type { SessionSteeringState } from '../steering/steeringState';
 
@@ -22,8 +21,8 @@ const SHOW_MS = 400;
 /** Its dialogs take longer on a busy machine. The user's keys wait no longer than 1.5 s. */
 const TAKE_MS = 1000;
 const CLEAR_MS = 1000;
-/** So many tell a text, and have room in any field. */
-const MAX_END_CHARS = 20;
+/** So many tell a text. Claude Code shows no more of the code that logs it in. */
+const MAX_END_CHARS = 6;
 const CLEAR_LINE = '\x15';
 const DELETE = '\x7f';
 const NOT_CLEARED = 'An earlier text still stands in the terminal input.';
@@ -60,7 +59,7 @@ export async function submitText(
   const typed = { text, generation: session.generation(), inputRevision: session.inputRevision() };
   const wasInDialog = isInDialog(session);
   const before = dialogRows(session);
-  const isHidden = options.mayBeHidden === true && !showsOptions(session);
+  const isHidden = options.mayBeHidden === true && !showsDialog(session);
   const mustShow = options.mustShow || (wasInDialog && boxOf(session)?.text !== '');
   const failure = await typeText(session, s, text, options);
   if (failure) return failure;
@@ -208,9 +207,9 @@ function endsNewRow(session: Terminal, before: readonly string[], text: string):
   });
 }
 
-function showsOptions(session: Terminal): boolean {
-  const rows = session.readRows(PERMISSION_MAX_ROWS);
-  return findMenu(trimRows(rows)) !== undefined || isOptionMenu(rows);
+/** Of the agent itself, and not of a program that asks for a password. */
+function showsDialog(session: Terminal): boolean {
+  return agentScreenState(session.agentType, session.readRows(PERMISSION_MAX_ROWS)) === 'needs_attention';
 }
 
 function dialogRows(session: Terminal): string[] {

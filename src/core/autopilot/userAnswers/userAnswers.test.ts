@@ -233,6 +233,8 @@ test.each([
 });
 
 const PASSWORD = ['[sudo] password for anna:'];
+const NOTICE = [' Your password stays here.', ' Which password?', ' enter to stay · esc to cancel'];
+const CODE = [' Paste the code here', ' >', ' esc to cancel'];
 const LONG = 'No, take a plain file, since the shop sells a dozen things';
 
 test.each([
@@ -245,6 +247,8 @@ test.each([
     false,
   ],
   ['a menu about a login', MENU.with(0, ' Which password?'), 'none', MENU.with(0, ' Which password?'), false],
+  ['a notice about a login', NOTICE, 'none', NOTICE, false],
+  ['a field that shows the end of a code', CODE, '7aB12cD34eF5', CODE.with(1, ' > ******D34eF5'), true],
   [
     'a field in a menu',
     MENU,

@@ -20,7 +20,7 @@ export function agentScreenState(agentType: AgentType, rows: readonly string[]):
   const lines = contentLines(rows);
   const tail = contentLines(rowsBelowInputBox(rows)).slice(-TAIL_LINES);
   const waitsForKey = tail.slice(-2).some((line) => KEY_HINT_RE.test(line));
-  const isDialog = isTrustDialog(tail) || isMenu(tail) || waitsForKey;
+  const isDialog = isTrustDialog(tail) || isOptionMenu(tail) || waitsForKey;
   if (isDialog || (agentType === 'claude' && isClaudeQuestion(tail.slice(-12)))) return 'needs_attention';
   switch (agentType) {
     case 'claude':
@@ -63,12 +63,7 @@ const MENU_HINT_RE =
   /\benter(?:\/esc)? (?:to )?(?:select|confirm|continue|submit)\b|↑\/↓\s*(?:to\s+)?navigate|use arrow keys/iu;
 const CURSOR_MENU_HINT_RE = /↑\/?↓\s+(?:to\s+)?navigate\b.*\benter\b/iu;
 
-/** Whether the screen ends with options under a cursor. */
-export function isOptionMenu(rows: readonly string[]): boolean {
-  return isMenu(contentLines(rows).slice(-TAIL_LINES));
-}
-
-function isMenu(tail: readonly string[]): boolean {
+function isOptionMenu(tail: readonly string[]): boolean {
   const isNumbered =
     tail.some((line) => /^[❯›>▶→]\s*\d+\.\s+\S/u.test(line)) &&
     tail.some((line) => /^(?:[❯›>▶→]\s*)?2\.\s+\S/u.test(line));
