@@ -670,6 +670,15 @@ describe('a turn that has ended in an error', () => {
     expect([agent.submitted.at(-1), cards()]).toEqual([STEP.answer, []]);
   });
 
+  test('is answered for as long when earlier work has used up steps of the goal', async () => {
+    const { bench, agent, waits, cards } = await withoutService({ level: 3 });
+    bench.answers.turn = () => STEP;
+    await bench.pass(600_000);
+    agent.finish('The list is there.');
+    await bench.pass(2_400_000);
+    expect([waits.slice(-3), cards()]).toEqual([[82, 242, 722], [expect.stringContaining('limit of 50')]]);
+  });
+
   test('keeps neither another agent of the goal waiting nor a dialog', async () => {
     const { bench, run, agent } = await withoutService();
     void bench.controller.stopGoalRun(run.id);

@@ -1,6 +1,6 @@
 import type { UserDecision } from '../../../../shared/autopilot/decisions';
 import { rowsBelowInputBox } from '../../../terminals/monitor/screen/inputFrame';
-import type { Autopilot, Terminal } from '../../autopilot';
+import { type Autopilot, GOAL_STEP_CEILING, type Terminal } from '../../autopilot';
 import { syncSession } from '../../context/sharedContext';
 import { createUserDecision } from '../../runs/decisions';
 import { readGoalContext } from '../../runs/goalText';
@@ -105,7 +105,7 @@ function waitsForService(hold: Hold): boolean {
   const { autopilot, session, s } = hold;
   const hasFailedAgain = session.hasFailed() && s.answers > 0 && s.goalSteps === s.stepAfterError;
   if (!hasFailedAgain || reachedLimit(hold)) return false;
-  const laterAnswers = answerLimit(hold) - s.answers - 1;
+  const laterAnswers = Math.min(answerLimit(hold) - s.answers, GOAL_STEP_CEILING - s.goalSteps) - 1;
   const waitMs = Math.max(FIRST_WAIT_MS, LAST_WAIT_MS / 3 ** laterAnswers);
   const remainingMs = Date.parse(syncSession(autopilot, session).statusAt) + waitMs - Date.now();
   if (remainingMs <= 0) return false;
