@@ -670,6 +670,19 @@ describe('a turn that has ended in an error', () => {
     expect([agent.submitted.at(-1), cards()]).toEqual([STEP.answer, []]);
   });
 
+  test.each(['\x1b', '\r'])('is left to the user while a menu of theirs stands, until %j', async (key) => {
+    const { bench, terminal, agent, waits } = await withoutService();
+    agent.menus['/model'] = [' Select a model', ' ❯ 1. Opus', '   2. Sonnet'];
+    await bench.pass(60_000);
+    const typed = agent.typedByAutopilot.length;
+    terminal.press('/model', '\r');
+    await bench.pass(200_000);
+    expect(agent.typedByAutopilot).toHaveLength(typed);
+    terminal.press(key);
+    await bench.pass(10_000);
+    expect(waits).toHaveLength(4);
+  });
+
   test('is answered for as long when earlier work has used up steps of the goal', async () => {
     const { bench, agent, waits, cards } = await withoutService({ level: 3 });
     bench.answers.turn = () => STEP;

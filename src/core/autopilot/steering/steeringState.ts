@@ -1,4 +1,3 @@
-import type { PtyStatus } from '../../../shared/terminals/records';
 import type { Terminal } from '../autopilot';
 import type { ClarificationUpdate } from '../context/records';
 import { RetryDelay } from './retryDelay';
@@ -114,10 +113,10 @@ export class SessionSteeringState {
   }
 
   /** The Autopilot leaves the terminal alone after a key of the user. */
-  isLeftToUser(session: { rawStatus(): PtyStatus }): boolean {
+  isLeftToUser(session: Pick<Terminal, 'rawStatus' | 'hasFailed'>): boolean {
     if (!this.usersKey) return false;
     const { at, hold } = this.usersKey;
-    const isInDialog = hold === 'dialog' && session.rawStatus() === 'needs_attention';
+    const isInDialog = hold === 'dialog' && session.rawStatus() === 'needs_attention' && !session.hasFailed();
     return hold === 'rest' || isInDialog || Date.now() - at < KEY_HOLD_MS;
   }
 

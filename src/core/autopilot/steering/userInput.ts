@@ -67,7 +67,7 @@ function holdOf(session: Terminal, { hasUsersCommand }: SessionSteeringState, da
   const isTheirs = hasUsersCommand || session.hasActiveDraft();
   const closes = session.isInUsersMenu() || (isTheirs && status !== 'running');
   if (status === 'waiting_permission' || (stopsTurn(data) && !closes)) return 'rest';
-  return status === 'needs_attention' && !session.hasFailed() ? 'dialog' : 'moment';
+  return status === 'needs_attention' ? 'dialog' : 'moment';
 }
 
 function noteInterruption(autopilot: Autopilot, context: SharedContext): void {

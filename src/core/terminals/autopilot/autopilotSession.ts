@@ -150,10 +150,9 @@ export class AutopilotSession {
     return this.session.monitor.getProtocolReport()?.kind;
   }
 
-  /** Its last turn has ended in an error, such as one of its service, and it asks for nothing. */
+  /** Its last turn has ended in an error, and nothing stands in place of its input box. */
   hasFailed(): boolean {
-    const { rawState, kind } = this.session.monitor.getProtocolReport() ?? {};
-    return rawState === 'error' && kind === undefined && this.inputBox() !== undefined;
+    return this.session.monitor.hasFailed() && this.inputBox() !== undefined;
   }
 
   flush(): Promise<void> {

@@ -124,7 +124,8 @@ export class HumanInput {
     const workSeq = session.monitor.getWorkSeq();
     const submissionSeq = ++session.submissionSeq;
     this.later(session, SUBMIT_CHECK_MS, () => {
-      const isIdle = ['waiting_input', 'completed'].includes(session.status());
+      const isIdle =
+        ['waiting_input', 'completed'].includes(session.status()) || (isLocal && session.monitor.hasFailed());
       if (!session.pendingSubmit || !isIdle || session.submissionSeq !== submissionSeq) return;
       session.pendingSubmit = false;
       session.sawWork = false;

@@ -169,6 +169,12 @@ export class AgentOutputMonitor {
     return protocolReport && { ...protocolReport };
   }
 
+  /** Its last turn has ended in an error, such as one of its service, and it has asked for nothing. */
+  hasFailed(): boolean {
+    const { rawState, kind } = this.getProtocolReport() ?? {};
+    return rawState === 'error' && kind === undefined;
+  }
+
   // Permission prompts
 
   /** A permission prompt is answered with the keys that its screen shows at this moment. */
