@@ -30,7 +30,9 @@ test('keys close and clear only a terminal that shows, and close nothing while t
   press();
   commands['workbench.action.terminal.clear']?.();
   window.store.set(workbenchViewAtom, 'coding-area');
-  window.store.set(dockCellsOf(window.persona).maximizedDock, 'bottom');
+  const { bottomDockOpen, maximizedDock } = dockCellsOf(window.persona);
+  window.store.set(bottomDockOpen, true);
+  window.store.set(maximizedDock, 'bottom');
   commands['workbench.action.terminal.clear']?.();
   expect(cleared).toEqual([]);
   sessions.handleSelectSession('agent');

@@ -32,9 +32,10 @@ test('with both docks closed the terminals show, whatever their switch says', ()
 });
 
 test('a zone without an allowed tab is closed, and open again when one comes back', () => {
-  const state = { ...closed, open: { bottom: false, right: true } };
-  expect(layOutDocks(state, ['deploy', 'debug']).showRightDockPane).toBe(false);
-  expect(layOutDocks(state, all).showRightDockPane).toBe(true);
+  const state: DockState = { ...closed, open: { bottom: false, right: true }, maximized: 'right' };
+  const terminalsAlone = { showTerminalsPane: true, showRightDockPane: false };
+  expect(layOutDocks(state, ['deploy', 'debug'])).toMatchObject(terminalsAlone);
+  expect(layOutDocks(state, all)).toMatchObject({ showTerminalsPane: false, showRightDockPane: true });
 });
 
 test('a tab that moves takes the view along; the first that stays leads the zone it left', () => {

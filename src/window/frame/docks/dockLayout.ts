@@ -30,15 +30,16 @@ export function layOutDocks(state: DockState, allowed: readonly DockTab[]): Dock
   const activeIn = (zone: DockZone, fallback: DockTab) =>
     tabs[zone].includes(state.active[zone]) ? state.active[zone] : (tabs[zone][0] ?? fallback);
   const isOpen = (zone: DockZone) => state.open[zone] && tabs[zone].length > 0;
-  const showTerminalsPane =
-    state.maximized === null && (state.terminals || (!isOpen('bottom') && !isOpen('right')));
-  const showBottomDockPane = isOpen('bottom') && state.maximized !== 'right';
+  // A project may have none of the tabs in the zone that fills the stage for another.
+  const filling = state.maximized && isOpen(state.maximized) ? state.maximized : null;
+  const showTerminalsPane = !filling && (state.terminals || (!isOpen('bottom') && !isOpen('right')));
+  const showBottomDockPane = isOpen('bottom') && filling !== 'right';
   return {
     tabs,
     active: { bottom: activeIn('bottom', 'deploy'), right: activeIn('right', 'preview') },
     showTerminalsPane,
     showBottomDockPane,
-    showRightDockPane: isOpen('right') && state.maximized !== 'bottom',
+    showRightDockPane: isOpen('right') && filling !== 'bottom',
     showCenterColumn: showTerminalsPane || showBottomDockPane,
   };
 }
@@ -115,8 +116,7 @@ export function handleToggleCodingPanel(
 function toggleTerminals(before: DockState, allowed: readonly DockTab[]): DockState {
   const state = { ...before, isOnScreen: true };
   const { tabs, ...shown } = layOutDocks(state, allowed);
-  if (state.maximized !== null || !shown.showTerminalsPane)
-    return { ...state, maximized: null, terminals: true };
+  if (!shown.showTerminalsPane) return { ...state, maximized: null, terminals: true };
   if (shown.showBottomDockPane || shown.showRightDockPane) return { ...state, terminals: false };
   // Something has to remain on the stage.
   const zone = (['right', 'bottom'] as const).find((candidate) => tabs[candidate].length > 0);
