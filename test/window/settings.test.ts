@@ -199,8 +199,12 @@ test('unsaved text outlasts a look elsewhere and a reset, and the reset keeps th
 
   await text.press('Control+s');
   await expect.poll(() => text.inputValue(), PATIENCE).toContain('"font_size": 15,\n');
-  const saved = await text.inputValue();
   await text.fill('{ "terminal": ');
+  await text.press('Control+s');
+  await page.locator('.settings-banner').waitFor();
+  const edited = `${JSON.stringify({ ...stored(), terminal: { font_size: 17 } }, null, 2)}\n`;
+  writeFileSync(join(application.userData, 'settings.json'), edited);
   await press('Discard my edits and reload');
-  expect(await text.inputValue()).toBe(saved);
+  await expect.poll(() => text.inputValue(), PATIENCE).toContain('"font_size": 17');
+  expect(await page.locator('.settings-banner').count()).toBe(0);
 });

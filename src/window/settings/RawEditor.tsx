@@ -4,7 +4,7 @@ import { formatKeybinding, withShortcut } from '../../shared/keymap/display';
 import { say } from '../../shared/language';
 import { formatJson } from '../../shared/settings/jsonc';
 import { Button, Message, TextArea } from '../../ui';
-import { settingsSnapshotAtom } from '../state/settings';
+import { readSettings, settingsSnapshotAtom } from '../state/settings';
 import type { SettingsEditing } from './editing';
 
 interface Draft {
@@ -28,6 +28,11 @@ export function RawEditor({ editing, isShown }: { editing: SettingsEditing; isSh
   const save = async () => {
     if (await editing.handleSaveRawJson(text)) setDraft((latest) => (latest === draft ? null : latest));
   };
+  const discard = () =>
+    editing.attempt(async () => {
+      await readSettings(editing.window);
+      setDraft(null);
+    });
   const heading = say('settings.json — Single Configuration File');
   return (
     <div className="settings-raw">
@@ -44,7 +49,7 @@ export function RawEditor({ editing, isShown }: { editing: SettingsEditing; isSh
         <Button look="primary" icon={<Check />} onClick={save}>
           {withShortcut(say('Save settings.json (⌘S)'), '⌘S', formatKeybinding('mod+s'))}
         </Button>
-        {draft && <Button onClick={() => setDraft(null)}>{say('Discard my edits and reload')}</Button>}
+        {draft && <Button onClick={discard}>{say('Discard my edits and reload')}</Button>}
       </div>
       {draft && draft.base !== fileText && (
         <Message tone="ask">
