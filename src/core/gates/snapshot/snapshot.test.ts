@@ -237,6 +237,7 @@ test('only a new link out of the worktree, beside a manifest, stands for package
   for (const name of ['new', 'member', 'empty', 'tracked', 'inner'])
     project.write(`${name}/package.json`, '{}');
   project.write('bare/readme', '');
+  project.write('constructor', '');
   const link = (name: string, target: string) => symlinkSync(target, at(`${name}/node_modules`));
   link('tracked', '../../main/node_modules');
   await project.commit('link');

@@ -12,12 +12,12 @@ export const STORES = ['.pnpm', '.store', '.bun'];
 const SCRATCH = /^(?:(?:.*\/)?node_modules\/)?\.(?:cache|tmp|vite|vite-temp|vitest)$|(?:^|\/)__pycache__$/;
 
 /** The names of such folders, with what the tools that fill them leave there. */
-const MARKS: Record<string, string[]> = {
-  [PACKAGES]: ['.package-lock.json', '.modules.yaml', '.yarn-integrity', '.yarn-state.yml'],
-  ...Object.fromEntries(PYTHON_ENVIRONMENTS.map((name) => [name, ['pyvenv.cfg', 'conda-meta']])),
-  [VENDOR]: ['autoload.php'],
-  [BROWSERS]: [],
-};
+const MARKS = new Map([
+  [PACKAGES, ['.package-lock.json', '.modules.yaml', '.yarn-integrity', '.yarn-state.yml']],
+  ...PYTHON_ENVIRONMENTS.map((name): [string, string[]] => [name, ['pyvenv.cfg', 'conda-meta']]),
+  [VENDOR, ['autoload.php']],
+  [BROWSERS, []],
+]);
 /** What tells that a folder has packages of its own, and where. */
 export const MANIFESTS = new Map([
   ['package.json', [PACKAGES, BROWSERS]],
@@ -28,13 +28,13 @@ export const MANIFESTS = new Map([
   ['Gemfile', [VENDOR]],
   ['go.mod', [VENDOR]],
 ]);
-export const PACKAGE_FOLDERS = Object.keys(MARKS);
+export const PACKAGE_FOLDERS = [...MARKS.keys()];
 
 /** Whether a folder beneath one of packages is a tool's own, which it makes anew. */
 export const isScratch = (folder: string) => SCRATCH.test(folder);
 
 export function hasMark(folder: string, name: string): boolean {
-  return (MARKS[name] ?? []).some((mark) => existsSync(join(folder, mark)));
+  return MARKS.get(name)?.some((mark) => existsSync(join(folder, mark))) ?? false;
 }
 
 /** Whether it lies beside what tells that there are packages of its name. */
