@@ -1,4 +1,3 @@
-import { spawn } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { closeSync } from 'node:fs';
@@ -7,6 +6,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { childEnvironment } from '../../node/process/childEnvironment';
+import { spawnChild } from '../../node/process/spawnChild';
 import { backendState } from '../context';
 import { BoundedLogProcess } from './boundedLogProcess';
 import { LEAST_CAP, openAnew } from './logPump/cappedLog';
@@ -51,7 +51,7 @@ export async function _spawn_bounded_log_process(
   // From here to the list of programs nothing waits: what the end of the backend does not find there would outlive it.
   if (!mayStart) throw new Error('No program is started any more: the backend is ending.');
   closeSync(openAnew(job.log));
-  const pump = spawn(process.execPath, [pumpProgram, ...toArguments(job)], {
+  const pump = spawnChild(process.execPath, [pumpProgram, ...toArguments(job)], {
     cwd: tmpdir(),
     env: pumpEnvironment,
     detached: true,

@@ -1,6 +1,7 @@
-import { execFile } from 'node:child_process';
+import { once } from 'node:events';
 import { readdir, readFile } from 'node:fs/promises';
 import { mapLimited } from '../../shared/mapLimited';
+import { spawnChild } from './spawnChild';
 
 const TASKKILL_LIMIT_MS = 4_000;
 const FILES_AT_ONCE = 16;
@@ -25,11 +26,9 @@ export function signalProcess(pid: number, name: NodeJS.Signals): void {
 }
 
 /** Ends a process on Windows and all that it started. Resolves when that is done, or could not be. */
-export function endWindowsTree(pid: number): Promise<void> {
-  const options = { windowsHide: true, timeout: TASKKILL_LIMIT_MS };
-  return new Promise((resolve) => {
-    execFile('taskkill', ['/PID', String(pid), '/T', '/F'], options, () => resolve());
-  });
+export async function endWindowsTree(pid: number): Promise<void> {
+  const options = { stdio: 'ignore', windowsHide: true, timeout: TASKKILL_LIMIT_MS } as const;
+  await once(spawnChild('taskkill', ['/PID', String(pid), '/T', '/F'], options), 'exit').catch(() => {});
 }
 
 export interface RunningProcess {

@@ -10,8 +10,9 @@ export function keepFromChildren(master: number): void {
   masters.add(master);
 }
 
-/** Node's `spawn`, for every child of a process that has terminals. `spawnGroup` builds on it. */
+/** Node's `spawn`, for every child of core and backend. `spawnGroup` builds on it. */
 export function spawnChild(program: string, args: readonly string[], options: SpawnOptions): ChildProcess {
+  if (process.platform === 'win32') return spawnAlongPath(program, args, options);
   // The number of a closed terminal may be another file's by now.
   for (const master of masters) if (!isatty(master)) masters.delete(master);
   if (masters.size === 0) return spawn(program, args, options);
@@ -20,6 +21,26 @@ export function spawnChild(program: string, args: readonly string[], options: Sp
     return spawn(program, args, { ...options, stdio: covering(options.stdio, nothing) });
   } finally {
     closeSync(nothing);
+  }
+}
+
+/** Windows' own switch, which Node.js heeds from 22.12 on. */
+const ONLY_ALONG_PATH = 'NoDefaultCurrentDirectoryInExePath';
+const FOR_THIS_START = 'pelm';
+
+/** Windows looks for a program's name first in the folder where it is to work, and that may be a stranger's project. */
+function spawnAlongPath(program: string, args: readonly string[], options: SpawnOptions): ChildProcess {
+  const set = process.env[ONLY_ALONG_PATH];
+  const isUsers = set !== undefined && set !== FOR_THIS_START;
+  if (isUsers) return spawn(program, args, options);
+  // Not for the child: a project's command `build` is to find its `build.bat`. Threads share this process's variables.
+  const env = { ...(options.env ?? process.env) };
+  if (env[ONLY_ALONG_PATH] === FOR_THIS_START) delete env[ONLY_ALONG_PATH];
+  process.env[ONLY_ALONG_PATH] = FOR_THIS_START;
+  try {
+    return spawn(program, args, { ...options, env });
+  } finally {
+    delete process.env[ONLY_ALONG_PATH];
   }
 }
 

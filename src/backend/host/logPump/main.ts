@@ -1,6 +1,6 @@
-import { spawn } from 'node:child_process';
 import { basename } from 'node:path';
 import { COMMAND_CODES } from '../../../node/process/commandResult';
+import { spawnChild } from '../../../node/process/spawnChild';
 import { isSameJson } from '../../../shared/jsonValues';
 import { exitCodeFromSpawn } from '../../debug/exitCodes';
 import { laterAddress } from '../output/findInOutput';
@@ -20,7 +20,7 @@ pump(fromArguments(process.argv.slice(2)));
 
 function pump({ log: path, cap, status, folder, nodeOptions, program, args }: PumpJob): void {
   const log = new CappedLog(path, cap);
-  const child = spawn(program, args, {
+  const child = spawnChild(program, args, {
     cwd: folder,
     env: { ...process.env, ...(nodeOptions && { NODE_OPTIONS: nodeOptions }) },
     stdio: ['ignore', 'pipe', 'pipe'],
@@ -53,7 +53,7 @@ function pump({ log: path, cap, status, folder, nodeOptions, program, args }: Pu
   for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, () => {});
   for (const stream of [child.stdout, child.stderr]) {
     const lines = new WholeLines(lookForAddress);
-    stream.on('data', (chunk: Buffer) => {
+    stream?.on('data', (chunk: Buffer) => {
       log.add(chunk);
       lines.add(chunk.toString());
     });

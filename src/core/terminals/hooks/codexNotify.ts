@@ -1,7 +1,7 @@
-import { spawn } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { spawnChild } from '../../../node/process/spawnChild';
 
 /**
  * Runs what the user's own settings have Codex run after each turn, since Codex runs only one such program and
@@ -13,7 +13,8 @@ export function runUsersNotify(profile: string, told: string): void {
   // It may ring the terminal's bell, so it keeps the terminal. On Windows it would end with this process.
   const detached = process.platform === 'win32';
   try {
-    spawn(program, [...args, told], { stdio: 'ignore', detached, windowsHide: true }).on('error', () => {});
+    const options = { stdio: 'ignore', detached, windowsHide: true } as const;
+    spawnChild(program, [...args, told], options).on('error', () => {});
   } catch {
     // Codex does not mind either.
   }
