@@ -90,7 +90,7 @@ function plantPackages(): void {
       'index.js',
       'dist/core/model-runtime.js',
       'dist/core/auth-storage.js',
-      'dist/bundle/cli.js',
+      'dist/bundle/cli-runtime.js',
     ]) {
       writeFileSync(join(folder, file), code);
     }

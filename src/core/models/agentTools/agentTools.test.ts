@@ -2,6 +2,7 @@ import {
   existsSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   rmSync,
   symlinkSync,
@@ -15,6 +16,7 @@ import { runtimeFile } from '../codex/agentRuntime';
 import { testGateway } from '../gateway.fixture';
 import { AgentEnvironmentManager } from './agentEnvironmentManager';
 import { diagnoseInstallIssue } from './installDiagnosis';
+import { ensureBundledPiShim } from './piShim';
 import { startable } from './runTool';
 
 let home: string;
@@ -37,7 +39,7 @@ beforeEach(() => {
   home = mkdtempSync(join(tmpdir(), "agent tools' test-"));
   vi.stubEnv('HOME', home);
   vi.stubEnv('PATH', '/usr/bin:/bin');
-  const script = runtimeFile(join(home, 'app'), 'bundle', 'cli.js');
+  const script = runtimeFile(join(home, 'app'), 'bundle', 'cli-runtime.js');
   mkdirSync(dirname(script), { recursive: true });
   writeFileSync(script, 'console.log("1.9", ...process.argv.slice(2))');
   npm('');
@@ -70,11 +72,20 @@ it('tells where each tool comes from, and what it says of its version', async ()
 
 it('does not count on a pi that cannot start', async () => {
   writeFileSync(
-    runtimeFile(join(home, 'app'), 'bundle', 'cli.js'),
-    'throw new SyntaxError("enableCompileCache")',
+    runtimeFile(join(home, 'app'), 'bundle', 'cli-runtime.js'),
+    'throw new SyntaxError("globSync")',
   );
   const { agents } = await manager.detectAgents();
   expect(agents[0]).toMatchObject({ id: 'pi', installed: false, source: 'missing', needsNode: '22.19' });
+});
+
+it('starts pi without compiled code that any user may have put into the temporary folder', async () => {
+  const temporary = join(home, 'temporary');
+  mkdirSync(temporary);
+  const pi = ensureBundledPiShim(process.cwd(), home) ?? '';
+  const env = { ...process.env, TMPDIR: temporary };
+  expect((await runCommand([pi, '--version'], { env, timeout: 60 })).stdout).toMatch(/^\d/);
+  expect(readdirSync(temporary)).not.toContain('node-compile-cache');
 });
 
 it.each([

@@ -12,7 +12,9 @@ export const NODE_FOR_PI = '22.19';
 
 /** Puts a `pi` command into the folder that starts the agent which came with the application. Answers its path. */
 export function ensureBundledPiShim(appRoot: string, folder: string): string | undefined {
-  const script = runtimeFile(appRoot, 'bundle', 'cli.js');
+  // Not the package's own command (1.10.0): that takes compiled code from the system's temporary folder, where any user of
+  // the computer may have put it, and then loads this.
+  const script = runtimeFile(appRoot, 'bundle', 'cli-runtime.js');
   if (!existsSync(script)) return undefined;
   const node = nodeForPi(appRoot);
   const path = join(folder, isWindows ? 'pi.cmd' : 'pi');
