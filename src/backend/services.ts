@@ -16,7 +16,7 @@ import { ProjectOperations } from './projects/projectOperations';
 import { load_studio_state } from './projects/projectStore';
 import { ProjectsPayload } from './projects/projectsPayload';
 import { _unknown_stack_warning } from './projects/unknownStack';
-import type { RouteTable } from './server/router';
+import type { BrokenPromises } from './server/promises';
 import { appControlRoutes } from './server/routes/appControl';
 import { boardRoutes } from './server/routes/board';
 import { debugContextRoutes } from './server/routes/debugContext';
@@ -90,14 +90,7 @@ export function createServices(): BackendServices {
 }
 
 /** All routes, one table a family. */
-export function backendRoutes({
-  payload,
-  operations,
-  model,
-  host,
-  programs,
-  inspector,
-}: BackendServices): RouteTable[] {
+export function backendRoutes({ payload, operations, model, host, programs, inspector }: BackendServices) {
   return [
     hubPageRoutes,
     boardRoutes,
@@ -113,3 +106,7 @@ export function backendRoutes({
     inspectorRoutes(inspector, model),
   ];
 }
+
+/** Does not compile while a page may ask what no route answers as promised. */
+export type KeptPromises = None<BrokenPromises<ReturnType<typeof backendRoutes>[number]>>;
+type None<T extends never> = T;

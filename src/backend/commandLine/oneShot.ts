@@ -1,4 +1,5 @@
 import { basename, resolve } from 'node:path';
+import type { DeployAnswer, DiagnosisAnswer } from '../../shared/answers/desktop';
 import { DESKTOP_PROFILE_ID } from '../../shared/projects/defaults';
 import type { JsonObject } from '../../shared/settings/records';
 import type { DebugRuntime } from '../host/debugRuntime';
@@ -12,8 +13,8 @@ export interface OneShotServices {
   operations: ProjectOperations;
   model: ProjectModel;
   programs: {
-    deploy(request: JsonObject): Promise<object>;
-    diagnose(request: JsonObject): Promise<object>;
+    deploy(request: JsonObject): Promise<DeployAnswer>;
+    diagnose(request: JsonObject): Promise<DiagnosisAnswer>;
   };
   debug: Pick<DebugRuntime, 'readContext' | 'clean'>;
 }

@@ -1,5 +1,5 @@
 import type { JsonObject } from '../../shared/settings/records';
-import { answerRefusals } from '../refusal';
+import { answerRefusals, type Failure } from '../refusal';
 import { type BuildServices, build_and_deploy_studio_project } from './build/buildDeploy';
 import { download_catalog_item, download_catalog_item_async } from './downloads/downloadItem';
 import { type DownloadServices, sync_studio_remote_catalog } from './downloads/syncCatalog';
@@ -29,13 +29,26 @@ const OPERATIONS = {
 
 export type ProjectOperation = keyof typeof OPERATIONS;
 
+/** What each operation answers when it is not refused. */
+type OperationAnswers = { [Name in ProjectOperation]: Awaited<ReturnType<(typeof OPERATIONS)[Name]>> };
+
+const operations: {
+  [Name in ProjectOperation]: (
+    body: JsonObject,
+    services: OperationServices,
+  ) => Promise<OperationAnswers[Name]>;
+} = OPERATIONS;
+
 export interface OperationServices extends BuildServices, DeleteServices, DownloadServices {}
 
 /** The operations on the user's projects. Each takes a request's record and answers one, also when it refuses. */
 export class ProjectOperations {
   constructor(private readonly services: OperationServices) {}
 
-  run(operation: ProjectOperation, body: JsonObject): Promise<object> {
-    return answerRefusals<object>(() => OPERATIONS[operation](body, this.services));
+  run<Name extends ProjectOperation>(
+    name: Name,
+    body: JsonObject,
+  ): Promise<OperationAnswers[Name] | Failure> {
+    return answerRefusals(() => operations[name](body, this.services));
   }
 }

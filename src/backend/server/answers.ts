@@ -13,12 +13,12 @@ export type Answer = {
 export const NOT_STORED = 'no-store, no-cache, must-revalidate';
 
 /** An operation's result. It is a success for HTTP whatever it says itself: clients read its `ok`. */
-export function json(result: unknown, headers?: OutgoingHttpHeaders): Answer {
+export function json<Result>(result: Result, headers?: OutgoingHttpHeaders) {
   return { json: result, headers };
 }
 
 /** An operation's result whose failures name the HTTP status to use. */
-export function jsonWithStatus(result: object, headers?: OutgoingHttpHeaders): Answer {
+export function jsonWithStatus<Result extends object>(result: Result, headers?: OutgoingHttpHeaders) {
   return { json: result, status: failureStatus(result), headers };
 }
 

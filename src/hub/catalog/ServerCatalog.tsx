@@ -120,7 +120,8 @@ function InstalledTag({ row }: { row: CatalogRow }) {
 }
 
 function SkillState({ row }: { row: CatalogRow }) {
-  const { installed, installed_version: local = '' } = row;
+  const { installed, installed_version } = row;
+  const local = installed_version ?? '';
   const latest = versionOf(row);
   if (!installed) return <InstalledTag row={row} />;
   if (local === latest) return <Tag tone="ok">{say('Up to date (v{p0})', { p0: latest })}</Tag>;

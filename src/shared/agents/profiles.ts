@@ -1,5 +1,5 @@
 import { say } from '../language';
-import type { AgentType } from '../terminals/records';
+import type { AgentType, EachOnce } from '../terminals/records';
 
 export interface AgentProfile {
   id: AgentType;
@@ -82,4 +82,6 @@ export function agentProfileOf(agentType: AgentType): AgentProfile {
 }
 
 /** The agents among the agent types, in the order in which they are checked and offered. */
-export const SUPPORTED_CODING_AGENTS = ['pi', 'claude', 'codex', 'agy'] as const;
+export const SUPPORTED_CODING_AGENTS = ['pi', 'claude', 'codex', 'agy'] as const satisfies EachOnce<
+  Exclude<AgentType, 'shell'>
+>;

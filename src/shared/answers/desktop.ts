@@ -11,13 +11,14 @@ export interface DesktopAnswers {
   'POST /api/apps/desktop-inspector/launch': InspectorState;
   'POST /api/apps/desktop-inspector/stop': InspectorState;
   'POST /api/apps/desktop-inspector/command': InspectorState;
-  'POST /api/apps/desktop-inspector/screenshot':
-    | { ok: true; data_b64: string }
-    | { ok: false; error: string };
+  'POST /api/apps/desktop-inspector/screenshot': { data_b64: string };
   'POST /api/apps/debug-context': DebugContextAnswer | BackendFailure;
   'POST /api/host/debug-context': DebugContextAnswer | BackendFailure;
   'GET /api/apps/gui-preview-meta': GuiPreviewMetadata | { ok: false; error: string };
 }
+
+/** What a window shows by its address. */
+export type ShownPath = '/api/apps/gui-preview' | '/api/apps/desktop-inspector/screenshot';
 
 /** A deploy from either side, also one that was refused before any work. One view shows both. */
 export interface DeployAnswer extends Partial<DeployResult<DeployReceipt>> {

@@ -12,7 +12,7 @@ interface Outcome {
   error?: string;
 }
 
-export interface BoardTwin extends Outcome {
+export interface BoardTwin extends Partial<Outcome> {
   /** Without a board the LEDs are those of its profile. */
   connected?: boolean;
   system?: { mem_available_kib?: number | null; load_1m?: string };
@@ -71,7 +71,7 @@ export interface Pin {
   linux_device?: string | null;
 }
 
-export interface BoardInventory extends Outcome {
+export interface BoardInventory extends Partial<Outcome> {
   summary?: { opkg_package_count?: number; opkg_factory_file_count?: number };
   categories?: {
     managed_apps?: ManagedApplication[];

@@ -14,6 +14,7 @@ export interface Answers extends BoardAnswers, LibraryAnswers {
   'GET /api/projects': ProjectsPayload;
   'GET /api/setup/live-connection': LiveConnectionPayload;
   'POST /api/projects': ProjectsPayload & { created: StudioProject };
+  'POST /api/projects/rename': object;
   'POST /api/projects/inspect': Inspection;
   'POST /api/projects/pick-dir': { path: string };
   'POST /api/projects/change-lang': ProjectsPayload;
@@ -61,8 +62,8 @@ export interface CatalogRow {
   summary?: string;
   version?: string;
   latest_version?: string;
-  installed_version?: string;
-  installed: boolean;
+  installed_version?: string | null;
+  installed?: boolean;
   /** The only board that it is for. */
   board_id?: string | null;
   /** "arm" for what boards of any kind need. */

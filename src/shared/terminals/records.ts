@@ -3,6 +3,13 @@ import type { WorkbenchPersona } from '../persona';
 /** The kind of program a terminal runs; "shell" is a plain shell without an agent. */
 export type AgentType = 'pi' | 'codex' | 'claude' | 'agy' | 'shell';
 
+/** A list of all of them, each once and in any order, for menus that must not forget one. */
+export type EachOnce<Item, Rest = Item> = [Item] extends [never]
+  ? readonly []
+  : Rest extends Item
+    ? readonly [Rest, ...EachOnce<Exclude<Item, Rest>>]
+    : never;
+
 export type PtyStatus =
   | 'starting'
   | 'running'

@@ -1,10 +1,10 @@
 import { AGENT_PROFILES } from '../../shared/agents/profiles';
 import { say } from '../../shared/language';
-import type { AgentType } from '../../shared/terminals/records';
+import type { AgentType, EachOnce } from '../../shared/terminals/records';
 import { AgentPill, classNames, moveFocus, Radio } from '../../ui';
 import './AgentChoice.css';
 
-const AGENT_ORDER: readonly AgentType[] = ['pi', 'codex', 'claude', 'agy', 'shell'];
+const AGENT_ORDER: EachOnce<AgentType> = ['pi', 'codex', 'claude', 'agy', 'shell'];
 
 interface AgentChoiceProps {
   value: AgentType;

@@ -36,7 +36,7 @@ export async function finishBoardBuild(product: Product, mayRun: boolean, needs:
   const deploysService = mode === 'service' && target !== undefined && !job.builtin;
   const bringOnto = deploysService ? deployService : runDirectly;
   const result = connection?.connected
-    ? await usingBoard<object>(connection, () => bringOnto(product, connection, needs))
+    ? await usingBoard(connection, () => bringOnto(product, connection, needs))
     : builtOnly(product, isLibrary);
   return { ...(await needs.payload.get_enriched_projects_payload()), build_deploy: result };
 }

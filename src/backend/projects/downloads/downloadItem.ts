@@ -12,10 +12,7 @@ import { categoryOf } from './itemTypes';
 import type { DownloadServices } from './syncCatalog';
 
 /** Installs one item of the catalog: from the resource server or, without one, from what is already here. */
-export async function download_catalog_item_async(
-  body: JsonObject,
-  services: DownloadServices,
-): Promise<object> {
+export async function download_catalog_item_async(body: JsonObject, services: DownloadServices) {
   const { resources, catalogs } = services;
   const id = trimmed(body.id);
   const { settings } = await load_studio_state();
@@ -39,7 +36,7 @@ export async function download_catalog_item_async(
 }
 
 /** Installs one item from what the catalogs already hold. */
-export function download_catalog_item(body: JsonObject, services: DownloadServices): Promise<object> {
+export function download_catalog_item(body: JsonObject, services: DownloadServices) {
   return _download_catalog_item(trimmed(body.id), typeOf(body), services);
 }
 

@@ -10,11 +10,7 @@ import { noteInstalledProfile, storeProfile } from './storeProfile';
 import type { DownloadServices } from './syncCatalog';
 
 /** Installs an item from what the catalogs already hold, without any server. */
-export async function _download_catalog_item(
-  id: string,
-  type: string,
-  services: DownloadServices,
-): Promise<object> {
+export async function _download_catalog_item(id: string, type: string, services: DownloadServices) {
   if (type && !isCategoryWord(type)) refuse(uiText("Unsupported download type '{p0}'", { p0: type }));
   const category = await categoryOf(type, id, services.catalogs);
   if (category === 'boards') return installProfile(id, services);

@@ -10,7 +10,7 @@ import { json } from '../answers';
 import type { RouteTable } from '../router';
 
 /** Controls the applications on the board. To clean means to clean the project here too. */
-export const appControlRoutes: RouteTable = {
+export const appControlRoutes = {
   'POST /api/apps/control': async ({ body }) => {
     const folder = trimmed(body.project_dir) && resolve(expandHome(trimmed(body.project_dir)));
     if (body.action !== 'clean' || !isDir(folder)) return json(await controlBoard(body));
@@ -22,7 +22,7 @@ export const appControlRoutes: RouteTable = {
         : { ...(await controlBoard(body)), local_debug_clean },
     );
   },
-};
+} satisfies RouteTable;
 
 async function controlBoard(body: JsonObject) {
   const { app_control } = await import('../../board/apps/control');

@@ -15,7 +15,7 @@ import { json } from '../answers';
 import type { RouteTable } from '../router';
 
 /** Setting the board up, its boot images, and its live hardware. */
-export const boardRoutes: RouteTable = {
+export const boardRoutes = {
   'GET /api/setup/status': async ({ search }) => json(await full_status(false, search.includes('compile=1'))),
   'POST /api/setup/identify': async () => json(await blink_identify()),
   'POST /api/setup/toolchain': async ({ body }) =>
@@ -43,4 +43,4 @@ export const boardRoutes: RouteTable = {
     });
     return { json: answer, status: answer.ok ? 200 : 400 };
   },
-};
+} satisfies RouteTable;

@@ -9,7 +9,7 @@ import { json } from '../answers';
 import type { RouteHandler, RouteTable } from '../router';
 
 /** What is known about the last failure of a project or target. Without a target the project's first is meant. */
-export function debugContextRoutes({ inspect }: ProjectModel): RouteTable {
+export function debugContextRoutes({ inspect }: ProjectModel) {
   const scopeOf = (folder: JsonValue | undefined, targetId: JsonValue | undefined) =>
     resolveTargetExecution(trimmed(folder) || backendState.ROOT, trimmed(targetId), inspect);
 
@@ -30,7 +30,7 @@ export function debugContextRoutes({ inspect }: ProjectModel): RouteTable {
       const reason = trimmed(body.reason) || 'api_clean';
       return json(await clean_debug_runtime(rootDir, { reason, target_id: targetId }));
     },
-  };
+  } satisfies RouteTable;
 }
 
 function supplements(body: JsonObject) {

@@ -1,3 +1,4 @@
+import type { DeployAnswer, DiagnosisAnswer } from '../../../shared/answers/desktop';
 import { trimmed } from '../../../shared/jsonValues';
 import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
@@ -8,14 +9,17 @@ import { html, json, redirect } from '../answers';
 import { parseStrictLoopbackHostHeader } from '../gate';
 import type { RouteRequest, RouteTable } from '../router';
 
-type Entries = Record<'deploy' | 'diagnose', (request: JsonObject) => Promise<object>>;
+interface Entries {
+  deploy(request: JsonObject): Promise<DeployAnswer>;
+  diagnose(request: JsonObject): Promise<DiagnosisAnswer>;
+}
 
 /** One way in for all projects, whether they run on this computer or on the board. */
-export function deployRoutes({ deploy, diagnose }: Entries): RouteTable {
+export function deployRoutes({ deploy, diagnose }: Entries) {
   return {
     'POST /api/apps/deploy': async ({ body }) => json(await deploy(body)),
     'POST /api/apps/diagnose': async ({ body }) => json(await diagnose(body)),
-  };
+  } satisfies RouteTable;
 }
 
 /**
@@ -27,7 +31,7 @@ const SANDBOXED = {
   'X-Content-Type-Options': 'nosniff',
 };
 
-export function previewRoutes(model: ProjectModel): RouteTable {
+export function previewRoutes(model: ProjectModel) {
   return {
     'GET /api/apps/gui-preview-meta': async (request) => {
       const { resolve_gui_preview_metadata } = await import('../../desktop/preview/metadata');
@@ -55,7 +59,7 @@ export function previewRoutes(model: ProjectModel): RouteTable {
       const { status, type, body } = await serve_gui_preview_asset(token, path.join('/'), isOpened(request));
       return { status, body, headers: { 'Content-Type': type, 'Cache-Control': 'no-store', ...SANDBOXED } };
     },
-  };
+  } satisfies RouteTable;
 }
 
 /** A browser says so when it asks for a page to show; other programs say nothing. */
@@ -63,7 +67,7 @@ function isOpened({ headers }: RouteRequest): boolean {
   return ['document', 'iframe', 'frame'].includes(String(headers['sec-fetch-dest']));
 }
 
-export function inspectorRoutes(inspector: DesktopInspector, model: ProjectModel): RouteTable {
+export function inspectorRoutes(inspector: DesktopInspector, model: ProjectModel) {
   const scope = (request: RouteRequest) => scopeOf(request, model);
   return {
     'GET /api/apps/desktop-inspector/state': async (request) =>
@@ -83,7 +87,7 @@ export function inspectorRoutes(inspector: DesktopInspector, model: ProjectModel
       const png = await inspector.screenshot(await scope(request));
       return json('error' in png ? png : { ok: true, data_b64: png.toString('base64') });
     },
-  };
+  } satisfies RouteTable;
 }
 
 /** The target that a request names in its body or its query. */

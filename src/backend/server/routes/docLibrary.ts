@@ -21,7 +21,7 @@ import { type Answer, failure, json, jsonWithStatus, notFound } from '../answers
 import type { RouteRequest, RouteTable } from '../router';
 
 /** The document library. Each route is one run of its tool, whose answer it passes on. */
-export const docLibraryRoutes: RouteTable = {
+export const docLibraryRoutes = {
   'GET /api/doc-library': async () => json(await getDocLibraryGuide()),
   'GET /api/doc-library/guide': async () => json(await getDocLibraryGuide()),
   'GET /api/doc-library/validate': async () => json(await validateAllLibraryDocuments()),
@@ -37,7 +37,7 @@ export const docLibraryRoutes: RouteTable = {
     jsonWithStatus(await removeLibraryDocument(trimmed(body.doc_id) || trimmed(body.id))),
   'POST /api/doc-library/seed': async ({ body }) =>
     jsonWithStatus(await seedLibraryDocuments(Boolean(body.overwrite))),
-};
+} satisfies RouteTable;
 
 async function indexMap({ query, headers }: RouteRequest): Promise<Answer> {
   const answer = await getDocIndexMap(query);

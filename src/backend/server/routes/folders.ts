@@ -11,7 +11,7 @@ import { json } from '../answers';
 import type { RouteTable } from '../router';
 
 /** Looks into folders before they become projects. */
-export function folderRoutes(model: ProjectModel): RouteTable {
+export function folderRoutes(model: ProjectModel) {
   return {
     'POST /api/projects/inspect': async ({ body }) =>
       json(
@@ -30,7 +30,7 @@ export function folderRoutes(model: ProjectModel): RouteTable {
             }
           : await model.inject(backendState.ROOT, {}),
       ),
-  };
+  } satisfies RouteTable;
 }
 
 function inspectionOptions(body: JsonObject): InspectionOptions {

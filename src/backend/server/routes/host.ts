@@ -7,13 +7,13 @@ import type { HostRunner } from '../../host/runner/hostRunner';
 import type { ProjectTargets } from '../../host/targets/projectTargets';
 import type { ProjectModel } from '../../projectModel/projectModel';
 import { json } from '../answers';
-import type { RouteHandler, RouteRequest, RouteTable } from '../router';
+import type { RouteRequest, RouteTable } from '../router';
 
 /** The program and the tasks of a target on this computer. Without a target the project's first is meant. */
-export function hostRoutes(runner: HostRunner, { inspect }: ProjectModel): RouteTable {
+export function hostRoutes(runner: HostRunner, { inspect }: ProjectModel) {
   const route =
-    (work: (scope: TargetExecutionScope, values: JsonObject) => Promise<object>): RouteHandler =>
-    async (request) => {
+    <Result extends object>(work: (scope: TargetExecutionScope, values: JsonObject) => Promise<Result>) =>
+    async (request: RouteRequest) => {
       const values = valuesOf(request);
       const folder = trimmed(values.project_dir) || backendState.ROOT;
       return json(
@@ -41,18 +41,18 @@ export function hostRoutes(runner: HostRunner, { inspect }: ProjectModel): Route
     'POST /api/host/clear-logs': route((scope, { reason }) =>
       host_runner_clear_logs(runner, scope, trimmed(reason) || undefined),
     ),
-  };
+  } satisfies RouteTable;
 }
 
 /** The targets of a project, on this computer and on the board alike. */
-export function targetRoutes(targets: ProjectTargets): RouteTable {
+export function targetRoutes(targets: ProjectTargets) {
   return {
     'GET /api/targets/status': async (request) => json(await targets.status(valuesOf(request))),
     'GET /api/targets/logs': async (request) => json(await targets.logs(valuesOf(request))),
     'POST /api/targets/build': async ({ body }) => json(await targets.build(body)),
     'POST /api/targets/run': async ({ body }) => json(await targets.run(body)),
     'POST /api/targets/stop': async ({ body }) => json(await targets.stop(body)),
-  };
+  } satisfies RouteTable;
 }
 
 /** A GET says in its query what a POST says in its body. */

@@ -14,7 +14,7 @@ const PROGRAM_FOLDER = fileURLToPath(new URL('.', import.meta.url));
 const PAGE_FOLDER = join(PROGRAM_FOLDER, 'hub');
 
 /** The one web page of this service, with all that it loads. */
-export const hubPageRoutes: RouteTable = {
+export const hubPageRoutes = {
   'GET /': () => renderSetupHtmlPage(),
   'GET /index.html': () => renderSetupHtmlPage(),
   'GET /i18n/project-hub.js': script(join(PAGE_FOLDER, 'project-hub.js')),
@@ -28,7 +28,7 @@ export const hubPageRoutes: RouteTable = {
   'GET /assets/pb-07225_boot-sd.png': () => boardPicture('pb-07225_boot-sd.png'),
   'GET /assets/*': ({ rest }) =>
     /^[\w-]+\.woff2$/.test(rest) ? file(join(PAGE_FOLDER, 'assets', rest), 'font/woff2') : notFound(),
-};
+} satisfies RouteTable;
 
 /** The page with the names and run modes of the stacks, which its scripts need at once. */
 export function renderSetupHtmlPage(): Answer {

@@ -1,12 +1,15 @@
 import type { ProjectOperation, ProjectOperations } from '../../projects/projectOperations';
 import type { ProjectsPayload } from '../../projects/projectsPayload';
-import { type Answer, json, jsonWithStatus } from '../answers';
-import type { RouteHandler, RouteTable } from '../router';
+import { json, jsonWithStatus } from '../answers';
+import type { RouteRequest, RouteTable } from '../router';
 
-export function projectRoutes(payload: ProjectsPayload, operations: ProjectOperations): RouteTable {
+export function projectRoutes(payload: ProjectsPayload, operations: ProjectOperations) {
   const run =
-    (operation: ProjectOperation, answer: (result: object) => Answer = json): RouteHandler =>
-    async ({ body }) =>
+    <Operation extends ProjectOperation>(
+      operation: Operation,
+      answer: <Result extends object>(result: Result) => { json: Result } = json,
+    ) =>
+    async ({ body }: RouteRequest) =>
       answer(await operations.run(operation, body));
   return {
     'GET /api/projects': async ({ query, isAwaited }) => {
@@ -27,5 +30,5 @@ export function projectRoutes(payload: ProjectsPayload, operations: ProjectOpera
     'POST /api/settings': run('update_studio_settings'),
     'POST /api/license/sync-catalog': run('sync_studio_remote_catalog', jsonWithStatus),
     'POST /api/downloads': run('download_catalog_item_async', jsonWithStatus),
-  };
+  } satisfies RouteTable;
 }

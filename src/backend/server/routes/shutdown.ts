@@ -11,7 +11,7 @@ export interface RunningPrograms {
 }
 
 /** Ends the backend, or only what it runs. The end itself comes after the answer. */
-export function shutdownRoutes(programs: RunningPrograms, endBackend: () => void): RouteTable {
+export function shutdownRoutes(programs: RunningPrograms, endBackend: () => void) {
   return {
     'POST /api/shutdown': async ({ headers }) => {
       if (!hasShutdownToken({ headers })) return failure(403, 'Forbidden');
@@ -24,5 +24,5 @@ export function shutdownRoutes(programs: RunningPrograms, endBackend: () => void
       programs.resume();
       return json({ ok: true });
     },
-  };
+  } satisfies RouteTable;
 }

@@ -2,6 +2,7 @@ import type { OperationAuditEntry } from '../../../shared/audit';
 import type { GuideContext } from '../../../shared/guide/chat';
 import { UI_PANEL_DOCS } from '../../../shared/guide/uiPanels';
 import { ALL_GUIDED_TOUR_IDS } from '../../../shared/settings/onboarding';
+import type { AgentType, EachOnce } from '../../../shared/terminals/records';
 
 // Suggestions are fetched without being asked for. So the model hears only words of Pelm's own, none of the user's.
 
@@ -45,7 +46,13 @@ const ALLOWED_SAMPLE_HUB_MODALS = [
   'none',
 ];
 const ALLOWED_SAMPLE_DOCKS = ['sidebar', 'bottom-dock', 'right-dock'];
-const ALLOWED_SAMPLE_AGENTS = ['pi', 'claude', 'codex', 'agy', 'shell'];
+const ALLOWED_SAMPLE_AGENTS: readonly string[] = [
+  'pi',
+  'claude',
+  'codex',
+  'agy',
+  'shell',
+] satisfies EachOnce<AgentType>;
 const ALLOWED_SAMPLE_SETTINGS_ROOTS = [
   'agent',
   'models',

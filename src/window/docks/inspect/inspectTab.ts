@@ -1,6 +1,6 @@
 import { atom } from 'jotai';
 import { createRef } from 'react';
-import type { GuiPreviewMetadata, InspectorState } from '../../../shared/answers/desktop';
+import type { GuiPreviewMetadata, InspectorState, ShownPath } from '../../../shared/answers/desktop';
 import type { BridgeCommand } from '../../../shared/inspectorMessages';
 import { isSameJson } from '../../../shared/jsonValues';
 import type { WindowContext } from '../../state/context';
@@ -75,7 +75,7 @@ export abstract class InspectTab<Draft extends DesktopInspectDraft = DesktopInsp
     return { project_dir: this.project.projectPath, target_id: this.project.targetId ?? '' };
   }
 
-  addressOf(path: string, query: Record<string, string>): string {
+  addressOf(path: ShownPath, query: Record<string, string>): string {
     return `${this.window.store.get(backendUrlAtom)}${path}?${new URLSearchParams({ ...this.scope, ...query })}`;
   }
 

@@ -15,6 +15,7 @@ export const backendReadyAtom = atom(false);
 
 type AllAnswers = Answers & HostAnswers & DesktopAnswers & LiveBoardAnswers;
 export type Route = keyof AllAnswers;
+type PathOf<Method extends string, R = Route> = R extends `${Method} ${infer Path}` ? Path : never;
 /** `unanswered` marks the failure that is not the backend's own: it was not reached, or sent no JSON. */
 export type BackendResult<R extends Route> = Outcome<AllAnswers[R]> & { unanswered?: true };
 
@@ -25,8 +26,8 @@ export interface BackendClient {
    * The answer of a successful request, in the window's language; undefined for an error status. Rejects when the
    * backend cannot be reached.
    */
-  get(path: string, query?: Record<string, string>, signal?: AbortSignal): Promise<unknown>;
-  post(path: string, body: JsonValue, signal?: AbortSignal): Promise<unknown>;
+  get(path: PathOf<'GET'>, query?: Record<string, string>, signal?: AbortSignal): Promise<unknown>;
+  post(path: PathOf<'POST'>, body: JsonValue, signal?: AbortSignal): Promise<unknown>;
 }
 
 /** `localize` puts the texts of an answer into the window's language. */

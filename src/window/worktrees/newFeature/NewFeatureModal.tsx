@@ -2,7 +2,7 @@ import { GitBranch } from 'lucide-react';
 import { AGENT_PROFILES } from '../../../shared/agents/profiles';
 import { defaultWorktreePathForBranch } from '../../../shared/git/worktreePaths';
 import { say, t } from '../../../shared/language';
-import type { AgentType } from '../../../shared/terminals/records';
+import type { AgentType, EachOnce } from '../../../shared/terminals/records';
 import { Button, Choice, Dialog, Excerpt, Message, TextArea, TextField, tooltip } from '../../../ui';
 import { useFocusBack } from '../../frame/focus';
 import type { SessionRequest } from '../../state/sessions/sessions';
@@ -10,7 +10,7 @@ import type { FeatureProject } from '../dialogs';
 import './NewFeatureModal.css';
 import { type FeatureCore, useNewFeature } from './useNewFeature';
 
-const FEATURE_AGENTS: readonly AgentType[] = ['pi', 'codex', 'claude', 'agy'];
+const FEATURE_AGENTS: EachOnce<Exclude<AgentType, 'shell'>> = ['pi', 'codex', 'claude', 'agy'];
 const NO_SPELLING = { spellCheck: false, autoCapitalize: 'off' };
 
 interface NewFeatureModalProps {
