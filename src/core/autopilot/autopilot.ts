@@ -17,6 +17,7 @@ import type { AutopilotConfig, AutopilotServices } from '../terminals/autopilot/
 import type { AutopilotSession } from '../terminals/autopilot/autopilotSession';
 import type { Clarification, SharedContext } from './context/records';
 import type { ControllerEffect, ControllerEvent } from './machine/events';
+import { MAX_AUTO_DENIES } from './machine/limits';
 import { GoalRunFsmQueue } from './machine/machine';
 import {
   type ControllerState,
@@ -32,7 +33,6 @@ import { withoutKeys } from './userAnswers/givenKeys';
 
 export const GOAL_STEP_CEILING = 50;
 const MAX_LEVEL_ANSWER_CEILING = 50;
-const MAX_AUTO_DENIES = 2;
 
 /** A terminal, as far as the Autopilot may read it and type into it. */
 export type Terminal = Pick<AutopilotSession, keyof AutopilotSession>;

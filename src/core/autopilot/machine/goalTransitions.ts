@@ -1,5 +1,6 @@
 import type { GoalEvents, StartingParticipant } from './events';
 import { isWorktreeHeld, parked, reviewOf, yieldWorktreePeersToExternalWork } from './lease';
+import { MAX_CONTINUES_WITHOUT_PROGRESS } from './limits';
 import { wakeSettledAndPeersOnGoalProgress } from './reconcile';
 import { IDLE, type Member, type Outcome, REFUSED, type Reduction, type Run } from './reduction';
 import type { FsmParticipant, FsmRun, ParticipantPhase } from './state';
@@ -7,7 +8,6 @@ import { working } from './terminalTransitions';
 
 // What happens to a run as a whole: its start and end, sweeps, new directions, the verifying of its plan.
 
-const MAX_CONTINUES_WITHOUT_PROGRESS = 2;
 const AFTER_MALFORMED_MS = 5000;
 
 export function goalStarted(reduction: Reduction, event: GoalEvents['GoalStarted']): undefined {

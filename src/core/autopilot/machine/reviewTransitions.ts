@@ -1,6 +1,7 @@
 import type { DecisionKind } from '../../../shared/autopilot/decisions';
 import type { SessionEvents, Verdict } from './events';
 import { deliveryOf, isWorktreeHeld, parked, reviewOf, startPhaseWithLeaseOrWait } from './lease';
+import { MAX_AUTO_DENIES, MAX_STALLS } from './limits';
 import { wakeSettledAndPeersOnGoalProgress } from './reconcile';
 import { IDLE, type Member, type Outcome, REFUSED } from './reduction';
 import { isRunPausedForAdvanced, type ReviewKind } from './state';
@@ -9,8 +10,6 @@ import { beginWork } from './terminalTransitions';
 // What the Autopilot does about a terminal: reviews, the input that they lead to, and the watchdog.
 
 const NO_SUCH_PEER_MS = 1000;
-const MAX_AUTO_DENIES = 2;
-const MAX_STALLS = 2;
 
 export function settleTimerFired(member: Member, { epoch }: SessionEvents['SettleTimerFired']): Outcome {
   const { phase } = member;

@@ -4,6 +4,7 @@ import { readJsonAnswer } from '../../terminals/jsonAnswer';
 import type { Autopilot } from '../autopilot';
 import { activeClarificationForTarget } from '../context/clarifications';
 import type { GoalEvents } from '../machine/events';
+import { MAX_CONTINUES_WITHOUT_PROGRESS } from '../machine/limits';
 import { str } from '../screen/text';
 import { resumeGoalRunFromContinue } from './continueRun';
 import { hasPendingDecisionForSession } from './decisions';
@@ -11,7 +12,6 @@ import { ALL_EXITED, finalizeGoalRun } from './finalize';
 import { recordGoalReviewerMetric } from './registry';
 
 const MAX_REASON_CHARS = 240;
-const MAX_CONTINUES_WITHOUT_PROGRESS = 2;
 
 const COMPLETION_PROMPT = [
   'All participating coding agents in a Kest Autopilot Project Goal Run have settled with no further per-agent work.',

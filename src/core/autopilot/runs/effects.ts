@@ -1,13 +1,12 @@
 import type { UserDecision } from '../../../shared/autopilot/decisions';
 import { type Autopilot, isIdle, type Terminal } from '../autopilot';
 import type { ControllerEffect } from '../machine/events';
+import { ATTENTION_SETTLE_MS } from '../machine/limits';
 import type { ControllerState } from '../machine/state';
 import { runNonReentrantCalibration } from '../steering/calibration';
 import { inspectRunningParticipantHealth } from '../steering/watchdog';
 import { autoResolveDecisionsForSession, showsPromptOf } from './decisions';
 import { launchReview } from './reviewLaunch';
-
-const ATTENTION_SETTLE_MS = 400;
 
 /** Does what the state machine wants done. It never throws: the events behind would stay in their queue. */
 export function handleFsmEffects(

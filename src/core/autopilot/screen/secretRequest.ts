@@ -1,11 +1,9 @@
 import { SECRET_ITSELF, tellsUserToLogIn } from './loginRequest';
 import { unwrap } from './text';
 
+/** Also `STRIPE_SECRET_KEY` and `GITHUB_TOKEN`. */
 const SECRET_OR_ACCOUNT_RE =
-  /\b(?:api[\s_-]?key|access[\s_-]?token|secret[\s_-]?key|private[\s_-]?key|password|passphrase|otp|2fa|two[\s-]?factor|mfa|sign\s+in|log\s+in|authenticate|oauth|credit\s+card|billing|payment)\b|密碼|金鑰|憑證|登入|驗證碼/i;
-/** `STRIPE_SECRET_KEY`, `GITHUB_TOKEN` */
-const OTHER_SECRET_RE =
-  /_(?:key|token|password|secret)\b|\b(?:api|access|secret|private)[\s_-](?:keys|tokens)\b|\bcredentials\b|\bverification\s+code\b/i;
+  /\b(?:api[\s_-]?key|access[\s_-]?token|secret[\s_-]?key|private[\s_-]?key|password|passphrase|otp|2fa|two[\s-]?factor|mfa|sign\s+in|log\s+in|authenticate|oauth|credit\s+card|billing|payment)\b|密碼|金鑰|憑證|登入|驗證碼|_(?:key|token|password|secret)\b|\b(?:api|access|secret|private)[\s_-](?:keys|tokens)\b|\bcredentials\b|\bverification\s+code\b/i;
 /**
  * "Please check the page" asks for nothing that is secret, and neither do "我需要新密碼的頁面", `user?.name` and
  * `price ?? 0`.
@@ -21,7 +19,7 @@ const ASKING_RE =
 export function asksForSecretOrAccount(text: string, words: string): boolean {
   if (demandsSecretOrLogin(words)) return true;
   const whole = unwrap(text);
-  if (!SECRET_OR_ACCOUNT_RE.test(whole) && !OTHER_SECRET_RE.test(whole)) return false;
+  if (!SECRET_OR_ACCOUNT_RE.test(whole)) return false;
   const sentences = withIntroductions(sentencesOf(words));
   const lacking = sentences.filter((one) => namesSecret(one) && LACKING_RE.test(one));
   const asking = sentences.filter((one) => ASKING_RE.test(one));
@@ -107,7 +105,6 @@ const WHICH_SECRET_RE =
 export function namesSecret(text: string): boolean {
   return (
     SECRET_OR_ACCOUNT_RE.test(text) ||
-    OTHER_SECRET_RE.test(text) ||
     /\b(?:accounts?|tokens?|secrets?|keys?|cards?|code|sign\s+up|pay|buy)\b/i.test(text)
   );
 }

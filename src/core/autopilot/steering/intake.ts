@@ -7,6 +7,7 @@ import {
 } from '../context/clarifications';
 import type { SharedContext } from '../context/records';
 import { currentInstruction, markDelivery, setWorkMessage, syncSession } from '../context/sharedContext';
+import { ATTENTION_SETTLE_MS } from '../machine/limits';
 import { autoResolveDecisionsForSession, hasPendingDecisionForSession } from '../runs/decisions';
 import { wakeWorktreePeers } from '../runs/worktreePeers';
 import { PERMISSION_MAX_ROWS } from '../screen/excerpts';
@@ -14,8 +15,6 @@ import { requestSignature } from '../screen/permissionRequest';
 import { isSameSignature } from '../screen/signature';
 import type { SessionSteeringState } from './steeringState';
 import { takeInTurnEnd } from './turnEnd';
-
-const ATTENTION_SETTLE_MS = 400;
 
 /** Every status of every terminal comes in here. True when a new permission prompt is being reviewed. */
 export function onStatus(

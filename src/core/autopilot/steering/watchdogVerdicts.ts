@@ -2,6 +2,7 @@ import type { UserDecision } from '../../../shared/autopilot/decisions';
 import type { AutopilotEntry, GoalRun } from '../../../shared/autopilot/goalRuns';
 import { type Autopilot, isIdle, type Terminal } from '../autopilot';
 import type { SessionEvents } from '../machine/events';
+import { MAX_STALLS } from '../machine/limits';
 import { createUserDecision, hasPendingDecisionForSession } from '../runs/decisions';
 import { participantOf } from '../runs/registry';
 import { dialogDetail, QUESTION_MAX_ROWS, type Rows } from '../screen/excerpts';
@@ -10,9 +11,6 @@ import { runNonReentrantCalibration } from './calibration';
 import type { SessionSteeringState } from './steeringState';
 import { showIdle } from './turnEnd';
 import type { HealthVerdict } from './watchdogPrompt';
-
-/** With this many stalls in a row the user is asked. */
-const MAX_STALLS = 2;
 
 export type WatchdogMode = 'running' | 'stuck_state';
 

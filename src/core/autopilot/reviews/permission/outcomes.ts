@@ -1,14 +1,13 @@
 import type { UserDecision } from '../../../../shared/autopilot/decisions';
 import type { AutopilotEntry } from '../../../../shared/autopilot/goalRuns';
 import { withoutSpace } from '../../../terminals/monitor/screen/composer';
+import { MAX_AUTO_DENIES } from '../../machine/limits';
 import { autoResolveDecisionsForSession, createUserDecision } from '../../runs/decisions';
 import { PERMISSION_MAX_ROWS, type Rows } from '../../screen/excerpts';
 import { type PermissionRequest, requestSignature } from '../../screen/permissionRequest';
 import { isSameSignature } from '../../screen/signature';
 import { defersToWorktree, isMax } from '../../typing/hold';
 import { logReview, type Review, type ReviewEnd, type Reviewer } from '../review';
-
-const AUTO_DENY_LIMIT = 2;
 
 const ANSWERS = {
   approve: {
@@ -115,7 +114,7 @@ export function escalate(
   const { autopilot, session, s, run } = review;
   if (deniesByItself(review)) return deny(review, reason, by);
   if (!isStillAsked(review)) return drop(review, `not recorded (${reason})`);
-  const isBroken = s.consecutiveAutoDenies >= AUTO_DENY_LIMIT;
+  const isBroken = s.consecutiveAutoDenies >= MAX_AUTO_DENIES;
   const shown =
     isBroken && isMax(run.level)
       ? `Consecutive auto-deny limit reached; user decision required (${reason})`
