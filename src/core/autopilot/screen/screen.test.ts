@@ -377,6 +377,37 @@ test("a model's text is one line that no tool takes for a shell command", () => 
   ]);
 });
 
+// As Claude Code 2.1.358 and Codex 0.177.3 take them: also in capitals, cut short, and with letters that nobody sees.
+test.each([
+  ['/permissions', 'permissions'],
+  [' !\n/CONFIG permissionMode=auto', 'CONFIG permissionMode=auto'],
+  ['\u200b/con\u00adfig a=b', 'config a=b'],
+  ['/perm', 'perm'],
+  ['/p', 'p'],
+  ['/tools', 'tools'],
+])('%j of a model changes nothing that an agent asks about: %s', (text, typed) =>
+  expect(sanitizeModelText(text)).toBe(typed),
+);
+
+test.each([
+  '/compact',
+  '/clear',
+  '/review',
+  '/c',
+  '/test',
+  '/gsd:plan-phase 2',
+  '/model opus',
+  '/tmp is fine',
+  '/',
+  '/app holds it',
+  '/tools/build.sh',
+  '/settings/profile',
+  '/config.json',
+  '/permissions-list',
+  'Run /config',
+  'Ask 👩‍💻 first',
+])("a model's %j is typed as it is", (text) => expect(sanitizeModelText(text)).toBe(text));
+
 test('the same step in other words is a repetition', () => {
   expect(
     answersTooSimilar('Run the parser tests and fix failures', 'Please fix failures, then run parser tests'),

@@ -39,9 +39,29 @@ export function sanitizeAnswer(text: string): string {
   return collapseSpace(text.replace(/[\x00-\x1f\x7f-\x9f]+/g, ' ')).slice(0, ANSWER_MAX_CHARS);
 }
 
-/** For a text that a model wrote. After a leading "!" the tools would run it as a shell command, unasked. */
+/**
+ * For a text that a model wrote. After a leading "!" the tools would run it as a shell command, unasked; a command that
+ * changes what they ask about loses its slash.
+ */
 export function sanitizeModelText(text: string): string {
-  return sanitizeAnswer(text.replace(/^[!\s\x00-\x1f\x7f-\x9f]+/, ''));
+  const answer = sanitizeAnswer(text.replace(/^[!\s\x00-\x1f\x7f-\x9f]+/, ''));
+  // Claude Code leaves out what nobody sees.
+  const visible = answer.replace(/\p{Default_Ignorable_Code_Point}/gu, '');
+  return opensRights(visible) ? visible.slice(1) : answer;
+}
+
+/** Of Claude Code 2.1.358, Codex 0.177.3 and pi 1.10.0, with older names. */
+const RIGHTS_COMMANDS = 'permissions approvals allowed-tools config settings sandbox trust'.split(' ');
+
+/** Where nothing follows a command, its beginning is taken for the whole; Claude Code also takes that of a later word. */
+function opensRights(text: string): boolean {
+  const [, name, rest] = /^\/([a-z-]+)( .*)?$/.exec(text.toLowerCase()) ?? [];
+  if (name === undefined) return false;
+  // Of one letter, only this leads there: in Codex.
+  const isShort = rest === undefined && (name === 'p' || name.length > 1);
+  return RIGHTS_COMMANDS.some(
+    (command) => command === name || (isShort && `-${command}`.includes(`-${name}`)),
+  );
 }
 
 const SIMILARITY_STOP_WORDS = new Set(

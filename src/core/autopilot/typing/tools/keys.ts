@@ -39,6 +39,7 @@ export const DIALOG_CHANGED =
 const NOT_IN_FULL = 'Blocked by local safety rule: permission dialog could not be read in full.';
 const NO_DIALOG = 'No dialog is showing; use type_text to write into the composer.';
 const NOT_FOR_GOOD = `Blocked by local safety rule: never select "always allow / don't ask again" when a one-time option exists.`;
+const DIALOG_MAY_END = 'The keys before it may close the dialog: send them alone, and look again.';
 const NOT_SENT = 'Could not send key sequence (session state changed).';
 
 export function respondPermission(
@@ -109,6 +110,8 @@ export async function sendKeys(
   const wouldSubmitOldText = s.calledOff && keys.tokens.some(isEnter) && !dialogOnScreen(session);
   if (wouldSubmitOldText && !(await clearCalledOffText(session, s))) return refusal(NOT_SENT);
   if (!state.sentInput && hasPeerMoved(hold, state)) return discard(state, PEER_MOVED);
+  const changesRights = whyNotInBox(session, keys.tokens);
+  if (changesRights) return refusal(changesRights);
   const rows = session.readRows(PERMISSION_MAX_ROWS);
   const endsWait = keys.tokens.some((token) => /^Esc/.test(token)) && wouldSelectDeny(rows, ['Escape']);
   if (endsWait && showsOnlyInputBox(session)) return refusal(NO_DIALOG);
@@ -148,6 +151,18 @@ export function whyNotPress(hold: Hold, tokens: string[]): string | undefined {
 function ruleAgainst({ s, session, level }: Hold, rows: Rows, question: string | null): string | undefined {
   const isDenied = question !== null && isSameSignature(requestSignature(rows, question), s.deniedRequestSig);
   return isDenied ? 'it was denied before' : requestHardStop(rows, question, level, session.cwd);
+}
+
+/**
+ * In the input box of Claude Code 2.1.358 and Codex 0.177.3 one key changes what they ask about, and another brings back
+ * a command that does.
+ */
+function whyNotInBox(session: Terminal, tokens: string[]): string | undefined {
+  const at = tokens.findLastIndex((token) => /^(?:Shift\+Tab|(?:Arrow)?Up)$/.test(token));
+  if (at < 0) return undefined;
+  if (showsOnlyInputBox(session)) return NO_DIALOG;
+  const mayEndDialog = tokens.slice(0, at).some((token) => isEnter(token) || /^(?:Esc|[yn1-9]$)/.test(token));
+  return mayEndDialog ? DIALOG_MAY_END : undefined;
 }
 
 /** A letter that no dialog takes would stay in the input box, and go out with the next text. */
