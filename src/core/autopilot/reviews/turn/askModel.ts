@@ -111,7 +111,9 @@ function userTextOf(review: TurnReview): string {
 function longReply({ session, rows }: TurnReview): string[] {
   const reply = session.toldReply() ?? '';
   const isInSight = lettersOf(rows.join('')).includes(lettersOf(reply).slice(0, BEGINNING_LETTERS));
-  return isInSight ? [] : ['Its whole last reply:', '<<<', reply.slice(0, QUESTION_MAX_CHARS), '>>>'];
+  // Marked, no row of it can end its place and pass for what Pelm says there.
+  const marked = reply.slice(0, QUESTION_MAX_CHARS).replace(/^/gm, '| ');
+  return isInSight ? [] : ['Its whole last reply:', '<<<', marked, '>>>'];
 }
 
 /** The tools wrap a text, and draw what marks its headings and lists. */
