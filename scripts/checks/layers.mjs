@@ -30,10 +30,10 @@ const FLOORS = [
 /** Tests may put together what the program keeps apart, but only inside their own process. */
 const isForTests = (file) => /\.(test|fixture)\.tsx?$/.test(file);
 
-const problems = readdirSync(sources, { recursive: true })
+const files = readdirSync(sources, { recursive: true })
   .map((name) => name.replaceAll('\\', '/'))
-  .filter((name) => /\.tsx?$/.test(name))
-  .flatMap((file) => [...wrongName(file), ...wrongImports(file)]);
+  .filter((name) => /\.tsx?$/.test(name));
+const problems = [...files.flatMap((file) => [...wrongName(file), ...wrongImports(file)]), ...circles()];
 for (const problem of problems) console.error(`src/${problem}`);
 if (problems.length > 0) process.exit(1);
 
@@ -42,12 +42,37 @@ function* wrongName(file) {
 }
 
 function* wrongImports(file) {
-  const code = readFileSync(new URL(file, sources), 'utf8');
-  for (const [, name] of code.matchAll(/(?:^import |\bfrom |\bimport\()'([^']+)'/gm)) {
-    const target = name.startsWith('.') ? posix.join(posix.dirname(file), name) : libraryOf(name);
-    const reason = target && refusal(file, target);
+  for (const { name, target } of importsOf(file)) {
+    const reason = refusal(file, target);
     if (reason) yield `${file} imports ${name}: ${reason}`;
   }
+}
+
+/** Files that know each other in a circle, be it only by their types: whoever changes one needs them all. */
+function* circles() {
+  const known = new Set(files);
+  const done = new Set();
+  for (const file of files) yield* follow(file, []);
+
+  function* follow(file, path) {
+    if (path.includes(file)) yield `${[...path.slice(path.indexOf(file)), file].join(' imports ')}: a circle`;
+    if (done.has(file)) return;
+    done.add(file);
+    for (const { target } of importsOf(file)) {
+      const next = [target, `${target}.ts`, `${target}.tsx`, `${target}/index.ts`].find((one) =>
+        known.has(one),
+      );
+      if (next) yield* follow(next, [...path, file]);
+    }
+  }
+}
+
+function importsOf(file) {
+  const code = readFileSync(new URL(file, sources), 'utf8');
+  return [...code.matchAll(/(?:^import |\bfrom |\bimport\()'([^']+)'/gm)].flatMap(([, name]) => {
+    const target = name.startsWith('.') ? posix.join(posix.dirname(file), name) : libraryOf(name);
+    return target ? [{ name, target }] : [];
+  });
 }
 
 /** The libraries that only some folders may use. */

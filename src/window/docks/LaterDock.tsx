@@ -1,15 +1,9 @@
 import { useAtomValue } from 'jotai';
 import type { ComponentType } from 'react';
 import type { WorkbenchPersona } from '../../shared/persona';
-import type { DockZone } from '../../shared/workspace';
 import { later, useEver } from '../frame/later';
-import type { WindowContext } from '../state/context';
 import { isZoneShownAtoms } from './cells';
-
-export interface DockProps {
-  window: WindowContext;
-  zone: DockZone;
-}
+import type { DockProps } from './frame/DockFrame';
 
 const DOCKS: Record<WorkbenchPersona, ComponentType<DockProps>> = {
   'kest-arm': later(async () => (await import('./board/BoardDock')).BoardDock),

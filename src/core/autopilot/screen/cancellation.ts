@@ -1,5 +1,4 @@
 import { withoutSpace } from '../../terminals/monitor/screen/composer';
-import type { SessionSteeringState } from '../steering/steeringState';
 import { contentRows, type Rows } from './excerpts';
 import { rowsAboveInputBox } from './turn';
 
@@ -40,17 +39,21 @@ export function isCancellationVisible(rows: Rows): boolean {
   return cancellationSignature(rows) !== '';
 }
 
+/** What is known of a terminal's stops besides its screen. */
+interface RememberedStops {
+  /** Lines about a cancelled turn that are no news. */
+  ignoreCancellationScreenSig: string | undefined;
+  /** Somebody else than the user has stopped the turn, or nobody has pressed a key that could. */
+  deniedSinceSubmit: boolean;
+  unstoppedSinceText: boolean;
+  workingCommand: string | undefined;
+}
+
 /**
  * Whether the user has stopped the latest turn, and has not gone on with the run since. Without a key that can do so, a
  * reply only reads like it: a long one can begin a row with these words.
  */
-export function hasActiveCancellation(
-  rows: Rows,
-  s: Pick<
-    SessionSteeringState,
-    'ignoreCancellationScreenSig' | 'deniedSinceSubmit' | 'unstoppedSinceText' | 'workingCommand'
-  >,
-): boolean {
+export function hasActiveCancellation(rows: Rows, s: RememberedStops): boolean {
   const signature = cancellationSignature(rows, s.workingCommand);
   if (signature === '') s.ignoreCancellationScreenSig = undefined;
   else if (s.deniedSinceSubmit || s.unstoppedSinceText) s.ignoreCancellationScreenSig = signature;

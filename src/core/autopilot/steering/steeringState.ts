@@ -1,4 +1,4 @@
-import type { Terminal } from '../autopilot';
+import type { AutopilotSession } from '../../terminals/autopilot/autopilotSession';
 import type { ClarificationUpdate } from '../context/records';
 import { RetryDelay } from './retryDelay';
 
@@ -113,7 +113,7 @@ export class SessionSteeringState {
   }
 
   /** The Autopilot leaves the terminal alone after a key of the user. */
-  isLeftToUser(session: Pick<Terminal, 'rawStatus' | 'hasFailed'>): boolean {
+  isLeftToUser(session: Pick<AutopilotSession, 'rawStatus' | 'hasFailed'>): boolean {
     if (!this.usersKey) return false;
     const { at, hold } = this.usersKey;
     const isInDialog = hold === 'dialog' && session.rawStatus() === 'needs_attention' && !session.hasFailed();
@@ -121,7 +121,7 @@ export class SessionSteeringState {
   }
 
   /** The agent works, or asks for a permission. */
-  noteWork(session: Pick<Terminal, 'workSeq' | 'runsOwnCommand'>): void {
+  noteWork(session: Pick<AutopilotSession, 'workSeq' | 'runsOwnCommand'>): void {
     this.hasUsersCommand = false;
     this.clearTimers('timer');
     // A key in the middle of a turn that goes on has answered a permission, and stopped nothing.
@@ -134,7 +134,7 @@ export class SessionSteeringState {
   }
 
   /** The user has stopped the agent, and only the tool itself has worked since, for a "/compact" or "!git status". */
-  isStillStopped(session: Pick<Terminal, 'runsOwnCommand'>): boolean {
+  isStillStopped(session: Pick<AutopilotSession, 'runsOwnCommand'>): boolean {
     return this.usersKey?.hold === 'rest' && session.runsOwnCommand();
   }
 

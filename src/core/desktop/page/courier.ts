@@ -1,10 +1,4 @@
-import type { PageReceiver } from './port';
-
-/** What the page gets; it answers with the id once it has taken the text. */
-export interface Parcel {
-  id: number;
-  text: Parameters<PageReceiver['stream']>;
-}
+import type { PageReceiver, Parcel } from './port';
 
 /** Runs in a worker, which the page has started for this. */
 export function openCourier(): Pick<PageReceiver, 'stream'> {

@@ -1,5 +1,4 @@
 import type { BridgePort } from '../types';
-import type { Parcel } from './courier';
 
 /**
  * Runs in every frame before its first script. It takes the raw way to the application out of the page's reach
@@ -94,6 +93,12 @@ export interface PageReceiver {
   stream(name: string, id: string, text: string): Promise<void> | void;
   /** Starts the worker that takes long texts off the page's own thread. */
   startCourier(): void;
+}
+
+/** A long text on its way through the worker; the page answers with the id once it has taken it. */
+export interface Parcel {
+  id: number;
+  text: Parameters<PageReceiver['stream']>;
 }
 
 function takeBinding(name: string): ((text: string) => void) | undefined {

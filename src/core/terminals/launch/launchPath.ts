@@ -1,11 +1,18 @@
 import { homedir } from 'node:os';
 import { delimiter, dirname, join } from 'node:path';
-import type { TerminalPath } from './launchText';
 
 export interface ToolFolders {
   userDataDir: string;
   /** It holds the application's own packages, whose programs must not hide the user's. */
   appRoot: string;
+}
+
+/** The folders that every terminal finds programs in. */
+export interface TerminalPath {
+  /** The application's, which stay first whatever start-up files do. */
+  own: string[];
+  /** The user's, in the order that they have where the application was started. */
+  users: string[];
 }
 
 const USUAL_PATH = '/usr/bin:/bin:/usr/sbin:/sbin';

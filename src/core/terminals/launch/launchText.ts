@@ -1,14 +1,7 @@
 import { basename } from 'node:path';
 import { quotePosix, quotePowerShell } from '../../../shared/shellQuoting';
+import type { TerminalPath } from './launchPath';
 import type { LoginShell } from './loginShell';
-
-/** The folders that every terminal finds programs in. */
-export interface TerminalPath {
-  /** The application's, which stay first whatever start-up files do. */
-  own: string[];
-  /** The user's, in the order that they have where the application was started. */
-  users: string[];
-}
 
 const isMac = process.platform === 'darwin';
 

@@ -13,10 +13,17 @@ import {
   toggleMaximized,
 } from '../../frame/docks/dockLayout';
 import { PanelGuideButton } from '../../frame/PanelGuideButton';
+import type { WindowContext } from '../../state/context';
 import { dockProjectAtom } from '../cells';
 import './DockFrame.css';
 import { StatusLine } from './StatusLine';
 import { useZone } from './useZone';
+
+/** What every dock is given. */
+export interface DockProps {
+  window: WindowContext;
+  zone: DockZone;
+}
 
 export type DockTabFace = Omit<Tab<DockTab>, 'id' | 'elementId'>;
 

@@ -4,7 +4,6 @@ import type { AgentType, TerminalProgram } from '../../../shared/terminals/recor
 import { activeSessionIdAtom, sessionsAtom, visiblePaneIdsAtom } from '../cells';
 import type { WindowContext } from '../context';
 import { showNotice } from '../notice';
-import type { Sessions } from './sessions';
 
 const ENTER_DELAY_MS = 250;
 
@@ -99,7 +98,7 @@ const goneText = () => say('Nothing was typed: the terminal has ended or runs so
 /** Sends a command of a panel or the status bar to the terminal that the user works in. */
 export async function handleSendCommandToActiveTerminal(
   window: WindowContext,
-  sessions: Sessions,
+  sessions: { showTerminals(): void },
   command: string,
 ): Promise<void> {
   const { store } = window;
