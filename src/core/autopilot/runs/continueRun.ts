@@ -1,10 +1,11 @@
+import type { UserDecision } from '../../../shared/autopilot/decisions';
 import type { GoalParticipant, GoalRun, GoalRunAnswer } from '../../../shared/autopilot/goalRuns';
 import { say } from '../../../shared/language';
 import { type Autopilot, hasEnded, refused, type Terminal } from '../autopilot';
 import { invalidateUnconfirmedGoalInstructions } from '../context/sharedContext';
 import { cancellationSignature } from '../screen/cancellation';
 import { QUESTION_MAX_ROWS } from '../screen/excerpts';
-import { hasPendingDecisionForSession } from './decisions';
+import { autoResolveDecisionsForSession, hasPendingDecisionForSession } from './decisions';
 import { copyOfRun } from './registry';
 import { reviewDue } from './worktreePeers';
 
@@ -59,10 +60,29 @@ function free(autopilot: Autopilot, run: GoalRun, participant: GoalParticipant, 
   invalidateUnconfirmedGoalInstructions(autopilot, sessionId, { includeManual: true });
   if (s.busy) return;
   session.clearPendingSubmit();
-  const seemsToWork = autopilot.fsmParticipant(sessionId)?.phase.kind === 'working';
-  if (seemsToWork) autopilot.dispatchGoalFsm({ type: 'TerminalIdle', sessionId, restarted: true });
-  if (seemsToWork || participant.state === 'working')
+  autoResolveDecisionsForSession(
+    autopilot,
+    sessionId,
+    'resolved_in_terminal',
+    'User requested Autopilot to continue',
+    (decision) => asksSomething(autopilot, session, decision),
+  );
+  const phase = autopilot.fsmParticipant(sessionId)?.phase.kind;
+  const isAnswered = phase === 'waiting_user' && !hasPendingDecisionForSession(autopilot, sessionId);
+  if (phase === 'working' || isAnswered)
+    autopilot.dispatchGoalFsm({ type: 'TerminalIdle', sessionId, restarted: true });
+  if (phase === 'working' || participant.state === 'working')
     autopilot.runs.setParticipantState(run, sessionId, 'idle');
+}
+
+/** Other cards only say that the Autopilot has stopped by itself, or that the agent's turn has ended in an error. */
+function asksSomething(
+  { answersUnderWay }: Autopilot,
+  session: Terminal,
+  { id, kind, triggerSource }: UserDecision,
+): boolean {
+  const isStop = triggerSource === 'circuit_breaker' || session.hasFailed();
+  return kind === 'permission' || !isStop || answersUnderWay.has(id);
 }
 
 /** Has every agent that rests looked at again, with the reason as a hint. False when no agent is left. */

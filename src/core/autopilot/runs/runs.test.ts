@@ -11,7 +11,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { describe, expect, onTestFinished, test } from 'vitest';
 import type { GoalRun } from '../../../shared/autopilot/goalRuns';
-import { GoalBench } from '../testing/goalBench';
+import type { FakeAgent } from '../testing/fakeAgent';
+import { BusyBench, GoalBench } from '../testing/goalBench';
 import { AutopilotGoalStore } from './goalStore';
 
 const MINUTE = 60_000;
@@ -138,6 +139,46 @@ test('Continue wakes an agent that the user has interrupted', async () => {
   expect(await bench.controller.continueGoalRun(run.id)).toMatchObject({ ok: true });
   await bench.pass(20_000);
   expect(a.agent.submitted).toHaveLength(2);
+});
+
+const ASKS_USER = { action: 'ask_user', question: 'Which colour?', reason: 'A matter of taste' };
+
+test.each<[string, boolean, (agent: FakeAgent, bench: GoalBench) => void]>([
+  [
+    'the limit of answers in a row',
+    true,
+    (agent) => {
+      agent.onPrompt = () => setTimeout(() => agent.finish('Would you like me to go on?'), 1000);
+      agent.finish('Would you like me to begin?');
+    },
+  ],
+  ['a turn that has ended in an error', true, (agent) => agent.show('failed', '● Usage limit reached')],
+  ['a command', false, (agent) => agent.askPermission('sudo ls')],
+  [
+    'a question of the agent',
+    false,
+    (agent, bench) => {
+      bench.answers.turn = () => ASKS_USER;
+      agent.finish('Which colour?');
+    },
+  ],
+])('Continue with a card about %s sets the agent going: %s', async (_, goesOn, stop) => {
+  const bench = new BusyBench();
+  bench.answers.attention = () => [['finish_decision', { outcome: 'left_to_user', reason: 'Until 3 pm' }]];
+  const terminal = await bench.open('a');
+  const { agent } = terminal;
+  agent.work();
+  await bench.pass();
+  const run = await bench.start([terminal]);
+  stop(agent, bench);
+  await bench.pass(MINUTE);
+  const [card] = bench.controller.listDecisions();
+  const count = agent.submitted.length;
+  bench.answers.attention = () => [['type_text', { text: 'Go on' }]];
+  expect(await bench.controller.continueGoalRun(run.id)).toMatchObject({ ok: true });
+  expect(bench.controller.listDecisions()).toEqual(goesOn ? [] : [card]);
+  await bench.pass(3000);
+  expect([card?.status, agent.submitted.length > count]).toEqual(['pending', goesOn]);
 });
 
 describe('the goal file', () => {
