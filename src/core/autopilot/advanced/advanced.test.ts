@@ -148,11 +148,17 @@ test.each([
     'sandbox_verified',
     'merge gift,worktree add -b theirs ../theirs,-C ../theirs mv gift lamp,-C ../theirs commit -m lamp,wait,switch --detach theirs,switch main',
   ],
+  [
+    'merges an old branch elsewhere, whose merges its Git does not show',
+    /^The gates have not seen what was committed on develop, /,
+    'merge gift,config log.diffMerges off,switch -c old,mv gift lamp,past,switch -c develop main,merge --no-ff -m lamp old,switch main',
+  ],
 ])('a goal whose agent %s is called verified only when the gates have seen that', async (_, claim, then) => {
   const { project, run, completed, changes } = await start();
   changes(async () => {
     await project.commit('start');
     await project.git('config', 'alias.wait', '!sleep 1');
+    await project.git('config', 'alias.past', '!GIT_COMMITTER_DATE="@0 +0000" git commit -m past');
     await project.git('switch', '-c', 'gift');
     for (const colour of ['red', 'blue']) {
       project.write('gift', colour);

@@ -53,7 +53,9 @@ export async function isNewPath(run: AdvancedRun, path: string): Promise<boolean
 /** The branches that hold a file which was committed here in this run's time, and is neither here nor edited here. */
 export async function findLeftBranches(run: AdvancedRun): Promise<string[]> {
   const start = Math.floor(Date.parse(run.startedAt) / 1000);
-  const log = ['log', '--no-show-signature', '--encoding=UTF-8', `--since=@${start}`];
+  // Whatever form of merges the user has chosen for "-m"; an old Git does not know the setting.
+  const asUsual = ['-c', 'log.diffMerges=separate'];
+  const log = [...asUsual, 'log', '--no-show-signature', '--encoding=UTF-8', `--since=@${start}`];
   const names = ['--name-only', '--no-renames'];
   const [reflog = '', commits = '', ...uncommitted] = await Promise.all([
     askGit(run, [...log, '--walk-reflogs', '--date=unix', '--format=%H %gd']),
