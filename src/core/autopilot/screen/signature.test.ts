@@ -32,3 +32,10 @@ test.each(Object.entries(screens))('the same answer %s', (_, rows) => {
   const more = rows.toSpliced(rows.indexOf(RULE) - 1, 0, '● More');
   expect(isSameSignature(signature(IDLE), signature(more))).toBe(false);
 });
+
+test.each([3, 9])('the last %i rows of an answer below the prompt that Codex 0.177.3 keeps', (height) => {
+  const draw = (said: string[]) => signature(['› Build it', ...said, '', '› Ask Codex', '', '  gpt-6-sol']);
+  const shown = SAID.slice(-height);
+  expect(isSameSignature(draw(shown), draw(SAID))).toBe(true);
+  expect(isSameSignature(draw([...shown.slice(1), '• More']), draw(SAID))).toBe(false);
+});

@@ -2,19 +2,25 @@ import { findInputBox, isHintAboveFrame } from '../../terminals/monitor/screen/i
 import type { Rows } from './excerpts';
 
 const SIGNATURE_ROWS = 14;
-/** So many are known again when a larger pane shows more above them. */
-const KNOWN_ROWS = 8;
+/** So many are known again when a larger pane shows more above them. Two dialogs may differ in their first rows alone. */
+const KNOWN_ROWS = { ofReply: 3, ofDialog: 8 };
 const TAIL = '…\n';
+/** Codex 0.177.3 keeps its last prompt in the first row, above whatever part of its reply there is room for. */
+const KEPT_PROMPT_RE = /^› /u;
 
 /**
  * What the agent has said last, or the dialog that it shows; to be compared with `isSameSignature`. The input box
  * and what the tool writes around it change without any news.
  */
 export function signature(rows: Rows): string {
-  const start = findInputBox(rows)?.start ?? rows.length;
-  const said = rows.slice(0, start).filter((_, row) => row !== start - 2 || !isHintAboveFrame(rows, row));
+  const box = findInputBox(rows);
+  const start = box?.start ?? rows.length;
+  const isSaid = (text: string, row: number) =>
+    (row > 0 || !KEPT_PROMPT_RE.test(text)) && (row !== start - 2 || !isHintAboveFrame(rows, row));
+  const said = rows.slice(0, start).filter(isSaid);
   const lines = steadyLines(said);
-  return (lines.length < KNOWN_ROWS ? '' : TAIL) + lines.slice(-SIGNATURE_ROWS).join('\n');
+  const isKnown = lines.length >= (box ? KNOWN_ROWS.ofReply : KNOWN_ROWS.ofDialog);
+  return (isKnown ? TAIL : '') + lines.slice(-SIGNATURE_ROWS).join('\n');
 }
 
 /** Blanks, and what lines and pictures are drawn with. */
