@@ -17,6 +17,8 @@ class Tool {
   readonly submitted: string[] = [];
   box = '';
   ignoresKeys = false;
+  /** Its last turn has ended in an error. */
+  hasFailed = false;
   private asks = false;
 
   readonly adapter = new AutopilotSession(this.session, {
@@ -40,8 +42,16 @@ class Tool {
     const top = this.rows().length > 3 ? `─── ↑ ${this.rows().length - 3} more ───` : RULE;
     const screen = asks
       ? [RULE, ' sudo ls', ' Do you want to proceed?', ' ❯ 1. Yes', '   2. No']
-      : [top, `❯ ${first}`, ...rest.map((row) => `  ${row}`), RULE, '  ? for shortcuts'];
-    const report = `\x1b]7501;state=${asks ? 'blocked:kind=permission' : 'idle'}:app=claude-code\x07`;
+      : [
+          `${this.box ? '∷' : '●'} API Error: 400`,
+          top,
+          `❯ ${first}`,
+          ...rest.map((row) => `  ${row}`),
+          RULE,
+          '  ? for shortcuts',
+        ];
+    const rests = this.hasFailed ? 'error' : 'idle';
+    const report = `\x1b]7501;state=${asks ? 'blocked:kind=permission' : rests}:app=claude-code\x07`;
     this.session.monitor.onData(`${report}\x1b[?2004h\x1b[H\x1b[2J${screen.join('\r\n')}`);
   }
 
@@ -78,6 +88,15 @@ test.each([
 ])('%j is typed so that one Enter submits it', async (text, written) => {
   expect(await tool.submit(text, { mustShow: true })).toBe('sent');
   expect(tool.written).toEqual([written, '\r']);
+});
+
+test.each(['y', '好'])('%j is submitted, too, when the last turn has ended in an error', async (letter) => {
+  tool.hasFailed = true;
+  tool.show();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(tool.adapter.rawStatus()).toBe('needs_attention');
+  expect(await tool.submit(letter, { mustShow: true })).toBe('sent');
+  expect(tool.submitted).toEqual([letter]);
 });
 
 test('a text that is called off is gone before the keys arrive that the user has pressed meanwhile', async () => {

@@ -58,6 +58,8 @@ export async function submitText(
 ): Promise<Submission> {
   const typed = { text, generation: session.generation(), inputRevision: session.inputRevision() };
   const wasInDialog = isInDialog(session);
+  // After an error the agent wants attention too, but waits at its input box.
+  const mayBeMenu = wasInDialog && !session.hasFailed();
   const before = dialogRows(session);
   const isHidden = options.mayBeHidden === true && !showsDialog(session);
   const mustShow = options.mustShow || (wasInDialog && boxOf(session)?.text !== '');
@@ -65,7 +67,7 @@ export async function submitText(
   if (failure) return failure;
   await pause(ENTER_DELAY_MS);
   await session.flush();
-  const isKey = () => wasInDialog && isUntouched(session, typed) && isTakenAsKey(session, before, text);
+  const isKey = () => mayBeMenu && isUntouched(session, typed) && isTakenAsKey(session, before, text);
   const isShown = () =>
     boxOf(session) ? composerHolds(session, text) : isHidden || endsNewRow(session, before, text);
   if (mustShow) await until(session, TAKE_MS, () => isKey() || isShown());
@@ -189,9 +191,9 @@ function isInDialog(session: Terminal): boolean {
   return session.rawStatus() === 'needs_attention';
 }
 
-/** A menu takes a single character at once, and an Enter would answer what it shows next. */
+/** A menu takes a single character at once, and an Enter would answer what it shows next. An input box keeps it. */
 function isTakenAsKey(session: Terminal, dialog: readonly string[], text: string): boolean {
-  if ([...text].length > 1) return false;
+  if ([...text].length > 1 || composerHolds(session, text)) return false;
   if (!isInDialog(session)) return !showsPartOf(session, text);
   // A field shows what was typed, and the cursor may only have moved.
   return dialogRows(session).some((row) => !dialog.includes(row) && !row.endsWith(text));
