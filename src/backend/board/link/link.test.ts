@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import { projectTree } from '../../paths/projectTree.fixture';
 import { readIdentity } from './boardIdentity';
 import { readHostNetwork } from './hostNetwork';
-import { readUsb } from './usbProbe';
+import { namesOnLinux, readUsb } from './usbProbe';
 
 const block = (name: string, address: string, status: string) =>
   `${name}: flags=8863<UP> mtu 1500\n\tinet6 fe80::1%${name}\n\tinet ${address} netmask 0xffff0000\n\tstatus: ${status}\n`;
@@ -57,4 +58,17 @@ test.each([
   const found = readUsb(devices, tree);
   expect(found).toMatchObject(expected);
   expect(String(found.notes[0])).toContain(note);
+});
+
+test.each([
+  [['CP2105 Dual USB to UART Bridge Controller', 'XDS110 (03.00.00.32) Embed with CMSIS-DAP'], true],
+  [['CP2102N USB to UART Bridge Controller', 'FT232R USB UART'], false],
+])('Linux names the devices %j', async (names, isBoard) => {
+  const devices = names.map((name, port) => [`1-${port}/product`, `${name}\n`]);
+  const folder = projectTree({ ...Object.fromEntries(devices), '1-0:1.0/interface': 'CP2105' });
+  expect(readUsb([], await namesOnLinux(folder))).toMatchObject({
+    x20_cp2105_uart_connected: isBoard,
+    x21_xds110_jtag_connected: isBoard,
+    serial_ports: [],
+  });
 });

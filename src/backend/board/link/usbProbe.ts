@@ -1,4 +1,5 @@
-import { readdir } from 'node:fs/promises';
+import { readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { type UiText, uiText } from '../../../shared/language/authoredText';
 import type { UsbProbeResult } from '../../../shared/projects/board';
 import { outputIfInstalled } from './boardShell';
@@ -11,7 +12,14 @@ export async function probe_usb_connections(): Promise<UsbProbeResult> {
 
 async function usbTree(): Promise<string> {
   const quick = await outputIfInstalled(['ioreg', '-p', 'IOUSB', '-w0'], 3);
-  return quick || outputIfInstalled(['system_profiler', 'SPUSBDataType'], 8);
+  return quick || (await outputIfInstalled(['system_profiler', 'SPUSBDataType'], 8)) || namesOnLinux();
+}
+
+/** What the devices call themselves, a line for each. */
+export async function namesOnLinux(folder = '/sys/bus/usb/devices'): Promise<string> {
+  const devices = await readdir(folder).catch(() => []);
+  const names = devices.map((device) => readFile(join(folder, device, 'product'), 'utf8').catch(() => ''));
+  return (await Promise.all(names)).join('');
 }
 
 /** Judges by the names in /dev and the text of the USB tree. */
