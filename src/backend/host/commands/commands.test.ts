@@ -103,6 +103,32 @@ test.each<[Tree, Partial<HostCommands>]>([
   expect(await commandsOf(projectTree(files))).toMatchObject(commands);
 });
 
+test.each([
+  ['20.3.1', 'ngc tsc'],
+  ['19.2.0', 'tsc tsc'],
+])('of Angular %s, the parts are checked by %s', async (version, tools) => {
+  const folder = projectTree({
+    ...npm({}),
+    'tsconfig.json':
+      '{ "files": [], "references": [{ "path": "./tsconfig.app.json" }, { "path": "./tsconfig.spec.json" }] }',
+    'tsconfig.app.json': '{}',
+    'tsconfig.spec.json': '{}',
+    'node_modules/.bin/tsc': '',
+    'node_modules/@angular/compiler-cli/package.json': JSON.stringify({ version }),
+  });
+  const { typecheck } = await commandsOf(folder);
+  expect(typecheck.match(/(?<=npx )\w+(?= --noEmit -p)/g)?.join(' ')).toBe(tools);
+});
+
+test.each<[run: string, files: Tree]>([
+  ['node "{folder}/index.js"', {}],
+  ['python3 app.py', { 'app.py': '' }],
+])('%s starts where the script was found, but is not named as what starts', async (run, files) => {
+  const target = { lang: 'ts-react-web', build_cmd: 'node --check index.js', host_artifact: 'index.js' };
+  const folder = projectTree({ ...npm({}), ...declared(target), 'index.js': '', ...files });
+  expect((await commandsOf(folder)).run).toBe(run.replace('{folder}', folder));
+});
+
 test('the packages of a workspace count for its members, a mark before a file does not', async () => {
   const member = { 'a/package.json': `\uFEFF${JSON.stringify({ dependencies: { vite: '*', vue: '*' } })}` };
   const targets = `\uFEFF${JSON.stringify({ targets: [{ ...HERE, id: 'a', cwd: 'a' }] })}`;
@@ -374,7 +400,7 @@ test('only the sources of the project itself are checked', async () => {
 
 test('a part of a TypeScript project may say how its types are written, and the check writes none', async () => {
   const compilerOptions = {
-    ...{ composite: true, declarationMap: true, emitDeclarationOnly: true, types: [] },
+    ...{ composite: true, declarationMap: true, emitDeclarationOnly: true, inlineSources: true, types: [] },
     ...{ outDir: 'dist', declarationDir: 'types', tsBuildInfoFile: 'notes' },
   };
   const files = {

@@ -98,11 +98,13 @@ function firstApplication(folder: string): TargetRecord {
   return isJsonObject(first) ? first : {};
 }
 
-function nodePackage({ path, artifact, has }: Folder, { build }: HostCommands): Partial<HostCommands> {
+function nodePackage({ path, artifact, has }: Folder, { build, lang }: HostCommands): Partial<HostCommands> {
   if (!has('package.json')) return {};
   const { scripts, main, dependencies, devDependencies } = readJsonRecord(join(path, 'package.json')) ?? {};
   const script = (name: string) => (isJsonObject(scripts) ? trimmed(scripts[name]) : '');
   const npmRun = (name: string) => script(name) && `npm run ${name}`;
+  // Nobody has named it as what is started: another program in the folder comes first.
+  const isOnlyChecked = lang === 'ts-react-web' && ONLY_CHECKS.test(build);
   return {
     install_hint: when(
       (dependencies || devDependencies) && !hasPackages(path, [dependencies, devDependencies]),
@@ -112,7 +114,7 @@ function nodePackage({ path, artifact, has }: Folder, { build }: HostCommands): 
       npmRun('dev') ||
       when(script('start'), 'npm start') ||
       when(trimmed(main), `node ${word(trimmed(main))}`) ||
-      when(SCRIPT.test(artifact), after(build, `node ${word(artifact)}`)) ||
+      when(SCRIPT.test(artifact) && !isOnlyChecked, after(build, `node ${word(artifact)}`)) ||
       npmRun('serve'),
     build: npmRun('build'),
     typecheck:
@@ -135,7 +137,7 @@ function hasPackages(folder: string, lists: (JsonValue | undefined)[]): boolean 
 
 /** The compiler's notes for its next run would lie in the project. Some options are refused without `composite`. */
 const WITHOUT_NOTES =
-  '--composite false --incremental false --tsBuildInfoFile null --declarationMap false --emitDeclarationOnly false --declarationDir null';
+  '--composite false --incremental false --tsBuildInfoFile null --declarationMap false --emitDeclarationOnly false --declarationDir null --inlineSources false';
 
 function typeScriptCheck(folder: string, packages: (JsonValue | undefined)[]): string {
   const tool = packages.some((list) => isJsonObject(list) && list['vue-tsc']) ? 'vue-tsc' : 'tsc';
@@ -144,8 +146,17 @@ function typeScriptCheck(folder: string, packages: (JsonValue | undefined)[]): s
   const parts = partsWithoutSources(textIfReadable(join(folder, 'tsconfig.json')));
   if (!parts) return check;
   const isReady = parts.length > 0 && parts.every((part) => isWhole(join(folder, part)));
-  const projects = isReady ? parts.map((part) => ` -p ${word(part)}`) : [''];
-  return projects.map((project) => `${check}${project} ${WITHOUT_NOTES}`).join(' && ');
+  if (!isReady) return `${check} ${WITHOUT_NOTES}`;
+  const readsTemplates = isNewAngular(folder);
+  const checkOf = (part: string) =>
+    readsTemplates && basename(part) === 'tsconfig.app.json' ? 'npx ngc --noEmit' : check;
+  return parts.map((part) => `${checkOf(part)} -p ${word(part)} ${WITHOUT_NOTES}`).join(' && ');
+}
+
+/** Its own compiler reads the templates, too. It refuses in an application what the build refuses, but right tests. */
+function isNewAngular(folder: string): boolean {
+  const compiler = readJsonRecord(join(folder, 'node_modules/@angular/compiler-cli/package.json'));
+  return Number.parseInt(trimmed(compiler?.version), 10) >= 20;
 }
 
 /** A part that refers to others can only be checked once those are built. */

@@ -1,5 +1,6 @@
 import { join, posix } from 'node:path';
 import { isFile } from '../../paths/fileTests';
+import { listFolder } from '../../paths/listFolder';
 import type { HostSystem } from '../hostSystem';
 import type { NodePackage } from './nodePackage';
 
@@ -24,6 +25,31 @@ export function nodeServiceBuild(
   const entry = mainFile || [startFile, ...USUAL_ENTRIES].find(has);
   return { build_cmd: `node --check ${system.word(entry ?? 'index.js')}`, host_artifact: entry ?? output };
 }
+
+/** How a page is built. Where there is a program and nothing of a page, that is only checked. */
+export function nodePageBuild(
+  folder: string,
+  content: NodePackage,
+  system: HostSystem,
+): { build_cmd: string; host_artifact: string } {
+  const { uses, scripts, dependencies } = content;
+  const has = (name: string) => isFile(join(folder, name));
+  const isPage = uses.page || dependencies.has('vite') || scripts.has('serve') || hasPageFile(folder);
+  if (!isPage && !scripts.has('build')) {
+    const check = nodeServiceBuild(folder, content, system);
+    if (/\.[cm]?js$/.test(check.host_artifact) && has(check.host_artifact)) return check;
+  }
+  return {
+    build_cmd: scripts.has('build') ? 'npm run build' : 'npx vite build',
+    host_artifact: has('server.mjs') ? 'target/desktop-web-bundle.html' : 'dist/index.html',
+  };
+}
+
+/** With settings for Vite, the page may lie anywhere; with those for TypeScript, a script may be what it has made. */
+const hasPageFile = (folder: string) =>
+  listFolder(folder).some(({ name }) =>
+    /^(index\.html|server\.mjs|vite\.config\..+|tsconfig\.json)$/.test(name),
+  );
 
 /** Where Node looks for the file that a package names, in its order. */
 function filesMeantBy(main: string): string[] {

@@ -69,6 +69,27 @@ describe('repositories of many shapes', () => {
     });
   });
 
+  test.each<[build: string, files: Tree, description?: object]>([
+    ['node --check index.js | index.js', { 'index.js': '' }, { main: 'index.js', scripts: { dev: 'x' } }],
+    ['node --check src/index.js | src/index.js', { 'src/index.js': '' }],
+    ['node --check cli.mjs | cli.mjs', { 'cli.mjs': '' }, { main: 'cli.mjs', scripts: { dev: 'x' } }],
+    ['npx vite build | dist/index.html', {}, { main: 'index.js', scripts: { dev: 'x' } }],
+    ['npx vite build | dist/index.html', { 'index.js': '', 'index.html': '' }],
+    ['npx vite build | dist/index.html', { 'index.js': '', 'vite.config.ts': '' }],
+    ['npx vite build | dist/index.html', { 'index.js': '', 'tsconfig.json': '' }],
+    ['npx vite build | dist/index.html', { 'index.js': '' }, { scripts: { serve: 'x' } }],
+    ['npx vite build | dist/index.html', { 'index.js': '' }, { dependencies: { vue: '3' } }],
+    ['npm run build | dist/index.html', { 'index.js': '' }, { scripts: { build: 'x' } }],
+    ['npx vite build | target/desktop-web-bundle.html', { 'index.js': '', 'server.mjs': '' }],
+  ])('a Node package is built with %s where there is %j and %j', async (build, files, description = {}) => {
+    const tree = { ...files, 'package.json': JSON.stringify(description) };
+    const below = Object.fromEntries(Object.entries(tree).map(([name, text]) => [`b/${name}`, text]));
+    expect(await programs({ ...tree, ...below }, onHost)).toEqual([
+      `project | . | ts-react-web | ${build}`,
+      `b | b | ts-react-web | ${build}`,
+    ]);
+  });
+
   test('a Go module with "cmd": each program, but not the packages of sub-commands', async () => {
     const files = {
       'go.mod': 'module example.org/tools/widget/v3\n',

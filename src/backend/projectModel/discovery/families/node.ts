@@ -1,5 +1,5 @@
 import { type NodePackage, readNodePackage } from '../../buildFiles/nodePackage';
-import { nodeServiceBuild } from '../../buildFiles/nodeService';
+import { nodePageBuild, nodeServiceBuild } from '../../buildFiles/nodeService';
 import { targetSlug } from '../../manifest/targetIds';
 import type { TargetRecord } from '../../manifest/targetRecord';
 import { type Finds, type FolderFacts, ON_HOST } from '../folderFacts';
@@ -22,7 +22,7 @@ export function findNodeTargets(facts: FolderFacts): Finds {
   }
   // The libraries of a workspace are no programs; what stands alone is taken for one.
   const isLibrary = content.isLibrary && !uses.page && facts.relCwd !== '.';
-  return { targets: isLibrary ? [] : [page(id, buildScript, facts)] };
+  return { targets: isLibrary ? [] : [page(id, content, facts)] };
 }
 
 function isOnlyWorkspace({ isWorkspace, main, programs, scripts, dependencies }: NodePackage): boolean {
@@ -83,7 +83,7 @@ function commandLineProgram(
   };
 }
 
-function page(id: string, buildScript: string | undefined, { has }: FolderFacts): TargetRecord {
+function page(id: string, content: NodePackage, { folder, system }: FolderFacts): TargetRecord {
   return {
     ...ON_HOST,
     id,
@@ -91,7 +91,6 @@ function page(id: string, buildScript: string | undefined, { has }: FolderFacts)
     project_type: 'desktop-app',
     lang: 'ts-react-web',
     mode: 'gui',
-    build_cmd: buildScript ?? 'npx vite build',
-    host_artifact: has('server.mjs') ? 'target/desktop-web-bundle.html' : 'dist/index.html',
+    ...nodePageBuild(folder, content, system),
   };
 }

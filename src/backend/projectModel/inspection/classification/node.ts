@@ -1,6 +1,6 @@
 import type { InspectionBranch } from '../../../../shared/projects/inspection';
 import { type NodePackage, readNodePackage } from '../../buildFiles/nodePackage';
-import { nodeServiceBuild } from '../../buildFiles/nodeService';
+import { nodePageBuild, nodeServiceBuild } from '../../buildFiles/nodeService';
 import { targetSlug } from '../../manifest/targetIds';
 import { type Classification, type Findings, placedPlainly } from './classification';
 
@@ -77,8 +77,7 @@ function kindOf(content: NodePackage, { folder, system, wishes, has }: Findings)
     branch: '2E_TS_REACT_WEB',
     lang: 'ts-react-web',
     build_system: 'npm-vite-react',
-    build_cmd: buildOr('npx vite build'),
-    host_artifact: has('server.mjs') ? 'target/desktop-web-bundle.html' : 'dist/index.html',
+    ...nodePageBuild(folder, content, system),
     peripherals: ['display', 'network', 'filesystem'],
   };
 }
