@@ -28,7 +28,8 @@ const LEAST_SIZE = { cols: 30, rows: 8 };
 const LEAST_ROOM = { width: 120, height: 80 };
 const LEAST_FONT_SIZE = 10;
 const SAVED_SCROLLBACK = 1500;
-const SHIPPED_CHINESE_FONT = '"Noto Sans TC Variable"';
+/** They follow the user's own. */
+const SHIPPED_FONTS = '"Noto Sans TC Variable", "Pelm Signs"';
 
 /** One session's terminal widget, with the workbench's ways of typing, copying, fitting and saving. */
 export class TermWrap {
@@ -111,6 +112,8 @@ export class TermWrap {
       rows: Math.max(size.rows, LEAST_SIZE.rows),
     });
     this.terminal.resize(cols, rows);
+    // What was drawn out of sight was measured there, where every character has no width.
+    this.terminal.refresh(0, rows - 1);
     this.search.selectKept();
     this.callbacks.onResize(cols, rows);
   }
@@ -179,7 +182,7 @@ export class TermWrap {
     this.font.fontFamily = fontFamily;
     await loadTerminalFont(fontFamily);
     if (this.disposed || this.font.fontFamily !== fontFamily) return;
-    this.terminal.options.fontFamily = `${fontFamily}, ${SHIPPED_CHINESE_FONT}`;
+    this.terminal.options.fontFamily = `${fontFamily}, ${SHIPPED_FONTS}`;
     this.fitAndSync();
   }
 
