@@ -205,6 +205,45 @@ test('a terminal out of sight keeps its program and the place that was read', as
   expect(await run('one', 'wait')).toContain('Done');
 });
 
+test('text that was drawn out of sight stands right as soon as it shows', async () => {
+  await run('one', 'echo 0123456789');
+  const width = () =>
+    screen('one')
+      .getByText('0123456789', { exact: true })
+      .evaluate((line) => line.getBoundingClientRect().width);
+  const before = await width();
+  await pane('one')
+    .locator('.pane-viewport')
+    .evaluate(async (room: HTMLElement) => {
+      const frame = () => new Promise(requestAnimationFrame);
+      room.style.display = 'none';
+      document.fonts.dispatchEvent(new Event('loadingdone'));
+      for (let frames = 0; frames < 3; frames += 1) await frame();
+      room.style.display = '';
+      for (let frames = 0; frames < 3; frames += 1) await frame();
+    });
+  expect(await width()).toBe(before);
+});
+
+test('signs that Claude Code 2.1.358 shows are there on a computer without a font for symbols', async () => {
+  await run('one', "echo '⎿⏵⏸'");
+  const signs = () =>
+    page.evaluate(() => [...document.fonts].find(({ family }) => family.includes('Signs'))?.status);
+  await expect.poll(signs).toBe('loaded');
+});
+
+test('a notch of the wheel is three lines for a program that fills the screen, also when several come at once', async () => {
+  await run('one', 'true');
+  await page.keyboard.type("printf '\\e[?1049hready\\n'; cat -v; printf '\\e[?1049l'");
+  await page.keyboard.press('Enter');
+  await expect.poll(() => text(screen('one'))).toMatch(/^ready$/m);
+  await pane('one').locator('.pane-viewport').hover();
+  for (const turn of [120, -240]) await page.mouse.wheel(0, turn);
+  const keys = '^[[B'.repeat(3) + '^[[A'.repeat(6);
+  await expect.poll(async () => (await text(screen('one'))).split('\n')[1]).toBe(keys);
+  for (const key of ['Enter', 'Control+d']) await page.keyboard.press(key);
+});
+
 test('copying, pasting and interrupting share their keys', async () => {
   await run('one', 'echo copied-text');
   await screen('one').getByText('copied-text', { exact: true }).dblclick({ force: true });

@@ -12,6 +12,9 @@ const LONGEST_READING_MS = 10_000;
 /** All but tab, line feed and carriage return: an escape sequence could end the paste and press keys. */
 const CONTROL_CHARACTERS = /[\x00-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f]/g;
 
+/** How far the wheel turns for a line: in pixels, lines or pages, whichever the system counts. */
+const WHEEL_A_LINE = [40, 1, 1 / 3];
+
 /** Once a program that text was copied in hangs, the browser answers no later reading either. */
 let isClipboardHung = false;
 
@@ -37,6 +40,7 @@ export class TerminalClipboard {
     terminal.onBinary((data) => this.send(data));
     if (this.isMac) this.optionKeys = new OptionKeys(terminal);
     terminal.attachCustomKeyEventHandler((event) => this.leavesToWidget(event));
+    terminal.attachCustomWheelEventHandler((event) => this.turnWheel(event));
     takeComposedText(terminal, container);
     container.addEventListener('paste', (event) => this.onPaste(event), { capture: true });
     if (this.isMac)
@@ -81,6 +85,17 @@ export class TerminalClipboard {
     if (letter === 'v') return !event.shiftKey && act(() => void this.pasteTextOrForwardKey());
     if (letter !== 'c') return true;
     return this.terminal.hasSelection() ? act(() => void this.copySelection()) : !event.shiftKey;
+  }
+
+  /** In a program that fills the screen the widget presses one arrow key, however far the wheel has turned. */
+  private turnWheel({ deltaY, deltaMode, shiftKey }: WheelEvent): boolean {
+    const { buffer, modes } = this.terminal;
+    const lines = Math.round(Math.abs(deltaY) / (WHEEL_A_LINE[deltaMode] ?? 1));
+    if (lines > 1 && !shiftKey && buffer.active.type === 'alternate' && !this.followsMouse()) {
+      const arrow = `\x1b${modes.applicationCursorKeysMode ? 'O' : '['}${deltaY < 0 ? 'A' : 'B'}`;
+      this.terminal.input(arrow.repeat(lines - 1));
+    }
+    return true;
   }
 
   private onPaste(event: ClipboardEvent): void {
