@@ -6,6 +6,7 @@ import {
   layoutModeAtom,
   sessionsAtom,
   visiblePaneIdsAtom,
+  workbenchViewAtom,
 } from '../cells';
 import { noticeAtom } from '../notice';
 import { ProjectChanges } from '../projects/projectChanges';
@@ -65,7 +66,7 @@ test('selecting a session of a larger project switches project and widens the la
   expect(store.get(effectiveVisibleIdsAtom)).toEqual(['b1', 'b2', 'b3']);
 });
 
-test('a dock that fills the stage stays for another project, and gives way to a chosen terminal', () => {
+test('a dock that fills the stage stays for another project, and gives way to a chosen terminal and to whoever comes from the hub', () => {
   const { store, persona, sessions } = bench();
   const { maximizedDock } = dockCellsOf(persona);
   store.set(sessionsAtom, [session('b1', 'b')]);
@@ -73,6 +74,10 @@ test('a dock that fills the stage stays for another project, and gives way to a 
   sessions.handleOpenProjectCodingWorkspace(project('b'));
   expect([store.get(activeSessionIdAtom), store.get(maximizedDock)]).toEqual(['b1', 'bottom']);
   sessions.handleSelectSession('b1');
+  expect(store.get(maximizedDock)).toBeNull();
+  store.set(maximizedDock, 'bottom');
+  store.set(workbenchViewAtom, 'projects-hub');
+  sessions.handleOpenProjectCodingWorkspace(project('a'));
   expect(store.get(maximizedDock)).toBeNull();
 });
 

@@ -166,7 +166,7 @@ export class Sessions {
     this.window.store.set(collapsedProjectsAtom, (collapsed) => ({ ...collapsed, [projectId]: false }));
   }
 
-  /** Shows a project's stage, in the window that it belongs to. */
+  /** Shows a project's terminals, in the window that it belongs to. A dock that covers them stays where it is in view. */
   handleOpenProjectCodingWorkspace(project?: EnrichedProject): void {
     const { store, persona, hub } = this.window;
     const target = project?.id
@@ -181,7 +181,8 @@ export class Sessions {
       return;
     }
     this.activateProject(target.id);
-    this.showStage();
+    if (store.get(workbenchViewAtom) === 'coding-area') this.showStage();
+    else this.showTerminals();
     const known = store.get(projectsAtom);
     const projects = known.some((candidate) => candidate.id === target.id) ? known : [...known, target];
     this.showFirst(sessionsOfProject(store.get(sessionsAtom), projects, target.id).map((s) => s.id));

@@ -45,7 +45,9 @@ export class RequestedViews {
 
   private async openProject(projectId: string): Promise<void> {
     const project = this.listed(projectId) ?? (await this.readListed(projectId));
-    if (project) this.sessions.handleOpenProjectCodingWorkspace(project);
+    if (!project) return;
+    this.sessions.showTerminals();
+    this.sessions.handleOpenProjectCodingWorkspace(project);
   }
 
   private listed(projectId: string): EnrichedProject | undefined {
