@@ -7,7 +7,7 @@ import type {
   WorktreeSyncState,
 } from '../../../shared/git/cleanGit';
 import { say, t } from '../../../shared/language';
-import { classNames, Message, Tag, TickBox, type Tone } from '../../../ui';
+import { classNames, Disclosure, Message, Tag, TickBox, type Tone } from '../../../ui';
 import { formatCompactWorktreePath } from './compactPath';
 import {
   hasAnyRemovableCandidates,
@@ -78,10 +78,9 @@ export function Candidates({ disabled, ...list }: ListProps & { disabled: boolea
         </div>
       )}
       {protectedWorktrees.length > 0 && (
-        <details className="clean-git-protected">
-          <summary>{t('gitClean.protected', { count: protectedWorktrees.length })}</summary>
+        <Disclosure title={t('gitClean.protected', { count: protectedWorktrees.length })}>
           <div className="clean-git-rows">{worktreeRows(protectedWorktrees)}</div>
-        </details>
+        </Disclosure>
       )}
     </fieldset>
   );
