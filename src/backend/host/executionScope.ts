@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { diskAnswers } from '../../node/diskAnswers';
 import type { HostPlace } from '../../shared/answers/host';
 import { isJsonObject, parseJsonFile, trimmed } from '../../shared/jsonValues';
 import { DESKTOP_PROFILE_ID } from '../../shared/projects/defaults';
@@ -8,6 +9,7 @@ import type { BackendFailure } from '../../shared/projects/records';
 import type { JsonObject, JsonValue } from '../../shared/settings/records';
 import { debug_runtime_rel } from '../debug/runtime/runtimeFolder';
 import { isInside, resolveRealAncestorPath } from '../paths/containment';
+import { expandHome } from '../paths/expandHome';
 import { isDir, isFile } from '../paths/fileTests';
 import { resolveRealPath } from '../paths/realPath';
 import { normalizeProjectTargetSpec } from '../projectModel/manifest/normalizeTarget';
@@ -38,6 +40,7 @@ export async function resolveTargetExecution(
   requestedId: string,
   inspect: ProjectModel['inspect'],
 ): Promise<TargetExecutionScope> {
+  if (!(await diskAnswers(expandHome(projectDir)))) throw new Error(notFound(projectDir));
   const rootDir = resolveRealPath(projectDir);
   const manifest = readManifest(rootDir);
   const wanted = requestedId.trim();
@@ -74,8 +77,10 @@ export function requireHostExecution(scope: TargetExecutionScope): void {
 
 /** The answer for a target whose working folder is not there. */
 export function missingFolder({ workDir }: TargetExecutionScope): BackendFailure | undefined {
-  return isDir(workDir) ? undefined : { ok: false, error: `Project directory not found: ${workDir}` };
+  return isDir(workDir) ? undefined : { ok: false, error: notFound(workDir) };
 }
+
+const notFound = (folder: string) => `Project directory not found: ${folder}`;
 
 export function placeOf({ rootDir, targetId, workDir }: TargetExecutionScope): HostPlace {
   return { project_dir: rootDir, target_id: targetId || null, cwd: workDir };

@@ -1,4 +1,5 @@
 import { join, resolve } from 'node:path';
+import { diskAnswers } from '../../node/diskAnswers';
 import { REFERENCE_BOARD_PROFILE } from '../../shared/projects/defaults';
 import type { ProjectTargetSpec, StackGroups, StudioProject } from '../../shared/projects/records';
 import { CURRENT_SKILL_VERSION } from '../catalog/builtin/skillsAndTools';
@@ -24,7 +25,7 @@ export interface EnrichmentContext {
 export async function enrichProject(project: StudioProject, context: EnrichmentContext) {
   const { latestSkillVersion } = context;
   const path = expandHome(project.path);
-  const exists = path !== '' && isDir(path);
+  const exists = path !== '' && (await diskAnswers(path)) && isDir(path);
   const lang = project.lang || (exists ? await _detect_project_lang(path) : 'rust');
   const projectType = projectTypeOf({ ...project, lang });
   const [targets, manifest] = exists ? _read_existing_deploy_targets(path) : [[], null];
@@ -38,7 +39,7 @@ export async function enrichProject(project: StudioProject, context: EnrichmentC
     available_stacks: availableStacks(project, lang, context.stackGroups, projectType),
     skip_docs: Boolean(project.skip_docs),
     skip_skill: Boolean(project.skip_skill),
-    skill_ready: !project.skip_skill && hasSkill(project, path, projectType),
+    skill_ready: !project.skip_skill && hasSkill(project, exists ? path : '', projectType),
     skill_version: skillVersion,
     skill_update_available: skillVersion !== latestSkillVersion,
     agents_md_ready: exists && hasInstructions(path),

@@ -1,6 +1,7 @@
 import { realpathSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, relative, resolve, sep } from 'node:path';
+import { diskAnswers } from '../../node/diskAnswers';
 import { isInsideOrEqual, normalizeFsPath } from '../../shared/git/worktreePaths';
 
 /** The path with all links resolved, or made absolute when nothing lies there. */
@@ -34,7 +35,15 @@ export function isPathInsideOrEqual(child: string, parent: string): boolean {
   return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
 }
 
+/** A network disk may take so long to wake up. */
+const DISK_PATIENCE_MS = 30_000;
+
+/** Asked before a look that would wait for a network disk that has gone away. */
+export const folderAnswers = (path: string): Promise<boolean> => diskAnswers(path, DISK_PATIENCE_MS);
+
+/** A folder whose disk does not answer counts as missing. */
 export async function isDirectory(path: string): Promise<boolean> {
+  if (!(await folderAnswers(path))) return false;
   return stat(path).then(
     (facts) => facts.isDirectory(),
     () => false,

@@ -1,8 +1,8 @@
 import { mkdirSync, mkdtempSync, realpathSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { normalizePathKey, resolveProjectGroupKey } from './projectGroup';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { lookAgainAt, normalizePathKey, resolveProjectGroupKey } from './projectGroup';
 import { runGit } from './runGit';
 import { makeFolderOutside } from './testRepository';
 
@@ -33,4 +33,20 @@ test('outside a repository the project counts, then the folder', () => {
   expect(resolveProjectGroupKey({ cwd: `${cwd}/` })).toBe(`default::cwd:${cwd}`);
   expect(resolveProjectGroupKey({ cwd }, 'own')).toBe('default::own');
   expect(normalizePathKey('C:\\Work\\Repo\\')).toBe('c:/work/repo');
+});
+
+test('a folder that becomes a repository is one at once for who waits, and soon for all others', async () => {
+  const [first, second] = ['a', 'b'].map((name) => makeFolderOutside(join(root, name)));
+  const keyOf = (cwd = '') => resolveProjectGroupKey({ cwd, projectId: 'p' });
+  for (const cwd of [first, second]) {
+    expect(keyOf(cwd)).toBe('default::project:p');
+    mkdirSync(join(cwd ?? '', '.git'));
+  }
+  await lookAgainAt(first ?? '');
+  expect(keyOf(first)).toBe(`default::git:${first}/.git`);
+
+  const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 10_000);
+  expect(keyOf(second)).toBe('default::project:p');
+  await vi.waitFor(() => expect(keyOf(second)).toBe(`default::git:${second}/.git`));
+  later.mockRestore();
 });

@@ -1,5 +1,6 @@
 import { existsSync, readFileSync, realpathSync, statSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
+import { diskAnswers } from '../../node/diskAnswers';
 import { normalizeFsPath } from '../../shared/git/worktreePaths';
 
 const CACHE_MS = 10_000;
@@ -28,28 +29,50 @@ export function resolveProjectGroupKey(member: ProjectMember, explicitKey?: stri
 
 /** The git folder that all worktrees of the folder's repository share. */
 export function resolveGitCommonDirSync(folder: string): string | undefined {
-  return folder ? cachedGitFolder(folder) : undefined;
+  return folder ? gitFolders.get(folder) : undefined;
 }
 
 /** As a path key. A folder outside any repository is its own root. */
 export function resolveWorktreeRootSync(folder: string): string {
-  return folder && cachedWorktreeRoot(folder);
+  return folder && worktreeRoots.get(folder);
 }
 
-const cachedGitFolder = cached(findGitFolder);
-const cachedWorktreeRoot = cached((folder) => normalizePathKey(findWorktreeRoot(folder)));
+/** Has both answer what holds now, which they otherwise do only a little later. */
+export async function lookAgainAt(folder: string): Promise<void> {
+  if (!(await diskAnswers(folder))) return;
+  gitFolders.look(folder);
+  worktreeRoots.look(folder);
+}
 
-function cached<T>(find: (folder: string) => T): (folder: string) => T {
-  const known = new Map<string, { value: T; at: number }>();
-  return (folder) => {
-    const entry = known.get(folder);
-    if (entry && Date.now() - entry.at < CACHE_MS) return entry.value;
-    const value = find(folder);
-    if (known.size > CACHED_FOLDERS) known.delete(known.keys().next().value ?? '');
-    known.set(folder, { value, at: Date.now() });
+/**
+ * Who asks cannot wait, and a network disk that has gone away would hold everybody. So only a folder that nobody has
+ * asked about is looked at in place; of any other it is told what is known, and looked again behind that.
+ */
+class KnownFolders<T> {
+  private readonly known = new Map<string, { value: T; at: number }>();
+
+  constructor(private readonly find: (folder: string) => T) {}
+
+  get(folder: string): T {
+    const entry = this.known.get(folder);
+    if (!entry) return this.look(folder);
+    if (Date.now() - entry.at >= CACHE_MS) {
+      entry.at = Date.now();
+      void diskAnswers(folder).then((answers) => answers && this.look(folder));
+    }
+    return entry.value;
+  }
+
+  look(folder: string): T {
+    const value = this.find(folder);
+    if (this.known.size > CACHED_FOLDERS) this.known.delete(this.known.keys().next().value ?? '');
+    this.known.set(folder, { value, at: Date.now() });
     return value;
-  };
+  }
 }
+
+const gitFolders = new KnownFolders(findGitFolder);
+const worktreeRoots = new KnownFolders((folder) => normalizePathKey(findWorktreeRoot(folder)));
 
 /** Windows knows a path by several spellings. */
 export const normalizePathKey = normalizeFsPath;

@@ -1,6 +1,6 @@
 import { readdir, readFile, stat } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import { isDirectory } from './paths';
+import { folderAnswers, isDirectory } from './paths';
 import { findGitFolder } from './projectGroup';
 
 /** Git writes at least one of them anew when a checkout gets another branch or commit. */
@@ -12,6 +12,7 @@ export const NO_REPOSITORY = 'none';
  * commit. Reading it starts no program.
  */
 export async function readWorktreeMarks(projectPath: string): Promise<string | undefined> {
+  if (!(await folderAnswers(projectPath))) return undefined;
   const shared = findGitFolder(projectPath);
   if (!shared) return (await isDirectory(projectPath)) ? NO_REPOSITORY : undefined;
   const names = await readdir(join(shared, 'worktrees')).catch(() => []);
@@ -25,8 +26,11 @@ export async function readWorktreeMarks(projectPath: string): Promise<string | u
   return JSON.stringify([shared, ...(await Promise.all(files.map(markOf)))]);
 }
 
-const markOf = (path: string): Promise<string> =>
-  stat(path).then(
+/** A worktree may lie on another disk than its repository. */
+async function markOf(path: string): Promise<string> {
+  if (!(await folderAnswers(path))) return '';
+  return stat(path).then(
     ({ mtimeMs, ino }) => `${mtimeMs} ${ino}`,
     () => '',
   );
+}

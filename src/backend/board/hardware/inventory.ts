@@ -1,5 +1,6 @@
 import { basename, join, posix } from 'node:path';
 import { sha256_file } from '../../../node/digest';
+import { diskAnswers } from '../../../node/diskAnswers';
 import { isJsonObject, trimmed } from '../../../shared/jsonValues';
 import { type UiText, uiText } from '../../../shared/language/authoredText';
 import { RUST_TARGET } from '../../../shared/projects/defaults';
@@ -151,9 +152,12 @@ async function hostArtifacts(): Promise<HostArtifact[]> {
     sample,
   ];
   const artifacts: HostArtifact[] = [];
-  for (const build of projects.flatMap(buildsOf)) {
-    const host_sha256 = await digestOf(build.host_path);
-    if (host_sha256) artifacts.push({ host_sha256, ...build });
+  for (const project of projects) {
+    if (!(await diskAnswers(trimmed(project.path)))) continue;
+    for (const build of buildsOf(project)) {
+      const host_sha256 = await digestOf(build.host_path);
+      if (host_sha256) artifacts.push({ host_sha256, ...build });
+    }
   }
   return artifacts;
 }

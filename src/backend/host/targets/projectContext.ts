@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { basename, resolve } from 'node:path';
+import { diskAnswers } from '../../../node/diskAnswers';
 import { errorText } from '../../../shared/errorText';
 import { trimmed } from '../../../shared/jsonValues';
 import { DESKTOP_PROFILE_ID } from '../../../shared/projects/defaults';
@@ -47,10 +48,10 @@ export async function resolveProjectContext(
 ): Promise<TargetProjectContext> {
   const id = trimmed(request.project_id);
   const givenFolder = trimmed(request.project_dir);
-  const project = findProject(await projects(), id, givenFolder);
+  const project = await findProject(await projects(), id, givenFolder);
   const path = givenFolder || project?.path || refuse(`Project path not found for '${id}'.`);
   const folder = resolve(expandHome(path));
-  if (!isDir(folder)) refuse(`Project directory does not exist: ${folder}`);
+  if (!(await diskAnswers(folder)) || !isDir(folder)) refuse(`Project directory does not exist: ${folder}`);
 
   const projectDir = resolveRealPath(folder);
   const names = {
@@ -74,12 +75,16 @@ export function chooseTarget({ targets, projectDir }: TargetProjectContext, id: 
   return target ?? refuse(`Target '${id || '(default)'}' not found in ${projectDir}.`);
 }
 
-function findProject(projects: readonly StudioProject[], id: string, folder: string) {
-  const real = folder && resolveRealPath(folder);
-  return (
-    projects.find((project) => id !== '' && String(project.id) === id) ??
-    projects.find(({ path }) => existsSync(real) && path && resolveRealPath(path) === real)
-  );
+async function findProject(projects: readonly StudioProject[], id: string, folder: string) {
+  const named = projects.find((project) => id !== '' && String(project.id) === id);
+  if (named || !folder || !(await diskAnswers(expandHome(folder)))) return named;
+  const real = resolveRealPath(folder);
+  if (!existsSync(real)) return undefined;
+  for (const project of projects) {
+    const { path } = project;
+    if (path && (await diskAnswers(expandHome(path))) && resolveRealPath(path) === real) return project;
+  }
+  return undefined;
 }
 
 async function findTargets(

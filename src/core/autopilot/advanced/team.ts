@@ -6,7 +6,7 @@ import type {
   PlanDraftResult,
 } from '../../../shared/autopilot/plans';
 import { say } from '../../../shared/language';
-import { resolveWorktreeRootSync } from '../../git/projectGroup';
+import { lookAgainAt, resolveWorktreeRootSync } from '../../git/projectGroup';
 import type { PlanTeam } from '../../planner/drafts';
 import { type Autopilot, hasEnded, refused, sessionProjectKey, type Terminal } from '../autopilot';
 import { findGoalFault } from '../runs/goalText';
@@ -25,6 +25,7 @@ export async function draftAdvancedPlan(
   const peers = peerIds.flatMap((id) => autopilot.liveSessions.get(id) ?? []);
   if (peers.length < peerIds.length)
     return refused(say('A selected coding terminal is no longer available.'));
+  await Promise.all([primary, ...peers].map(({ cwd }) => lookAgainAt(cwd)));
   const fault = await findGoalFault(request.goal, [primary, ...peers]);
   if (fault) return refused(fault);
   const team = advancedTeam(autopilot, primary, peers);

@@ -12,7 +12,7 @@ import {
   type Refused,
 } from '../../../shared/autopilot/goalRuns';
 import { say } from '../../../shared/language';
-import { resolveWorktreeRootSync } from '../../git/projectGroup';
+import { lookAgainAt, resolveWorktreeRootSync } from '../../git/projectGroup';
 import {
   type Autopilot,
   effectiveAnswerLimit,
@@ -49,6 +49,7 @@ export async function startGoalRun(
     'error' in chosen
       ? []
       : chosen.map(({ session: { title, cwd }, roleHint }) => ({ title, cwd, roleHint }));
+  await Promise.all(readers.map(({ cwd }) => lookAgainAt(cwd)));
   const fault = await findGoalFault(goalOf(request), readers);
   return fault ? refused(fault) : begin(autopilot, request, sessions);
 }

@@ -122,7 +122,9 @@ test.concurrent('the model tells of the reply and of the task that are on the da
   mkdirSync(join(terminals.home, 'docs'));
   writeFileSync(join(terminals.home, 'docs', 'notes.md'), '');
   start('reads', 'pi', 'look at `docs/notes.md:3`');
-  const { generation, result, task } = await rowOf('reads', (row) => !!row.result && !!row.task);
+  // A reply that comes while another's files are looked for gets its own with the next look.
+  const isWhole = ({ result, task }: AgentDashboardRow) => !!result?.artifacts?.length && !!task;
+  const { generation, result, task } = await rowOf('reads', isWhole);
   expect(result?.artifacts).toMatchObject([{ value: 'docs/notes.md' }]);
   const locate = (snapshotId: string, value: string) =>
     dashboard.dashboardArtifactLocation('reads', snapshotId, { kind: 'file', value }, 'kest-arm');

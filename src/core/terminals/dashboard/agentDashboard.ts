@@ -1,3 +1,4 @@
+import { diskAnswers } from '../../../node/diskAnswers';
 import type { WorkbenchPersona } from '../../../shared/persona';
 import type { Settings } from '../../../shared/settings/records';
 import type {
@@ -39,7 +40,7 @@ export interface AgentDashboardParts {
   /** The terminal, when an agent of this persona runs in it. */
   dashboardSession(sessionId: string, persona: WorkbenchPersona): PtySession | undefined;
   results: AgentResultService;
-  autopilot: Pick<AutopilotWiring, 'getAutopilot' | 'noteInstruction'>;
+  autopilot: Pick<AutopilotWiring, 'autopilotSession' | 'getAutopilot' | 'noteInstruction'>;
   reviewer: Reviewer;
   getSettings(): Settings;
   respondToPermission(sessionId: string, decision: PermissionDecision, promptId?: number): boolean;
@@ -164,16 +165,19 @@ export class AgentDashboard {
     return reply?.id === snapshotId ? reply : undefined;
   }
 
-  /** Once for each reply. */
+  /** Once for each reply, when its folder can be looked at. */
   private async findArtifacts(session: PtySession): Promise<void> {
     const reply = this.parts.results.latestReply(session.id, session.generation);
     if (!reply || session.dashboardArtifacts?.snapshotId === reply.id) return;
+    if (!(await diskAnswers(reply.cwd))) return;
     const items = await dashboardArtifacts(reply.fullText ?? '', reply.cwd);
     session.dashboardArtifacts = { snapshotId: reply.id, items };
   }
 
   private contextsOf(sessions: readonly PtySession[], persona: WorkbenchPersona): Map<string, AgentWork> {
     const autopilot = this.parts.autopilot.getAutopilot();
+    // An agent may have made its folder a repository, which makes it another project.
+    autopilot.syncSessions(sessions.map((session) => this.parts.autopilot.autopilotSession(session)));
     const keys = sessions.map(({ cwd, projectId }) => resolveProjectGroupKey({ cwd, projectId, persona }));
     const views = [...new Set(keys)].flatMap((key) =>
       autopilot.getAgentsStatus(key, { includeExited: true }),

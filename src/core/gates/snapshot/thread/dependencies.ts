@@ -2,7 +2,7 @@ import { basename, dirname, join, posix } from 'node:path';
 import { sha256Text } from '../../../../node/digest';
 import { runCommand } from '../../../../node/process/runCommand';
 import { isDirectory, isPathInsideOrEqual, safeRealpath } from '../../../git/paths';
-import { resolveGitCommonDirSync } from '../../../git/projectGroup';
+import { findGitFolder } from '../../../git/projectGroup';
 import { digestOfEntries, readEntries, type Stop } from './fileDigest';
 import { walkFiles } from './inputPaths';
 import {
@@ -81,7 +81,7 @@ async function realDependencyDir(folder: string): Promise<string | undefined> {
 
 /** Agents install nothing in a worktree inside the main checkout: Node finds that one's packages from there. */
 function packagesAround(root: string): string | undefined {
-  const gitFolder = resolveGitCommonDirSync(root);
+  const gitFolder = findGitFolder(root);
   const checkout = gitFolder && dirname(gitFolder);
   return checkout && isPathInsideOrEqual(root, checkout) ? join(checkout, PACKAGES) : undefined;
 }
