@@ -91,6 +91,31 @@ test('a question is answered once, however often the button is pressed', async (
   await expect.poll(() => button('Deny').isEnabled()).toBe(true);
 });
 
+test('who has waited longest for a permission is said once a request, and nobody in a goal', async () => {
+  const spoken = page.locator('.status-bar > [role="status"]');
+  const heard: string[] = [];
+  await page.exposeFunction('hear', (text: string) => heard.push(text));
+  await spoken.evaluate((region) => {
+    const { hear } = globalThis as unknown as { hear: (text: string | null) => void };
+    const notice = () => region.textContent && hear(region.textContent);
+    new MutationObserver(notice).observe(region, { childList: true, characterData: true, subtree: true });
+  });
+  const asks = (id: string, prompt: number) =>
+    page.evaluate(`pushStatus('${id}', 'waiting_permission', ${prompt})`);
+  const goesOn = (id: string) => page.evaluate(`pushStatus('${id}', 'running')`);
+  await asks('boot-layout-offsets', 1);
+  await asks('touch-latency', 1);
+  await asks('i18n-strings', 1);
+  await asks('touch-latency', 1);
+  await asks('#1', 1);
+  await goesOn('touch-latency');
+  await asks('i18n-strings', 2);
+  for (const id of ['boot-layout-offsets', '#1', 'i18n-strings']) await goesOn(id);
+  await expect.poll(() => spoken.textContent()).toBe('');
+  const names = ['touch-latency', 'i18n-strings', '#1', 'i18n-strings'];
+  expect(heard).toEqual(names.map((name) => `Needs Permission: ${name}`));
+});
+
 test('a press that was meant for something else answers no question that comes up beneath it', async () => {
   const card = page.locator('.session-card[data-session-id="touch-latency"]');
   const approve = card.getByRole('button', { name: 'Approve' });

@@ -1,11 +1,12 @@
 import { useAtom, useAtomValue } from 'jotai';
 import { Bot, Cpu, KeyRound, Monitor, Shield, SlidersHorizontal } from 'lucide-react';
-import { type MouseEvent, type ReactNode, useRef } from 'react';
+import { type MouseEvent, type ReactNode, useRef, useState } from 'react';
 import { agentProfileOf } from '../../../shared/agents/profiles';
 import { say, t } from '../../../shared/language';
 import { AutopilotGoalBadge, Count, classNames, TerminalStatus, tooltip } from '../../../ui';
 import { PelmIcon } from '../../identity';
 import { activeSettingsCategoryAtom } from '../../settings/opening';
+import { promptsAtom } from '../../state/alerts/prompts';
 import { attentionSessionsAtom, workbenchViewAtom } from '../../state/cells';
 import { boardConnectionAtom, hostRunnerLiveAtom } from '../../state/projects/polls';
 import { activeProjectAtom, activeTargetAtom } from '../../state/projects/projects';
@@ -20,6 +21,7 @@ import {
   isGuidePanelOpenAtom,
   openMenuAtom,
   personaAtom,
+  sessionActiveGoalMapAtom,
   totalPendingAutopilotDecisionsAtom,
 } from '../cells';
 import { formatCompactPath } from './compactPath';
@@ -60,8 +62,31 @@ export function StatusBar() {
         <Divider />
         <CustomizeButton isOpen={openMenu === 'status-bar'} onToggle={setOpenMenu} />
       </div>
+      <SpokenPermission />
     </footer>
   );
+}
+
+/** Tells a screen reader who has waited longest for a permission. In a goal the Autopilot answers, or calls the user. */
+function SpokenPermission() {
+  const goals = useAtomValue(sessionActiveGoalMapAtom);
+  const prompts = useAtomValue(promptsAtom);
+  const waiting = useAtomValue(attentionSessionsAtom).filter(({ id }) => !goals.has(id));
+  // The prompts stand in the order in which they came up.
+  const [first] = [...prompts].flatMap(([asking, prompt]) =>
+    waiting.filter(({ id }) => id === asking).map(({ title }) => ({ title, key: `${asking} ${prompt.id}` })),
+  );
+  return (
+    <div role="status" className="ui-spoken">
+      {first && <SpokenOnce key={first.key} text={`${say('Needs Permission')}: ${first.title}`} />}
+    </div>
+  );
+}
+
+/** Another text in its place would be heard again, as when the terminal gets another name. */
+function SpokenOnce({ text }: { text: string }) {
+  const [spoken] = useState(text);
+  return spoken;
 }
 
 interface ItemProps {

@@ -34,7 +34,7 @@ function Simulator({ window, project, announce }: InspectPanelProps & { project:
         <SimulatorStage tab={tab} />
         <SimulatorHandoff tab={tab} />
       </Columns>
-      <div role="status" className="inspect-spoken">
+      <div role="status" className="ui-spoken">
         {useAtomValue(tab.spokenAtom)}
       </div>
     </div>
