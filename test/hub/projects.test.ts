@@ -56,6 +56,17 @@ test('an imported folder shows what it is, keeps its files through another stack
   expect([existsSync(folder), readdirSync(join(hub.folder, 'code'))]).toEqual([false, ['neighbour']]);
 });
 
+test('a folder is imported with the keyboard alone, which stays with a button while that is busy', async () => {
+  const folder = hub.addFolder('code/typed', { 'main.py': 'print(1)' });
+  await button('Import Existing Project').first().press('Enter');
+  await page.keyboard.type(folder);
+  await page.locator('#btnSubmitAddProject').press('Enter');
+  await eventually(() => page.locator('.inspection').innerText()).toContain('Python');
+  await page.locator('#btnSubmitAddProject:focus').waitFor();
+  await page.keyboard.press('Enter');
+  await projectCard(page, 'typed').waitFor();
+});
+
 test('who deletes a folder has seen what else lies in it by then', async () => {
   const folder = hub.addFolder('all', { 'blog/index.js': '', 'thesis.txt': '' });
   await button('New Project from Template').click();

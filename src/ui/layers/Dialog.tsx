@@ -6,6 +6,7 @@ import { classNames } from '../classNames';
 import { IconButton } from '../controls/Button';
 import './Dialog.css';
 import { installDialogLightDismiss } from './dialogLightDismiss';
+import { giveFocusBack } from './giveFocusBack';
 
 export interface DialogProps {
   title: ReactNode;
@@ -53,25 +54,19 @@ export function Dialog(props: DialogProps) {
     const element = dialog.current;
     if (!element) return;
     const removeLightDismiss = installDialogLightDismiss(element);
+    const stopGivingBack = giveFocusBack(element);
     const opener = document.activeElement;
     element.showModal();
     firstControl(element)?.focus();
     return () => {
       removeLightDismiss();
+      stopGivingBack();
       // Closing gives the focus back to what opened it; taking it out of the page would not.
       element.close();
       // The browser leaves out the frame of another site, such as the hub page.
       if (opener instanceof HTMLIFrameElement) opener.focus();
     };
   }, []);
-
-  const focused = useRef<Element>(null);
-  useLayoutEffect(() => {
-    // What is turned off meanwhile loses the focus, and the keys would go nowhere afterwards.
-    if (locked) focused.current = document.activeElement;
-    else if (document.activeElement === document.body && focused.current instanceof HTMLElement)
-      focused.current.focus();
-  }, [locked]);
 
   const content = (
     <>
