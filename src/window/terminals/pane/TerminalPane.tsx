@@ -31,8 +31,8 @@ export const TerminalPane: TerminalPaneSlot = ({ session, isActive, isVisible, i
     setSearching(false);
   };
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the terminal inside takes the keyboard
     <section
+      aria-label={session.title}
       className={classNames('terminal-pane', isActive && 'active', isAsking && 'asking', goal && 'in-goal')}
       style={goal && goalColorVariables(goal.colorKey)}
       data-session-id={session.id}
