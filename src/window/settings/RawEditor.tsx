@@ -17,7 +17,8 @@ const draftAtom = atom<Draft | null>(null);
 
 /** The file's text. Unsaved editing outlasts a visit to other screens, and changes of the file. */
 export function RawEditor({ editing, isShown }: { editing: SettingsEditing; isShown: boolean }) {
-  const fileText = useAtomValue(settingsSnapshotAtom)?.rawText ?? '';
+  const snapshot = useAtomValue(settingsSnapshotAtom);
+  const fileText = snapshot?.rawText ?? '';
   const [draft, setDraft] = useAtom(draftAtom);
   if (!isShown) return null;
   const text = draft?.text ?? fileText;
@@ -26,6 +27,9 @@ export function RawEditor({ editing, isShown }: { editing: SettingsEditing; isSh
     setDraft(next === base ? null : { text: next, base });
   };
   const save = async () => {
+    await readSettings(editing.window);
+    // What another program has written meanwhile is shown first; the next press replaces it.
+    if (editing.window.store.get(settingsSnapshotAtom)?.rawText !== snapshot?.rawText) return;
     if (await editing.handleSaveRawJson(text)) setDraft((latest) => (latest === draft ? null : latest));
   };
   const discard = () =>
@@ -46,7 +50,7 @@ export function RawEditor({ editing, isShown }: { editing: SettingsEditing; isSh
       </p>
       <div className="settings-line">
         <Button onClick={() => edit(formatted(text))}>{say('Format JSON')}</Button>
-        <Button look="primary" icon={<Check />} onClick={save}>
+        <Button look="primary" icon={<Check />} onClick={({ detail }) => detail < 2 && save()}>
           {withShortcut(say('Save settings.json (⌘S)'), '⌘S', formatKeybinding('mod+s'))}
         </Button>
         {draft && <Button onClick={discard}>{say('Discard my edits and reload')}</Button>}
@@ -65,7 +69,7 @@ export function RawEditor({ editing, isShown }: { editing: SettingsEditing; isSh
         onKeyDown={(event) => {
           if (!(event.metaKey || event.ctrlKey) || event.key.toLowerCase() !== 's') return;
           event.preventDefault();
-          void save();
+          if (!event.repeat) void save();
         }}
       />
     </div>

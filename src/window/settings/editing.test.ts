@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import type { SettingsAnswer } from '../../shared/contract/records';
 import { settingAt, withSettingAt } from '../../shared/settings/keyPaths';
 import type { JsonValue, Settings } from '../../shared/settings/records';
 import { buildFallbackProviderStatus } from '../browserFallback/providers';
@@ -64,6 +65,29 @@ test('what was refused stays in sight when a change behind it is saved, until th
   expect(store.get(editing.bannerAtom)?.text).toBe('The disk is full');
   await editing.handleUpdatePath(['b'], 2);
   expect(store.get(editing.bannerAtom)?.type).toBe('ok');
+});
+
+test('a change that waits for a model says so after half a second, but not in the place of a refusal', async () => {
+  vi.useFakeTimers();
+  const { store, editing } = screen({});
+  const shown = () => store.get(editing.bannerAtom)?.type;
+  const slowly = (answer: SettingsAnswer) => () =>
+    new Promise<SettingsAnswer>((resolve) => setTimeout(() => resolve(answer), 7000));
+  const settings = { path: '', rawText: '', settings: {} };
+  const current = { snapshot: settings, providerStatus: buildFallbackProviderStatus({}) };
+  const written = [
+    editing.write(slowly({ ok: true, ...current }), 'Saved'),
+    editing.write(slowly({ ok: false, error: 'No answer', ...current }), 'Saved'),
+    editing.write(slowly({ ok: true, ...current }), 'Saved'),
+  ];
+  const told = [];
+  for (const ms of [499, 2, 6500, 500, 6500, 1000, 6000]) {
+    await vi.advanceTimersByTimeAsync(ms);
+    told.push(shown());
+  }
+  vi.useRealTimers();
+  expect(told).toEqual([undefined, 'run', 'ok', 'run', 'err', 'err', 'err']);
+  expect(await Promise.all(written)).toEqual([true, false, true]);
 });
 
 test('a tier gets a model that can answer with each provider, also when one of them is reset', async () => {

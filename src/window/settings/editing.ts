@@ -8,12 +8,15 @@ import type { WindowContext } from '../state/context';
 import { changeSetting, handleSettingsSnapshotUpdated, settingsAtom } from '../state/settings';
 
 export interface StatusBanner {
-  type: 'ok' | 'err';
+  type: 'ok' | 'err' | 'run';
   text: string;
 }
 
 /** Makes a setting's new value from the one that is stored when its turn comes. */
 export type Change = (stored: JsonValue | undefined) => JsonValue;
+
+/** A change may wait for a model that is asked whether it answers. */
+const UNTOLD_WAIT_MS = 500;
 
 /** What one opening of the settings screen writes, one write after the other, and what it says about it. */
 export class SettingsEditing {
@@ -63,7 +66,10 @@ export class SettingsEditing {
   write(ask: () => Promise<SettingsAnswer>, done: string, refused = ''): Promise<boolean> {
     const seen = this.banner;
     const run = async () => {
-      const answer = await ask();
+      const tellOfWait = setTimeout(() => {
+        if (this.banner?.type !== 'err') this.show('run', t('onboarding.env.checking'));
+      }, UNTOLD_WAIT_MS);
+      const answer = await ask().finally(() => clearTimeout(tellOfWait));
       if (!answer.ok) {
         this.show('err', answer.error || refused);
         return false;
