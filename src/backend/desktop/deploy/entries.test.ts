@@ -74,6 +74,18 @@ test('a page that was built elsewhere than guessed leaves no failure', async () 
   expect(existsSync(join(folder, CONTEXT))).toBe(false);
 });
 
+test('the diagnosis of a script for Node checks it, whatever its name ends in', async () => {
+  const script = {
+    ...HERE,
+    id: 'a',
+    lang: 'ts-react-web',
+    build_cmd: 'node --check a.cjs',
+    host_artifact: 'a.cjs',
+  };
+  const { post } = await serveTargets(program, [script], { 'a.cjs': 'throw 1' });
+  expect(await post('apps/diagnose')).toMatchObject({ ok: true, crashed: false });
+});
+
 test('what is not ours to run is not run: another machine, a path outside, a project that is gone', async () => {
   const { folder, post } = await serveTargets(program, [{ ...HERE, id: 'app', host_artifact: 'app' }]);
   const header = Buffer.alloc(64);

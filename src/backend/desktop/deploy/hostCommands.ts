@@ -7,7 +7,7 @@ import { buildCleanHostEnv } from '../../host/commands/environment';
 /** Stands in answers where the board's have its address. */
 export const THIS_COMPUTER = 'local-host-os';
 
-const DATA_EXTENSIONS = ['.html', '.json', '.js', '.mjs', '.py', '.rlib'];
+const DATA_EXTENSIONS = ['.html', '.json', '.js', '.mjs', '.cjs', '.py', '.rlib'];
 
 /** An artifact that is no program of its own. */
 export const isNeverRun = (path: string) => DATA_EXTENSIONS.includes(extname(path).toLowerCase());
