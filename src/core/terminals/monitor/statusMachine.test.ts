@@ -46,6 +46,24 @@ const CASES: [string, AgentType, Step[], string[]][] = [
   ['a tool event after the answer', 'pi', [reports('blocked'), 400, posts('PreToolUse')], ['running']],
   ['a turn that its report has ended', 'codex', [reports('done'), 60, posts('Stop'), 9], []],
   ['the end of another conversation', 'codex', [reports('working'), 900, posts('Stop'), 500], []],
+  [
+    'the end of a turn whose reply looks like work',
+    'pi',
+    [reports('working'), 200, prints('⠙ Building the shop\r\n'), 200, reports('done'), 900],
+    ['completed'],
+  ],
+  [
+    'a command of its user',
+    'pi',
+    [reports('done'), 200, prints('⠙ Running... (escape to cancel)'), 900],
+    ['running'],
+  ],
+  [
+    'work of one that does not report, in front of another',
+    'pi',
+    [reports('done'), 200, reports('clear'), 200, prints('── ⠙ Working ──'), 900],
+    ['running'],
+  ],
   ['an unknown word', 'codex', [reports('idle'), 9, reports('resting'), 200], ['unknown']],
   ['a report without a word on the state', 'codex', [reports('done'), 9, reports('clear'), 200], []],
 

@@ -23,7 +23,9 @@ import {
   agentScreenState,
   hasInteractiveProfile,
   looksLikeDialog,
+  type ScreenState,
   showsClaudeInput,
+  showsUsersWorkInPi,
   tailSignature,
 } from './screen/screenState';
 import type { AgentHookEvent } from './signals/hookEvent';
@@ -365,7 +367,15 @@ export class StatusMachine implements ProgramStatus {
   }
 
   private showsWork(): boolean {
-    return agentScreenState(this.agentType, this.readScreen()) === 'running';
+    return this.readScreenState(this.readScreen()) === 'running';
+  }
+
+  /** A pi that reports tells itself when it works: a row that looks like it stands in a reply or in what a command printed. */
+  private readScreenState(rows: readonly string[]): ScreenState | undefined {
+    const { agentType, lifecycle } = this;
+    const state = agentScreenState(agentType, rows);
+    const tellsRest = agentType === 'pi' && lifecycle.isReporting && lifecycle.toldState !== 'running';
+    return tellsRest && state === 'running' && !showsUsersWorkInPi(rows) ? undefined : state;
   }
 
   // Signals of programs that tell nothing about themselves
@@ -451,7 +461,7 @@ export class StatusMachine implements ProgramStatus {
 
   private evaluateAgent(rows: string[], isEarly: boolean): void {
     const { agentType, lifecycle } = this;
-    const screenState = agentScreenState(agentType, rows);
+    const screenState = this.readScreenState(rows);
     const isDialogGone = tailSignature(rows) !== this.attentionSignature;
     const isReady = isInputReady(agentType, rows, screenState);
     lifecycle.noteScreen({ agentType, screenState, isReady, isDialogGone }, Date.now());

@@ -66,6 +66,12 @@ const SCREENS: [string, AgentType, string[], ReturnType<typeof agentScreenState>
     'running',
   ],
   ['an answer that streams', 'codex', codex('• Text', '  ← for agents · esc to interrupt'), 'running'],
+  [
+    'a reply that quotes its line',
+    'codex',
+    codex('  • Working (3s • esc to interrupt)', '  ? for shortcuts'),
+    undefined,
+  ],
   ['idle', 'codex', codex('• All is well.', '  ← for agents · ? for shortcuts'), undefined],
   [
     'called back from behind its shell',

@@ -26,7 +26,7 @@ export function agentScreenState(agentType: AgentType, rows: readonly string[]):
     case 'claude':
       return claudeScreenState(lines);
     case 'codex':
-      return isCodexWorking(lines) ? 'running' : undefined;
+      return isCodexWorking(rows) ? 'running' : undefined;
     case 'pi':
       return lines.some((line) => PI_WORKING_RE.test(line)) ? 'running' : undefined;
     default:
@@ -146,20 +146,26 @@ const CODEX_WORKING_RE = /^[•◦]\s.*\besc to interrupt\)/iu;
 
 /**
  * While an answer streams the working line is away, and only the footer below the input box tells. A line above another
- * box or prompt is left from before Ctrl+Z.
+ * box or prompt is left from before Ctrl+Z. Codex 0.177.3 draws its line at the very left; what it quotes is indented.
  */
-function isCodexWorking(lines: readonly string[]): boolean {
-  const isPrompt = (line: string) => line.startsWith('›');
-  const composer = lines.findLastIndex(isPrompt);
+function isCodexWorking(rows: readonly string[]): boolean {
+  const isPrompt = (row: string) => row.trimStart().startsWith('›');
+  const composer = rows.findLastIndex(isPrompt);
   if (composer < 0) return false;
-  const above = lines.slice(lines.slice(0, composer).findLastIndex(isPrompt) + 1, composer);
-  const footer = lines.slice(composer + 1);
+  const above = rows.slice(rows.slice(0, composer).findLastIndex(isPrompt) + 1, composer);
+  const footer = rows.slice(composer + 1);
   return (
     footer.some((line) => INTERRUPT_HINT_RE.test(line)) || above.some((line) => CODEX_WORKING_RE.test(line))
   );
 }
 
 const PI_WORKING_RE = /^(?:[─━]+\s+)?[⠋⠙⠹⠸⠼⠴⠦⠧⠇⠏]\s+\p{Lu}/u;
+/** So pi 1.10 shows what it does for its user alone, such as a command after "!", and does not report. */
+const PI_USERS_WORK_RE = /^(?:[─━]+\s+)?[⠋⠙⠹⠸⠼⠴⠦⠧⠇⠏]\s+\p{Lu}.*\(\S+ to(?: cancel\)|$)/u;
+
+export function showsUsersWorkInPi(rows: readonly string[]): boolean {
+  return rows.some((row) => PI_USERS_WORK_RE.test(row.trim()));
+}
 
 const DIALOG_RE =
   /\?$|^[❯›>▶→]\s+\S|\b(?:y\/n|yes\/no|allow|approve|permission|confirm|trust|sign in|log in|press enter|press any key)\b/iu;

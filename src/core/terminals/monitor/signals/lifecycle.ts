@@ -35,8 +35,10 @@ export class AgentLifecycle {
   hookState: PtyStatus | undefined;
   protocolState: PtyStatus | undefined;
   protocolReport: Osc7501Report | undefined;
-  /** The tool has taken its last report back: mostly it is about to end. */
+  /** The tool has taken its last report back, and told nothing since: mostly it is about to end. */
   hasCleared = false;
+  /** It reports, and has not taken its last report back. */
+  isReporting = false;
   /** Steps with every event, so that a deferred step can tell that something newer has come. */
   lifecycleSeq = 0;
   /** Steps whenever work starts or ends; only compared with an earlier value. */
@@ -59,6 +61,7 @@ export class AgentLifecycle {
     this.lifecycleSeq++;
     this.hookActive = false;
     this.osc7501Active = false;
+    this.isReporting = false;
     this.lastOscIdleAt = 0;
     this.lastReportedBlockedAt = 0;
     this.lastHookStopAt = 0;
@@ -82,6 +85,7 @@ export class AgentLifecycle {
   /** Takes a status report; false when it changes no status. */
   takeReport(report: Osc7501Report, status: PtyStatus, now: number): boolean {
     this.osc7501Active = true;
+    this.isReporting = report.state !== 'clear';
     if (report.state === 'clear') {
       const wasWorking = this.protocolState === 'running' || status === 'running';
       this.setProtocol(undefined);
