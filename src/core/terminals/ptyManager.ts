@@ -195,6 +195,7 @@ export class PtyManager {
       findProjectId: (request) => findPersistedProjectId(store, request),
       onExit: (session, exitCode) => this.exited(session, exitCode),
       onFarewell: () => bareShells.checkAfterFarewell(),
+      onPasteMode: (session) => bareShells.checkAfterPasteMode(session),
     });
     this.autopilot.sweepTimer.scheduleAutopilotSweep();
   }

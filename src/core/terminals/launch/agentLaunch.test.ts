@@ -127,6 +127,26 @@ describe('an agent launched into a live shell', () => {
     expect(await isBusy()).toBe(false);
   });
 
+  test('is reached in front of another that was stopped, unless it only prints', async () => {
+    const { manager, userData } = terminals;
+    const program = '#!/bin/sh\n[ "$1" = -p ] || printf "\\033[?2004h"\necho it be""gins "$1"\ncat\n';
+    writeFileSync(join(userData, 'tools/bin/pi'), program);
+    terminals.create('a');
+    await manager.launchAgentCommand('a', 'pi');
+    await shows(window, 'a', 'it begins');
+    manager.write('a', '\x1a');
+    await expect.poll(() => manager.getSession('a')?.isStopped).toBe(true);
+    manager.write('a', 'pi -p\r');
+    await shows(window, 'a', 'it begins -p');
+    expect((await manager.programOf('a'))?.isBusy).toBe(true);
+    manager.write('a', '\x03');
+    await shows(window, 'a', /\^C[\s\S]*[$#] $/);
+    // Longer than anybody looks after the Enter.
+    manager.write('a', 'sh -c "sleep 3; pi again"\r');
+    await shows(window, 'a', 'it begins again');
+    await expect.poll(() => manager.getSession('a')?.isStopped).toBe(false);
+  });
+
   test('starts in the shell that reads the keys, whichever the terminal began with', async () => {
     const { manager, home } = terminals;
     copyFileSync('/bin/bash', join(home, 'fish'));

@@ -21,6 +21,8 @@ export interface MonitorOptions {
   exitMarker?: string;
   /** After every chunk that the emulator has taken in: less output waits now. */
   onRendered?: () => void;
+  /** A program takes pasted texts from now on. */
+  onPasteMode?: () => void;
   /** The tool has taken its status reports back: mostly it is about to end. */
   onFarewell?: () => void;
   /** Nothing on the screen tells whether a program that has gone quiet still works. */
@@ -52,6 +54,7 @@ export class AgentOutputMonitor {
   private listen(exitMarker: string | undefined): void {
     const { terminal, machine } = this;
     terminal.onBell(() => machine.noteBell());
+    terminal.onPasteMode(() => this.options.onPasteMode?.());
     terminal.onOsc(7501, (payload) => machine.takeReport(payload));
     terminal.onOsc(133, (payload) => {
       if (payload.split(';')[0] === 'D') machine.noteCommandFinished();
@@ -279,7 +282,12 @@ export class AgentOutputMonitor {
 
   /** Whether a bracketed paste can be typed now. */
   acceptsPaste(): boolean {
-    return this.machine.isActive && this.terminal.modes.bracketedPasteMode && !this.visiblePrompt();
+    return this.machine.isActive && this.isPasteMode() && !this.visiblePrompt();
+  }
+
+  /** Whether the program that has the keys takes pasted texts, as shells do only at their prompt. */
+  isPasteMode(): boolean {
+    return this.terminal.modes.bracketedPasteMode;
   }
 
   /** As editors and pagers do. */

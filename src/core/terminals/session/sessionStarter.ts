@@ -36,6 +36,8 @@ export interface SessionStarterParts {
   onExit(session: PtySession, exitCode: number): void;
   /** An agent tool may be about to end. */
   onFarewell(): void;
+  /** A program takes pasted texts from now on. */
+  onPasteMode(session: PtySession): void;
 }
 
 /** Starts the program of a new terminal and connects it: output to the window and the monitor, its end to all. */
@@ -74,6 +76,7 @@ export class SessionStarter {
       },
       onRendered: () => session.flow.check(),
       onFarewell: () => this.parts.onFarewell(),
+      onPasteMode: () => this.parts.onPasteMode(session),
       onUnclearQuiet: () => void settleShell(session),
     });
     const session: PtySession = new PtySession(

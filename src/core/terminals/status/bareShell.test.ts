@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { findStoppedJob, innermostShell, isShellAtBarePromptFromTable } from './bareShell';
+import { findStoppedJob, innermostShell, isProgramAtKeys, isShellAtBarePromptFromTable } from './bareShell';
 import { parsePsProcessTable, parseTerminalProcesses } from './processTable';
 
 test.each([
@@ -61,4 +61,18 @@ test.each<[string, number[], string, number | undefined, number | undefined, boo
 ])('an agent that %s', (_case, atKeys, table, known, stoppedJob, isStopped) => {
   const rows = parseTerminalProcesses(`S ${atKeys[0]} 50 50 1 bash bash -i\n${table}`);
   expect(findStoppedJob({ rows, atKeys }, known)).toEqual({ stoppedJob, isStopped });
+});
+
+// Each row names its process group first.
+test.each([
+  ['by itself', [60], '60 60 50 pi pi', true],
+  ['under the name that it has given itself', [60], '60 60 50 /opt/node/bin/node pi', true],
+  ['behind a wrapper', [60], '60 60 50 sh sh pi.sh\n60 61 60 node npm exec pi\n60 62 61 pi pi', true],
+  ['beside an editor in a pipe', [60], '60 60 50 pi pi -p\n60 61 50 vim vim -', false],
+  ['the same in a wrapper', [60], '60 60 50 sh sh a\n60 61 60 pi pi -p\n60 62 60 vim vim -', false],
+  ['in the background', [70], '60 60 50 pi pi\n70 70 50 vim vim pi', false],
+  ['behind tmux', [60, 70], '60 60 50 tmux tmux\n70 70 65 pi pi', false],
+])('a program has the keys: %s', (_case, atKeys, table, expected) => {
+  const rows = parseTerminalProcesses(table.replace(/^/gm, `S ${atKeys[0]} `));
+  expect(isProgramAtKeys({ rows, atKeys }, 'pi')).toBe(expected);
 });

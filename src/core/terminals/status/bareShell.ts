@@ -1,8 +1,11 @@
 import { runCommand } from '../../../node/process/runCommand';
+import { agentProgram } from '../launch/agentCommand';
 import type { LiveSessions, PtySession } from '../session/ptySession';
 import {
+  baseName,
   groupAtKeys,
   LOOK_TIMEOUT_S,
+  nameOf,
   type ProcessRow,
   parseTerminalProcesses,
   TERMINAL_COLUMNS,
@@ -49,6 +52,11 @@ export class BareShellCheck {
     for (const delay of KEY_CHECKS_MS) setTimeout(() => void this.check(session), delay).unref();
   }
 
+  /** Another program has the keys, or the shell: an agent may begin seconds after it was called. */
+  checkAfterPasteMode(session: PtySession): void {
+    if (session.wasStopped) void this.check(session);
+  }
+
   async checkBareShellExits(): Promise<void> {
     if (this.bareShellCheckInFlight) return;
     this.bareShellCheckInFlight = true;
@@ -66,12 +74,17 @@ export class BareShellCheck {
     }
     const { generation } = session;
     const terminal = await lookAtTerminal(session.ptyProcess.pid);
+    await session.flush();
     if (!terminal || !this.mayHaveLostItsKeys(session) || session.generation !== generation) return;
     // tmux may have the keys itself, to scroll.
     if (!terminal.atKeys.includes(0)) Object.assign(session, findStoppedJob(terminal, session.stoppedJob));
     session.wasStopped ||= session.isStopped;
+    // Without its input box, as in `pi -p`, the agent takes no pasted text, and what is typed reaches the shell later.
+    const takesText =
+      session.monitor.isPasteMode() && isProgramAtKeys(terminal, agentProgram(session.agentType));
+    if (takesText) session.isStopped = false;
     const isStarting = Date.now() - session.monitor.getStartedAt() < START_UP_MS;
-    if (terminal.isBare && !isStarting)
+    if (terminal.isBare && !session.isStopped && !isStarting)
       session.monitor.markAgentReturnedToShell('Foreground process returned to bare shell');
   }
 
@@ -122,6 +135,24 @@ export function findStoppedJob(
   );
   if (jobs.length === 0) return { stoppedJob: known, isStopped: false };
   return { stoppedJob: Math.max(...jobs.map(({ pid }) => pid)), isStopped: true };
+}
+
+/**
+ * Whether this program has the keys, by itself or behind wrappers. In a pipe another program may read them, and not every
+ * tmux tells what the program behind it takes.
+ */
+export function isProgramAtKeys(
+  { rows, atKeys }: Pick<TerminalSight, 'rows' | 'atKeys'>,
+  program: string | undefined,
+): boolean {
+  const group = rows.filter(({ pgid }) => pgid === atKeys[0]);
+  const isIt = (row: ProcessRow) =>
+    [nameOf(row), baseName(row.args.replace(/ .*/s, ''))].includes(program ?? '');
+  const leads = (parent: number | undefined): boolean => {
+    const [row, ...others] = group.filter(({ ppid }) => ppid === parent);
+    return row !== undefined && others.length === 0 && (isIt(row) || leads(row.pid));
+  };
+  return atKeys.length === 1 && leads(group.find(({ pid }) => pid === atKeys[0])?.ppid);
 }
 
 /** Start-up files may end in another shell, such as "fish" without "exec": it has the keys then. */

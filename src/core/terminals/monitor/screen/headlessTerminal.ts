@@ -14,6 +14,7 @@ const MOUSE_ENCODINGS = new Map<number, MouseEncoding>([
   [1016, 'sgrPixels'],
 ]);
 const CURSOR = 25;
+const BRACKETED_PASTE = 2004;
 
 /** A terminal without a picture: it takes a program's output and knows what a screen would show. */
 export class HeadlessTerminal {
@@ -104,6 +105,13 @@ export class HeadlessTerminal {
 
   onBell(handle: () => void): void {
     this.terminal.onBell(handle);
+  }
+
+  onPasteMode(handle: () => void): void {
+    this.terminal.parser.registerCsiHandler({ prefix: '?', final: 'h' }, (params) => {
+      if (params.includes(BRACKETED_PASTE)) handle();
+      return false;
+    });
   }
 
   /** The visible rows, without trailing blanks. */
