@@ -556,6 +556,12 @@ describe('a dialog', () => {
     ['is none: the input box gets no key that changes the mode', [], ['Shift+Tab'], 0],
     ['is none: the input box gets no key that brings back a command', [], ['ArrowUp', 'Enter'], 0],
     ['may close gets no such key behind the one that closes it', MENU, ['Enter', 'Shift+Tab'], 0],
+    [
+      'shows settings gets none',
+      ['▔'.repeat(60), '  Settings  Status   Config', ' ❯ Mode  Auto'],
+      ['Space'],
+      0,
+    ],
     ['takes them', MENU, ['Shift+Tab', 'ArrowUp'], 2],
   ])('that %s', async (_, rows, keys, typed) => {
     const calls: ModelAnswer[] = [[['send_keys', { keys }]]];
