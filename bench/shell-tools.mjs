@@ -117,7 +117,7 @@ async function compare(scratch) {
   const contents = `
     export { WatchedTerminal } from './test/standins/watchedTerminal';
     export { agentStart, IN_MULTIPLEXER, plainStart } from './src/core/terminals/launch/launchText';
-    export { terminalPath } from './src/core/terminals/launch/launchPath';`;
+    export { terminalPath } from './src/core/models/agentTools/launchPath';`;
   const external = ['@lydell/node-pty'];
   await build({
     stdin: { contents, resolveDir: root },

@@ -17,18 +17,35 @@ const KNOWS = {
   kestcli: ['node', 'node:'],
 };
 
-/** The backend's floors from the bottom up: each folder or file knows only those before it. */
-const FLOORS = [
-  ...['context', 'localTime', 'refusal', 'rawTexts', 'paths', 'process'],
-  ...['catalog', 'projectModel'],
-  'debug',
-  ...['board', 'host', 'desktop'],
-  'projects',
-  ...['server', 'commandLine', 'services', 'runSetupCli', 'facade', 'cli'],
-];
+/** The floors of a room from the bottom up: each folder or file knows only those before it. */
+const FLOORS = {
+  backend: [
+    ...['context', 'localTime', 'refusal', 'rawTexts', 'paths', 'process'],
+    ...['catalog', 'projectModel'],
+    'debug',
+    ...['board', 'host', 'desktop'],
+    'projects',
+    ...['server', 'commandLine', 'services', 'runSetupCli', 'facade', 'cli'],
+  ],
+  core: [
+    ...['files', 'settings', 'models', 'desktop', 'git', 'gates', 'features', 'app', 'guide'],
+    ...['terminals', 'planner', 'autopilot'],
+    ...['requests', 'handOver', 'start', 'main', 'entry'],
+  ],
+  'core/terminals': [
+    ...['modelGateway', 'companion', 'monitor', 'process', 'hooks', 'input', 'savedWorkbench', 'replies'],
+    ...['session', 'launch', 'foreground', 'results', 'humanInput', 'autopilot', 'dashboard', 'status'],
+    ...['sessionStarter', 'ptyManager'],
+  ],
+  'core/autopilot': [
+    ...['machine', 'screen', 'state', 'report', 'context', 'prompts', 'runs', 'changes', 'typing'],
+    ...['asking', 'operating', 'userAnswers', 'chat', 'advanced', 'steering', 'reviews'],
+    ...['effects', 'controller'],
+  ],
+};
 
 /** Tests may put together what the program keeps apart, but only inside their own process. */
-const isForTests = (file) => /\.(test|fixture)\.tsx?$/.test(file);
+const isForTests = (file) => /\.(test|fixture)\.tsx?$|\/testing\//.test(file);
 
 const files = readdirSync(sources, { recursive: true })
   .map((name) => name.replaceAll('\\', '/'))
@@ -86,9 +103,17 @@ function refusal(file, target) {
   if (to !== from) {
     return ['shared', ...KNOWS[from]].includes(to) ? '' : `${from} does not know ${to}`;
   }
-  if (from !== 'backend' || isForTests(file)) return '';
-  const [own, other] = [file, target].map((path) => path.split('/')[1].split('.')[0]);
-  const unknown = [own, other].find((floor) => !FLOORS.includes(floor));
-  if (unknown) return `${unknown} has no floor in scripts/checks/layers.mjs`;
-  return FLOORS.indexOf(other) > FLOORS.indexOf(own) ? `${own} lies below ${other}` : '';
+  return isForTests(file) ? '' : climbs(file, target);
+}
+
+/** Why the file may not know the target in one of the rooms that hold both. */
+function climbs(file, target) {
+  for (const [room, floors] of Object.entries(FLOORS)) {
+    if (![file, target].every((path) => path.startsWith(`${room}/`))) continue;
+    const [own, other] = [file, target].map((path) => path.slice(room.length + 1).split(/[/.]/)[0]);
+    const unknown = [own, other].find((floor) => !floors.includes(floor));
+    if (unknown) return `${room}/${unknown} has no floor in scripts/checks/layers.mjs`;
+    if (floors.indexOf(other) > floors.indexOf(own)) return `${own} lies below ${other}`;
+  }
+  return '';
 }

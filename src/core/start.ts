@@ -9,7 +9,7 @@ import { migrateLegacyVarnetUserData } from './app/launch/legacyMigration';
 import { openUserDataFolder } from './app/launch/userData';
 import { createDesktop } from './desktop/desktop';
 import { claimInstance } from './desktop/singleInstance';
-import { usersFolders } from './terminals/launch/launchPath';
+import { usersFolders } from './models/agentTools/launchPath';
 
 // Whoever ends all programs called "node" does not mean this one.
 process.title = 'pelm';

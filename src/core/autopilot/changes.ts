@@ -2,11 +2,11 @@ import { isDeepStrictEqual } from 'node:util';
 import type { GoalCommand, GoalRun } from '../../shared/autopilot/goalRuns';
 import type { PackedRun } from '../../shared/contract/packedMembers';
 import type { WindowEventsOut } from '../app/requests';
-import type { Autopilot, Changes } from './autopilot';
 import { AutopilotContextStore } from './context/contextStore';
-import { pendingNewestFirst } from './runs/decisions';
 import { AutopilotGoalStore } from './runs/goalStore';
-import { copyOfRun } from './runs/registry';
+import type { Autopilot, Changes } from './state/autopilot';
+import { pendingNewestFirst } from './state/decisions';
+import { copyOfRun } from './state/registry';
 
 export type AutopilotWindows = Pick<WindowEventsOut, 'broadcastToAllWindows'>;
 

@@ -7,23 +7,24 @@ import { advancedFlows } from './advanced/flows';
 import { abortAllGateBatches } from './advanced/interruptions';
 import { resolveGoalDecision } from './advanced/resolveGoalDecision';
 import { draftAdvancedPlan } from './advanced/team';
-import { Autopilot, type Flows, type Terminal } from './autopilot';
+import { processQueuedClarification } from './asking/delivery';
 import { AutopilotChanges, type AutopilotWindows } from './changes';
 import { confirmGoalChatProposal } from './chat/confirmProposal';
 import { AutopilotGoalChatService, type GoalChatParts } from './chat/goalChat';
-import { processQueuedClarification } from './context/asking/delivery';
 import { syncSession } from './context/sharedContext';
 import { getAgentsStatus } from './context/views';
+import { handleFsmEffects } from './effects';
+import { schedulePostActionConfirm } from './operating/confirmation';
 import { reviewAttention } from './reviews/attention/reviewAttention';
 import { reviewPermission } from './reviews/permission/reviewPermission';
 import { reviewTurnEnd } from './reviews/turn/reviewTurnEnd';
 import { maybeCheckGoalCompletion } from './runs/completion';
 import { continueGoalRun } from './runs/continueRun';
-import { pendingNewestFirst } from './runs/decisions';
-import { handleFsmEffects } from './runs/effects';
 import { endAbandonedRun, finalizeGoalRun } from './runs/finalize';
-import { copyOfRun } from './runs/registry';
 import { startGoalRun } from './runs/startRun';
+import { Autopilot, type Flows, type Terminal } from './state/autopilot';
+import { pendingNewestFirst } from './state/decisions';
+import { copyOfRun } from './state/registry';
 import { onStatus } from './steering/intake';
 import { sweep } from './steering/sweep';
 import { correctTurnSummary } from './steering/turnEnd';
@@ -35,7 +36,6 @@ import {
   noteUserInput,
   prepareShutdown,
 } from './steering/userInput';
-import { schedulePostActionConfirm } from './typing/confirmation';
 import { resolveDecision } from './userAnswers/resolveDecision';
 
 const CHAT_LOG_ENTRIES = 80;

@@ -1,6 +1,6 @@
 import type { GateResultRecord } from '../../shared/autopilot/gates';
 import type { DoneWhenCriterion } from '../../shared/autopilot/plans';
-import { truncateAtWordBoundary, truncateText } from '../autopilot/screen/text';
+import { truncateAtWordBoundary, truncateText } from '../models/answers/text';
 import type { PlannerModels } from './modelCall';
 
 export interface BriefFacts {

@@ -1,12 +1,12 @@
 import type { GateResultRecord } from '../../shared/autopilot/gates';
 import { textList, trimmed } from '../../shared/jsonValues';
+import { readJsonAnswer } from '../models/answers/jsonAnswer';
 import {
   collapseSpace,
   sanitizeModelText,
   truncateAtWordBoundary,
   truncateText,
-} from '../autopilot/screen/text';
-import { readJsonAnswer } from '../terminals/jsonAnswer';
+} from '../models/answers/text';
 import type { PlannerModels } from './modelCall';
 
 export interface GateFailureDiagnosis {

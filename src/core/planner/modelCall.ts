@@ -1,8 +1,8 @@
 import { trimmed } from '../../shared/jsonValues';
-import { truncateText } from '../autopilot/screen/text';
+import { readJsonAnswer } from '../models/answers/jsonAnswer';
+import { truncateText } from '../models/answers/text';
 import type { ToolCall, ToolCallResult } from '../models/calls/records';
 import type { AutopilotServices } from '../terminals/autopilot/autopilotServices';
-import { readJsonAnswer } from '../terminals/jsonAnswer';
 import type { Prompts } from './prompts';
 import { executePlannerGitInspect } from './tools/gitInspect';
 import { executePlannerSearchFiles } from './tools/searchFiles';

@@ -10,10 +10,10 @@ import type {
 } from '../../shared/autopilot/plans';
 import { errorText } from '../../shared/errorText';
 import { say } from '../../shared/language';
-import { str } from '../autopilot/screen/text';
 import { detectGateIsolationMode } from '../gates/sandbox/isolationMode';
 import { computeVerificationLogicHashes } from '../gates/snapshot/liveSnapshot';
 import { isDirectory } from '../git/paths';
+import { str } from '../models/answers/text';
 import { Drafts, type PlanDraftEntry, type PlannerSessionInfo } from './drafts';
 import { invokePlannerModel, MAX_INSPECTED_TOOLS, type PlannerAnswer, type PlannerModels } from './modelCall';
 import { applyEdit, coercePlanFromLlm, type PlanContent } from './plan/coercion';

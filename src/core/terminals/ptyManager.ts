@@ -23,14 +23,15 @@ import { type AutopilotFactory, AutopilotWiring } from './autopilot/autopilotWir
 import { reportKeptDraft } from './autopilot/keptDraft';
 import { KestCliBridge } from './companion/kestCliBridge';
 import { AgentDashboard } from './dashboard/agentDashboard';
+import { BareShellCheck } from './foreground/bareShell';
+import { type ReadingShell, shellAtKeys } from './foreground/shellAtKeys';
 import { AgentHookBridge } from './hooks/agentHookBridge';
-import { HumanInput } from './input/humanInput';
+import { HumanInput } from './humanInput';
 import { findTypedShell } from './launch/loginShell';
 import { OwnConversations } from './launch/ownConversations';
 import { TerminalLauncher } from './launch/terminalLauncher';
 import type { TerminalModels } from './modelGateway';
 import { type AttentionSettings, createAttentionAdvisor } from './monitor/attention/attentionAdvisor';
-import { ProcessEndings } from './process/processEndings';
 import { readProcessCwd } from './process/processFolder';
 import type { TerminalSize } from './process/pseudoTerminal';
 import { ensureSpawnHelperExecutable } from './process/spawnHelper';
@@ -39,13 +40,12 @@ import { ResultCapture } from './results/resultCapture';
 import { Reviewer } from './results/reviewer';
 import { findPersistedProjectId, findPersistedText, type SavedWorkbench } from './savedWorkbench';
 import { TerminalOutput, type TerminalWindows } from './session/output';
+import { ProcessEndings } from './session/processEndings';
 import { LiveSessions, type PtySession } from './session/ptySession';
 import { reattach } from './session/reattach';
-import { SessionStarter } from './session/sessionStarter';
-import { BareShellCheck } from './status/bareShell';
+import { SessionStarter } from './sessionStarter';
 import { HookIntake } from './status/hookIntake';
 import { SessionStatus } from './status/sessionStatus';
-import { type ReadingShell, shellAtKeys } from './status/shellAtKeys';
 import { StatusEvents } from './status/statusEvents';
 
 /**

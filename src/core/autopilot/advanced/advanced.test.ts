@@ -3,8 +3,8 @@ import type { GoalDecision, GoalDecisionAction } from '../../../shared/autopilot
 import type { GoalRun } from '../../../shared/autopilot/goalRuns';
 import type { GateBatchOptions } from '../../gates/runOrderedGates';
 import { TestRepository } from '../../git/testRepository';
-import { TIMES } from '../autopilot';
 import { AutopilotController } from '../controller';
+import { TIMES } from '../state/autopilot';
 import { Bench } from '../testing/bench';
 import { reconfirmScope } from './interruptions';
 

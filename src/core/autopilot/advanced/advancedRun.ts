@@ -1,6 +1,6 @@
 import type { GoalRun } from '../../../shared/autopilot/goalRuns';
 import type { AdvancedPhase } from '../../../shared/autopilot/plans';
-import type { Autopilot } from '../autopilot';
+import type { Autopilot } from '../state/autopilot';
 
 /** A run with a locked plan. */
 export type AdvancedRun = GoalRun & Required<Pick<GoalRun, 'advancedPlan' | 'advancedState'>>;

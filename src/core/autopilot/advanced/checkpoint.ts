@@ -1,5 +1,5 @@
 import type { GoalRun } from '../../../shared/autopilot/goalRuns';
-import type { Autopilot } from '../autopilot';
+import type { Autopilot } from '../state/autopilot';
 import { type AdvancedRun, criteriaOf, isRunningAdvanced } from './advancedRun';
 import { describeProgress, logForTeam } from './delivery';
 import { createGoalDecision } from './goalDecisions';

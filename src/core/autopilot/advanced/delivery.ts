@@ -5,8 +5,8 @@ import { THOROUGH } from '../../git/cleanup/ownCommits';
 import { runGit } from '../../git/runGit';
 import { NO_WATCHER } from '../../git/status';
 import { buildCheckpointBrief } from '../../planner/brief';
-import type { Autopilot } from '../autopilot';
-import type { CommandFacts } from '../runs/registry';
+import type { Autopilot } from '../state/autopilot';
+import type { CommandFacts } from '../state/registry';
 import type { AdvancedRun } from './advancedRun';
 
 // Looks at the worktree in which a run's agents deliver.

@@ -1,4 +1,4 @@
-import type { AdvancedFlows, Autopilot } from '../autopilot';
+import type { AdvancedFlows, Autopilot } from '../state/autopilot';
 import { triggerAdvancedTurnCheckpoint } from './checkpoint';
 import { noteChatSteer, reconfirmScope, windDown } from './interruptions';
 import { lockPlan } from './team';

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { GoalDecision } from '../../../shared/autopilot/decisions';
 import type { GoalRun } from '../../../shared/autopilot/goalRuns';
-import type { Autopilot } from '../autopilot';
+import type { Autopilot } from '../state/autopilot';
 import { enterPhase } from './advancedRun';
 
 export type GoalDecisionFacts = Omit<

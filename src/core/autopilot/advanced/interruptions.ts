@@ -1,6 +1,6 @@
 import { setTimeout } from 'node:timers/promises';
 import type { GoalEnding, GoalRun } from '../../../shared/autopilot/goalRuns';
-import type { Autopilot } from '../autopilot';
+import type { Autopilot } from '../state/autopilot';
 import { criteriaOf, enterPhase, isRunningAdvanced, renewBudgets } from './advancedRun';
 import { createGoalDecision, expireGoalDecisionsForRun } from './goalDecisions';
 

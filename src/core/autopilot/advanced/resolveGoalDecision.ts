@@ -6,11 +6,11 @@ import type {
 import type { GoalRunAnswer, Refused } from '../../../shared/autopilot/goalRuns';
 import { errorText } from '../../../shared/errorText';
 import { say } from '../../../shared/language';
-import { type Autopilot, refused } from '../autopilot';
+import { str, truncateText } from '../../models/answers/text';
 import { dispatchDirectInstructionToParticipant } from '../chat/directInstruction';
 import { resumeGoalRunFromContinue } from '../runs/continueRun';
-import { copyOfRun } from '../runs/registry';
-import { str, truncateText } from '../screen/text';
+import { type Autopilot, refused } from '../state/autopilot';
+import { copyOfRun } from '../state/registry';
 import { stale } from '../userAnswers/refusals';
 import {
   type AdvancedRun,

@@ -8,8 +8,8 @@ import type {
 import { say } from '../../../shared/language';
 import { lookAgainAt, resolveWorktreeRootSync } from '../../git/projectGroup';
 import type { PlanTeam } from '../../planner/drafts';
-import { type Autopilot, hasEnded, refused, sessionProjectKey, type Terminal } from '../autopilot';
-import { findGoalFault } from '../runs/goalText';
+import { findGoalFault } from '../context/goalText';
+import { type Autopilot, hasEnded, refused, sessionProjectKey, type Terminal } from '../state/autopilot';
 import type { AdvancedRun } from './advancedRun';
 import { takeLiveSnapshot } from './delivery';
 

@@ -2,11 +2,11 @@ import { randomUUID } from 'node:crypto';
 import type { GoalChatProposal } from '../../../shared/autopilot/chat';
 import type { GoalRun } from '../../../shared/autopilot/goalRuns';
 import { readLocalProjectGitStatus } from '../../git/local/localGit';
+import { sanitizeModelText, str } from '../../models/answers/text';
 import type { ToolCall, ToolCallResult } from '../../models/calls/records';
-import type { Autopilot } from '../autopilot';
-import { jsonOf } from '../context/coordinationTools';
-import { participantOf } from '../runs/registry';
-import { sanitizeModelText, str } from '../screen/text';
+import { jsonOf } from '../asking/coordinationTools';
+import type { Autopilot } from '../state/autopilot';
+import { participantOf } from '../state/registry';
 import { readParticipantTerminal } from './digest';
 import { TERMINAL_ROWS } from './toolTables';
 

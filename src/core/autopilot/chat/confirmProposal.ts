@@ -2,13 +2,13 @@ import type { DecisionAnswer, GoalChatConfirmResult } from '../../../shared/auto
 import type { GoalChatConfirmRequest, GoalChatProposal } from '../../../shared/autopilot/chat';
 import { type GoalRun, MAX_GOAL_CHARS, type Refused } from '../../../shared/autopilot/goalRuns';
 import { say } from '../../../shared/language';
-import { type Autopilot, refused } from '../autopilot';
+import { sanitizeAnswer } from '../../models/answers/text';
 import { extractGoalReferences } from '../context/goalReferences';
+import { findGoalFault } from '../context/goalText';
 import { continueGoalRun, findHeld, resumeGoalRunFromContinue } from '../runs/continueRun';
 import { finalizeGoalRun } from '../runs/finalize';
-import { findGoalFault } from '../runs/goalText';
-import { copyOfRun, participantOf } from '../runs/registry';
-import { sanitizeAnswer } from '../screen/text';
+import { type Autopilot, refused } from '../state/autopilot';
+import { copyOfRun, participantOf } from '../state/registry';
 import { dispatchDirectInstructionToParticipant, emptyInstruction, notRunning } from './directInstruction';
 
 /** A card of the chat, with its text as the user has left it. */

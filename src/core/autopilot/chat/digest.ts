@@ -1,10 +1,10 @@
 import type { AutopilotEntry, GoalParticipant, GoalRun } from '../../../shared/autopilot/goalRuns';
-import type { Autopilot } from '../autopilot';
+import { str, truncateText } from '../../models/answers/text';
 import { activeClarificationForTarget } from '../context/clarifications';
 import { pick } from '../context/views';
-import { participantOf } from '../runs/registry';
 import { trimRows } from '../screen/excerpts';
-import { str, truncateText } from '../screen/text';
+import type { Autopilot } from '../state/autopilot';
+import { participantOf } from '../state/registry';
 
 // What the chat's model is shown of a run.
 

@@ -1,13 +1,13 @@
 import type { ContextInstruction } from '../../../shared/autopilot/context';
 import type { GoalCommand, GoalCommandKind, GoalRun, Refused } from '../../../shared/autopilot/goalRuns';
 import { say } from '../../../shared/language';
-import { type Autopilot, hasEnded, isIdle, refused, type Terminal } from '../autopilot';
+import { sanitizeAnswer } from '../../models/answers/text';
 import { markDelivery, recordInstruction, setWorkMessage, syncSession } from '../context/sharedContext';
 import { draftInTheWay } from '../runs/continueRun';
-import { autoResolveDecisionsForSession } from '../runs/decisions';
-import { participantOf } from '../runs/registry';
 import { getBlockingWorktreePeer, wakeWorktreePeers } from '../runs/worktreePeers';
-import { sanitizeAnswer } from '../screen/text';
+import { type Autopilot, hasEnded, isIdle, refused, type Terminal } from '../state/autopilot';
+import { autoResolveDecisionsForSession } from '../state/decisions';
+import { participantOf } from '../state/registry';
 import { type Submission, submitText } from '../typing/submit';
 import { worktreeInUse } from '../userAnswers/refusals';
 

@@ -8,11 +8,11 @@ import {
 } from '../../../shared/autopilot/chat';
 import type { AutopilotEntry, GoalRun } from '../../../shared/autopilot/goalRuns';
 import { say } from '../../../shared/language';
+import { str } from '../../models/answers/text';
 import { assistantMessage, userMessage } from '../../models/calls/messages';
 import { ABORTED, type ToolLoopResult } from '../../models/calls/records';
 import type { ProviderManager } from '../../models/providerManager';
-import type { Autopilot } from '../autopilot';
-import { str } from '../screen/text';
+import type { Autopilot } from '../state/autopilot';
 import { buildGoalChatSystemPrompt, snapshotQuestion, snapshotSystemPrompt } from './chatPrompts';
 import { ChatTools } from './chatTools';
 import { buildGoalStatePayload } from './digest';

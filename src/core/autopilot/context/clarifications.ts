@@ -1,5 +1,5 @@
-import type { Autopilot } from '../autopilot';
-import type { Clarification } from './records';
+import type { Autopilot } from '../state/autopilot';
+import type { Clarification } from '../state/records';
 
 // The list of the questions between agents. Asking, typing and answering them is in asking/.
 

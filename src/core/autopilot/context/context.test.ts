@@ -2,10 +2,10 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, wr
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { executeSharedContextTool } from '../asking/coordinationTools';
 import { Bench } from '../testing/bench';
 import { steeringAlone } from '../testing/steeringAlone';
 import { AutopilotContextStore } from './contextStore';
-import { executeSharedContextTool } from './coordinationTools';
 import { buildTriggerContextText, formatAgentsStatusForPrompt } from './promptBlocks';
 import { recordInstruction, syncSession } from './sharedContext';
 import { shownTurn } from './turnResult';

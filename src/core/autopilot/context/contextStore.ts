@@ -2,14 +2,14 @@ import { join } from 'node:path';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
 import { KeyValueFile } from '../../files/keyValueFile';
 import { resolveProjectGroupKey } from '../../git/projectGroup';
-import { truncateText } from '../screen/text';
-import { withoutKeys, withoutPasswords } from '../userAnswers/givenKeys';
+import { truncateText } from '../../models/answers/text';
+import { withoutKeys, withoutPasswords } from '../state/givenKeys';
 import {
   MAX_INSTRUCTIONS_PER_AGENT,
   MAX_RESULTS_PER_AGENT,
   MAX_WORK_SUMMARY_CHARS,
   type SharedContext,
-} from './records';
+} from '../state/records';
 import { markDelivery } from './sharedContext';
 
 const FILE_NAME = 'autopilot-context.json';

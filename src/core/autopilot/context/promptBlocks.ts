@@ -1,8 +1,8 @@
-import type { Autopilot, Terminal } from '../autopilot';
-import { effectiveGoalTextForSession } from '../runs/goalText';
-import { truncateText } from '../screen/text';
-import type { SessionSteeringState } from '../steering/steeringState';
-import type { ClarificationUpdate } from './records';
+import { truncateText } from '../../models/answers/text';
+import type { Autopilot, Terminal } from '../state/autopilot';
+import type { ClarificationUpdate } from '../state/records';
+import type { SessionSteeringState } from '../state/steeringState';
+import { effectiveGoalTextForSession } from './goalText';
 import { syncSession } from './sharedContext';
 import { type AgentStatusView, getAgentsStatus, pick } from './views';
 

@@ -2,16 +2,16 @@ import { randomUUID } from 'node:crypto';
 import { basename } from 'node:path';
 import type { ContextInstruction, ContextResult } from '../../../shared/autopilot/context';
 import { uiMessage } from '../../../shared/language/authoredText';
-import { type Autopilot, sessionProjectKey, type Terminal } from '../autopilot';
-import { truncateText } from '../screen/text';
-import { cancelClarificationsForTarget } from './clarifications';
+import { truncateText } from '../../models/answers/text';
+import { type Autopilot, sessionProjectKey, type Terminal } from '../state/autopilot';
 import {
   MAX_INSTRUCTION_CHARS,
   MAX_INSTRUCTIONS_PER_AGENT,
   MAX_RESULTS_PER_AGENT,
   MAX_WORK_SUMMARY_CHARS,
   type SharedContext,
-} from './records';
+} from '../state/records';
+import { cancelClarificationsForTarget } from './clarifications';
 
 // Nothing here stores a record: whoever has changed one says so, with `autopilot.changed.sharedContexts()`.
 

@@ -1,12 +1,12 @@
 import type { ContextResult } from '../../../shared/autopilot/context';
 import type { AgentType } from '../../../shared/terminals/records';
 import { replyFollowingPrompt, rowsFollowingPrompt } from '../../terminals/replies/screenReply';
-import type { Autopilot, Terminal } from '../autopilot';
 import { extractStructuredVerificationChecks, extractVerificationEvidence } from '../report/claims';
-import { recordParticipantVerifiedResult } from '../runs/registry';
 import type { Rows } from '../screen/excerpts';
 import { extractConciseTurnReply } from '../screen/turn';
-import type { SharedContext } from './records';
+import type { Autopilot, Terminal } from '../state/autopilot';
+import type { SharedContext } from '../state/records';
+import { recordParticipantVerifiedResult } from '../state/registry';
 import { recordResult } from './sharedContext';
 
 /** The reply that the terminal has captured, when it is of the work that began then; else the empty text. */

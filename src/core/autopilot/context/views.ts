@@ -1,8 +1,8 @@
 import type { ContextInstruction, ContextResult } from '../../../shared/autopilot/context';
-import type { Autopilot } from '../autopilot';
 import { trimRows } from '../screen/excerpts';
+import type { Autopilot } from '../state/autopilot';
+import type { Clarification, SharedContext } from '../state/records';
 import { activeClarificationForTarget } from './clarifications';
-import type { Clarification, SharedContext } from './records';
 import { liveFactsOf } from './sharedContext';
 
 export const INSPECTED_ROWS = { least: 10, usual: 50, most: 120 };

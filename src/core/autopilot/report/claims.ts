@@ -1,7 +1,7 @@
 import type { ContextResult, VerificationCheck } from '../../../shared/autopilot/context';
+import { truncateText } from '../../models/answers/text';
 import { type Rows, trimRows } from '../screen/excerpts';
 import { continuesPrompt } from '../screen/promptRows';
-import { truncateText } from '../screen/text';
 import { rowsAboveInputBox } from '../screen/turn';
 import { matchesOutsideBrackets, type ResultKind, resolveBoundCheckScopes } from './binding';
 import {

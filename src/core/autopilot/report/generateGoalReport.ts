@@ -1,7 +1,7 @@
 import type { GoalParticipant, GoalReport, GoalRun } from '../../../shared/autopilot/goalRuns';
 import { execLocalGit } from '../../git/local/localGit';
-import type { Autopilot } from '../autopilot';
-import { withoutKeys } from '../userAnswers/givenKeys';
+import type { Autopilot } from '../state/autopilot';
+import { withoutKeys } from '../state/givenKeys';
 import { buildFallbackGoalReport } from './fallbackReport';
 import { parseGoalReportJson } from './parseReport';
 import { describeRun, REPORT_PROMPT } from './reportPrompt';

@@ -7,8 +7,8 @@ import type {
   GoalRun,
 } from '../../../shared/autopilot/goalRuns';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
-import { readJsonAnswer } from '../../terminals/jsonAnswer';
-import { str } from '../screen/text';
+import { readJsonAnswer } from '../../models/answers/jsonAnswer';
+import { str } from '../../models/answers/text';
 import { MAX_EVIDENCE_CHARS } from './claims';
 import { exitedBlock } from './fallbackReport';
 import { type ResultsBySession, resultsOf } from './recordedResults';

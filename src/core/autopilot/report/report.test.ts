@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { GoalParticipant, GoalRun } from '../../../shared/autopilot/goalRuns';
 import { TestRepository } from '../../git/testRepository';
 import type { AutopilotServices } from '../../terminals/autopilot/autopilotServices';
-import { GoalRegistry } from '../runs/registry';
+import { GoalRegistry } from '../state/registry';
 import { generateGoalReport } from './generateGoalReport';
 
 const TIMES = { workingMs: 0, waitingAutopilotMs: 0, waitingUserMs: 0, idleMs: 0, stateSinceAt: 0 };

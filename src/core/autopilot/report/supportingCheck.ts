@@ -1,6 +1,6 @@
 import type { VerificationCheck } from '../../../shared/autopilot/context';
 import type { GoalReportItem } from '../../../shared/autopilot/goalRuns';
-import { collapseSpace, truncateText } from '../screen/text';
+import { collapseSpace, truncateText } from '../../models/answers/text';
 import {
   MAX_EVIDENCE_CHARS,
   parseChecks,

@@ -1,9 +1,9 @@
 import type { AutopilotEntry, GoalParticipantState } from '../../../shared/autopilot/goalRuns';
 import type { ReviewerReply } from '../../terminals/autopilot/autopilotServices';
-import { effectiveAnswerLimit, GOAL_STEP_CEILING } from '../autopilot';
-import { hasPendingDecisionForSession } from '../runs/decisions';
-import { effectiveGoalTextForSession } from '../runs/goalText';
-import { participantOf } from '../runs/registry';
+import { effectiveGoalTextForSession } from '../context/goalText';
+import { effectiveAnswerLimit, GOAL_STEP_CEILING } from '../state/autopilot';
+import { hasPendingDecisionForSession } from '../state/decisions';
+import { participantOf } from '../state/registry';
 import { type Hold, isMax, stillHolds } from '../typing/hold';
 
 // What the reviews of permissions, of turns and of dialogs have in common.

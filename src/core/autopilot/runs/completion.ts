@@ -1,15 +1,15 @@
 import type { GoalParticipant, GoalRun } from '../../../shared/autopilot/goalRuns';
+import { readJsonAnswer } from '../../models/answers/jsonAnswer';
+import { str } from '../../models/answers/text';
 import type { ReviewerReply } from '../../terminals/autopilot/autopilotServices';
-import { readJsonAnswer } from '../../terminals/jsonAnswer';
-import type { Autopilot } from '../autopilot';
 import { activeClarificationForTarget } from '../context/clarifications';
 import type { GoalEvents } from '../machine/events';
 import { MAX_CONTINUES_WITHOUT_PROGRESS } from '../machine/limits';
-import { str } from '../screen/text';
+import type { Autopilot } from '../state/autopilot';
+import { hasPendingDecisionForSession } from '../state/decisions';
+import { recordGoalReviewerMetric } from '../state/registry';
 import { resumeGoalRunFromContinue } from './continueRun';
-import { hasPendingDecisionForSession } from './decisions';
 import { ALL_EXITED, finalizeGoalRun } from './finalize';
-import { recordGoalReviewerMetric } from './registry';
 
 const MAX_REASON_CHARS = 240;
 

@@ -1,12 +1,12 @@
 import type { UserDecision } from '../../../shared/autopilot/decisions';
 import type { GoalParticipant, GoalRun, GoalRunAnswer } from '../../../shared/autopilot/goalRuns';
 import { say } from '../../../shared/language';
-import { type Autopilot, hasEnded, refused, type Terminal } from '../autopilot';
 import { invalidateUnconfirmedGoalInstructions } from '../context/sharedContext';
 import { cancellationSignature } from '../screen/cancellation';
 import { QUESTION_MAX_ROWS } from '../screen/excerpts';
-import { autoResolveDecisionsForSession, hasPendingDecisionForSession } from './decisions';
-import { copyOfRun } from './registry';
+import { type Autopilot, hasEnded, refused, type Terminal } from '../state/autopilot';
+import { autoResolveDecisionsForSession, hasPendingDecisionForSession } from '../state/decisions';
+import { copyOfRun } from '../state/registry';
 import { reviewDue } from './worktreePeers';
 
 /** The user wants it to go on: budgets begin anew, and what has got stuck or was cancelled is given up. */

@@ -1,10 +1,10 @@
 import type { GoalEnding, GoalParticipant, GoalRun } from '../../../shared/autopilot/goalRuns';
-import { type Autopilot, GOAL_STEP_CEILING } from '../autopilot';
 import { cancelClarificationsForTarget } from '../context/clarifications';
 import { invalidateUnconfirmedGoalInstructions } from '../context/sharedContext';
 import { generateGoalReport } from '../report/generateGoalReport';
-import { autoResolveDecisionsForSession } from './decisions';
-import { extendDuration, flushParticipantTime } from './registry';
+import { type Autopilot, GOAL_STEP_CEILING } from '../state/autopilot';
+import { autoResolveDecisionsForSession } from '../state/decisions';
+import { extendDuration, flushParticipantTime } from '../state/registry';
 import { wakeWaitingWorktreeRuns } from './worktreePeers';
 
 export const ALL_EXITED = 'All participating coding agents exited before completion.';

@@ -6,8 +6,8 @@ import { type GoalRun, MAX_GOAL_COMMANDS, MAX_GOAL_RUNS } from '../../../shared/
 import { isPlainObject } from '../../../shared/settings/plainObjects';
 import { copyAside, setAside } from '../../files/brokenFiles';
 import { isRecord, isText, type Members } from '../../files/memberRules';
-import { withoutKeys } from '../userAnswers/givenKeys';
-import { extendDuration } from './registry';
+import { withoutKeys } from '../state/givenKeys';
+import { extendDuration } from '../state/registry';
 import { repairRun } from './repairRun';
 
 const FILE_NAME = 'autopilot-goals.json';

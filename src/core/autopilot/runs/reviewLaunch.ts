@@ -1,11 +1,11 @@
-import { type Autopilot, isIdle, type Terminal } from '../autopilot';
 import { activeClarificationForTarget } from '../context/clarifications';
 import { syncSession } from '../context/sharedContext';
 import type { ControllerEffect } from '../machine/events';
 import { PERMISSION_MAX_ROWS } from '../screen/excerpts';
 import { requestSignature } from '../screen/permissionRequest';
 import { isSameSignature } from '../screen/signature';
-import { hasPendingDecisionForSession } from './decisions';
+import { type Autopilot, isIdle, type Terminal } from '../state/autopilot';
+import { hasPendingDecisionForSession } from '../state/decisions';
 
 const BACKOFF_MS = 2000;
 

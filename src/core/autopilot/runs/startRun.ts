@@ -13,6 +13,11 @@ import {
 } from '../../../shared/autopilot/goalRuns';
 import { say } from '../../../shared/language';
 import { lookAgainAt, resolveWorktreeRootSync } from '../../git/projectGroup';
+import { str } from '../../models/answers/text';
+import { findGoalFault } from '../context/goalText';
+import { invalidateUnconfirmedGoalInstructions, syncSession } from '../context/sharedContext';
+import { cancellationSignature } from '../screen/cancellation';
+import { QUESTION_MAX_ROWS } from '../screen/excerpts';
 import {
   type Autopilot,
   effectiveAnswerLimit,
@@ -21,13 +26,8 @@ import {
   refused,
   sessionProjectKey,
   type Terminal,
-} from '../autopilot';
-import { invalidateUnconfirmedGoalInstructions, syncSession } from '../context/sharedContext';
-import { cancellationSignature } from '../screen/cancellation';
-import { QUESTION_MAX_ROWS } from '../screen/excerpts';
-import { str } from '../screen/text';
-import { findGoalFault } from './goalText';
-import { copyOfRun, type GoalRegistry, participantOf } from './registry';
+} from '../state/autopilot';
+import { copyOfRun, type GoalRegistry, participantOf } from '../state/registry';
 import { reviewDue } from './worktreePeers';
 
 const MAX_ROLE_HINT_CHARS = 240;

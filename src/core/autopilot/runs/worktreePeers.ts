@@ -1,10 +1,10 @@
 import type { GoalParticipant, GoalRun } from '../../../shared/autopilot/goalRuns';
 import { resolveWorktreeRootSync } from '../../git/projectGroup';
-import { type Autopilot, isIdle, type Terminal } from '../autopilot';
 import { activeClarificationForTarget } from '../context/clarifications';
 import { findWorktreeLeaseHolder } from '../machine/lease';
-import { hasPendingDecisionForSession } from './decisions';
-import { participantOf } from './registry';
+import { type Autopilot, isIdle, type Terminal } from '../state/autopilot';
+import { hasPendingDecisionForSession } from '../state/decisions';
+import { participantOf } from '../state/registry';
 
 // In one worktree only the members of one run act at a time. An answer holds for this moment: ask again before Enter.
 

@@ -1,10 +1,10 @@
+import { collapseSpace } from '../../models/answers/text';
 import { FOLD_NOTE_RE } from '../../terminals/monitor/screen/screenState';
 import { contentRows, PERMISSION_MAX_CHARS, PERMISSION_MAX_ROWS, type Rows, trimRows } from './excerpts';
 import { hardStop, RULES_FOR_NAMES } from './hardStop';
 import { allowsForGood, DIALOG_RULE_RE, findMenu, type Menu } from './menu';
 import { readAsShell, withBlanks } from './shellReadings';
 import { steadyLines } from './signature';
-import { collapseSpace } from './text';
 
 /** As the terminal's monitor has read it. */
 type Question = string | null | undefined;

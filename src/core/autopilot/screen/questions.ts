@@ -1,10 +1,10 @@
+import { unwrap } from '../../models/answers/text';
 import { rowsBelowInputBox } from '../../terminals/monitor/screen/inputFrame';
 import { isFooterOrRuleLine } from '../../terminals/monitor/screen/screenState';
 import { type Rows, trimRows } from './excerpts';
 import { findIdleComposerIndex } from './inputBox';
 import { namesLogin } from './loginRequest';
 import { asksForSecretOrAccount, asksForSomething, demandsSecretOrLogin, namesSecret } from './secretRequest';
-import { unwrap } from './text';
 import { extractAgentWords } from './turn';
 
 const SAMPLE_CHARS = 1800;

@@ -1,10 +1,11 @@
 import { join } from 'node:path';
 import { describe, expect, test } from 'vitest';
 import type { PtyStatus } from '../../../shared/terminals/records';
+import { answersTooSimilar, sanitizeModelText } from '../../models/answers/text';
 import { AgentOutputMonitor } from '../../terminals/monitor/agentMonitor';
 import { detectPermissionPrompt } from '../../terminals/monitor/prompts/screenPrompts';
 import { FIXTURES, readRecording } from '../../terminals/monitor/testing/recording';
-import { SessionSteeringState } from '../steering/steeringState';
+import { SessionSteeringState } from '../state/steeringState';
 import { hasActiveCancellation, isCancellationVisible } from './cancellation';
 import { dialogDetail, type Rows } from './excerpts';
 import { extractComposerText } from './inputBox';
@@ -23,7 +24,6 @@ import {
   looksLikeQuestion,
 } from './questions';
 import { signature } from './signature';
-import { answersTooSimilar, sanitizeModelText } from './text';
 import {
   extractAgentWords,
   extractConciseTurnReply,

@@ -1,5 +1,5 @@
+import { unwrap } from '../../models/answers/text';
 import { SECRET_ITSELF, tellsUserToLogIn } from './loginRequest';
-import { unwrap } from './text';
 
 /** Also `STRIPE_SECRET_KEY` and `GITHUB_TOKEN`. */
 const SECRET_OR_ACCOUNT_RE =

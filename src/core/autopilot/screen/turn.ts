@@ -1,9 +1,9 @@
+import { collapseSpace } from '../../models/answers/text';
 import { isFooterOrRuleLine } from '../../terminals/monitor/screen/screenState';
 import { isClosingRow } from '../../terminals/replies/screenReply';
 import { type Rows, trimRows } from './excerpts';
 import { findInputBoxIndex } from './inputBox';
 import { CLARIFICATION_MARKER, isPromptRow, promptHeight } from './promptRows';
-import { collapseSpace } from './text';
 
 const OUTPUT_ROWS = 40;
 const OUTPUT_CHARS = 1500;

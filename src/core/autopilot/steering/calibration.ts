@@ -1,5 +1,5 @@
-import type { Autopilot } from '../autopilot';
-import type { HeldIntake } from './steeringState';
+import type { Autopilot } from '../state/autopilot';
+import type { HeldIntake } from '../state/steeringState';
 
 /**
  * A monitor that is told its status reports it at once. That report is taken in when the calibration is over. True

@@ -1,19 +1,19 @@
 import type { PtyStatus } from '../../../shared/terminals/records';
-import type { Autopilot, Terminal } from '../autopilot';
 import {
   cancelClarificationsForTarget,
   expireStaleClarifications,
   wakeWaitingPeersInProject,
 } from '../context/clarifications';
-import type { SharedContext } from '../context/records';
 import { currentInstruction, markDelivery, setWorkMessage, syncSession } from '../context/sharedContext';
 import { ATTENTION_SETTLE_MS } from '../machine/limits';
-import { autoResolveDecisionsForSession, hasPendingDecisionForSession } from '../runs/decisions';
 import { wakeWorktreePeers } from '../runs/worktreePeers';
 import { PERMISSION_MAX_ROWS } from '../screen/excerpts';
 import { requestSignature } from '../screen/permissionRequest';
 import { isSameSignature } from '../screen/signature';
-import type { SessionSteeringState } from './steeringState';
+import type { Autopilot, Terminal } from '../state/autopilot';
+import { autoResolveDecisionsForSession, hasPendingDecisionForSession } from '../state/decisions';
+import type { SharedContext } from '../state/records';
+import type { SessionSteeringState } from '../state/steeringState';
 import { takeInTurnEnd } from './turnEnd';
 
 /** Every status of every terminal comes in here. True when a new permission prompt is being reviewed. */

@@ -1,10 +1,10 @@
-import { type Autopilot, hasEnded, isIdle, type Terminal } from '../autopilot';
 import { invalidateUnconfirmedGoalInstructions, syncSession } from '../context/sharedContext';
 import type { SessionEvent } from '../machine/events';
 import type { FsmParticipant } from '../machine/state';
-import { hasPendingDecisionForSession } from '../runs/decisions';
 import { hasActiveCancellation } from '../screen/cancellation';
 import { QUESTION_MAX_ROWS } from '../screen/excerpts';
+import { type Autopilot, hasEnded, isIdle, type Terminal } from '../state/autopilot';
+import { hasPendingDecisionForSession } from '../state/decisions';
 import { recordCancellation, showIdle } from './turnEnd';
 
 const LOST_DELIVERY_MS = 1000;

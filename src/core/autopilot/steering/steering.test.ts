@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { createUserDecision } from '../runs/decisions';
+import { createUserDecision } from '../state/decisions';
 import { Bench } from '../testing/bench';
 import type { FakeTerminal, TerminalOptions } from '../testing/fakeTerminal';
 import { steeringAlone } from '../testing/steeringAlone';

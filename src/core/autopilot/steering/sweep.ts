@@ -1,17 +1,17 @@
 import type { GoalRun } from '../../../shared/autopilot/goalRuns';
-import { type Autopilot, isIdle, type Terminal } from '../autopilot';
-import { processQueuedClarification } from '../context/asking/delivery';
+import { processQueuedClarification } from '../asking/delivery';
 import { activeClarificationForTarget, expireStaleClarifications } from '../context/clarifications';
 import { syncSession } from '../context/sharedContext';
+import { PERMISSION_MAX_ROWS, QUESTION_MAX_ROWS } from '../screen/excerpts';
+import { requestSignature } from '../screen/permissionRequest';
+import { isSameSignature } from '../screen/signature';
+import { type Autopilot, isIdle, type Terminal } from '../state/autopilot';
 import {
   autoResolveDecisionsForSession,
   hasPendingDecisionForSession,
   showsPromptOf,
-} from '../runs/decisions';
-import { participantOf } from '../runs/registry';
-import { PERMISSION_MAX_ROWS, QUESTION_MAX_ROWS } from '../screen/excerpts';
-import { requestSignature } from '../screen/permissionRequest';
-import { isSameSignature } from '../screen/signature';
+} from '../state/decisions';
+import { participantOf } from '../state/registry';
 import { isInputUnderWay, reconcile } from './reconcile';
 import { takeInAnswer } from './turnEnd';
 import { checkHealthWhenDue, isStuck } from './watchdog';

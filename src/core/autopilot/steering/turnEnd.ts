@@ -1,14 +1,13 @@
 import type { PtyStatus } from '../../../shared/terminals/records';
+import { truncateText } from '../../models/answers/text';
 import { withoutSpace } from '../../terminals/monitor/screen/composer';
-import type { Autopilot, Terminal } from '../autopilot';
-import { tryCorrelateClarificationResponse } from '../context/asking/answer';
-import { processQueuedClarification } from '../context/asking/delivery';
+import { tryCorrelateClarificationResponse } from '../asking/answer';
+import { processQueuedClarification } from '../asking/delivery';
 import {
   activeClarificationForTarget,
   cancelClarificationsForTarget,
   wakeWaitingPeersInProject,
 } from '../context/clarifications';
-import { MAX_WORK_SUMMARY_CHARS, type SharedContext } from '../context/records';
 import {
   currentInstruction,
   markDelivery,
@@ -17,13 +16,14 @@ import {
   setWorkSummary,
 } from '../context/sharedContext';
 import { pickFreshTurnResultSummary, recordTurnResult, shownTurn } from '../context/turnResult';
-import { autoResolveDecisionsForSession } from '../runs/decisions';
-import { participantOf } from '../runs/registry';
 import { wakeWorktreePeers } from '../runs/worktreePeers';
 import { hasActiveCancellation } from '../screen/cancellation';
 import { QUESTION_MAX_ROWS, type Rows } from '../screen/excerpts';
 import { looksLikeQuestion } from '../screen/questions';
-import { truncateText } from '../screen/text';
+import type { Autopilot, Terminal } from '../state/autopilot';
+import { autoResolveDecisionsForSession } from '../state/decisions';
+import { MAX_WORK_SUMMARY_CHARS, type SharedContext } from '../state/records';
+import { participantOf } from '../state/registry';
 
 const GIVEN_BACK_LETTERS = 60;
 

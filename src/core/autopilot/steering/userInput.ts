@@ -1,10 +1,9 @@
 import type { ContextInstruction } from '../../../shared/autopilot/context';
+import { truncateText } from '../../models/answers/text';
 import { stopsTurn } from '../../terminals/input/stopKey';
 import { DRAWN_MS } from '../../terminals/input/terminalInputGate';
 import { isTerminalReport } from '../../terminals/input/terminalReport';
-import { type Autopilot, hasEnded, type Terminal } from '../autopilot';
 import { cancelClarificationsForTarget, wakeWaitingPeersInProject } from '../context/clarifications';
-import { MAX_INSTRUCTION_CHARS, MAX_INSTRUCTIONS_PER_AGENT, type SharedContext } from '../context/records';
 import {
   currentInstruction,
   markDelivery,
@@ -12,14 +11,15 @@ import {
   setWorkMessage,
   syncSession,
 } from '../context/sharedContext';
-import { autoResolveDecisionsForSession } from '../runs/decisions';
 import { trimRows } from '../screen/excerpts';
 import { findMenu } from '../screen/menu';
 import { asksForSecret } from '../screen/questions';
-import { truncateText } from '../screen/text';
 import { extractLastSubmittedPrompt } from '../screen/turn';
+import { type Autopilot, hasEnded, type Terminal } from '../state/autopilot';
+import { autoResolveDecisionsForSession } from '../state/decisions';
+import { MAX_INSTRUCTION_CHARS, MAX_INSTRUCTIONS_PER_AGENT, type SharedContext } from '../state/records';
+import type { KeyHold, SessionSteeringState } from '../state/steeringState';
 import { goOnWithout } from './intake';
-import type { KeyHold, SessionSteeringState } from './steeringState';
 import { recordCancellation } from './turnEnd';
 
 const CTRL_C = '\x03';

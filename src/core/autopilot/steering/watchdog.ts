@@ -1,8 +1,8 @@
 import type { GoalRun } from '../../../shared/autopilot/goalRuns';
-import type { Autopilot, Terminal } from '../autopilot';
-import { recordGoalReviewerMetric } from '../runs/registry';
 import { QUESTION_MAX_ROWS } from '../screen/excerpts';
 import { isSameSignature, signature } from '../screen/signature';
+import type { Autopilot, Terminal } from '../state/autopilot';
+import { recordGoalReviewerMetric } from '../state/registry';
 import { parseHealthReply, WATCHDOG_PROMPT, watchdogUserText } from './watchdogPrompt';
 import { actOnVerdict, type Inspection, type WatchdogMode } from './watchdogVerdicts';
 

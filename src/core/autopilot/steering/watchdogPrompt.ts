@@ -1,9 +1,9 @@
 import type { GoalRun, HealthCheck } from '../../../shared/autopilot/goalRuns';
-import { readJsonAnswer } from '../../terminals/jsonAnswer';
+import { readJsonAnswer } from '../../models/answers/jsonAnswer';
+import { str } from '../../models/answers/text';
 import type { RecentContentChanges } from '../../terminals/monitor/screen/contentHistory';
-import type { Terminal } from '../autopilot';
 import { buildExcerpt, QUESTION_MAX_CHARS, QUESTION_MAX_ROWS, type Rows } from '../screen/excerpts';
-import { str } from '../screen/text';
+import type { Terminal } from '../state/autopilot';
 
 const STATUSES = ['working', 'actually_idle', 'blocked_prompt', 'stalled'] as const;
 const MAX_TEXT_CHARS = 220;

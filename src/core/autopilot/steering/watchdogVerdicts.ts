@@ -1,14 +1,14 @@
 import type { UserDecision } from '../../../shared/autopilot/decisions';
 import type { AutopilotEntry, GoalRun } from '../../../shared/autopilot/goalRuns';
-import { type Autopilot, isIdle, type Terminal } from '../autopilot';
 import type { SessionEvents } from '../machine/events';
 import { MAX_STALLS } from '../machine/limits';
-import { createUserDecision, hasPendingDecisionForSession } from '../runs/decisions';
-import { participantOf } from '../runs/registry';
 import { dialogDetail, QUESTION_MAX_ROWS, type Rows } from '../screen/excerpts';
 import { isSameSignature, signature } from '../screen/signature';
+import { type Autopilot, isIdle, type Terminal } from '../state/autopilot';
+import { createUserDecision, hasPendingDecisionForSession } from '../state/decisions';
+import { participantOf } from '../state/registry';
+import type { SessionSteeringState } from '../state/steeringState';
 import { runNonReentrantCalibration } from './calibration';
-import type { SessionSteeringState } from './steeringState';
 import { showIdle } from './turnEnd';
 import type { HealthVerdict } from './watchdogPrompt';
 

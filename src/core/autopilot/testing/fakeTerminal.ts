@@ -1,7 +1,7 @@
 import type { AgentType } from '../../../shared/terminals/records';
 import { AutopilotSession } from '../../terminals/autopilot/autopilotSession';
 import type { AutopilotController } from '../../terminals/autopilot/controller';
-import { HumanInput } from '../../terminals/input/humanInput';
+import { HumanInput } from '../../terminals/humanInput';
 import { AgentOutputMonitor } from '../../terminals/monitor/agentMonitor';
 import { FlowControl } from '../../terminals/session/flowControl';
 import { LiveSessions, PtySession } from '../../terminals/session/ptySession';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { hasPendingDecisionForSession } from '../runs/decisions';
-import { participantOf } from '../runs/registry';
 import { getBlockingWorktreePeerForSession } from '../runs/worktreePeers';
+import { hasPendingDecisionForSession } from '../state/decisions';
+import { participantOf } from '../state/registry';
 import { USERS_LETTER } from './byteRules';
 import type { FakeTerminal } from './fakeTerminal';
 import { BusyBench } from './goalBench';

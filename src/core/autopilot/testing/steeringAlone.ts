@@ -1,9 +1,9 @@
 import type { GoalRun } from '../../../shared/autopilot/goalRuns';
 import type { AutopilotServices } from '../../terminals/autopilot/autopilotServices';
 import { advancedFlows } from '../advanced/flows';
-import { Autopilot, type Flows, type Terminal } from '../autopilot';
-import { processQueuedClarification } from '../context/asking/delivery';
+import { processQueuedClarification } from '../asking/delivery';
 import { syncSession } from '../context/sharedContext';
+import { Autopilot, type Flows, type Terminal } from '../state/autopilot';
 import { onStatus } from '../steering/intake';
 import { sweep } from '../steering/sweep';
 import { clearIdleUserSubmit, forget, noteManualInstruction, noteUserInput } from '../steering/userInput';

@@ -4,13 +4,13 @@ import {
   type CriticalDecisionLevel,
   type GoalRun,
 } from '../../../shared/autopilot/goalRuns';
-import type { Autopilot, Terminal } from '../autopilot';
-import type { SharedContext } from '../context/records';
 import { recordInstruction, setWorkMessage } from '../context/sharedContext';
 import { getBlockingWorktreePeer } from '../runs/worktreePeers';
 import { QUESTION_MAX_ROWS } from '../screen/excerpts';
 import { signature } from '../screen/signature';
-import type { SessionSteeringState } from '../steering/steeringState';
+import type { Autopilot, Terminal } from '../state/autopilot';
+import type { SharedContext } from '../state/records';
+import type { SessionSteeringState } from '../state/steeringState';
 
 /** A terminal as a review or a recovery has taken it in hand. After every wait it may have been lost. */
 export interface Hold {

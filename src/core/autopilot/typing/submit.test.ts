@@ -3,7 +3,7 @@ import { PASTE_END, PASTE_START } from '../../../shared/terminals/paste';
 import { AutopilotSession } from '../../terminals/autopilot/autopilotSession';
 import { LiveSessions } from '../../terminals/session/ptySession';
 import { ScriptedAgent } from '../../terminals/testing/scriptedAgent';
-import { SessionSteeringState } from '../steering/steeringState';
+import { SessionSteeringState } from '../state/steeringState';
 import { type SubmitOptions, submitText } from './submit';
 
 const RULE = '─'.repeat(40);

@@ -7,11 +7,11 @@ import {
   withoutSpace,
 } from '../../terminals/monitor/screen/composer';
 import { agentScreenState } from '../../terminals/monitor/screen/screenState';
-import { hasEnded, type Terminal } from '../autopilot';
 import { PERMISSION_MAX_ROWS, QUESTION_MAX_ROWS } from '../screen/excerpts';
 import { readComposer } from '../screen/inputBox';
 import { requestSignature } from '../screen/permissionRequest';
-import type { SessionSteeringState } from '../steering/steeringState';
+import { hasEnded, type Terminal } from '../state/autopilot';
+import type { SessionSteeringState } from '../state/steeringState';
 
 export const ENTER_DELAY_MS = 200;
 export const INTER_KEY_DELAY_MS = 35;

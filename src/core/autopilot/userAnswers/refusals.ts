@@ -1,8 +1,8 @@
 import type { UserDecision } from '../../../shared/autopilot/decisions';
 import type { GoalParticipant, Refused } from '../../../shared/autopilot/goalRuns';
 import { say } from '../../../shared/language';
-import { type Autopilot, refused } from '../autopilot';
-import { closeDecision } from '../runs/decisions';
+import { type Autopilot, refused } from '../state/autopilot';
+import { closeDecision } from '../state/decisions';
 
 export function stale(error: string): Refused {
   return { ok: false, stale: true, error };

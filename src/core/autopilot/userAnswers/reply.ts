@@ -2,17 +2,17 @@ import type { DecisionAnswer } from '../../../shared/autopilot/answers';
 import type { ContextInstruction } from '../../../shared/autopilot/context';
 import type { UserDecision } from '../../../shared/autopilot/decisions';
 import { say } from '../../../shared/language';
-import { type Autopilot, hasEnded, refused, type Terminal } from '../autopilot';
+import { sanitizeAnswer, truncateText } from '../../models/answers/text';
 import { markDelivery, recordInstruction, syncSession } from '../context/sharedContext';
-import { closeDecision, MAX_DECISION_REASON_CHARS, showsPromptOf } from '../runs/decisions';
 import { getBlockingWorktreePeerForSession } from '../runs/worktreePeers';
 import { QUESTION_MAX_ROWS, trimRows } from '../screen/excerpts';
 import { asksForSecret } from '../screen/questions';
 import { asksForSecretOrAccount } from '../screen/secretRequest';
 import { signature } from '../screen/signature';
-import { sanitizeAnswer, truncateText } from '../screen/text';
+import { type Autopilot, hasEnded, refused, type Terminal } from '../state/autopilot';
+import { closeDecision, MAX_DECISION_REASON_CHARS, showsPromptOf } from '../state/decisions';
+import { ANSWERED, noteKeys, notePassword } from '../state/givenKeys';
 import { type Submission, submitText } from '../typing/submit';
-import { ANSWERED, noteKeys, notePassword } from './givenKeys';
 import { closeAsStale, stale, worktreeInUse, worktreeOf } from './refusals';
 
 /** In a card's question, and in doubt: an answer that looks like a key then stands in no file. */

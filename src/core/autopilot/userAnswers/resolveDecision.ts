@@ -1,11 +1,11 @@
 import type { DecisionAnswer } from '../../../shared/autopilot/answers';
 import type { DecisionResolveRequest, UserDecision } from '../../../shared/autopilot/decisions';
 import { say } from '../../../shared/language';
-import { type Autopilot, refused, type Terminal } from '../autopilot';
-import { asksQuestionOf, closeDecision, showsPromptOf } from '../runs/decisions';
 import { getBlockingWorktreePeerForSession } from '../runs/worktreePeers';
 import { PERMISSION_MAX_ROWS } from '../screen/excerpts';
 import { requestSignature } from '../screen/permissionRequest';
+import { type Autopilot, refused, type Terminal } from '../state/autopilot';
+import { asksQuestionOf, closeDecision, showsPromptOf } from '../state/decisions';
 import { closeAsStale, stale, worktreeInUse } from './refusals';
 import { replyToDecision } from './reply';
 

@@ -16,7 +16,7 @@ import {
 import { SUPPORTED_CODING_AGENTS } from '../../../shared/agents/profiles';
 import { errorText } from '../../../shared/errorText';
 import { Turns } from '../../../shared/turns';
-import { basePath, type KestTools, kestTools } from '../../terminals/launch/launchPath';
+import { basePath, type KestTools, kestTools } from './launchPath';
 import { ensureBundledPiShim, NODE_FOR_PI } from './piShim';
 import { type NpmRun, runNpm } from './runNpm';
 import { readCommandVersion, type ToolPlace } from './runTool';

@@ -1,5 +1,5 @@
 import type { AssistantMessage } from '@earendil-works/pi-ai';
-import { readJsonAnswer } from '../../terminals/jsonAnswer';
+import { readJsonAnswer } from '../answers/jsonAnswer';
 import { textOfAnswer, toolCallsOf } from './messages';
 import type { ModelCall } from './records';
 

@@ -7,7 +7,6 @@ import type {
 } from '../../../shared/autopilot/plans';
 import { textList, trimmed } from '../../../shared/jsonValues';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
-import { str, truncateAtWordBoundary } from '../../autopilot/screen/text';
 import { isSafeRelativeSubpath } from '../../gates/references/paths';
 import { splitShellWords } from '../../gates/references/shellWords';
 import {
@@ -16,6 +15,7 @@ import {
   MAX_GATE_TIMEOUT_MS,
   MIN_GATE_TIMEOUT_MS,
 } from '../../gates/runOrderedGates';
+import { str, truncateAtWordBoundary } from '../../models/answers/text';
 import { listOf, wholeNumber } from '../values';
 import { isGitExecutable, requiredGateIds } from './invariants';
 

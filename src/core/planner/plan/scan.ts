@@ -2,10 +2,10 @@ import { readdir } from 'node:fs/promises';
 import type { GateSpec } from '../../../shared/autopilot/gates';
 import { trimmed } from '../../../shared/jsonValues';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
-import { truncateText } from '../../autopilot/screen/text';
 import { readProjectChecks } from '../../features/projectChecks';
 import { readLocalProjectGitStatus } from '../../git/local/localGit';
-import { readJsonAnswer } from '../../terminals/jsonAnswer';
+import { readJsonAnswer } from '../../models/answers/jsonAnswer';
+import { truncateText } from '../../models/answers/text';
 import { listedName, readBeginning, resolveWorktreeSubpath } from '../tools/worktreeFiles';
 
 const MAX_READ_FILE_BYTES = 32 * 1024;

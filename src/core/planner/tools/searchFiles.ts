@@ -1,7 +1,7 @@
 import { readFile, stat } from 'node:fs/promises';
 import { join, posix } from 'node:path';
 import { trimmed } from '../../../shared/jsonValues';
-import { truncateText } from '../../autopilot/screen/text';
+import { truncateText } from '../../models/answers/text';
 import type { ToolCallResult } from '../../models/calls/records';
 import { wholeNumber } from '../values';
 import { finding, refusal, resolveWorktreeSubpath, visibleEntries } from './worktreeFiles';

@@ -2,8 +2,8 @@ import type { Dirent } from 'node:fs';
 import { open, readdir, realpath, stat } from 'node:fs/promises';
 import { relative, resolve, sep } from 'node:path';
 import { errorText } from '../../../shared/errorText';
-import { truncateText } from '../../autopilot/screen/text';
 import { isSafeRelativeSubpath } from '../../gates/references/paths';
+import { truncateText } from '../../models/answers/text';
 import type { ToolCallResult } from '../../models/calls/records';
 
 export const PLANNER_TOOL_OUTPUT_MAX_CHARS = 6000;

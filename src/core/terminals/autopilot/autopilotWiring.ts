@@ -1,10 +1,10 @@
 import type { ContextInstruction } from '../../../shared/autopilot/context';
 import type { Settings } from '../../../shared/settings/records';
-import { boundTaskText, DASHBOARD_TASK_MAX_CHARS } from '../dashboard/taskText';
-import type { InputListener } from '../input/humanInput';
+import type { InputListener } from '../humanInput';
 import type { DetectedStatus } from '../monitor/detectedStatus';
 import { printableText } from '../replies/terminalText';
 import type { LiveSessions, PtySession } from '../session/ptySession';
+import { boundTaskText, DASHBOARD_TASK_MAX_CHARS } from '../session/taskText';
 import { AutopilotSession, type TerminalHandle } from './autopilotSession';
 import { AutopilotSweep } from './autopilotSweep';
 import type { AutopilotController, GoalChat } from './controller';

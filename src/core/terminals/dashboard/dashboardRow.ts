@@ -5,8 +5,8 @@ import { FOLD_NOTE_RE } from '../monitor/screen/screenState';
 import { cleanTerminalText } from '../replies/terminalText';
 import { bottomRows, dashboardReplyTarget, screenSignature } from '../results/screenTarget';
 import type { PtySession } from '../session/ptySession';
+import { boundTaskText } from '../session/taskText';
 import { dashboardTask } from './dashboardTask';
-import { boundTaskText } from './taskText';
 
 const TASK_PREVIEW_CHARS = 320;
 const REPLY_EXCERPT = { lines: 5, chars: 360 };

@@ -1,6 +1,6 @@
 import { isPlainObject } from '../../../shared/settings/plainObjects';
 import type { MilestoneSuggestion } from '../../../shared/terminals/dashboard';
-import { readJsonAnswer } from '../jsonAnswer';
+import { readJsonAnswer } from '../../models/answers/jsonAnswer';
 import type { Reviewer } from '../results/reviewer';
 
 const CONTEXT_MAX_CHARS = 6000;

@@ -2,9 +2,9 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { PtyCreateRequest } from '../../../shared/terminals/records';
+import { basePath, terminalPath } from '../../models/agentTools/launchPath';
 import { type AgentCommandContext, buildAgentCommand, explicitModel } from './agentCommand';
 import { launchEnvironment } from './environment';
-import { basePath, terminalPath } from './launchPath';
 import { featurePromptArgs } from './quoting';
 
 const piArgs = () => ['--provider', 'local', '--model', 'x; reboot'];

@@ -1,6 +1,6 @@
 import { basename } from 'node:path';
 import { quotePosix, quotePowerShell } from '../../../shared/shellQuoting';
-import type { TerminalPath } from './launchPath';
+import type { TerminalPath } from '../../models/agentTools/launchPath';
 import type { LoginShell } from './loginShell';
 
 const isMac = process.platform === 'darwin';

@@ -6,9 +6,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AgentType } from '../../../shared/terminals/records';
 import type { AgentHookEventName } from '../monitor/signals/hookEvent';
 import { RESTARTED } from '../monitor/statusMachine';
+import { claudeConversations } from '../replies/claudeConversations';
 import { LiveSessions, type PtySession } from '../session/ptySession';
 import { ScriptedAgent } from '../testing/scriptedAgent';
-import { claudeConversations } from './claudeConversations';
 import { OwnConversations } from './ownConversations';
 
 const CWD = '/work';

@@ -6,8 +6,8 @@ import { KeyValueFile } from '../../files/keyValueFile';
 import type { DetectedStatus } from '../monitor/detectedStatus';
 import type { AgentHookEvent } from '../monitor/signals/hookEvent';
 import { RESTARTED } from '../monitor/statusMachine';
+import { claudeConversationAtKeys, claudeConversations } from '../replies/claudeConversations';
 import type { PtySession } from '../session/ptySession';
-import { claudeConversationAtKeys, claudeConversations } from './claudeConversations';
 
 const MAX_RECORDS = 300;
 

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
 import type { AgentType } from '../../../shared/terminals/records';
-import { claudeConversations } from '../launch/claudeConversations';
+import { claudeConversations } from './claudeConversations';
 import { fileLength, jsonLines } from './jsonLines';
 import type { PromptReply } from './screenReply';
 

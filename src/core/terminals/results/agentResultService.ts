@@ -7,8 +7,8 @@ import type {
   ResultSnapshot,
   ResultSummary,
 } from '../../../shared/terminals/results';
+import type { BareShellCheck } from '../foreground/bareShell';
 import type { LiveSessions, PtySession } from '../session/ptySession';
-import type { BareShellCheck } from '../status/bareShell';
 import { Handovers } from './handovers';
 import { HeldResults } from './heldResults';
 import { PendingHandoffs } from './pendingHandoffs';

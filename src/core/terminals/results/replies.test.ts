@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { BareShellCheck } from '../foreground/bareShell';
 import { LiveSessions } from '../session/ptySession';
-import { BareShellCheck } from '../status/bareShell';
 import { ScriptedAgent } from '../testing/scriptedAgent';
 import { scriptedModels } from '../testing/scriptedAutopilot';
 import { AgentResultService } from './agentResultService';

@@ -1,5 +1,5 @@
 import type { ResultSnapshot } from '../../../shared/terminals/results';
-import { readJsonAnswer } from '../jsonAnswer';
+import { readJsonAnswer } from '../../models/answers/jsonAnswer';
 import { cleanTerminalText, dedent, printableText, resultSignature } from '../replies/terminalText';
 import type { LiveSessions, PtySession } from '../session/ptySession';
 import type { HeldResults } from './heldResults';

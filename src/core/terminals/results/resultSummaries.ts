@@ -1,6 +1,6 @@
 import { textList, textOf } from '../../../shared/jsonValues';
 import type { ResultScope, ResultSnapshot, ResultSummary } from '../../../shared/terminals/results';
-import { readJsonAnswer } from '../jsonAnswer';
+import { readJsonAnswer } from '../../models/answers/jsonAnswer';
 import { printableText, resultSignature } from '../replies/terminalText';
 import type { LiveSessions } from '../session/ptySession';
 import type { HeldResults } from './heldResults';

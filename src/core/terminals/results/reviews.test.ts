@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import type { CompleteTextRequest } from '../../models/calls/records';
+import { BareShellCheck } from '../foreground/bareShell';
 import { LiveSessions } from '../session/ptySession';
-import { BareShellCheck } from '../status/bareShell';
 import { ScriptedAgent } from '../testing/scriptedAgent';
 import { scriptedModels } from '../testing/scriptedAutopilot';
 import { AgentResultService } from './agentResultService';

@@ -1,8 +1,8 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { errorText } from '../../../shared/errorText';
 import type { DeliveryResult } from '../../../shared/terminals/results';
+import type { BareShellCheck } from '../foreground/bareShell';
 import type { LiveSessions, PtySession } from '../session/ptySession';
-import type { BareShellCheck } from '../status/bareShell';
 import { rejected } from './receipts';
 
 /** An agent's input box takes the end of a paste and Enter for two things only after a moment. */

@@ -3,7 +3,6 @@ import type { WorkbenchPersona } from '../../../shared/persona';
 import type { DashboardArtifact } from '../../../shared/terminals/dashboard';
 import { formatTerminalPaste } from '../../../shared/terminals/paste';
 import type { AgentType, Displacement, PtyStatus, TerminalProgram } from '../../../shared/terminals/records';
-import { boundTaskText, DASHBOARD_TASK_MAX_CHARS } from '../dashboard/taskText';
 import { AutopilotTexts } from '../input/autopilotTexts';
 import { MouseSelection } from '../input/mouseSelection';
 import { stopsTurn } from '../input/stopKey';
@@ -17,6 +16,7 @@ import { Scrollback } from '../process/scrollback';
 import { RESULT_MAX_ROWS } from '../replies/screenReply';
 import { bookmarkHandoffTranscript, type TranscriptReader } from '../replies/transcript';
 import type { FlowControl } from './flowControl';
+import { boundTaskText, DASHBOARD_TASK_MAX_CHARS } from './taskText';
 
 const ALL_ROWS = 3000;
 

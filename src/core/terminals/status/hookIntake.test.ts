@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
+import { BareShellCheck } from '../foreground/bareShell';
 import { AgentResultService } from '../results/agentResultService';
 import { ResultCapture } from '../results/resultCapture';
 import { Reviewer } from '../results/reviewer';
 import { LiveSessions } from '../session/ptySession';
 import { ScriptedAgent } from '../testing/scriptedAgent';
 import { scriptedModels } from '../testing/scriptedAutopilot';
-import { BareShellCheck } from './bareShell';
 import { HookIntake } from './hookIntake';
 
 function intakeOf(sessions: LiveSessions, promptTold = (_prompt: string) => {}): HookIntake {

@@ -3,7 +3,7 @@ import { errorText } from '../../../../shared/errorText';
 import { diffVerificationLogicHashes } from '../../../gates/references/verificationLogic';
 import { runOrderedGates } from '../../../gates/runOrderedGates';
 import { materializeReadOnlySnapshot } from '../../../gates/snapshot/readOnlyCopy';
-import type { Autopilot } from '../../autopilot';
+import type { Autopilot } from '../../state/autopilot';
 import { criteriaOf, enterPhase, isRunningAdvanced, shortFingerprint } from '../advancedRun';
 import { logForTeam } from '../delivery';
 import { createGoalDecision, type GoalDecisionFacts, pendingGoalDecisionOf } from '../goalDecisions';

@@ -1,8 +1,8 @@
 import type { GoalParticipant, GoalRun } from '../../../../shared/autopilot/goalRuns';
 import { diagnoseGateFailure, type GateFailureDiagnosis } from '../../../planner/diagnosis';
 import { requiredGateIds } from '../../../planner/plan/invariants';
-import { type Autopilot, hasEnded, isIdle } from '../../autopilot';
 import { dispatchDirectInstructionToParticipant } from '../../chat/directInstruction';
+import { type Autopilot, hasEnded, isIdle } from '../../state/autopilot';
 import { type AdvancedRun, criteriaOf, enterPhase } from '../advancedRun';
 import { readChanges } from '../delivery';
 import type { Batch, Pass } from './pass';

@@ -1,8 +1,8 @@
 import type { GateResultRecord, WorktreeSnapshot } from '../../../../shared/autopilot/gates';
 import type { GateBatchResult } from '../../../gates/runOrderedGates';
-import type { Autopilot } from '../../autopilot';
 import { goalParticipantsSettled } from '../../runs/completion';
 import { wakeWaitingWorktreeRuns } from '../../runs/worktreePeers';
+import type { Autopilot } from '../../state/autopilot';
 import { type AdvancedRun, criteriaOf, enterPhase } from '../advancedRun';
 import {
   createGoalDecision,

@@ -1,7 +1,7 @@
 import type { AutopilotEntry } from '../../../../shared/autopilot/goalRuns';
 import type { TerminalSnapshot } from '../../../terminals/monitor/screen/monitorViews';
-import type { SharedContext } from '../../context/records';
-import type { TerminalToolState } from '../../typing/tools/toolState';
+import type { TerminalToolState } from '../../operating/toolState';
+import type { SharedContext } from '../../state/records';
 import type { Review, ReviewEnd, Reviewer } from '../review';
 
 export interface AttentionReview extends Review {

@@ -1,16 +1,16 @@
-import { AUTOPILOT_SHARED_CONTEXT_TOOLS } from '../../context/coordinationTools';
+import { AUTOPILOT_SHARED_CONTEXT_TOOLS } from '../../asking/coordinationTools';
 import { buildTriggerContextText, formatAgentsStatusForPrompt } from '../../context/promptBlocks';
-import { recordGoalReviewerMetric } from '../../runs/registry';
+import { executeTerminalTool } from '../../operating/executeTerminalTool';
+import { sendKeys } from '../../operating/keys';
+import type { FinishDecision } from '../../operating/toolState';
+import { AUTOPILOT_TERMINAL_TOOLS } from '../../operating/toolTable';
+import { typeTextTool } from '../../operating/typeText';
+import { attentionPromptForLevel } from '../../prompts/operatorPrompts';
+import { formatSnapshotForTool } from '../../prompts/snapshot';
+import { type AttentionVerdict, parseAttentionReply } from '../../prompts/verdicts';
 import { isSameSignature } from '../../screen/signature';
+import { recordGoalReviewerMetric } from '../../state/registry';
 import { joinLines, promptHead, screenSignature, stillHolds } from '../../typing/hold';
-import { executeTerminalTool } from '../../typing/tools/executeTerminalTool';
-import { sendKeys } from '../../typing/tools/keys';
-import type { FinishDecision } from '../../typing/tools/toolState';
-import { AUTOPILOT_TERMINAL_TOOLS } from '../../typing/tools/toolTable';
-import { typeTextTool } from '../../typing/tools/typeText';
-import { attentionPromptForLevel } from '../prompts/operatorPrompts';
-import { formatSnapshotForTool } from '../prompts/snapshot';
-import { type AttentionVerdict, parseAttentionReply } from '../prompts/verdicts';
 import { outcomeWithoutAction, reviewerOf } from '../review';
 import type { AttentionReview } from './attentionReview';
 

@@ -1,8 +1,8 @@
-import { createUserDecision } from '../../runs/decisions';
+import { dialogOnScreen } from '../../operating/toolState';
 import { dialogDetail, QUESTION_MAX_ROWS } from '../../screen/excerpts';
 import { isSameSignature } from '../../screen/signature';
+import { createUserDecision } from '../../state/decisions';
 import { assignWork, screenSignature, steeringRev } from '../../typing/hold';
-import { dialogOnScreen } from '../../typing/tools/toolState';
 import { logReview, type ReviewEnd } from '../review';
 import { type AttentionReview, lookAgain } from './attentionReview';
 

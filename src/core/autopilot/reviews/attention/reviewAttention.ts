@@ -1,15 +1,23 @@
 import type { UserDecision } from '../../../../shared/autopilot/decisions';
 import { rowsBelowInputBox } from '../../../terminals/monitor/screen/inputFrame';
-import { type Autopilot, GOAL_STEP_CEILING, type Terminal } from '../../autopilot';
+import { readGoalContext } from '../../context/goalText';
 import { syncSession } from '../../context/sharedContext';
-import { createUserDecision } from '../../runs/decisions';
-import { readGoalContext } from '../../runs/goalText';
+import { sendKeySequence } from '../../operating/keys';
+import {
+  hasPeerMoved,
+  isDialogCutOff,
+  newToolState,
+  revalidateAttentionSteering,
+  showsOnlyInputBox,
+} from '../../operating/toolState';
 import { wakeWorktreePeers } from '../../runs/worktreePeers';
 import { dialogDetail, QUESTION_MAX_ROWS, trimRows } from '../../screen/excerpts';
 import { requestHardStop } from '../../screen/permissionRequest';
 import { isInteractiveMenuOrPermissionAttention } from '../../screen/questions';
 import { isSameSignature, signature } from '../../screen/signature';
-import type { SessionSteeringState } from '../../steering/steeringState';
+import { type Autopilot, GOAL_STEP_CEILING, type Terminal } from '../../state/autopilot';
+import { createUserDecision } from '../../state/decisions';
+import type { SessionSteeringState } from '../../state/steeringState';
 import {
   defersToWorktree,
   type Hold,
@@ -19,14 +27,6 @@ import {
   stillHolds,
   takeHold,
 } from '../../typing/hold';
-import { sendKeySequence } from '../../typing/tools/keys';
-import {
-  hasPeerMoved,
-  isDialogCutOff,
-  newToolState,
-  revalidateAttentionSteering,
-  showsOnlyInputBox,
-} from '../../typing/tools/toolState';
 import {
   answerLimit,
   BY_RULE,

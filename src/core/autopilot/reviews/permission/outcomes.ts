@@ -2,10 +2,10 @@ import type { UserDecision } from '../../../../shared/autopilot/decisions';
 import type { AutopilotEntry } from '../../../../shared/autopilot/goalRuns';
 import { withoutSpace } from '../../../terminals/monitor/screen/composer';
 import { MAX_AUTO_DENIES } from '../../machine/limits';
-import { autoResolveDecisionsForSession, createUserDecision } from '../../runs/decisions';
 import { PERMISSION_MAX_ROWS, type Rows } from '../../screen/excerpts';
 import { type PermissionRequest, requestSignature } from '../../screen/permissionRequest';
 import { isSameSignature } from '../../screen/signature';
+import { autoResolveDecisionsForSession, createUserDecision } from '../../state/decisions';
 import { defersToWorktree, isMax } from '../../typing/hold';
 import { logReview, type Review, type ReviewEnd, type Reviewer } from '../review';
 

@@ -1,11 +1,11 @@
 import { errorText } from '../../../../shared/errorText';
 import { detectDuplicateWorktreeCommand } from '../../../git/local/duplicateWorktree';
 import type { ReviewerReply } from '../../../terminals/autopilot/autopilotServices';
-import type { Autopilot, Terminal } from '../../autopilot';
+import { readGoalContext } from '../../context/goalText';
 import { buildTriggerContextText } from '../../context/promptBlocks';
-import { hasPendingDecisionForSession } from '../../runs/decisions';
-import { readGoalContext } from '../../runs/goalText';
-import { recordGoalReviewerMetric } from '../../runs/registry';
+import { MAX_CONFIRM_RETRIES, NOT_RESUMED } from '../../operating/recovery';
+import { permissionPromptForLevel } from '../../prompts/permissionPrompts';
+import { parsePermissionReply } from '../../prompts/verdicts';
 import { wakeWorktreePeers } from '../../runs/worktreePeers';
 import {
   buildExcerpt,
@@ -20,12 +20,12 @@ import {
   requestSignature,
 } from '../../screen/permissionRequest';
 import { isSameSignature } from '../../screen/signature';
-import type { SessionSteeringState } from '../../steering/steeringState';
+import type { Autopilot, Terminal } from '../../state/autopilot';
+import { hasPendingDecisionForSession } from '../../state/decisions';
+import { recordGoalReviewerMetric } from '../../state/registry';
+import type { SessionSteeringState } from '../../state/steeringState';
 import { defersToWorktree, joinLines, promptHead, takeHold } from '../../typing/hold';
-import { MAX_CONFIRM_RETRIES, NOT_RESUMED } from '../../typing/recovery';
 import { pause, until } from '../../typing/submit';
-import { permissionPromptForLevel } from '../prompts/permissionPrompts';
-import { parsePermissionReply } from '../prompts/verdicts';
 import {
   BY_RULE,
   closeReview,

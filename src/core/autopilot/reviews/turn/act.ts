@@ -1,22 +1,22 @@
-import { askAgent } from '../../context/asking/askAgent';
+import { answersTooSimilar, sanitizeAnswer, truncateText } from '../../../models/answers/text';
+import { askAgent } from '../../asking/askAgent';
 import { activeClarificationForTarget } from '../../context/clarifications';
-import { MAX_WORK_SUMMARY_CHARS } from '../../context/records';
 import { setWorkSummary } from '../../context/sharedContext';
 import type { Verdict } from '../../machine/events';
-import { createUserDecision } from '../../runs/decisions';
-import { participantOf } from '../../runs/registry';
+import type { QuestionVerdict } from '../../prompts/verdicts';
 import { dialogDetail } from '../../screen/excerpts';
 import { afterPrompt } from '../../screen/promptRows';
 import { detectHumanRequiredQuestion, looksLikeQuestion } from '../../screen/questions';
-import { answersTooSimilar, sanitizeAnswer, truncateText } from '../../screen/text';
 import {
   conversationRows,
   extractAgentWords,
   extractConciseTurnReply,
   extractLatestTurnOutput,
 } from '../../screen/turn';
+import { createUserDecision } from '../../state/decisions';
+import { MAX_WORK_SUMMARY_CHARS } from '../../state/records';
+import { participantOf } from '../../state/registry';
 import { defersToWorktree, isMax, steeringRev } from '../../typing/hold';
-import type { QuestionVerdict } from '../prompts/verdicts';
 import type { ReviewEnd } from '../review';
 import { deliverAnswer } from './deliverAnswer';
 import { discard, logTurn, type TurnReview } from './turnReview';

@@ -1,15 +1,15 @@
 import type { ToolCall, ToolCallResult, ToolSpec } from '../../../models/calls/records';
 import { toolParameters } from '../../../models/calls/toolParameters';
 import type { ReviewerReply } from '../../../terminals/autopilot/autopilotServices';
-import { AUTOPILOT_SHARED_CONTEXT_TOOLS, executeSharedContextTool } from '../../context/coordinationTools';
+import { AUTOPILOT_SHARED_CONTEXT_TOOLS, executeSharedContextTool } from '../../asking/coordinationTools';
 import { buildTriggerContextText, formatAgentsStatusForPrompt } from '../../context/promptBlocks';
-import { recordGoalReviewerMetric } from '../../runs/registry';
+import { asksPeer, FINISHED, unknownTool } from '../../operating/executeTerminalTool';
+import { abort, refusal } from '../../operating/toolState';
+import { turnPromptForLevel, turnToolPromptForLevel } from '../../prompts/turnPrompts';
+import { parseQuestionReply, type QuestionVerdict } from '../../prompts/verdicts';
 import { buildExcerpt, QUESTION_MAX_CHARS, QUESTION_MAX_ROWS } from '../../screen/excerpts';
+import { recordGoalReviewerMetric } from '../../state/registry';
 import { joinLines, promptHead, steeringRev } from '../../typing/hold';
-import { asksPeer, FINISHED, unknownTool } from '../../typing/tools/executeTerminalTool';
-import { abort, refusal } from '../../typing/tools/toolState';
-import { turnPromptForLevel, turnToolPromptForLevel } from '../prompts/turnPrompts';
-import { parseQuestionReply, type QuestionVerdict } from '../prompts/verdicts';
 import { reviewerOf } from '../review';
 import { isCurrent, type TurnReview } from './turnReview';
 

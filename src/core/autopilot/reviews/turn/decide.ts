@@ -1,6 +1,6 @@
-import { GOAL_STEP_CEILING } from '../../autopilot';
-import { readGoalContext } from '../../runs/goalText';
+import { readGoalContext } from '../../context/goalText';
 import { isSameSignature } from '../../screen/signature';
+import { GOAL_STEP_CEILING } from '../../state/autopilot';
 import { screenSignature, steeringRev } from '../../typing/hold';
 import { LIMIT_REACHED, outcomeWithoutAction, type ReviewEnd, reachedLimit } from '../review';
 import { actOnVerdict, askUser } from './act';

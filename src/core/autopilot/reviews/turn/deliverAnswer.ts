@@ -1,13 +1,13 @@
 import type { GoalCommand } from '../../../../shared/autopilot/goalRuns';
 import { markDelivery } from '../../context/sharedContext';
-import { createUserDecision } from '../../runs/decisions';
-import { participantOf } from '../../runs/registry';
+import type { QuestionVerdict } from '../../prompts/verdicts';
 import { getBlockingWorktreePeer } from '../../runs/worktreePeers';
 import { looksLikeQuestion } from '../../screen/questions';
 import { extractConciseTurnReply } from '../../screen/turn';
+import { createUserDecision } from '../../state/decisions';
+import { participantOf } from '../../state/registry';
 import { assignWork, defersToWorktree } from '../../typing/hold';
 import { submitText } from '../../typing/submit';
-import type { QuestionVerdict } from '../prompts/verdicts';
 import { isUndisturbed, logTurn, type TurnReview } from './turnReview';
 
 /** Books the answer and types it. Its Enter comes later, when the project's lock is free again. */

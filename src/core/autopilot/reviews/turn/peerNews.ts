@@ -1,5 +1,5 @@
-import { hasEnded } from '../../autopilot';
-import type { QuestionVerdict } from '../prompts/verdicts';
+import type { QuestionVerdict } from '../../prompts/verdicts';
+import { hasEnded } from '../../state/autopilot';
 import type { TurnReview } from './turnReview';
 
 /** What has happened to another agent of the run, under a name that nothing else gets. */

@@ -1,12 +1,12 @@
 import type { GoalRun } from '../../../../shared/autopilot/goalRuns';
-import { type Autopilot, isIdle, type Terminal } from '../../autopilot';
-import type { SharedContext } from '../../context/records';
 import { markDelivery, syncSession } from '../../context/sharedContext';
 import { getBlockingWorktreePeer, wakeWorktreePeers } from '../../runs/worktreePeers';
 import { hasActiveCancellation } from '../../screen/cancellation';
 import { dialogDetail, QUESTION_MAX_ROWS } from '../../screen/excerpts';
 import { signature } from '../../screen/signature';
-import type { SessionSteeringState } from '../../steering/steeringState';
+import { type Autopilot, isIdle, type Terminal } from '../../state/autopilot';
+import type { SharedContext } from '../../state/records';
+import type { SessionSteeringState } from '../../state/steeringState';
 import { type Hold, steeringRev, takeHold } from '../../typing/hold';
 import {
   BY_RULE,

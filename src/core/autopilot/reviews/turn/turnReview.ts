@@ -1,7 +1,7 @@
 import type { AutopilotEntry, GoalRun } from '../../../../shared/autopilot/goalRuns';
-import { type Autopilot, isIdle } from '../../autopilot';
-import type { ClarificationUpdate, SharedContext } from '../../context/records';
 import type { Rows } from '../../screen/excerpts';
+import { type Autopilot, isIdle } from '../../state/autopilot';
+import type { ClarificationUpdate, SharedContext } from '../../state/records';
 import { stillHolds } from '../../typing/hold';
 import { hasSameGoal, logReview, type Review, type ReviewEnd, type Reviewer } from '../review';
 

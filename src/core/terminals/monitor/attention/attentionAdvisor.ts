@@ -1,4 +1,4 @@
-import { readJsonAnswer } from '../../jsonAnswer';
+import { readJsonAnswer } from '../../../models/answers/jsonAnswer';
 import type { TerminalModels } from '../../modelGateway';
 
 export interface AttentionVerdict {
