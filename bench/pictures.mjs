@@ -1,6 +1,7 @@
 // Takes the pictures of the README anew, with the real Claude Code, Codex and pi; both models are scripted.
 //   node bench/pictures.mjs FOLDER
 // In FOLDER: npm install @anthropic-ai/claude-code @openai/codex @earendil-works/pi-coding-agent@1 node@24
+// On the PATH: rg and fd, which pi misses aloud.
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
