@@ -50,7 +50,10 @@ const isForTests = (file) => /\.(test|fixture)\.tsx?$|\/testing\//.test(file);
 const files = readdirSync(sources, { recursive: true })
   .map((name) => name.replaceAll('\\', '/'))
   .filter((name) => /\.tsx?$/.test(name));
-const problems = [...files.flatMap((file) => [...wrongName(file), ...wrongImports(file)]), ...circles()];
+// One import can close many circles.
+const [circle] = circles();
+const problems = files.flatMap((file) => [...wrongName(file), ...wrongImports(file)]);
+if (circle) problems.push(circle);
 for (const problem of problems) console.error(`src/${problem}`);
 if (problems.length > 0) process.exit(1);
 
