@@ -103,17 +103,33 @@ test('who has waited longest for a permission is said once a request, and nobody
   const asks = (id: string, prompt: number) =>
     page.evaluate(`pushStatus('${id}', 'waiting_permission', ${prompt})`);
   const goesOn = (id: string) => page.evaluate(`pushStatus('${id}', 'running')`);
+  const hears = (...names: string[]) =>
+    expect.poll(() => heard).toEqual(names.map((name) => `Needs Permission: ${name}`));
   await asks('boot-layout-offsets', 1);
   await asks('touch-latency', 1);
+  await hears('touch-latency');
   await asks('i18n-strings', 1);
   await asks('touch-latency', 1);
   await asks('#1', 1);
   await goesOn('touch-latency');
+  await hears('touch-latency', 'i18n-strings');
   await asks('i18n-strings', 2);
-  for (const id of ['boot-layout-offsets', '#1', 'i18n-strings']) await goesOn(id);
+  await hears('touch-latency', 'i18n-strings', '#1');
+
+  // With the end of a dialog all that stands behind it is new to a screen reader.
+  await stopClock();
+  await page.clock.runFor(2000);
   await expect.poll(() => spoken.textContent()).toBe('');
-  const names = ['touch-latency', 'i18n-strings', '#1', 'i18n-strings'];
-  expect(heard).toEqual(names.map((name) => `Needs Permission: ${name}`));
+  await page.evaluate("document.body.appendChild(document.createElement('dialog')).showModal()");
+  await goesOn('#1');
+  await expect.poll(() => spoken.textContent()).toContain('i18n-strings');
+  await page.clock.runFor(5000);
+  expect(await spoken.textContent()).toContain('i18n-strings');
+  await page.evaluate("document.querySelector('dialog:modal').remove()");
+  await page.clock.runFor(2000);
+  await expect.poll(() => spoken.textContent()).toBe('');
+  await page.clock.resume();
+  for (const id of ['boot-layout-offsets', 'i18n-strings']) await goesOn(id);
 });
 
 test('a press that was meant for something else answers no question that comes up beneath it', async () => {

@@ -1,6 +1,6 @@
 import { useAtom, useAtomValue } from 'jotai';
 import { Bot, Cpu, KeyRound, Monitor, Shield, SlidersHorizontal } from 'lucide-react';
-import { type MouseEvent, type ReactNode, useRef, useState } from 'react';
+import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { agentProfileOf } from '../../../shared/agents/profiles';
 import { say, t } from '../../../shared/language';
 import { AutopilotGoalBadge, Count, classNames, TerminalStatus, tooltip } from '../../../ui';
@@ -83,9 +83,22 @@ function SpokenPermission() {
   );
 }
 
-/** Another text in its place would be heard again, as when the terminal gets another name. */
+/**
+ * Another text in its place would be heard again, as when the terminal gets another name. So would this one with the end
+ * of each dialog, and it goes once it has been heard: behind a dialog that is only after it.
+ */
 function SpokenOnce({ text }: { text: string }) {
-  const [spoken] = useState(text);
+  const [spoken, setSpoken] = useState(text);
+  useEffect(() => {
+    let seconds = 0;
+    const timer = setInterval(() => {
+      seconds = document.querySelector('dialog:modal') ? 0 : seconds + 1;
+      if (seconds < 2) return;
+      clearInterval(timer);
+      setSpoken('');
+    }, 1000);
+    return () => clearInterval(timer);
+  }, []);
   return spoken;
 }
 
