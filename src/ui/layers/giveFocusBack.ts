@@ -12,7 +12,7 @@ export function giveFocusBack(dialog: HTMLElement): () => void {
   };
   const observer = new MutationObserver(() => {
     // In an open drop-down list the focus is on one of its options.
-    const disabled = document.activeElement?.closest<HTMLElement>(':disabled');
+    const disabled = document.activeElement?.closest<HTMLElement>(':disabled:not(option)');
     if (disabled && dialog.contains(disabled)) owner = disabled;
     else giveBack();
   });

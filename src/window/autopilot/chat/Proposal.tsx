@@ -5,7 +5,6 @@ import { type GoalRun, MAX_GOAL_CHARS } from '../../../shared/autopilot/goalRuns
 import { ANSWER_MAX_CHARS } from '../../../shared/autopilot/limits';
 import { t } from '../../../shared/language';
 import { Button, classNames, Tag, TextArea } from '../../../ui';
-import { useFocusBack } from '../../frame/focus';
 import { AgentTag, factsOf, nameOf, type WordFacts } from '../marks';
 import { useAutopilot } from '../state/context';
 import { changeInput, chatInputsAtom, decideProposal, UNTOUCHED } from './chat';
@@ -38,7 +37,6 @@ export function Proposal({ run, messageId, proposal }: ProposalProps) {
   const mark = factsOf(STATUSES, status);
   const isPending = status === 'pending' && run.status === 'running';
   const isDeciding = decidingId === id;
-  useFocusBack(isDeciding);
   const hasText = kind !== 'stop_goal';
   const text = (isPending ? edits[id] : undefined) ?? proposal.text ?? '';
   const decide = (decision: 'confirm' | 'cancel') =>

@@ -16,7 +16,7 @@ import {
   tooltip,
   Working,
 } from '../../../ui';
-import { isFocusLost, useFocusBack } from '../../frame/focus';
+import { isFocusLost } from '../../frame/focus';
 import { goalProjectIdAtom } from '../../state/projects/projects';
 import { AUTOPILOT_LEVEL_LABEL_KEY } from '../marks';
 import { useAutopilot } from '../state/context';
@@ -50,7 +50,6 @@ export function Composer() {
   const { goalMode, goalText, work, draftPlan } = useAtomValue(formAtom);
   const running = useAtomValue(projectRunAtom);
   const goalField = useRef<HTMLTextAreaElement>(null);
-  useFocusBack(Boolean(work));
   useEffect(() => {
     // The button that has asked for a follow-up is gone with its tab.
     if (isFocusLost()) goalField.current?.focus();

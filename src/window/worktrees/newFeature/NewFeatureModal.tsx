@@ -4,7 +4,6 @@ import { defaultWorktreePathForBranch } from '../../../shared/git/worktreePaths'
 import { say, t } from '../../../shared/language';
 import type { AgentType, EachOnce } from '../../../shared/terminals/records';
 import { Button, Choice, Dialog, Excerpt, Message, TextArea, TextField, tooltip } from '../../../ui';
-import { useFocusBack } from '../../frame/focus';
 import type { SessionRequest } from '../../state/sessions/sessions';
 import type { FeatureProject } from '../dialogs';
 import './NewFeatureModal.css';
@@ -36,7 +35,6 @@ export function NewFeatureModal({
     onClose();
   });
   const { form, change, options, busy, isLocked, error, canStart } = feature;
-  useFocusBack(busy);
   const createdIssue = form.mode === 'input' && !!form.issue;
   const startLabel = feature.createsIssue ? t('feature.createAndStart') : t('feature.start');
   return (
