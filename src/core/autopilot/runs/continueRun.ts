@@ -67,11 +67,18 @@ function free(autopilot: Autopilot, run: GoalRun, participant: GoalParticipant, 
     'User requested Autopilot to continue',
     (decision) => asksSomething(autopilot, session, decision),
   );
-  const phase = autopilot.fsmParticipant(sessionId)?.phase.kind;
-  const isAnswered = phase === 'waiting_user' && !hasPendingDecisionForSession(autopilot, sessionId);
-  if (phase === 'working' || isAnswered)
+  const phaseOf = () => autopilot.fsmParticipant(sessionId)?.phase;
+  const phase = phaseOf();
+  const isAnswered = phase?.kind === 'waiting_user' && !hasPendingDecisionForSession(autopilot, sessionId);
+  // Idle at once, it would be reviewed with the budget that is used up.
+  if (isAnswered) {
+    const { decisionId } = phase;
+    autopilot.dispatchGoalFsm({ type: 'UserDecisionResolved', sessionId, decisionId, action: 'reply' });
+  }
+  const isRefused = isAnswered && phaseOf()?.kind === 'waiting_user';
+  if (phase?.kind === 'working' || isRefused)
     autopilot.dispatchGoalFsm({ type: 'TerminalIdle', sessionId, restarted: true });
-  if (phase === 'working' || participant.state === 'working')
+  if (phase?.kind === 'working' || participant.state === 'working')
     autopilot.runs.setParticipantState(run, sessionId, 'idle');
 }
 

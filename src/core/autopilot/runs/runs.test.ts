@@ -177,6 +177,7 @@ test.each<[string, boolean, (agent: FakeAgent, bench: GoalBench) => void]>([
   bench.answers.attention = () => [['type_text', { text: 'Go on' }]];
   expect(await bench.controller.continueGoalRun(run.id)).toMatchObject({ ok: true });
   expect(bench.controller.listDecisions()).toEqual(goesOn ? [] : [card]);
+  expect(bench.controller.autopilot.fsmParticipant('a')?.answers).toBe(0);
   await bench.pass(3000);
   expect([card?.status, agent.submitted.length > count]).toEqual(['pending', goesOn]);
 });
