@@ -211,11 +211,14 @@ test('unsaved text outlasts a look elsewhere and a reset, and the reset keeps th
 
 test('what another program has written meanwhile is replaced only by the second save', async () => {
   const text = page.locator('.settings-raw textarea');
+  await text.press('Control+s');
+  const banner = page.locator('.settings-banner');
+  await banner.waitFor();
   await text.fill('{ "terminal": { "font_size": 18 } }');
   writeFileSync(join(application.userData, 'settings.json'), '{ "terminal": { "font_size": 19 } }');
   await text.press('Control+s');
   await page.getByText('has changed since you began editing').waitFor();
-  expect(stored().terminal.font_size).toBe(19);
+  expect([stored().terminal.font_size, await banner.count()]).toEqual([19, 0]);
   await text.press('Control+s');
   await settings().toMatchObject({ terminal: { font_size: 18 } });
 });

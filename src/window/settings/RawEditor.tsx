@@ -27,8 +27,9 @@ export function RawEditor({ editing, isShown }: { editing: SettingsEditing; isSh
     setDraft(next === base ? null : { text: next, base });
   };
   const save = async () => {
-    await readSettings(editing.window);
-    // What another program has written meanwhile is shown first; the next press replaces it.
+    await editing.lastWrite;
+    await editing.attempt(() => readSettings(editing.window));
+    // What the form or another program has written meanwhile is shown first; the next press replaces it.
     if (editing.window.store.get(settingsSnapshotAtom)?.rawText !== snapshot?.rawText) return;
     if (await editing.handleSaveRawJson(text)) setDraft((latest) => (latest === draft ? null : latest));
   };

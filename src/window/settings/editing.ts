@@ -21,7 +21,8 @@ const UNTOLD_WAIT_MS = 500;
 /** What one opening of the settings screen writes, one write after the other, and what it says about it. */
 export class SettingsEditing {
   readonly bannerAtom = atom<StatusBanner | null>(null);
-  private lastWrite: Promise<unknown> = Promise.resolve();
+  /** Settles when all changes so far have been answered. */
+  lastWrite: Promise<unknown> = Promise.resolve();
 
   constructor(readonly window: WindowContext) {}
 
