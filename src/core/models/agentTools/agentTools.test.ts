@@ -44,6 +44,11 @@ beforeEach(() => {
   writeFileSync(script, 'console.log("1.9", ...process.argv.slice(2))');
   npm('');
   symlinkSync(process.execPath, join(home, '.local/bin/node'));
+  // For pi, in place of the newer one that the set-up installs.
+  program(
+    join(home, 'app/node_modules/.cache/node22/node_modules/node/bin/node'),
+    `exec '${process.execPath}' "$@"`,
+  );
   manager = new AgentEnvironmentManager(join(home, 'app'), home);
 });
 

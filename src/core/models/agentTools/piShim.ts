@@ -9,6 +9,8 @@ const isWindows = process.platform === 'win32';
 
 /** The oldest Node.js on which `pi` starts. */
 export const NODE_FOR_PI = '22.19';
+/** An older one would print 100 kB of code before its reason. */
+const NODE_FROM_PATH = `node --import "data:text/javascript,if (process.versions.node.localeCompare('${NODE_FOR_PI}', 'en', { numeric: true }) < 0) { console.error('Pi needs Node.js ${NODE_FOR_PI} or newer, and this is ' + process.version); process.exit(1) }"`;
 
 /** Puts a `pi` command into the folder that starts the agent which came with the application. Answers its path. */
 export function ensureBundledPiShim(appRoot: string, folder: string): string | undefined {
@@ -19,8 +21,8 @@ export function ensureBundledPiShim(appRoot: string, folder: string): string | u
   const node = nodeForPi(appRoot);
   const path = join(folder, isWindows ? 'pi.cmd' : 'pi');
   const text = isWindows
-    ? `@echo off\r\n${node ? `"${node}"` : 'node'} "${script}" %*\r\n`
-    : `#!/bin/sh\nexec ${node ? quotePosix(node) : 'node'} ${quotePosix(script)} "$@"\n`;
+    ? `@echo off\r\n${node ? `"${node}"` : NODE_FROM_PATH} "${script}" %*\r\n`
+    : `#!/bin/sh\nexec ${node ? quotePosix(node) : NODE_FROM_PATH} ${quotePosix(script)} "$@"\n`;
   try {
     if (readIfThere(path) !== text) replaceFileSync(path, text, { mode: 0o755 });
     chmodSync(path, 0o755);
