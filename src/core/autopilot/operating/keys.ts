@@ -9,6 +9,7 @@ import {
   wouldSelectDeny,
   wouldSelectPermanentAllow,
 } from '../screen/keys';
+import { showsSettings } from '../screen/menu';
 import {
   approvalIsPermanent,
   permissionRequest,
@@ -18,7 +19,7 @@ import {
 import { isSameSignature } from '../screen/signature';
 import type { Terminal } from '../state/autopilot';
 import { defersToWorktree, type Hold, isMax } from '../typing/hold';
-import { clearCalledOffText, INTER_KEY_DELAY_MS, pause } from '../typing/submit';
+import { clearCalledOffText, INTER_KEY_DELAY_MS, pause, settingsAreOpen } from '../typing/submit';
 import {
   abort,
   dialogOnScreen,
@@ -39,7 +40,6 @@ export const DIALOG_CHANGED =
 const NOT_IN_FULL = 'Blocked by local safety rule: permission dialog could not be read in full.';
 const NO_DIALOG = 'No dialog is showing; use type_text to write into the composer.';
 const NOT_FOR_GOOD = `Blocked by local safety rule: never select "always allow / don't ask again" when a one-time option exists.`;
-const FOR_USER = 'Only the user changes these settings; Escape closes them.';
 const DIALOG_MAY_END = 'The keys before it may close the dialog: send them alone, and look again.';
 const NOT_SENT = 'Could not send key sequence (session state changed).';
 
@@ -111,11 +111,11 @@ export async function sendKeys(
   const wouldSubmitOldText = s.calledOff && keys.tokens.some(isEnter) && !dialogOnScreen(session);
   if (wouldSubmitOldText && !(await clearCalledOffText(session, s))) return refusal(NOT_SENT);
   if (!state.sentInput && hasPeerMoved(hold, state)) return discard(state, PEER_MOVED);
-  const onlyCloses = keys.tokens.every((token) => /^Esc/.test(token));
-  const changesRights =
-    (onlyCloses ? undefined : whyNotSettings(session)) ?? whyNotInBox(session, keys.tokens);
-  if (changesRights) return refusal(changesRights);
   const rows = session.readRows(PERMISSION_MAX_ROWS);
+  const onlyCloses = keys.tokens.every((token) => /^Esc/.test(token));
+  if (!onlyCloses && showsSettings(rows)) return refusal(settingsAreOpen());
+  const changesRights = whyNotInBox(session, keys.tokens);
+  if (changesRights) return refusal(changesRights);
   const endsWait = keys.tokens.some((token) => /^Esc/.test(token)) && wouldSelectDeny(rows, ['Escape']);
   if (endsWait && showsOnlyInputBox(session)) return refusal(NO_DIALOG);
   const denies = wouldSelectDeny(rows, keys.tokens);
@@ -154,14 +154,6 @@ export function whyNotPress(hold: Hold, tokens: string[]): string | undefined {
 function ruleAgainst({ s, session, level }: Hold, rows: Rows, question: string | null): string | undefined {
   const isDenied = question !== null && isSameSignature(requestSignature(rows, question), s.deniedRequestSig);
   return isDenied ? 'it was denied before' : requestHardStop(rows, question, level, session.cwd);
-}
-
-/** Claude Code 2.1.358 also shows them, next to other things, after "/status" and "/usage". */
-export function whyNotSettings(session: Terminal): string | undefined {
-  const rows = session.readRows(PERMISSION_MAX_ROWS);
-  const isHead = (row: string, at: number) =>
-    /^\s*(?:Settings|Permissions) {2}\S/.test(row) && /^▔{10}/.test(rows[at - 1] ?? '');
-  return rows.some(isHead) ? FOR_USER : undefined;
 }
 
 /**

@@ -4,7 +4,7 @@ import { markDelivery, syncSession } from '../context/sharedContext';
 import { isSameSignature } from '../screen/signature';
 import { assignWork, defersToWorktree, type Hold, screenSignature, stillHolds } from '../typing/hold';
 import { type Submission, submitText, typeText } from '../typing/submit';
-import { DIALOG_CHANGED, whyNotPress, whyNotSettings } from './keys';
+import { DIALOG_CHANGED, whyNotPress } from './keys';
 import {
   abort,
   dialogOnScreen,
@@ -35,7 +35,7 @@ export async function typeTextTool(
       'Aborted: peer context, goal, or terminal state changed while deciding; stale steering discarded.',
     );
   }
-  const blocked = whyNotSettings(session) ?? whyNotType(hold, state, text);
+  const blocked = whyNotType(hold, state, text);
   if (blocked) return refusal(blocked);
   if (defersToWorktree(hold)) return discard(state, WORKTREE_DEFERRED);
   const submits = given.submit !== false;

@@ -32,6 +32,13 @@ const PERMANENT_ALLOW_RE =
 const MAX_OPTION_ROWS = 16;
 const MAX_FOOTER_ROWS = 3;
 
+/** Where Claude Code 2.1.358 changes what it asks about. "/status" and "/usage" lead there, too. */
+export function showsSettings(rows: Rows): boolean {
+  const isHead = (row: string, at: number) =>
+    /^\s*(?:Settings|Permissions) {2}\S/.test(row) && /^▔{10}/.test(rows[at - 1] ?? '');
+  return rows.some(isHead);
+}
+
 /** The lowest menu that holds the cursor. A numbered list in the agent's text is none. */
 export function findMenu(rows: Rows): Menu | undefined {
   const [numbered, plain] = [numberedMenu(rows), plainMenu(rows)];

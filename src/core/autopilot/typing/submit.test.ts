@@ -114,6 +114,11 @@ test('a question gets neither text nor Enter, and the text hidden under it goes 
   expect(tool.submitted).toEqual(['second']);
 });
 
+test("the agent's settings get no text", async () => {
+  tool.session.monitor.onData(`\x1b[H\x1b[2J${'▔'.repeat(40)}\r\n   Settings  Status   Config`);
+  expect([await tool.submit('permission mode'), tool.written]).toEqual(['notTyped', []]);
+});
+
 test('of two texts that wait for an old one to go, only one is typed', async () => {
   await tool.submit('Lost');
   tool.submitted.length = 0;

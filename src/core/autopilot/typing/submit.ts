@@ -9,6 +9,7 @@ import {
 import { agentScreenState } from '../../terminals/monitor/screen/screenState';
 import { PERMISSION_MAX_ROWS, QUESTION_MAX_ROWS } from '../screen/excerpts';
 import { readComposer } from '../screen/inputBox';
+import { showsSettings } from '../screen/menu';
 import { requestSignature } from '../screen/permissionRequest';
 import { hasEnded, type Terminal } from '../state/autopilot';
 import type { SessionSteeringState } from '../state/steeringState';
@@ -26,6 +27,8 @@ const MAX_END_CHARS = 6;
 const CLEAR_LINE = '\x15';
 const DELETE = '\x7f';
 const NOT_CLEARED = 'An earlier text still stands in the terminal input.';
+export const settingsAreOpen = () =>
+  say("The agent's settings are open in the terminal; Escape closes them.");
 
 /** Only a text that is "sent" has reached the agent: with its Enter, or as the key that picks an option of a menu. */
 export type Submission =
@@ -100,6 +103,8 @@ export async function typeText(
 ): Promise<Submission | undefined> {
   if (session.promptQuestion() !== null)
     return { outcome: 'notTyped', error: 'The agent is asking a question.' };
+  if (showsSettings(session.readRows(PERMISSION_MAX_ROWS)))
+    return { outcome: 'notTyped', error: settingsAreOpen() };
   if (hasLeftover(session, s)) {
     const { textsTyped } = s;
     if (!(await clearCalledOffText(session, s))) {

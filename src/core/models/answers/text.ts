@@ -51,17 +51,12 @@ export function sanitizeModelText(text: string): string {
 }
 
 /** Of Claude Code 2.1.358, Codex 0.177.3 and pi 1.10.0, with older names. */
-const RIGHTS_COMMANDS = 'permissions approvals allowed-tools config settings sandbox trust'.split(' ');
+const RIGHTS_COMMAND_RE = /^\/(?:permissions|approvals|allowed-tools|config|settings|sandbox|trust)(?: |$)/i;
 
-/** Where nothing follows a command, its beginning is taken for the whole; Claude Code also takes that of a later word. */
 function opensRights(text: string): boolean {
-  const [, name, rest] = /^\/([a-z-]+)( .*)?$/.exec(text.toLowerCase()) ?? [];
-  if (name === undefined) return false;
-  // Of one letter, only this leads there: in Codex.
-  const isShort = rest === undefined && (name === 'p' || name.length > 1);
-  return RIGHTS_COMMANDS.some(
-    (command) => command === name || (isShort && `-${command}`.includes(`-${name}`)),
-  );
+  // Codex also takes its beginning, where no other command has the same.
+  const isCutShort = text.length > 1 && '/permissions'.startsWith(text.toLowerCase());
+  return isCutShort || RIGHTS_COMMAND_RE.test(text);
 }
 
 const SIMILARITY_STOP_WORDS = new Set(
