@@ -74,15 +74,16 @@ test('a page that was built elsewhere than guessed leaves no failure', async () 
   expect(existsSync(join(folder, CONTEXT))).toBe(false);
 });
 
-test('the diagnosis of a script for Node checks it, whatever its name ends in', async () => {
+test('the diagnosis of a script for Node checks it, whatever its name ends in and wherever it lies', async () => {
   const script = {
     ...HERE,
     id: 'a',
+    cwd: 'packages/a',
     lang: 'ts-react-web',
     build_cmd: 'node --check a.cjs',
     host_artifact: 'a.cjs',
   };
-  const { post } = await serveTargets(program, [script], { 'a.cjs': 'throw 1' });
+  const { post } = await serveTargets(program, [script], { 'packages/a/a.cjs': 'throw 1' });
   expect(await post('apps/diagnose')).toMatchObject({ ok: true, crashed: false });
 });
 

@@ -15,7 +15,14 @@ import {
   runShellCapture,
 } from '../deploy/hostCommands';
 import { type Neighbours, noteFailure, type Project } from '../deploy/project';
-import { argumentsOf, desktopTypeOf, discoveredTargets, manifestTargets, stackOf } from '../deploy/targets';
+import {
+  argumentsOf,
+  desktopTypeOf,
+  discoveredTargets,
+  manifestTargets,
+  stackOf,
+  workFolderOf,
+} from '../deploy/targets';
 import { findCrash, type Probe } from './crashChain';
 import { about, findProgram, isNamedBy, type Subject } from './findProgram';
 import type { Findings } from './toolOutput';
@@ -67,7 +74,8 @@ export function _diagnose_desktop_app(
 async function buildAgain({ project, target, env }: Subject): Promise<Finished> {
   const command = firstText('build_cmd', target);
   if (!command) return { rc: 0, stdout: '', stderr: '' };
-  return runShellCapture(command, { cwd: project.folder, env, timeout: 15, leavesNothing: true });
+  const cwd = workFolderOf(project, target);
+  return runShellCapture(command, { cwd, env, timeout: 15, leavesNothing: true });
 }
 
 export async function runDirectly({ path, args, env, lang, cwd }: Probe): Promise<Finished> {
