@@ -1,4 +1,5 @@
 import { statfs } from 'node:fs/promises';
+import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { diskAnswers } from './diskAnswers';
 
@@ -29,4 +30,13 @@ test('a disk that has gone away is asked once for all that lies on it, and holds
   share.comeBack();
   expect(await waking).toBe(true);
   expect(await ask(5000)).not.toContain(false);
+});
+
+test('while all threads for files are busy, no disk counts as gone', async () => {
+  const busy = wait(100);
+  vi.mocked(statfs).mockImplementation(async () => {
+    await busy;
+    throw new Error('ENOENT');
+  });
+  expect(await diskAnswers('/home/project', 10)).toBe(true);
 });

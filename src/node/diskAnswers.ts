@@ -1,7 +1,9 @@
 import { statfs } from 'node:fs/promises';
-import { dirname, resolve } from 'node:path';
+import { dirname, parse, resolve } from 'node:path';
 
 const USUAL_PATIENCE_MS = 5000;
+/** The disk that the application runs from. */
+const OWN_DISK = parse(process.execPath).root;
 
 interface Question {
   since: number;
@@ -21,11 +23,13 @@ export async function diskAnswers(path: string, patienceMs = USUAL_PATIENCE_MS):
   const parent = dirname(folder);
   if (parent !== folder && !(await diskAnswers(parent, patienceMs))) return false;
   const { since, answered } = open.get(folder) ?? ask(folder);
-  const rest = since + patienceMs - performance.now();
-  if (rest <= 0) return false;
+  const rest = Math.max(0, since + patienceMs - performance.now());
   return new Promise((answer) => {
-    // An answer may have come while the process was busy.
-    const timer = setTimeout(() => setImmediate(answer, false), rest);
+    const timer = setTimeout(async () => {
+      // Where the process or all its threads for files were busy, this comes after the folder's answer.
+      await statfs(OWN_DISK).catch(() => {});
+      setImmediate(answer, false);
+    }, rest);
     void answered.then(() => {
       clearTimeout(timer);
       answer(true);

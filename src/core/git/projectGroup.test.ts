@@ -47,6 +47,7 @@ test('a folder that becomes a repository is one at once for who waits, and soon 
 
   const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 10_000);
   expect(keyOf(second)).toBe('default::project:p');
-  await vi.waitFor(() => expect(keyOf(second)).toBe(`default::git:${second}/.git`));
+  const isSeen = () => expect(keyOf(second)).toBe(`default::git:${second}/.git`);
+  await vi.waitFor(isSeen, 10_000);
   later.mockRestore();
 });

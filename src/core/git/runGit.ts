@@ -1,7 +1,6 @@
 import { runForBytes } from '../../node/process/runCommand';
 import { whichSync } from '../../node/process/which';
 import { say } from '../../shared/language';
-import { folderAnswers } from './paths';
 
 export interface GitRunResult<Output = string> {
   ok: boolean;
@@ -47,12 +46,6 @@ export async function runGitBytes(
     const stderr = say('Git was not found. Install it, then try again.');
     return { ok: false, stdout: Buffer.alloc(0), stderr, code: 1 };
   }
-  const failure = `Command failed: git ${args.join(' ')}`;
-  // To start a program in a folder holds this process until the folder's disk answers.
-  if (!(await folderAnswers(cwd))) {
-    const stderr = `${failure}: The disk of ${cwd} does not answer`;
-    return { ok: false, stdout: Buffer.alloc(0), stderr, code: 1, wasCutOff: true };
-  }
   const longPaths = process.platform === 'win32' ? ['-c', 'core.longpaths=true'] : [];
   const limits = { timeout: timeoutMs / 1000, most: maxBytes, graceMs: TIDY_UP_MS };
   const { rc, stdout, timedOut, saidTooMuch, signal, ...run } = await runForBytes(
@@ -66,6 +59,7 @@ export async function runGitBytes(
   );
   const stderr = run.stderr.toString('utf8');
   if (rc === 0) return { ok: true, stdout, stderr, code: 0 };
+  const failure = `Command failed: git ${args.join(' ')}`;
   if (timedOut) return { ok: false, stdout, stderr: `${failure}: ${stderr}`, code: 1, wasCutOff: true };
   const failed = { ok: false, stdout, stderr: stderr.trim() ? stderr : failure, code: rc };
   return saidTooMuch || signal ? { ...failed, wasCutOff: true } : failed;

@@ -17,20 +17,17 @@ export async function readWorktreeMarks(projectPath: string): Promise<string | u
   if (!shared) return (await isDirectory(projectPath)) ? NO_REPOSITORY : undefined;
   const names = await readdir(join(shared, 'worktrees')).catch(() => []);
   const linked = names.map((name) => join(shared, 'worktrees', name));
-  // One that somebody has simply deleted is still registered here.
-  const checkouts = linked.map(async (own) =>
-    resolve(own, (await readFile(join(own, 'gitdir'), 'utf8').catch(() => '')).trim()),
-  );
+  // One that somebody has simply deleted is still registered here, and one may lie on a disk that does not answer.
+  const checkouts = linked.map(async (own) => {
+    const path = resolve(own, (await readFile(join(own, 'gitdir'), 'utf8').catch(() => '')).trim());
+    return (await folderAnswers(path)) ? markOf(path) : '';
+  });
   const heads = [shared, ...linked].flatMap((own) => MOVE_WITH_HEAD.map((name) => join(own, name)));
-  const files = [...heads, ...(await Promise.all(checkouts))];
-  return JSON.stringify([shared, ...(await Promise.all(files.map(markOf)))]);
+  return JSON.stringify([shared, ...(await Promise.all([...heads.map(markOf), ...checkouts]))]);
 }
 
-/** A worktree may lie on another disk than its repository. */
-async function markOf(path: string): Promise<string> {
-  if (!(await folderAnswers(path))) return '';
-  return stat(path).then(
+const markOf = (path: string): Promise<string> =>
+  stat(path).then(
     ({ mtimeMs, ino }) => `${mtimeMs} ${ino}`,
     () => '',
   );
-}

@@ -1,5 +1,6 @@
 import type { GoalParticipant, GoalReport, GoalRun } from '../../../shared/autopilot/goalRuns';
 import { execLocalGit } from '../../git/local/localGit';
+import { isDirectory } from '../../git/paths';
 import type { Autopilot } from '../state/autopilot';
 import { withoutKeys } from '../state/givenKeys';
 import { buildFallbackGoalReport } from './fallbackReport';
@@ -63,6 +64,7 @@ async function readGitSnapshot(participants: GoalParticipant[]): Promise<{ text:
 
 /** Undefined when git fails, which is not the same as "nothing has changed". */
 async function gitSays(folder: string, args: string[]): Promise<string | undefined> {
+  if (!(await isDirectory(folder))) return undefined;
   const { ok, stdout } = await execLocalGit(folder, args);
   const output = stdout.trim().slice(0, GIT_OUTPUT_CHARS);
   if (!ok) return undefined;

@@ -1,5 +1,6 @@
 import { isAbsolute } from 'node:path';
 import type { DashboardProjectLinks } from '../../../shared/terminals/dashboard';
+import { isDirectory } from '../../git/paths';
 import { runGit } from '../../git/runGit';
 
 const GITHUB_ORIGIN = 'https://github.com';
@@ -32,6 +33,7 @@ export async function getDashboardProjectLinks(
   projectPath: string,
 ): Promise<DashboardProjectLinks | undefined> {
   if (typeof projectPath !== 'string' || !isAbsolute(projectPath)) return undefined;
+  if (!(await isDirectory(projectPath))) return undefined;
   const query = ['config', '--local', '--null', '--get-regexp', '^remote\\..*\\.url$'];
   const { ok, stdout } = await runGit(projectPath, query);
   if (!ok) return undefined;
