@@ -238,8 +238,8 @@ test('a notch of the wheel is three lines for a program that fills the screen, a
   await page.keyboard.press('Enter');
   await expect.poll(() => text(screen('one'))).toMatch(/^ready$/m);
   await pane('one').locator('.pane-viewport').hover();
-  for (const turn of [120, -240]) await page.mouse.wheel(0, turn);
-  const keys = '^[[B'.repeat(3) + '^[[A'.repeat(6);
+  for (const turn of [120, -240, 100]) await page.mouse.wheel(0, turn);
+  const keys = '^[[B'.repeat(3) + '^[[A'.repeat(6) + '^[[B'.repeat(3);
   await expect.poll(async () => (await text(screen('one'))).split('\n')[1]).toBe(keys);
   for (const key of ['Enter', 'Control+d']) await page.keyboard.press(key);
 });
