@@ -29,6 +29,7 @@ const reports =
 const CLEAR = '\x1b[2J\x1b[H';
 const OPTIONS = '\r\n❯ 1. Yes\r\n  2. No\r\n';
 const MENU = `${CLEAR}Do you want to proceed?${OPTIONS}`;
+const PI_WORKS = `${CLEAR}── ⠙ Working ──`;
 const EXIT = 'pane-exit-1';
 
 /** What happens with which program, and the changes that follow the last step or wait. */
@@ -51,6 +52,27 @@ const CASES: [string, AgentType, Step[], string[]][] = [
     'pi',
     [reports('working'), 200, prints('⠙ Building the shop\r\n'), 200, reports('done'), 900],
     ['completed'],
+  ],
+  [
+    'the start of an earlier conversation whose reply looks like work',
+    'pi',
+    [reports('idle'), 200, posts('SessionStart'), 200, prints('⠙ Building the shop'), 900],
+    [],
+  ],
+  [
+    'work that looked like rest for a moment',
+    'pi',
+    [
+      reports('working'),
+      9,
+      prints(PI_WORKS),
+      900,
+      (monitor) => monitor.calibrateIdle(),
+      9,
+      prints(PI_WORKS),
+      900,
+    ],
+    ['running'],
   ],
   [
     'a command of its user',

@@ -37,7 +37,7 @@ export class AgentLifecycle {
   protocolReport: Osc7501Report | undefined;
   /** The tool has taken its last report back, and told nothing since: mostly it is about to end. */
   hasCleared = false;
-  /** It reports, and has not taken its last report back. */
+  /** It reports, has not taken its last report back, and nobody has judged by the screen since. */
   isReporting = false;
   /** Steps with every event, so that a deferred step can tell that something newer has come. */
   lifecycleSeq = 0;
@@ -77,6 +77,7 @@ export class AgentLifecycle {
   calibrate(state: PtyStatus): void {
     this.lifecycleSeq++;
     this.protocolState = undefined;
+    this.isReporting = false;
     this.hookState = state;
     this.sawWorkingScreen = false;
     if (state === 'waiting_input') this.pendingPermissionHookAt = 0;
@@ -207,6 +208,7 @@ export class AgentLifecycle {
       if (this.hookState && now - this.lastHookStopAt > LAST_FRAME_MS) this.hookState = 'running';
     } else if (isReady && (isFlagged || hadWorkingScreen)) {
       this.setProtocol(undefined);
+      this.isReporting = false;
       this.hookState = stateAfterTurn(agentType);
       this.workSeq++;
     } else if (screenState === 'needs_attention' && hadWorkingScreen && !this.osc7501Active) {
