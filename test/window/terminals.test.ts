@@ -296,6 +296,7 @@ test.each([
   await expect.poll(() => text(screen('one'))).toMatch(/ready$/);
   await page.keyboard.type('<');
   await page.keyboard.press('Shift+Enter');
+  await expect.poll(() => text(screen('one'))).toContain(`\n<${received}`);
   await page.keyboard.type('>');
   await page.keyboard.press('Enter');
   await expect.poll(() => text(screen('one'))).toContain(`\n<${received}\n>`);
@@ -397,6 +398,8 @@ test('what was found can be copied after the search, also when the program draws
   await page.keyboard.press('Escape');
   await expect.poll(lastLine).toBe(whole);
   await expect.poll(() => selection.count()).toBeGreaterThan(0);
+  // What the program has drawn anew is selected again a moment later, before anybody could press a key.
+  await page.waitForTimeout(200);
   await page.keyboard.press('Control+c');
   await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe('needle');
   expect(await text(screen('one'))).toMatch(/needle$/);
