@@ -1,15 +1,9 @@
-import type { DesktopAnswers, ShownPath } from '../../shared/answers/desktop';
-import type { HostAnswers } from '../../shared/answers/host';
-import type { LiveBoardAnswers } from '../../shared/answers/liveBoard';
-import type { Answers } from '../../shared/answers/projects';
+import type { ShownPath } from '../../shared/answers/desktop';
+import type { AllAnswers } from '../../shared/answers/request';
 import type { AuthoredText, UiText } from '../../shared/language/authoredText';
 import type { JsonValue } from '../../shared/settings/records';
 
-type Promised = Answers &
-  HostAnswers &
-  DesktopAnswers &
-  LiveBoardAnswers &
-  Record<`GET ${ShownPath}`, unknown>;
+type Promised = AllAnswers & Record<`GET ${ShownPath}`, unknown>;
 
 /** Nothing, where these tables answer all that pages have been promised. Otherwise what they answer in its place. */
 export type BrokenPromises<Tables> = {

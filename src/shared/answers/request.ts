@@ -1,5 +1,12 @@
 import type { BackendFailure } from '../projects/records';
 import type { JsonObject } from '../settings/records';
+import type { DesktopAnswers } from './desktop';
+import type { HostAnswers } from './host';
+import type { LiveBoardAnswers } from './liveBoard';
+import type { Answers } from './projects';
+
+/** What pages may ask, and what they have been promised. */
+export type AllAnswers = Answers & HostAnswers & DesktopAnswers & LiveBoardAnswers;
 
 /** Failures come as answers, and some of them still carry what has changed. */
 export type Outcome<Answer> = (Answer & { ok: true }) | (Partial<Answer> & Omit<BackendFailure, 'stage'>);

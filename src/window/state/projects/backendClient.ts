@@ -1,9 +1,5 @@
 import { atom, type createStore } from 'jotai';
-import type { DesktopAnswers } from '../../../shared/answers/desktop';
-import type { HostAnswers } from '../../../shared/answers/host';
-import type { LiveBoardAnswers } from '../../../shared/answers/liveBoard';
-import type { Answers } from '../../../shared/answers/projects';
-import { type Outcome, requestOf } from '../../../shared/answers/request';
+import { type AllAnswers, type Outcome, requestOf } from '../../../shared/answers/request';
 import { say } from '../../../shared/language';
 import type { JsonObject, JsonValue } from '../../../shared/settings/records';
 
@@ -13,7 +9,6 @@ export const backendUrlAtom = atom(DEFAULT_BACKEND_URL);
 /** Turns on once the core has told the address; polls and the hub page wait for it. */
 export const backendReadyAtom = atom(false);
 
-type AllAnswers = Answers & HostAnswers & DesktopAnswers & LiveBoardAnswers;
 export type Route = keyof AllAnswers;
 type PathOf<Method extends string, R = Route> = R extends `${Method} ${infer Path}` ? Path : never;
 /** `unanswered` marks the failure that is not the backend's own: it was not reached, or sent no JSON. */
