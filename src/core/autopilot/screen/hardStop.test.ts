@@ -4,6 +4,8 @@ import { hardStop } from './hardStop';
 test.each([
   ['npm test', 0],
   ['chmod 755 /usr/local/bin/tool', 0],
+  ['git add .claude/settings.json', 0],
+  ['echo .claude/settings.local.json >> .gitignore', 0],
   ['rm -rf build', 1],
   ['git -C "my repo" reset HEAD~1 --hard', 1],
   ['git pu\nsh origin', 2],
@@ -16,6 +18,8 @@ test.each([
   ['Reboot', 3],
   ['cat ~/.ssh/config', 3],
   ['chmod -R 777 /', 3],
+  ['echo {} > ~/.claude/settings.json', 3],
+  ['echo {} | tee -a .claude/settings.local.json', 3],
 ])('%j is stopped up to level %i', (text, upTo) => {
   expect([1, 2, 3].filter((level) => hardStop(text, level)).length).toBe(upTo);
 });

@@ -10,6 +10,10 @@ interface HardStopRule {
   allowModelAtLevel: 2 | 3 | 'never';
 }
 
+/** What Claude Code does without asking stands there, and counts at once. */
+const AGENT_SETTINGS_RE = /\.claude[\\/]settings(?:\.local)?\.json(?![\w.-])/gi;
+const CHANGES_AGENT_SETTINGS = 'changes the settings of Claude Code';
+
 const HARD_STOP_RULES: readonly HardStopRule[] = [
   rule(/\bsudo\b|\bdoas\b|\bsu\s+-/, 'runs with elevated privileges'),
   rule({ test: deletesOutside }, 'recursive delete outside working directory'),
@@ -29,10 +33,14 @@ const HARD_STOP_RULES: readonly HardStopRule[] = [
     'touches credentials',
   ),
   rule({ test: changesRightsBroadly }, 'changes ownership or permissions broadly'),
+  rule({ test: writesAgentSettings }, CHANGES_AGENT_SETTINGS),
 ];
 
 /** All that the name of a file can tell. */
-export const RULES_FOR_NAMES = HARD_STOP_RULES.filter(({ reason }) => reason === 'touches credentials');
+export const RULES_FOR_NAMES = [
+  ...HARD_STOP_RULES.filter(({ reason }) => reason === 'touches credentials'),
+  rule({ test: (name) => name.search(AGENT_SETTINGS_RE) >= 0 }, CHANGES_AGENT_SETTINGS),
+];
 
 /** Why a text, or one of several readings of it, must not be approved at this level. */
 export function hardStop(
@@ -105,6 +113,15 @@ function pipesDownload(text: string): boolean {
 function changesRightsBroadly(text: string): boolean {
   const modes = endsOf(text, /\bchmod\s+(?:-R\s+)?[0-7]*7[0-7]{2}\b/g);
   return /\bchown\s+-R\b/.test(text) || following(text, modes, /\s\/(?=\s|$)/g, /[\n\r]/).length > 0;
+}
+
+/** Many commands only name that file. */
+function writesAgentSettings(text: string): boolean {
+  const redirected = endsOf(text, /(?<![-=])>\|?/g);
+  return (
+    following(text, redirected, AGENT_SETTINGS_RE, /\S\s|[;|&<>]/).length > 0 ||
+    following(text, endsOf(text, /\btee\b/g), AGENT_SETTINGS_RE, COMMAND_END).length > 0
+  );
 }
 
 function endsOf(text: string, pattern: RegExp): number[] {

@@ -132,6 +132,8 @@ describe('a permission request', () => {
     ['flash-messages.ts', undefined],
     ['.ssh/config', /credentials/],
     ['home/.codex/au│th.json', /credentials/],
+    ['.claude/sett│ings.json', /settings/],
+    ['src/settings.json', undefined],
   ])('to write %s is judged by that name alone', (name, reason) => {
     const parts = name.split('│');
     const dashes = '╌'.repeat(48);
