@@ -32,11 +32,13 @@ const PERMANENT_ALLOW_RE =
 const MAX_OPTION_ROWS = 16;
 const MAX_FOOTER_ROWS = 3;
 
-/** Where Claude Code 2.1.358 changes what it asks about. "/status" and "/usage" lead there, too. */
+/**
+ * Where Claude Code 2.1.358 changes what it asks about. "/status" and "/usage" lead there, too. Unless it fills the screen,
+ * settings that were closed stay in sight above its input box or next dialog, which begin with a rule as well.
+ */
 export function showsSettings(rows: Rows): boolean {
-  const isHead = (row: string, at: number) =>
-    /^\s*(?:Settings|Permissions) {2}\S/.test(row) && /^▔{10}/.test(rows[at - 1] ?? '');
-  return rows.some(isHead);
+  const rule = rows.findLastIndex((row) => /^[▔─]/u.test(row));
+  return rule >= 0 && /^\s*(?:Settings|Permissions) {2}\S/.test(rows[rule + 1] ?? '');
 }
 
 /** The lowest menu that holds the cursor. A numbered list in the agent's text is none. */

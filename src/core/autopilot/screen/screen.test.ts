@@ -10,6 +10,7 @@ import { hasActiveCancellation, isCancellationVisible } from './cancellation';
 import { dialogDetail, type Rows } from './excerpts';
 import { extractComposerText } from './inputBox';
 import { resolveKeyTokens, wouldSelectDeny, wouldSelectPermanentAllow } from './keys';
+import { showsSettings } from './menu';
 import {
   approvalIsPermanent,
   permissionRequest,
@@ -216,6 +217,14 @@ describe('a permission request', () => {
     expect(plain('ls', '3s')).not.toBe(plain('rm', '3s'));
   });
 });
+
+test.each([
+  ['open', [], true],
+  ['closed, above the input box', box(), false],
+  ['closed, above a request', claude(' ls'), false],
+])('the settings of Claude Code on its main screen are %s', (_, below, isOpen) =>
+  expect(showsSettings(['❯ /status', '', RULE, '  Settings  Status   Config', '', ...below])).toBe(isOpen),
+);
 
 describe('keys', () => {
   test.each([
