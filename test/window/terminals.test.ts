@@ -185,6 +185,19 @@ test('the cursor blinks where the keyboard is, and nothing else moves in a quiet
   await page.keyboard.press('Enter');
 });
 
+test("in the system's own colours the cursor and what is marked are seen", async () => {
+  await run('one', String.raw`printf '\e[2 q\e[7minverse\e[m\n'; echo chosen`);
+  const line = await screen('one').getByText('chosen', { exact: true }).boundingBox();
+  if (line) await page.mouse.dblclick(line.x + 20, line.y + 5);
+  await page.emulateMedia({ forcedColors: 'active' });
+  const ground = (part: string) => pane('one').locator(part).first().evaluate(groundOf);
+  const plain = await ground('.pane-viewport');
+  for (const mark of ['.xterm-cursor', '.xterm-bg-257', '.xterm-selection div'])
+    expect(await ground(mark), mark).not.toBe(plain);
+  await page.emulateMedia({ forcedColors: null });
+  await run('one', String.raw`printf '\e[0 q'`);
+});
+
 test('a terminal out of sight keeps its program and the place that was read', async () => {
   await run(
     'one',
