@@ -49,7 +49,7 @@ export function draftInTheWay(title: string): string {
 function free(autopilot: Autopilot, run: GoalRun, participant: GoalParticipant, session: Terminal): void {
   const sessionId = session.id;
   const s = autopilot.state(sessionId);
-  s.renewBudgets();
+  s.renewBudgets(session);
   s.ignoreCancellationScreenSig = cancellationSignature(
     session.readRows(QUESTION_MAX_ROWS),
     s.workingCommand,
@@ -82,14 +82,19 @@ function free(autopilot: Autopilot, run: GoalRun, participant: GoalParticipant, 
     autopilot.runs.setParticipantState(run, sessionId, 'idle');
 }
 
-/** Other cards only say that the Autopilot has stopped by itself, or that the agent's turn has ended in an error. */
+/**
+ * Other cards only say that the Autopilot has stopped by itself, or that the agent's turn has ended in an error or without
+ * its login.
+ */
 function asksSomething(
-  { answersUnderWay }: Autopilot,
+  autopilot: Autopilot,
   session: Terminal,
   { id, kind, triggerSource }: UserDecision,
 ): boolean {
+  if (autopilot.answersUnderWay.has(id)) return true;
+  if (autopilot.state(session.id).mayHaveLogin) return false;
   const isStop = triggerSource === 'circuit_breaker' || session.hasFailed();
-  return kind === 'permission' || !isStop || answersUnderWay.has(id);
+  return kind === 'permission' || !isStop;
 }
 
 /** Has every agent that rests looked at again, with the reason as a hint. False when no agent is left. */

@@ -141,6 +141,12 @@ test('Continue wakes an agent that the user has interrupted', async () => {
   expect(a.agent.submitted).toHaveLength(2);
 });
 
+/** Claude Code says so once, and nothing more until it works again. */
+function missLogin(agent: FakeAgent, { terminals }: GoalBench): void {
+  if (agent.mode !== 'dialog') agent.show('failed', '● Please run /login');
+  terminals[0]?.session.monitor.onData('\x1b]7501;state=blocked:kind=auth:app=claude-code\x07');
+}
+
 const ASKS_USER = { action: 'ask_user', question: 'Which colour?', reason: 'A matter of taste' };
 
 test.each<[string, boolean, (agent: FakeAgent, bench: GoalBench) => void]>([
@@ -153,6 +159,15 @@ test.each<[string, boolean, (agent: FakeAgent, bench: GoalBench) => void]>([
     },
   ],
   ['a turn that has ended in an error', true, (agent) => agent.show('failed', '● Usage limit reached')],
+  ['a login that is missing', true, missLogin],
+  [
+    'a login whose dialog is open',
+    false,
+    (agent, bench) => {
+      agent.showDialog(' Select login method:', ' ❯ 1. With a subscription', '   2. With a key');
+      missLogin(agent, bench);
+    },
+  ],
   ['a command', false, (agent) => agent.askPermission('sudo ls')],
   [
     'a question of the agent',
@@ -180,6 +195,36 @@ test.each<[string, boolean, (agent: FakeAgent, bench: GoalBench) => void]>([
   expect(bench.controller.autopilot.fsmParticipant('a')?.answers).toBe(0);
   await bench.pass(3000);
   expect([card?.status, agent.submitted.length > count]).toEqual(['pending', goesOn]);
+});
+
+test.each<[string, (bench: GoalBench, run: GoalRun) => unknown]>([
+  ['"Continue"', ({ controller }, { id }) => controller.continueGoalRun(id)],
+  [
+    'A new goal',
+    async (bench, { id }) => {
+      void bench.controller.stopGoalRun(id);
+      await bench.pass();
+      await bench.start(bench.terminals);
+    },
+  ],
+])('%s tries once whether a missing login is there again, and else its card is back', async (_, act) => {
+  const bench = new BusyBench();
+  const terminal = await bench.open('a');
+  const { agent } = terminal;
+  agent.work();
+  await bench.pass();
+  const run = await bench.start([terminal]);
+  agent.onPrompt = () => setTimeout(() => missLogin(agent, bench), 1000);
+  missLogin(agent, bench);
+  await bench.pass(MINUTE);
+  const [card] = bench.controller.listDecisions();
+  expect([card?.status, agent.submitted]).toEqual(['pending', []]);
+  await act(bench, run);
+  await bench.pass(5000);
+  const [next] = bench.controller.listDecisions();
+  expect([next?.autopilotReason, next?.id === card?.id]).toEqual([card?.autopilotReason, false]);
+  await bench.pass(MINUTE);
+  expect([agent.submitted, bench.timesAsked('attention')]).toEqual([['Please go on.'], 0]);
 });
 
 describe('the goal file', () => {

@@ -206,7 +206,7 @@ function setGoing(autopilot: Autopilot, run: GoalRun, team: Terminal[]): void {
 
 function forgetEarlierSteering(autopilot: Autopilot, session: Terminal): void {
   const s = autopilot.state(session.id);
-  s.joinRun(session.status() === 'running');
+  s.joinRun(session);
   s.ignoreCancellationScreenSig = cancellationSignature(
     session.readRows(QUESTION_MAX_ROWS),
     s.workingCommand,

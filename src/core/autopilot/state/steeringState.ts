@@ -12,6 +12,8 @@ const STOP_MS = 1500;
  */
 export type KeyHold = 'moment' | 'dialog' | 'rest';
 
+type Steered = Pick<AutopilotSession, 'status' | 'protocolBlockedKind' | 'inputBox'>;
+
 /** What the Autopilot remembers of one terminal while it steers. Never stored. */
 export class SessionSteeringState {
   /** Rises whenever the terminal changes hands. Whoever began under an older number must not act any more. */
@@ -39,6 +41,8 @@ export class SessionSteeringState {
   awaitsPrompt = false;
   /** The last command that has set the agent to work, such as one from `.claude/commands`. */
   workingCommand: string | undefined;
+  /** They have let a run go on while the agent lacked its login. It may be there again: only its next work tells. */
+  mayHaveLogin = false;
   /** They have last submitted a command such as /status, and the agent has not worked since. */
   hasUsersCommand = false;
   /** Since the Autopilot last submitted a text, or the run began, they have pressed no key that can stop a turn. */
@@ -123,6 +127,7 @@ export class SessionSteeringState {
   /** The agent works, or asks for a permission. */
   noteWork(session: Pick<AutopilotSession, 'workSeq' | 'runsOwnCommand'>): void {
     this.hasUsersCommand = false;
+    this.mayHaveLogin = false;
     this.clearTimers('timer');
     // A key in the middle of a turn that goes on has answered a permission, and stopped nothing.
     if (!this.sawWork) {
@@ -197,9 +202,10 @@ export class SessionSteeringState {
   }
 
   /** Nothing of an earlier run counts in a new one. */
-  joinRun(isWorking: boolean): void {
+  joinRun(session: Steered): void {
+    const isWorking = session.status() === 'running';
     this.callOff();
-    this.renewBudgets();
+    this.renewBudgets(session);
     this.forgetReviews();
     this.peerAnswers = [];
     this.sawWork = isWorking;
@@ -215,7 +221,8 @@ export class SessionSteeringState {
   }
 
   /** The user has told the run to go on. */
-  renewBudgets(): void {
+  renewBudgets(session: Steered): void {
+    this.mayHaveLogin = session.protocolBlockedKind() === 'auth' && session.inputBox() !== undefined;
     this.clearTimers('confirmTimer');
     this.retry.reset();
     this.usersKey = undefined;

@@ -10,6 +10,7 @@ import {
   revalidateAttentionSteering,
   showsOnlyInputBox,
 } from '../../operating/toolState';
+import { typeTextTool } from '../../operating/typeText';
 import { wakeWorktreePeers } from '../../runs/worktreePeers';
 import { dialogDetail, QUESTION_MAX_ROWS, trimRows } from '../../screen/excerpts';
 import { requestHardStop } from '../../screen/permissionRequest';
@@ -51,6 +52,8 @@ const TRUST_RE = /\bdo you trust the (?:contents|files)\b|\bquick safety check\b
 const TRUST_ROWS = 25;
 const DRAWING_MS = 3000;
 const ESCAPE = '\x1b';
+const NO_LOGIN = 'Agent requires authentication';
+const GO_ON = 'Please go on.';
 const FIRST_WAIT_MS = 20_000;
 const LAST_WAIT_MS = 12 * 60_000;
 
@@ -171,7 +174,7 @@ async function judge(review: AttentionReview, projectKey: string | undefined): P
       expectedSteeringRev,
     };
   }
-  const hasAnswered = await operate(review);
+  const hasAnswered = await (lacksLogin(session) ? tryLogin(review) : operate(review));
   if (tools.staleDiscarded) return discardStale(review);
   if (!hasAnswered) return lookAgain(review, 'failed');
   if (!stillHolds(review)) return 'dropped';
@@ -209,9 +212,9 @@ function discardStale(review: AttentionReview): ReviewEnd {
 /** Answers nothing when the screen is for the model. */
 async function applyRules(review: AttentionReview): Promise<ReviewEnd | undefined> {
   const { autopilot, session, s, snippet, level } = review;
-  if (session.protocolBlockedKind() === 'auth') {
+  if (lacksLogin(session) && !(s.mayHaveLogin && showsOnlyInputBox(session))) {
     const reason = 'Agent reported an authentication prompt (OSC 7501 kind=auth); human login is required.';
-    return leaveToUser(review, 'tui_dialog', snippet || 'Agent requires authentication', reason);
+    return leaveToUser(review, 'tui_dialog', snippet || NO_LOGIN, reason);
   }
   // Above an input box stands the conversation, which asks for no command.
   const hardStop =
@@ -247,6 +250,21 @@ async function applyRules(review: AttentionReview): Promise<ReviewEnd | undefine
     autopilotReason: reason,
   });
   return 'decided';
+}
+
+function lacksLogin(session: Terminal): boolean {
+  return session.protocolBlockedKind() === 'auth';
+}
+
+/** A model would read on the screen that it should log in, and open the dialog for it. */
+async function tryLogin(review: AttentionReview): Promise<boolean> {
+  const { s, tools } = review;
+  await typeTextTool(review, tools, { text: GO_ON });
+  if (!tools.sentInput) return false;
+  s.mayHaveLogin = false;
+  const reason = 'Rule: the login may be there again, since the user has let the goal go on';
+  tools.finishDecision = { outcome: 'answered', request: NO_LOGIN, answer: GO_ON, reason };
+  return true;
 }
 
 function leaveToUser(
