@@ -122,6 +122,7 @@ test.each([
 
 test.each<[run: string, files: Tree]>([
   ['node "{folder}/index.js"', {}],
+  ['node "{folder}/index.js"', { Makefile: 'all:' }],
   ['python3 app.py', { 'app.py': '' }],
 ])('%s starts where the script was found, but is not named as what starts', async (run, files) => {
   const target = { lang: 'ts-react-web', build_cmd: 'node --check index.js', host_artifact: 'index.js' };

@@ -22,7 +22,7 @@ import { withPythonOf } from './windowsPython';
 
 const IS_WINDOWS = process.platform === 'win32';
 const SCRIPT = /\.[cm]?js$/i;
-/** It makes nothing. */
+/** The program is there without it. */
 const ONLY_CHECKS = /^node --check /;
 
 /** Tests that go on watching unless they are told otherwise, and how they are told. */
@@ -223,7 +223,7 @@ function make({ path, artifact, has }: Folder, found: HostCommands): Partial<Hos
     build,
     typecheck: build,
     test: rule('test'),
-    run: rule('run') || when(artifact, after(build, executable(artifact))),
+    run: rule('run') || when(artifact && !ONLY_CHECKS.test(build), after(build, executable(artifact))),
   };
 }
 
