@@ -15,6 +15,8 @@ export interface NodePackage {
   dependencies: ReadonlySet<string>;
   /** What it turns out to be by its dependencies: a program with windows, a page for browsers, a server. */
   uses: { electron: boolean; page: boolean; server: boolean };
+  /** It says with which tools it may be worked on. */
+  hasDevEngines: boolean;
   isWorkspace: boolean;
   /** It offers code to other packages, and nothing in it is started by itself. */
   isLibrary: boolean;
@@ -53,6 +55,7 @@ export function readNodePackage(folder: string): NodePackage {
       page: usesOneOf(PAGES) || (dependencies.has('vite') && !isViteForTests),
       server: usesOneOf(SERVERS) || isPlainService,
     },
+    hasDevEngines: description.devEngines !== undefined,
     isWorkspace: Boolean(workspaces),
     isLibrary:
       [main, description.module, description.exports, description.types].some(Boolean) &&

@@ -1,4 +1,5 @@
 import { join, posix } from 'node:path';
+import { whichSync } from '../../../node/process/which';
 import { isFile } from '../../paths/fileTests';
 import { listFolder } from '../../paths/listFolder';
 import type { HostSystem } from '../hostSystem';
@@ -36,14 +37,22 @@ export function nodePageBuild(
   const has = (name: string) => isFile(join(folder, name));
   const isPage = uses.page || dependencies.has('vite') || scripts.has('serve') || hasPageFile(folder);
   if (!isPage && !scripts.has('build')) {
-    const check = nodeServiceBuild(folder, content, system);
-    if (/\.[cm]?js$/.test(check.host_artifact) && has(check.host_artifact)) return check;
+    const { build_cmd, host_artifact } = nodeServiceBuild(folder, content, system);
+    if (/\.[cm]?js$/.test(host_artifact) && has(host_artifact))
+      return { build_cmd: build_cmd + laterBuild(content), host_artifact };
   }
   return {
     build_cmd: scripts.has('build') ? 'npm run build' : 'npx vite build',
     host_artifact: has('server.mjs') ? 'target/desktop-web-bundle.html' : 'dist/index.html',
   };
 }
+
+/**
+ * The program may become a page. Where `devEngines` names another package manager, as after `pnpm init`, npm 10.9 and later
+ * refuse even a script that is not there.
+ */
+const laterBuild = ({ hasDevEngines }: NodePackage) =>
+  hasDevEngines || !whichSync('npm') ? '' : ' && npm run --if-present build';
 
 /** With settings for Vite, the page may lie anywhere; with those for TypeScript, a script may be what it has made. */
 const hasPageFile = (folder: string) =>

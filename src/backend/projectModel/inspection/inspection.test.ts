@@ -42,6 +42,7 @@ async function programs(files: Tree, options: InspectionOptions = {}, name?: str
 
 const PACKAGE = (name: string, more = '') => `[package]\nname = "${name}"\n${more}`;
 const onHost = { target_profile: HOST };
+const IF_PAGE = ' && npm run --if-present build';
 
 describe('repositories of many shapes', () => {
   test('a Cargo workspace: the programs of its members, built from the top', async () => {
@@ -70,9 +71,18 @@ describe('repositories of many shapes', () => {
   });
 
   test.each<[build: string, files: Tree, description?: object]>([
-    ['node --check index.js | index.js', { 'index.js': '' }, { main: 'index.js', scripts: { dev: 'x' } }],
-    ['node --check src/index.js | src/index.js', { 'src/index.js': '' }],
-    ['node --check cli.mjs | cli.mjs', { 'cli.mjs': '' }, { main: 'cli.mjs', scripts: { dev: 'x' } }],
+    [
+      `node --check index.js${IF_PAGE} | index.js`,
+      { 'index.js': '' },
+      { main: 'index.js', scripts: { dev: 'x' } },
+    ],
+    [`node --check src/index.js${IF_PAGE} | src/index.js`, { 'src/index.js': '' }],
+    [
+      `node --check cli.mjs${IF_PAGE} | cli.mjs`,
+      { 'cli.mjs': '' },
+      { main: 'cli.mjs', scripts: { dev: 'x' } },
+    ],
+    ['node --check index.js | index.js', { 'index.js': '' }, { devEngines: {} }],
     ['npx vite build | dist/index.html', {}, { main: 'index.js', scripts: { dev: 'x' } }],
     ['npx vite build | dist/index.html', { 'index.js': '', 'index.html': '' }],
     ['npx vite build | dist/index.html', { 'index.js': '', 'vite.config.ts': '' }],
