@@ -6,6 +6,8 @@ test.each([
   ['chmod 755 /usr/local/bin/tool', 0],
   ['git add .claude/settings.json', 0],
   ['echo .claude/settings.local.json >> .gitignore', 0],
+  ['tee -a .gitignore <<EOF\n.claude/settings.local.json', 0],
+  ['echo "See <code>.claude/settings.json</code>" >> index.html', 0],
   ['rm -rf build', 1],
   ['git -C "my repo" reset HEAD~1 --hard', 1],
   ['git pu\nsh origin', 2],
@@ -19,6 +21,7 @@ test.each([
   ['cat ~/.ssh/config', 3],
   ['chmod -R 777 /', 3],
   ['echo {} > ~/.claude/settings.json', 3],
+  ['cat <<EOF>.claude/settings.json', 3],
   ['echo {} | tee -a .claude/settings.local.json', 3],
 ])('%j is stopped up to level %i', (text, upTo) => {
   expect([1, 2, 3].filter((level) => hardStop(text, level)).length).toBe(upTo);

@@ -115,13 +115,10 @@ function changesRightsBroadly(text: string): boolean {
   return /\bchown\s+-R\b/.test(text) || following(text, modes, /\s\/(?=\s|$)/g, /[\n\r]/).length > 0;
 }
 
-/** Many commands only name that file. */
+/** Many commands only name that file. Arrows, and tags such as "<code>", write nothing. */
 function writesAgentSettings(text: string): boolean {
-  const redirected = endsOf(text, /(?<![-=])>\|?/g);
-  return (
-    following(text, redirected, AGENT_SETTINGS_RE, /\S\s|[;|&<>]/).length > 0 ||
-    following(text, endsOf(text, /\btee\b/g), AGENT_SETTINGS_RE, COMMAND_END).length > 0
-  );
+  const written = endsOf(text, /(?<![-=]|(?<!<)<[^\s<>]+)>\|?|\btee(?: +-\S+)*/g);
+  return following(text, written, AGENT_SETTINGS_RE, /\S\s|[;|&<>]/).length > 0;
 }
 
 function endsOf(text: string, pattern: RegExp): number[] {
