@@ -197,35 +197,39 @@ test.each<[string, boolean, (agent: FakeAgent, bench: GoalBench) => void]>([
   expect([card?.status, agent.submitted.length > count]).toEqual(['pending', goesOn]);
 });
 
-test.each<[string, (bench: GoalBench, run: GoalRun) => unknown]>([
-  ['"Continue"', ({ controller }, { id }) => controller.continueGoalRun(id)],
+test.each<[string, string, (bench: GoalBench, run: GoalRun) => unknown]>([
+  ['"Continue"', 'go on', ({ controller }, { id }) => controller.continueGoalRun(id)],
   [
     'A new goal',
+    'leave earlier work',
     async (bench, { id }) => {
       void bench.controller.stopGoalRun(id);
       await bench.pass();
       await bench.start(bench.terminals);
     },
   ],
-])('%s tries once whether a missing login is there again, and else its card is back', async (_, act) => {
-  const bench = new BusyBench();
-  const terminal = await bench.open('a');
-  const { agent } = terminal;
-  agent.work();
-  await bench.pass();
-  const run = await bench.start([terminal]);
-  agent.onPrompt = () => setTimeout(() => missLogin(agent, bench), 1000);
-  missLogin(agent, bench);
-  await bench.pass(MINUTE);
-  const [card] = bench.controller.listDecisions();
-  expect([card?.status, agent.submitted]).toEqual(['pending', []]);
-  await act(bench, run);
-  await bench.pass(5000);
-  const [next] = bench.controller.listDecisions();
-  expect([next?.autopilotReason, next?.id === card?.id]).toEqual([card?.autopilotReason, false]);
-  await bench.pass(MINUTE);
-  expect([agent.submitted, bench.timesAsked('attention')]).toEqual([['Please go on.'], 0]);
-});
+])(
+  '%s tries once whether a missing login is there again, and else its card is back',
+  async (_, told, act) => {
+    const bench = new BusyBench();
+    const terminal = await bench.open('a');
+    const { agent } = terminal;
+    agent.work();
+    await bench.pass();
+    const run = await bench.start([terminal]);
+    agent.onPrompt = () => setTimeout(() => missLogin(agent, bench), 1000);
+    missLogin(agent, bench);
+    await bench.pass(MINUTE);
+    const [card] = bench.controller.listDecisions();
+    expect([card?.status, agent.submitted]).toEqual(['pending', []]);
+    await act(bench, run);
+    await bench.pass(5000);
+    const [next] = bench.controller.listDecisions();
+    expect([next?.autopilotReason, next?.id === card?.id]).toEqual([card?.autopilotReason, false]);
+    await bench.pass(MINUTE);
+    expect([agent.submitted, bench.timesAsked('attention')]).toEqual([[expect.stringContaining(told)], 0]);
+  },
+);
 
 describe('the goal file', () => {
   function folderWith(content?: string) {

@@ -54,6 +54,7 @@ const DRAWING_MS = 3000;
 const ESCAPE = '\x1b';
 const NO_LOGIN = 'Agent requires authentication';
 const GO_ON = 'Please go on.';
+const NEW_GOAL = 'A new goal begins. Please leave earlier work as it is, and wait for the first step.';
 const FIRST_WAIT_MS = 20_000;
 const LAST_WAIT_MS = 12 * 60_000;
 
@@ -256,14 +257,19 @@ function lacksLogin(session: Terminal): boolean {
   return session.protocolBlockedKind() === 'auth';
 }
 
-/** A model would read on the screen that it should log in, and open the dialog for it. */
+/**
+ * A model would read on the screen that it should log in, and open the dialog for it. What the agent could not do before
+ * this goal may no longer be wanted.
+ */
 async function tryLogin(review: AttentionReview): Promise<boolean> {
-  const { s, tools } = review;
-  await typeTextTool(review, tools, { text: GO_ON });
+  const { session, s, run, tools } = review;
+  const isKnown = run.commands.some(({ sessionId }) => sessionId === session.id);
+  const text = isKnown ? GO_ON : NEW_GOAL;
+  await typeTextTool(review, tools, { text });
   if (!tools.sentInput) return false;
   s.mayHaveLogin = false;
   const reason = 'Rule: the login may be there again, since the user has let the goal go on';
-  tools.finishDecision = { outcome: 'answered', request: NO_LOGIN, answer: GO_ON, reason };
+  tools.finishDecision = { outcome: 'answered', request: NO_LOGIN, answer: text, reason };
   return true;
 }
 
