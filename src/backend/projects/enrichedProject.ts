@@ -1,5 +1,7 @@
+import { statfs } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { diskAnswers } from '../../node/diskAnswers';
+import { isMissing } from '../../node/readIfThere';
 import { REFERENCE_BOARD_PROFILE } from '../../shared/projects/defaults';
 import type { ProjectTargetSpec, StackGroups, StudioProject } from '../../shared/projects/records';
 import { CURRENT_SKILL_VERSION } from '../catalog/builtin/skillsAndTools';
@@ -21,14 +23,22 @@ export interface EnrichmentContext {
   latestSkillVersion: string | undefined;
 }
 
+/** By folder, as they were when it could last be looked at. */
+const lastTargets = new Map<string, ProjectTargetSpec[]>();
+
 /** A stored project together with what its folder says now. */
 export async function enrichProject(project: StudioProject, context: EnrichmentContext) {
   const { latestSkillVersion } = context;
   const path = expandHome(project.path);
-  const exists = path !== '' && (await diskAnswers(path)) && isDir(path);
+  const answers = path !== '' && (await diskAnswers(path));
+  const exists = answers && isDir(path);
   const lang = project.lang || (exists ? await _detect_project_lang(path) : 'rust');
   const projectType = projectTypeOf({ ...project, lang });
-  const [targets, manifest] = exists ? _read_existing_deploy_targets(path) : [[], null];
+  const [found, manifest] = exists ? _read_existing_deploy_targets(path) : [[], null];
+  // Their programs run on while a network disk is away.
+  const isCertain = found.length > 0 || (answers && !(await isCutOff(path)));
+  const targets = isCertain ? found : (lastTargets.get(path) ?? found);
+  lastTargets.set(path, targets);
   const skillVersion = project.skill_version || CURRENT_SKILL_VERSION;
   return {
     ...project,
@@ -53,6 +63,13 @@ export async function enrichProject(project: StudioProject, context: EnrichmentC
     run_report: await _parse_run_record(project.latest_run_record),
   };
 }
+
+/** A network disk that has lost its connection may answer, too: with an error. */
+const isCutOff = (folder: string) =>
+  statfs(folder).then(
+    () => false,
+    (error) => !isMissing(error),
+  );
 
 function availableStacks(
   project: StudioProject,

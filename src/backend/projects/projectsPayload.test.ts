@@ -1,8 +1,9 @@
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { sha256Text } from '../../node/digest';
+import { diskAnswers } from '../../node/diskAnswers';
 import { REFERENCE_BOARD_PROFILE } from '../../shared/projects/defaults';
 import type { StudioProject } from '../../shared/projects/records';
 import { connectedBoard } from '../board/link/connectedBoard.fixture';
@@ -13,6 +14,10 @@ import { _evaluate_board_compatibility } from './compatibility';
 import { createProjectsWorld, type ProjectsWorld } from './projectServices.fixture';
 import { changeStudioState } from './projectStore';
 import { summarizeRunRecord } from './runRecord';
+
+vi.mock('../../node/diskAnswers', async (load) => ({
+  diskAnswers: vi.fn((await load<{ diskAnswers: typeof diskAnswers }>()).diskAnswers),
+}));
 
 let world: ProjectsWorld;
 beforeEach(() => {
@@ -80,6 +85,23 @@ test('a project whose folder is gone stays on the list', async () => {
     { exists: false, lang: 'rust', artifact: { ready: false }, targets: [], protected: false },
     { exists: false, protected: true },
   ]);
+});
+
+test('a project keeps its programs while its disk is away, until its folder is known to be gone', async () => {
+  const path = write({ 'ipc-deploy.json': '{"targets": [{"id": "api"}, {"id": "page"}]}' });
+  const programs = async () => {
+    const [project] = await answer({ path });
+    return [project?.exists, ...(project?.targets ?? []).map(({ id }) => id)];
+  };
+  expect(await programs()).toEqual([true, 'api', 'page']);
+  vi.mocked(diskAnswers).mockResolvedValueOnce(false);
+  expect(await programs()).toEqual([false, 'api', 'page']);
+  rmSync(path, { recursive: true });
+  // Like a lost connection, a link to itself can only be looked at with an error.
+  symlinkSync('app', path);
+  expect(await programs()).toEqual([false, 'api', 'page']);
+  rmSync(path);
+  expect(await programs()).toEqual([false]);
 });
 
 test('the folders of the application itself are protected', async () => {
