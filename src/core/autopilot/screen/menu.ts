@@ -34,11 +34,14 @@ const MAX_FOOTER_ROWS = 3;
 
 /**
  * Where Claude Code 2.1.358 changes what it asks about. "/status" and "/usage" lead there, too. Unless it fills the screen,
- * settings that were closed stay in sight above its input box or next dialog, which begin with a rule as well.
+ * its input box stands below them while it works, and settings that were closed stay in sight above what came next.
  */
 export function showsSettings(rows: Rows): boolean {
-  const rule = rows.findLastIndex((row) => /^[▔─]/u.test(row));
-  return rule >= 0 && /^\s*(?:Settings|Permissions) {2}\S/.test(rows[rule + 1] ?? '');
+  const isHead = (row: string, at: number) =>
+    /^\s*(?:Settings|Permissions) {2}\S/.test(row) && /^[▔─]/u.test(rows[at - 1] ?? '');
+  const head = rows.findLastIndex(isHead);
+  const atLeftEdge = rows.slice(head).map((row) => row.charAt(0).trim());
+  return head >= 0 && /^(?:─❯|$)/u.test(atLeftEdge.join(''));
 }
 
 /** The lowest menu that holds the cursor. A numbered list in the agent's text is none. */

@@ -220,7 +220,8 @@ describe('a permission request', () => {
 
 test.each([
   ['open', [], true],
-  ['closed, above the input box', box(), false],
+  ['open while it works, above the input box', box(), true],
+  ['closed, above the input box', ['❯ /status', '  ⎿  Settings dialog dismissed', ...box()], false],
   ['closed, above a request', claude(' ls'), false],
 ])('the settings of Claude Code on its main screen are %s', (_, below, isOpen) =>
   expect(showsSettings(['❯ /status', '', RULE, '  Settings  Status   Config', '', ...below])).toBe(isOpen),
