@@ -1,9 +1,11 @@
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { diskAnswers } from '../../../node/diskAnswers';
 import { runCommand } from '../../../node/process/runCommand';
 import { isJsonObject, trimmed } from '../../../shared/jsonValues';
 import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
+import { expandHome } from '../../paths/expandHome';
 import { readJsonRecord } from '../../paths/jsonRecords';
 import { resolveRealPath } from '../../paths/realPath';
 import { _iter_project_source_files } from '../../projectModel/discovery/sourceWalk';
@@ -68,7 +70,7 @@ export interface ProjectMeta {
 /** What the project store and the deploy manifest say about a folder. Neither is created or repaired for it. */
 export async function lookupProjectMetaSafe(root: string): Promise<ProjectMeta> {
   const manifest = readDeployManifest(root);
-  const studioEntry = findStudioEntry(root);
+  const studioEntry = await findStudioEntry(root);
   const first = manifest && targetList(manifest)[0];
   const target = isJsonObject(first) ? first : {};
   const lang = firstText('lang', target, studioEntry) ?? (await detectProjectLangLocal(root));
@@ -97,11 +99,12 @@ export function firstText(name: string, ...records: (TargetRecord | undefined)[]
   return records.map((record) => trimmed(record?.[name])).find((text) => text !== '');
 }
 
-function findStudioEntry(root: string): JsonObject | undefined {
+async function findStudioEntry(root: string): Promise<JsonObject | undefined> {
   const projects = readJsonRecord(backendState.STUDIO_STATE_FILE)?.projects;
   if (!Array.isArray(projects)) return undefined;
-  return projects.filter(isJsonObject).find(({ path }) => {
-    const folder = trimmed(path);
-    return folder !== '' && resolveRealPath(folder) === root;
-  });
+  for (const project of projects.filter(isJsonObject)) {
+    const folder = expandHome(trimmed(project.path));
+    if (folder !== '' && (await diskAnswers(folder)) && resolveRealPath(folder) === root) return project;
+  }
+  return undefined;
 }

@@ -52,7 +52,7 @@ async function inspectFolder(
   );
   const targets = mergeWithManifest(folder, targetsOf(conclusion, folder), Boolean(options.rescan_targets));
 
-  const registered = registeredProject(folder, options.state);
+  const registered = await registeredProject(folder, options.state);
   const modules = options.modules ?? (Array.isArray(registered?.modules) ? registered.modules : []);
   const moduleError = module_selection_error(modules, conclusion.profile, catalogs);
   if (moduleError) return { ok: false, error: moduleError };

@@ -1,6 +1,8 @@
 import { readFileSync } from 'node:fs';
+import { diskAnswers } from '../../../node/diskAnswers';
 import { isPlainObject } from '../../../shared/settings/plainObjects';
 import { backendState } from '../../context';
+import { expandHome } from '../../paths/expandHome';
 import { resolveRealPath } from '../../paths/realPath';
 
 /** The project records, as they are stored: those of a given state, or of the store's file. Never fails. */
@@ -10,10 +12,15 @@ export function readStudioProjectsForInspection(state?: unknown): Record<string,
 }
 
 /** The record of the project that has a folder, given by its real path. */
-export function registeredProject(folder: string, state?: unknown): Record<string, unknown> | undefined {
-  return readStudioProjectsForInspection(state).find(
-    ({ path }) => typeof path === 'string' && path !== '' && resolveRealPath(path) === folder,
-  );
+export async function registeredProject(
+  folder: string,
+  state?: unknown,
+): Promise<Record<string, unknown> | undefined> {
+  for (const project of readStudioProjectsForInspection(state)) {
+    const path = typeof project.path === 'string' ? expandHome(project.path) : '';
+    if (path !== '' && (await diskAnswers(path)) && resolveRealPath(path) === folder) return project;
+  }
+  return undefined;
 }
 
 function projectsOf(state: unknown): unknown[] | undefined {
