@@ -30,6 +30,9 @@ const CLEAR = '\x1b[2J\x1b[H';
 const OPTIONS = '\r\n❯ 1. Yes\r\n  2. No\r\n';
 const MENU = `${CLEAR}Do you want to proceed?${OPTIONS}`;
 const PI_WORKS = `${CLEAR}── ⠙ Working ──`;
+/** A whole picture; it ends with the lower rule of pi's input box. */
+const drawsInPi = (...rows: string[]): Step =>
+  prints(`\x1b[?2026h${CLEAR}${[...rows, '─────'].join('\r\n')}\x1b[?2026l`);
 const EXIT = 'pane-exit-1';
 
 /** What happens with which program, and the changes that follow the last step or wait. */
@@ -52,6 +55,29 @@ const CASES: [string, AgentType, Step[], string[]][] = [
     'pi',
     [reports('working'), 200, prints('⠙ Building the shop\r\n'), 200, reports('done'), 900],
     ['completed'],
+  ],
+  [
+    'the end of a turn that pi draws after it has told it',
+    'pi',
+    [
+      reports('working'),
+      9,
+      drawsInPi('── ⠙ Working ───', ''),
+      200,
+      posts('Stop'),
+      200,
+      reports('done'),
+      900,
+      drawsInPi('Shall I go on?', '─────', ''),
+      200,
+    ],
+    ['completed'],
+  ],
+  [
+    'a copy of its frame in its input box',
+    'pi',
+    [reports('working'), 9, reports('done'), 200, drawsInPi('─────', '── ⠙ Working ───', ''), 900],
+    [],
   ],
   [
     'the start of an earlier conversation whose reply looks like work',

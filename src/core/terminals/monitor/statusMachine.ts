@@ -22,6 +22,7 @@ import type { HeadlessTerminal } from './screen/headlessTerminal';
 import {
   agentScreenState,
   hasInteractiveProfile,
+  isPiFrameWorking,
   looksLikeDialog,
   type ScreenState,
   showsClaudeInput,
@@ -370,12 +371,16 @@ export class StatusMachine implements ProgramStatus {
     return this.readScreenState(this.readScreen()) === 'running';
   }
 
-  /** A pi that reports tells itself when it works: a row that looks like it stands in a reply or in what a command printed. */
+  /**
+   * A pi that reports tells itself when it works: a row that looks like it stands in a reply or in what a command printed.
+   * But pi 1.10 draws the end of a turn, and all of a short reply, only after it has reported it.
+   */
   private readScreenState(rows: readonly string[]): ScreenState | undefined {
     const { agentType, lifecycle } = this;
     const state = agentScreenState(agentType, rows);
-    const tellsRest = agentType === 'pi' && lifecycle.isReporting && lifecycle.toldState !== 'running';
-    return tellsRest && state === 'running' && !showsUsersWorkInPi(rows) ? undefined : state;
+    const rest = agentType === 'pi' && lifecycle.toldState !== 'running' && lifecycle.reportedRest;
+    if (!rest || state !== 'running' || showsUsersWorkInPi(rows)) return state;
+    return rest === 'drawn' || !isPiFrameWorking(rows) ? undefined : state;
   }
 
   // Signals of programs that tell nothing about themselves

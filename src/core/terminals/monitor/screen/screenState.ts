@@ -1,6 +1,6 @@
 import type { AgentType } from '../../../../shared/terminals/records';
 import { IDLE_COMPOSER_RE } from '../prompts/screenPrompts';
-import { rowsBelowInputBox } from './inputFrame';
+import { findInputFrame, rowsBelowInputBox } from './inputFrame';
 
 export type ScreenState = 'needs_attention' | 'running' | 'waiting_input';
 
@@ -165,6 +165,11 @@ const PI_USERS_WORK_RE = /^(?:[─━]+\s+)?[⠋⠙⠹⠸⠼⠴⠦⠧⠇⠏]\s+\
 
 export function showsUsersWorkInPi(rows: readonly string[]): boolean {
   return rows.some((row) => PI_USERS_WORK_RE.test(row.trim()));
+}
+
+/** Whether the frame of its input box says so. */
+export function isPiFrameWorking(rows: readonly string[]): boolean {
+  return PI_WORKING_RE.test(rows[findInputFrame(rows)?.top ?? -1] ?? '');
 }
 
 const DIALOG_RE =
