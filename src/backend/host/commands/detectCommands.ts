@@ -23,7 +23,7 @@ import { withPythonOf } from './windowsPython';
 const IS_WINDOWS = process.platform === 'win32';
 const SCRIPT = /\.[cm]?js$/i;
 /** The program is there without it. */
-const ONLY_CHECKS = /^node --check /;
+export const ONLY_CHECKS = /^node --check /;
 
 /** Tests that go on watching unless they are told otherwise, and how they are told. */
 const WATCHING_TESTS: [tests: RegExp, option: string][] = [

@@ -193,15 +193,17 @@ describe('one-click build', () => {
     });
   });
 
-  test.each(['main.py', 'dist/index.html'])(
-    'a build of %s says where the program is started',
-    async (file) => {
-      const target = { build_cmd: `mkdir -p dist && echo > ${file}`, host_artifact: file };
-      const told = async (body: JsonObject) => JSON.stringify(await build(DESKTOP, target, body));
-      expect(await told({})).toContain('It was not run: \\"Start\\" in the run tab does that.');
-      expect(await told({ deploy: false })).toContain('Built & verified');
-    },
-  );
+  test.each([
+    ['main.py', '', '(main.py, '],
+    ['dist/index.html', '', '(index.html, '],
+    ['index.js', 'node --check /dev/null && ', 'Built App. '],
+  ])('a build of %s says what was built, and where the program is started', async (file, check, built) => {
+    const target = { build_cmd: `${check}mkdir -p dist && echo > ${file}`, host_artifact: file };
+    const told = async (body: JsonObject) => JSON.stringify(await build(DESKTOP, target, body));
+    expect(await told({})).toContain(built);
+    expect(await told({})).toContain('It was not run: \\"Start\\" in the run tab does that.');
+    expect(await told({ deploy: false })).toContain('Built & verified');
+  });
 
   test('of a program that writes without end only the last lines are told', async () => {
     const source = '#include <stdio.h>\nint main(){for(;;)puts("Your guess?");}';

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { uiText } from '../../../shared/language/authoredText';
+import { ONLY_CHECKS } from '../../host/commands/detectCommands';
 import type { DebugRuntime } from '../../host/debugRuntime';
 import { isForThisMachine } from '../../process/fileFormat';
 import type { ProjectsPayload } from '../projectsPayload';
@@ -61,13 +62,19 @@ export async function finishDesktopBuild(product: Product, mayRun: boolean, { pa
   return { ...answer, ok: exitCode === 0, ...(exitCode !== 0 && { error }), build_deploy: result };
 }
 
-function noteOf({ name, format, extension }: Product, mayRun: boolean, run: RunResult | undefined) {
+function noteOf(
+  { job, build, name, format, extension }: Product,
+  mayRun: boolean,
+  run: RunResult | undefined,
+) {
   const artifact = `Desktop OS artifact (${name}, ${format})`;
   if (run) return `Built & executed Desktop OS target (${name}) on host.`;
   if (!mayRun) return `Built & verified ${artifact}.`;
   const isScript = extension !== '.rlib' && DATA_EXTENSIONS.includes(extension);
+  // Behind the check, the page may have been built that the program has become.
+  const built = ONLY_CHECKS.test(build.command) ? job.project.name : artifact;
   return isScript || process.platform === 'win32'
-    ? builtToStart(artifact)
+    ? builtToStart(built)
     : uiText('Built {p0}. It was not run: it is no program for this computer.', { p0: artifact });
 }
 
