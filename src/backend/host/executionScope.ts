@@ -40,7 +40,8 @@ export async function resolveTargetExecution(
   requestedId: string,
   inspect: ProjectModel['inspect'],
 ): Promise<TargetExecutionScope> {
-  if (!(await diskAnswers(expandHome(projectDir)))) throw new Error(notFound(projectDir));
+  if (!(await diskAnswers(expandHome(projectDir))))
+    throw new Error(`The disk does not answer: ${projectDir}`);
   const rootDir = resolveRealPath(projectDir);
   const manifest = readManifest(rootDir);
   const wanted = requestedId.trim();
@@ -77,10 +78,8 @@ export function requireHostExecution(scope: TargetExecutionScope): void {
 
 /** The answer for a target whose working folder is not there. */
 export function missingFolder({ workDir }: TargetExecutionScope): BackendFailure | undefined {
-  return isDir(workDir) ? undefined : { ok: false, error: notFound(workDir) };
+  return isDir(workDir) ? undefined : { ok: false, error: `Project directory not found: ${workDir}` };
 }
-
-const notFound = (folder: string) => `Project directory not found: ${folder}`;
 
 export function placeOf({ rootDir, targetId, workDir }: TargetExecutionScope): HostPlace {
   return { project_dir: rootDir, target_id: targetId || null, cwd: workDir };
