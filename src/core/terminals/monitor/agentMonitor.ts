@@ -55,7 +55,6 @@ export class AgentOutputMonitor {
     const { terminal, machine } = this;
     terminal.onBell(() => machine.noteBell());
     terminal.onPasteMode(() => this.options.onPasteMode?.());
-    terminal.onPicture(() => machine.lifecycle.notePicture());
     terminal.onOsc(7501, (payload) => machine.takeReport(payload));
     terminal.onOsc(133, (payload) => {
       if (payload.split(';')[0] === 'D') machine.noteCommandFinished();

@@ -30,9 +30,8 @@ const CLEAR = '\x1b[2J\x1b[H';
 const OPTIONS = '\r\n❯ 1. Yes\r\n  2. No\r\n';
 const MENU = `${CLEAR}Do you want to proceed?${OPTIONS}`;
 const PI_WORKS = `${CLEAR}── ⠙ Working ──`;
-/** A whole picture; it ends with the lower rule of pi's input box. */
-const drawsInPi = (...rows: string[]): Step =>
-  prints(`\x1b[?2026h${CLEAR}${[...rows, '─────'].join('\r\n')}\x1b[?2026l`);
+/** It ends with the lower rule of pi's input box. */
+const drawsInPi = (...rows: string[]): Step => prints(`${CLEAR}${[...rows, '─'.repeat(16)].join('\r\n')}`);
 const EXIT = 'pane-exit-1';
 
 /** What happens with which program, and the changes that follow the last step or wait. */
@@ -76,7 +75,7 @@ const CASES: [string, AgentType, Step[], string[]][] = [
   [
     'a copy of its frame in its input box',
     'pi',
-    [reports('working'), 9, reports('done'), 200, drawsInPi('─────', '── ⠙ Working ───', ''), 900],
+    [reports('working'), 9, reports('done'), 200, drawsInPi('─────', '── ⠙ Working ──', ''), 900],
     [],
   ],
   [

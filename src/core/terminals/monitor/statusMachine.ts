@@ -378,9 +378,9 @@ export class StatusMachine implements ProgramStatus {
   private readScreenState(rows: readonly string[]): ScreenState | undefined {
     const { agentType, lifecycle } = this;
     const state = agentScreenState(agentType, rows);
-    const rest = agentType === 'pi' && lifecycle.toldState !== 'running' && lifecycle.reportedRest;
-    if (!rest || state !== 'running' || showsUsersWorkInPi(rows)) return state;
-    return rest === 'drawn' || !isPiFrameWorking(rows) ? undefined : state;
+    const tellsRest = agentType === 'pi' && lifecycle.isReporting && lifecycle.toldState !== 'running';
+    if (!tellsRest || state !== 'running') return state;
+    return showsUsersWorkInPi(rows) || isPiFrameWorking(rows) ? state : undefined;
   }
 
   // Signals of programs that tell nothing about themselves

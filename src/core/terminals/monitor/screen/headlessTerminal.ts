@@ -15,7 +15,6 @@ const MOUSE_ENCODINGS = new Map<number, MouseEncoding>([
 ]);
 const CURSOR = 25;
 const BRACKETED_PASTE = 2004;
-const SYNCHRONIZED_OUTPUT = 2026;
 
 /** A terminal without a picture: it takes a program's output and knows what a screen would show. */
 export class HeadlessTerminal {
@@ -111,14 +110,6 @@ export class HeadlessTerminal {
   onPasteMode(handle: () => void): void {
     this.terminal.parser.registerCsiHandler({ prefix: '?', final: 'h' }, (params) => {
       if (params.includes(BRACKETED_PASTE)) handle();
-      return false;
-    });
-  }
-
-  /** The program says that it has drawn a whole picture. */
-  onPicture(handle: () => void): void {
-    this.terminal.parser.registerCsiHandler({ prefix: '?', final: 'l' }, (params) => {
-      if (params.includes(SYNCHRONIZED_OUTPUT)) handle();
       return false;
     });
   }

@@ -167,9 +167,10 @@ export function showsUsersWorkInPi(rows: readonly string[]): boolean {
   return rows.some((row) => PI_USERS_WORK_RE.test(row.trim()));
 }
 
-/** Whether the frame of its input box says so. */
+/** Whether the frame of its input box says so. A copy that is typed into the box is never as wide as the frame. */
 export function isPiFrameWorking(rows: readonly string[]): boolean {
-  return PI_WORKING_RE.test(rows[findInputFrame(rows)?.top ?? -1] ?? '');
+  const { top, bottom } = findInputFrame(rows) ?? { top: -1, bottom: -1 };
+  return PI_WORKING_RE.test(rows[top] ?? '') && rows[top]?.length === rows[bottom]?.length;
 }
 
 const DIALOG_RE =

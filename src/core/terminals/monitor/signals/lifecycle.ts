@@ -37,8 +37,8 @@ export class AgentLifecycle {
   protocolReport: Osc7501Report | undefined;
   /** The tool has taken its last report back, and told nothing since: mostly it is about to end. */
   hasCleared = false;
-  /** Its last report does not say that it works; "drawn" once a picture has followed that report. */
-  reportedRest: 'told' | 'drawn' | undefined;
+  /** It reports, has not taken its last report back, and nobody has judged by the screen since. */
+  isReporting = false;
   /** Steps with every event, so that a deferred step can tell that something newer has come. */
   lifecycleSeq = 0;
   /** Steps whenever work starts or ends; only compared with an earlier value. */
@@ -61,7 +61,7 @@ export class AgentLifecycle {
     this.lifecycleSeq++;
     this.hookActive = false;
     this.osc7501Active = false;
-    this.reportedRest = undefined;
+    this.isReporting = false;
     this.lastOscIdleAt = 0;
     this.lastReportedBlockedAt = 0;
     this.lastHookStopAt = 0;
@@ -77,6 +77,7 @@ export class AgentLifecycle {
   calibrate(state: PtyStatus): void {
     this.lifecycleSeq++;
     this.protocolState = undefined;
+    this.isReporting = false;
     this.hookState = state;
     this.sawWorkingScreen = false;
     if (state === 'waiting_input') this.pendingPermissionHookAt = 0;
@@ -85,7 +86,7 @@ export class AgentLifecycle {
   /** Takes a status report; false when it changes no status. */
   takeReport(report: Osc7501Report, status: PtyStatus, now: number): boolean {
     this.osc7501Active = true;
-    this.reportedRest = report.state === 'running' || report.state === 'clear' ? undefined : 'told';
+    this.isReporting = report.state !== 'clear';
     if (report.state === 'clear') {
       const wasWorking = this.protocolState === 'running' || status === 'running';
       this.setProtocol(undefined);
@@ -108,10 +109,6 @@ export class AgentLifecycle {
     if (report.state === 'needs_attention') this.lastReportedBlockedAt = now;
     if (report.state === 'running' || report.state === 'completed') this.workSeq++;
     return true;
-  }
-
-  notePicture(): void {
-    if (this.reportedRest) this.reportedRest = 'drawn';
   }
 
   /** Also comes while a turn goes on: late, or after the tool has shortened the conversation. */
@@ -211,6 +208,7 @@ export class AgentLifecycle {
       if (this.hookState && now - this.lastHookStopAt > LAST_FRAME_MS) this.hookState = 'running';
     } else if (isReady && (isFlagged || hadWorkingScreen)) {
       this.setProtocol(undefined);
+      this.isReporting = false;
       this.hookState = stateAfterTurn(agentType);
       this.workSeq++;
     } else if (screenState === 'needs_attention' && hadWorkingScreen && !this.osc7501Active) {
