@@ -201,7 +201,7 @@ test.each<[string, string, (bench: GoalBench, run: GoalRun) => unknown]>([
   ['"Continue"', 'go on', ({ controller }, { id }) => controller.continueGoalRun(id)],
   [
     'A new goal',
-    'leave earlier work',
+    'new goal',
     async (bench, { id }) => {
       void bench.controller.stopGoalRun(id);
       await bench.pass();
@@ -227,7 +227,11 @@ test.each<[string, string, (bench: GoalBench, run: GoalRun) => unknown]>([
     const [next] = bench.controller.listDecisions();
     expect([next?.autopilotReason, next?.id === card?.id]).toEqual([card?.autopilotReason, false]);
     await bench.pass(MINUTE);
-    expect([agent.submitted, bench.timesAsked('attention')]).toEqual([[expect.stringContaining(told)], 0]);
+    const tries = [expect.stringContaining(told)];
+    expect([agent.submitted, bench.timesAsked('attention')]).toEqual([tries, 0]);
+    await bench.controller.continueGoalRun(next?.goalRunId ?? '');
+    await bench.pass(MINUTE);
+    expect(agent.submitted).toEqual([...tries, ...tries]);
   },
 );
 

@@ -43,6 +43,8 @@ export class SessionSteeringState {
   workingCommand: string | undefined;
   /** They have let a run go on while the agent lacked its login. It may be there again: only its next work tells. */
   mayHaveLogin = false;
+  /** What its missing login has kept the agent from is older than its run, and may no longer be wanted. */
+  owesEarlierTurn = false;
   /** They have last submitted a command such as /status, and the agent has not worked since. */
   hasUsersCommand = false;
   /** Since the Autopilot last submitted a text, or the run began, they have pressed no key that can stop a turn. */
@@ -206,6 +208,7 @@ export class SessionSteeringState {
     const isWorking = session.status() === 'running';
     this.callOff();
     this.renewBudgets(session);
+    this.owesEarlierTurn = session.protocolBlockedKind() === 'auth';
     this.forgetReviews();
     this.peerAnswers = [];
     this.sawWork = isWorking;

@@ -53,6 +53,7 @@ export function takeInTurnEnd(
   const isAnswer = takeInAnswer(autopilot, session, context, rows);
   const hasWorked = s.sawWork;
   s.sawWork = false;
+  s.owesEarlierTurn = false;
   if (!isAnswer) {
     const isAwaited = activeClarificationForTarget(autopilot, sessionId)?.status === 'sent';
     const clarificationCorrelated = isAwaited ? false : undefined;

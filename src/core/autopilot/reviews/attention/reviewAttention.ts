@@ -54,7 +54,7 @@ const DRAWING_MS = 3000;
 const ESCAPE = '\x1b';
 const NO_LOGIN = 'Agent requires authentication';
 const GO_ON = 'Please go on.';
-const NEW_GOAL = 'A new goal begins. Please leave earlier work as it is, and wait for the first step.';
+const NEW_GOAL = 'A new goal begins. Please wait for its first step.';
 const FIRST_WAIT_MS = 20_000;
 const LAST_WAIT_MS = 12 * 60_000;
 
@@ -257,14 +257,10 @@ function lacksLogin(session: Terminal): boolean {
   return session.protocolBlockedKind() === 'auth';
 }
 
-/**
- * A model would read on the screen that it should log in, and open the dialog for it. What the agent could not do before
- * this goal may no longer be wanted.
- */
+/** A model would read on the screen that it should log in, and open the dialog for it. */
 async function tryLogin(review: AttentionReview): Promise<boolean> {
-  const { session, s, run, tools } = review;
-  const isKnown = run.commands.some(({ sessionId }) => sessionId === session.id);
-  const text = isKnown ? GO_ON : NEW_GOAL;
+  const { s, tools } = review;
+  const text = s.owesEarlierTurn ? NEW_GOAL : GO_ON;
   await typeTextTool(review, tools, { text });
   if (!tools.sentInput) return false;
   s.mayHaveLogin = false;
