@@ -194,6 +194,13 @@ test("in the system's own colours the cursor and what is marked are seen", async
   const plain = await ground('.pane-viewport');
   for (const mark of ['.xterm-cursor', '.xterm-bg-257', '.xterm-selection div'])
     expect(await ground(mark), mark).not.toBe(plain);
+
+  // A cursor that is only a line lets its letter be read.
+  await page.keyboard.type(String.raw`printf '\e[6 q\e[47mgrey\b\e[m'; read`);
+  await page.keyboard.press('Enter');
+  await pane('one').locator('.xterm-cursor-bar', { hasText: 'y' }).waitFor();
+  expect(await ground('.xterm-cursor')).toBe(plain);
+  await page.keyboard.press('Enter');
   await page.emulateMedia({ forcedColors: null });
   await run('one', String.raw`printf '\e[0 q'`);
 });
