@@ -196,7 +196,8 @@ describe('one-click build', () => {
   test.each([
     ['main.py', '', '(main.py, '],
     ['dist/index.html', '', '(index.html, '],
-    ['index.js', 'node --check /dev/null && ', 'Built App. '],
+    ['index.js', 'node --check /dev/null && ', '(index.js, '],
+    ['index.js', 'node --check /dev/null && echo vite build && ', 'Built App. '],
   ])('a build of %s says what was built, and where the program is started', async (file, check, built) => {
     const target = { build_cmd: `${check}mkdir -p dist && echo > ${file}`, host_artifact: file };
     const told = async (body: JsonObject) => JSON.stringify(await build(DESKTOP, target, body));

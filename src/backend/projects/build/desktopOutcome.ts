@@ -71,8 +71,8 @@ function noteOf(
   if (run) return `Built & executed Desktop OS target (${name}) on host.`;
   if (!mayRun) return `Built & verified ${artifact}.`;
   const isScript = extension !== '.rlib' && DATA_EXTENSIONS.includes(extension);
-  // Behind the check, the page may have been built that the program has become.
-  const built = ONLY_CHECKS.test(build.command) ? job.project.name : artifact;
+  // A check prints nothing. Behind it, the page was built that the program has become.
+  const built = ONLY_CHECKS.test(build.command) && build.stdout ? job.project.name : artifact;
   return isScript || process.platform === 'win32'
     ? builtToStart(built)
     : uiText('Built {p0}. It was not run: it is no program for this computer.', { p0: artifact });
