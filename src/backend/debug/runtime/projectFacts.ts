@@ -1,14 +1,13 @@
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { diskAnswers } from '../../../node/diskAnswers';
 import { runCommand } from '../../../node/process/runCommand';
 import { isJsonObject, trimmed } from '../../../shared/jsonValues';
 import type { JsonObject } from '../../../shared/settings/records';
 import { backendState } from '../../context';
-import { expandHome } from '../../paths/expandHome';
 import { readJsonRecord } from '../../paths/jsonRecords';
 import { resolveRealPath } from '../../paths/realPath';
 import { _iter_project_source_files } from '../../projectModel/discovery/sourceWalk';
+import { findRecordOf } from '../../projectModel/inspection/registeredProject';
 import { LOCAL_DESKTOP } from '../../projectModel/manifest/installPaths';
 import {
   type DeployManifest,
@@ -101,10 +100,5 @@ export function firstText(name: string, ...records: (TargetRecord | undefined)[]
 
 async function findStudioEntry(root: string): Promise<JsonObject | undefined> {
   const projects = readJsonRecord(backendState.STUDIO_STATE_FILE)?.projects;
-  if (!Array.isArray(projects)) return undefined;
-  for (const project of projects.filter(isJsonObject)) {
-    const folder = expandHome(trimmed(project.path));
-    if (folder !== '' && (await diskAnswers(folder)) && resolveRealPath(folder) === root) return project;
-  }
-  return undefined;
+  return Array.isArray(projects) ? findRecordOf(root, projects.filter(isJsonObject)) : undefined;
 }

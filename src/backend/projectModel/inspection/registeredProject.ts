@@ -12,12 +12,19 @@ export function readStudioProjectsForInspection(state?: unknown): Record<string,
 }
 
 /** The record of the project that has a folder, given by its real path. */
-export async function registeredProject(
+export const registeredProject = (folder: string, state?: unknown) =>
+  findRecordOf(folder, readStudioProjectsForInspection(state));
+
+/** The same among given records. Mostly the path stands there as it is, and no other project's disk need be asked. */
+export async function findRecordOf<T extends { path?: unknown }>(
   folder: string,
-  state?: unknown,
-): Promise<Record<string, unknown> | undefined> {
-  for (const project of readStudioProjectsForInspection(state)) {
-    const path = typeof project.path === 'string' ? expandHome(project.path) : '';
+  projects: readonly T[],
+): Promise<T | undefined> {
+  const pathOf = ({ path }: T) => (typeof path === 'string' ? expandHome(path) : '');
+  const plain = projects.find((project) => pathOf(project) === folder);
+  if (plain) return plain;
+  for (const project of projects) {
+    const path = pathOf(project);
     if (path !== '' && (await diskAnswers(path)) && resolveRealPath(path) === folder) return project;
   }
   return undefined;
