@@ -308,7 +308,9 @@ test('the folder around a bare repository and its worktrees is cleaned like a ch
   await mergedWorktree('topic');
   await repo.git('clone', '--mirror', '.', at('around/.bare'));
   repo.write('../around/.git', 'gitdir: ./.bare');
-  await gitIn('around', 'worktree', 'add', '--detach', 'main', 'main');
+  // As newer versions of git do here by themselves.
+  const withoutLog = ['-c', 'core.logAllRefUpdates=false'];
+  await gitIn('around', ...withoutLog, 'worktree', 'add', '--detach', 'main', 'main');
   await gitIn('around', 'worktree', 'add', '-b', 'fresh', 'fresh');
   await gitIn('around', 'worktree', 'add', 'topic', 'topic');
   await commitIn('around/topic', 'more');

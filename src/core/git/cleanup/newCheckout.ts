@@ -1,4 +1,6 @@
+import { join } from 'node:path';
 import { lookWithGit } from '../look';
+import { mtimeMs } from '../paths';
 import { THOROUGH } from './ownCommits';
 
 const NEW_CHECKOUT_GRACE_SECONDS = 24 * 60 * 60;
@@ -21,6 +23,12 @@ export async function isNewCheckoutWithoutWork(
 export async function findNewBranches(repoRoot: string): Promise<Set<string>> {
   const logs = await readReflogs(repoRoot, ['--glob=refs/heads']);
   return new Set([...logs].filter(([, log]) => isNew(log, Date.now() / 1000)).map(([ref]) => ref));
+}
+
+/** For a worktree without a log: Git 2.47 begins none for a detached one of a bare repository until work is done there. */
+export async function isNewWorktree(folder: string): Promise<boolean> {
+  const made = (await mtimeMs(join(folder, '.git'))) ?? 0;
+  return (Date.now() - made) / 1000 < NEW_CHECKOUT_GRACE_SECONDS;
 }
 
 interface Reflog {

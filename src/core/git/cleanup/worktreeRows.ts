@@ -6,7 +6,7 @@ import type { listWorktrees, WorktreePorcelainEntry } from '../worktreeList';
 import { isLasting } from './branches';
 import { detectDeadLockPid } from './lockHolder';
 import type { Merge } from './merged';
-import { isNewCheckoutWithoutWork } from './newCheckout';
+import { isNewCheckoutWithoutWork, isNewWorktree } from './newCheckout';
 import { getNamedRefsContaining, getRemoteBranchesContaining } from './refs';
 import { findMoved, isLastHolder } from './staleWorktree';
 import { readWorktreeStatus } from './worktreeStatus';
@@ -155,7 +155,7 @@ async function judgeCommits(facts: Facts, { repoRoot, baseRef, ...scan }: Scan):
 }
 
 async function isNew({ path, branch }: Facts, repoRoot: string): Promise<boolean> {
-  if (!(await isNewCheckoutWithoutWork(path, 'HEAD'))) return false;
+  if (!((await isNewCheckoutWithoutWork(path, 'HEAD')) ?? (await isNewWorktree(path)))) return false;
   return !branch || (await isNewCheckoutWithoutWork(repoRoot, `refs/heads/${branch}`)) !== false;
 }
 
