@@ -2,6 +2,7 @@ import { extname } from 'node:path';
 import type { CommandResult } from '../../../node/process/commandResult';
 import { BUILD_GRACE_MS, type CommandOptions, runCommand, runShell } from '../../../node/process/runCommand';
 import { exitCodeFromSpawn } from '../../debug/exitCodes';
+import { reasonIn } from '../../debug/failureReason';
 import { buildCleanHostEnv } from '../../host/commands/environment';
 
 /** Stands in answers where the board's have its address. */
@@ -37,6 +38,6 @@ function withExitCode(result: CommandResult): CommandResult {
   return result.signal ? { ...result, rc: exitCodeFromSpawn(null, result.signal) } : result;
 }
 
-export function buildError({ rc, stdout, stderr }: Finished): string {
-  return stderr || stdout || `Build failed (exit ${rc})`;
+export function buildError(build: Finished): string {
+  return reasonIn(build) || `Build failed (exit ${build.rc})`;
 }

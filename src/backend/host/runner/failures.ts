@@ -3,6 +3,7 @@ import type { HostTaskReceipt } from '../../../shared/answers/host';
 import { trimmed } from '../../../shared/jsonValues';
 import type { DebugFacts } from '../../debug/context/record';
 import { _describe_exit_signal } from '../../debug/exitCodes';
+import { reasonIn } from '../../debug/failureReason';
 import { DEBUG_APP_LOG_FILENAME } from '../../debug/runtime/runtimeFolder';
 import { _slugify } from '../../projectModel/projectIds';
 import { resolve_host_commands } from '../commands/detectCommands';
@@ -52,7 +53,7 @@ export function recordFailedTask(scope: TargetExecutionScope, receipt: HostTaskR
     lang,
     command,
     exit_code,
-    error: (stderr || stdout).slice(0, 4096) || `${kind} failed with exit code ${exit_code}`,
+    error: reasonIn(receipt).slice(0, 4096) || `${kind} failed with exit code ${exit_code}`,
     stdout,
     stderr,
     stack_frames: extractHostStackFrames(`${stderr}\n${stdout}`),

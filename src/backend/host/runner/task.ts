@@ -4,6 +4,7 @@ import { BUILD_GRACE_MS } from '../../../node/process/runCommand';
 import type { HostTaskAnswer, HostTaskKind, HostTaskReceipt } from '../../../shared/answers/host';
 import { errorText } from '../../../shared/errorText';
 import { _strip_ansi_and_redact, withoutShellComplaints } from '../../debug/cleanOutput';
+import { reasonIn } from '../../debug/failureReason';
 import { _ensure_debug_runtime_dir } from '../../debug/runtime/runtimeFolder';
 import { _inspector_shell_argv } from '../commands/shell';
 import { StreamedCommand } from '../commands/streamedCommand';
@@ -56,7 +57,7 @@ export class Task {
     const { ok, stdout, stderr, exit_code } = receipt;
     if (kind === 'build') await writeBuildLog(scope, `${stdout}\n${stderr}`).catch(() => {});
     if (!ok) await recordFailedTask(scope, receipt, lang);
-    const error = ok ? '' : (stderr || stdout).slice(0, 1200) || `${kind} exited with code ${exit_code}`;
+    const error = ok ? '' : reasonIn(receipt).slice(0, 1200) || `${kind} exited with code ${exit_code}`;
     return { receipt, answer: { ...receipt, ...placeOf(scope), error } };
   }
 

@@ -4,6 +4,7 @@ import type { TargetBuildAnswer, TargetBuildFacts } from '../../../shared/answer
 import { errorText } from '../../../shared/errorText';
 import { _strip_ansi_and_redact, lastCharacters, withoutSecrets } from '../../debug/cleanOutput';
 import { clean_debug_runtime } from '../../debug/context/cleanContext';
+import { reasonIn } from '../../debug/failureReason';
 import { plainShellArgv } from '../commands/shell';
 import { type CommandEnd, type Stream, StreamedCommand } from '../commands/streamedCommand';
 import { recordFailure } from '../debugRuntime';
@@ -63,7 +64,7 @@ export class BoardBuild {
     appendBoundedLog(this.log, `\n${stamped(`Build failed (exit ${exitCode}).`)}`);
     const said = this.isCancelled
       ? 'Build cancelled on shutdown.'
-      : _strip_ansi_and_redact(this.tails.stderr) || _strip_ansi_and_redact(this.tails.stdout);
+      : _strip_ansi_and_redact(reasonIn(this.tails));
     return this.fail(exitCode, said || `Build exited with code ${exitCode}`);
   }
 

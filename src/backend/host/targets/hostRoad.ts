@@ -7,6 +7,7 @@ import type {
 } from '../../../shared/answers/host';
 import { errorText } from '../../../shared/errorText';
 import { uiText } from '../../../shared/language/authoredText';
+import { reasonIn } from '../../debug/failureReason';
 import { DEBUG_APP_LOG_FILENAME } from '../../debug/runtime/runtimeFolder';
 import { refuse } from '../../refusal';
 import { mayRunHere } from '../executionScope';
@@ -82,20 +83,14 @@ function requireAgreement({ scope }: Target): void {
   );
 }
 
-function buildFacts({
-  ok,
-  finished_at,
-  duration_ms,
-  exit_code,
-  stdout,
-  stderr,
-}: HostTaskReceipt): TargetBuildFacts {
+function buildFacts(receipt: HostTaskReceipt): TargetBuildFacts {
+  const { ok, finished_at, duration_ms, exit_code } = receipt;
   return {
     build_state: ok ? 'succeeded' : 'failed',
     last_build_at: finished_at,
     build_duration_ms: duration_ms,
     build_exit_code: exit_code,
-    build_error: ok ? null : stderr || stdout,
+    build_error: ok ? null : reasonIn(receipt),
   };
 }
 

@@ -6,6 +6,7 @@ import { uiText } from '../../../shared/language/authoredText';
 import type { JsonObject } from '../../../shared/settings/records';
 import { buildTurn } from '../../board/apps/buildCommand';
 import type { BoardDeploy, BoardProbes } from '../../board/boardLink';
+import { reasonIn } from '../../debug/failureReason';
 import { withProjectPython } from '../../host/commands/windowsPython';
 import type { DebugRuntime } from '../../host/debugRuntime';
 import { isFile } from '../../paths/fileTests';
@@ -94,7 +95,7 @@ async function answerFailure(
 ) {
   const { rc, stdout, stderr, command } = build;
   // What a good build prints does not tell why there is no artifact.
-  const reason = rc === 0 ? '' : stderr || stdout;
+  const reason = rc === 0 ? '' : reasonIn(build);
   const failure = reason || `Build failed or expected artifact '${build.artifact}' not found (exit ${rc})`;
   const error =
     rc === COMMAND_CODES.timedOut

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { errorText } from '../../../../shared/errorText';
 import { isJsonObject, trimmed } from '../../../../shared/jsonValues';
 import type { JsonValue } from '../../../../shared/settings/records';
+import { reasonIn } from '../../../debug/failureReason';
 import { isInside, resolveContainedPath } from '../../../paths/containment';
 import { isFile } from '../../../paths/fileTests';
 import { isSafeHttpUrl, isSafeRemoteAbsPath, isSafeTargetIdToken } from '../../../process/safeValues';
@@ -51,7 +52,7 @@ export async function buildApplication(
   const started = Date.now();
   const command = trimmed(entry.build_cmd);
   const build = command ? await runBuildCommand({ folder, project, command }) : undefined;
-  if (build && build.rc !== 0) failAt('build', { error: build.stderr || build.stdout || 'Build failed' });
+  if (build && build.rc !== 0) failAt('build', { error: reasonIn(build) || 'Build failed' });
   const buildMs = Date.now() - started;
 
   const configs = Array.isArray(entry.configs) ? entry.configs : [];

@@ -1,0 +1,32 @@
+import type { CommandResult } from '../../node/process/commandResult';
+
+/** What the tools that run a project's scripts say of them: which they start, and that one has failed. */
+const RUNNER_REMARKS = new RegExp(
+  [
+    /npm (?:notice|warn|WARN)/,
+    // Without a code the block tells of a script that is missing or cannot start.
+    /npm \S+ Lifecycle script .*\nnpm \S+ (?:code \d|Error: command failed).*(?:\nnpm \S+ (?!Lifecycle).*)*/,
+    /\[ELIFECYCLE\] Command failed/,
+    /Error: ERR_PNPM_RECURSIVE_RUN_FIRST_FAIL\s+.*" failed in /,
+    /warning \S*package\.json: /,
+    /error Command failed with exit code /,
+    /error Command failed\.\nExit code: .*\nCommand: .*\nArguments: .*\nDirectory: .*\nOutput:/,
+    /(?:ERROR:|error: script) "\S+" exited with /,
+  ]
+    .map(({ source }) => `^${source}.*`)
+    .join('|'),
+  'gm',
+);
+
+/** Some of them name each command so before it starts. An error about a variable `$` goes on with "is". */
+const STARTED_COMMANDS = /^(?:\$ (?!is ).*\s*)+/;
+
+/** The first one of a process may have several lines, and ends with a hint. */
+const NODE_WARNINGS = /^\(node:\d+\) .*(?:(?:\n(?!\(node:).*)*?\n\(Use `node --trace-.*)?/gm;
+
+/** Why a command has failed, in its own words. Many compilers for the web print their errors to the standard output. */
+export function reasonIn({ stdout, stderr }: Pick<CommandResult, 'stdout' | 'stderr'>): string {
+  const said = stderr.replace(RUNNER_REMARKS, '').trim().replace(STARTED_COMMANDS, '');
+  const isReason = said.replace(NODE_WARNINGS, '').trim().replace(STARTED_COMMANDS, '') !== '';
+  return isReason ? said : stdout || said;
+}
