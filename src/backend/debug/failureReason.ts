@@ -18,11 +18,11 @@ const RUNNER_REMARKS = new RegExp(
   'gm',
 );
 
-/** Some of them name each command so before it starts. An error about a variable `$` goes on with "is". */
-const STARTED_COMMANDS = /^(?:\$ (?!is ).*\s*)+/;
+/** At the beginning some of them name commands so. An error about a variable `$` goes on with "is". */
+const STARTED_COMMANDS = /\$ (?!is ).*\s*/gy;
 
 /** The first one of a process may have several lines, and ends with a hint. */
-const NODE_WARNINGS = /^\(node:\d+\) .*(?:(?:\n(?!\(node:).*)*?\n\(Use `node --trace-.*)?/gm;
+const NODE_WARNINGS = /^\(node:\d+\) .*(?:(?:\n(?!\(node:).*){0,5}?\n\(Use `node --trace-.*)?/gm;
 
 /** Why a command has failed, in its own words. Many compilers for the web print their errors to the standard output. */
 export function reasonIn({ stdout, stderr }: Pick<CommandResult, 'stdout' | 'stderr'>): string {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { _strip_ansi_and_redact } from './cleanOutput';
 import { _describe_exit_signal, exitCodeFromSpawn } from './exitCodes';
+import { reasonIn } from './failureReason';
 
 test.each([
   ['GITHUB_TOKEN=ghp_1 next', 'GITHUB_TOKEN=[REDACTED] next'],
@@ -44,4 +45,50 @@ test('an exit code and the name of its signal', () => {
     'SIGSEGV',
     ...[undefined, undefined, undefined, undefined],
   ]);
+});
+
+const LIFECYCLE = 'npm error Lifecycle script `build` failed with error:';
+const NODE_HINT = '(Use `node --trace-warnings ...` to show where the warning was created)';
+
+test.each([
+  [
+    'npm warn Unknown project config "shamefully-hoist".\nnpm notice run shop@0.0.0 build\nnpm notice run tsc',
+  ],
+  [`${LIFECYCLE}\nnpm error code 2\nnpm error workspace a@1.0.0\nnpm error command sh -c tsc`],
+  [
+    'npm ERR! Lifecycle script `build` failed with error: \nnpm ERR! Error: command failed \nnpm ERR!   in workspace: a',
+  ],
+  ['$ pnpm -r run build\n$ tsc\n[ELIFECYCLE] Command failed with exit code 2.'],
+  ['$ tsc\nError: ERR_PNPM_RECURSIVE_RUN_FIRST_FAIL\n\n  × "pnpm recursive run" failed in /shop/a'],
+  ['warning ../package.json: No license field\nerror Command failed with exit code 2.'],
+  [
+    'error Command failed.\nExit code: 2\nCommand: node\nArguments: yarn.js build\nDirectory: /shop/a\nOutput:',
+  ],
+  ['ERROR: "type-check" exited with 2.'],
+  ['error: script "build" exited with code 2'],
+  [`(node:7) [DEP0005] Warning: Old.\nMore of it.\n${NODE_HINT}\n(node:7) Warning: Older.\n$ tsc`],
+])('beside %j an error in the standard output is the reason', (stderr) => {
+  const stdout = 'a.ts(1,7): error TS2322';
+  expect(reasonIn({ stdout, stderr })).toBe(stdout);
+  expect(reasonIn({ stdout, stderr: `${stderr}\nsh: 1: tsc: not found` })).toMatch(/tsc: not found$/);
+});
+
+test.each([
+  [
+    'npm notice run shop@0.0.0 build\nnpm notice run node build.js\nbuild.js:1\nSyntaxError',
+    'build.js:1\nSyntaxError',
+  ],
+  [`sh: 1: tsc: not found\n${LIFECYCLE}\nnpm error code 127`, 'sh: 1: tsc: not found'],
+  ['$ node build.js\n$ is not defined', '$ is not defined'],
+])('of %j the reason is %j', (stderr, reason) => {
+  expect(reasonIn({ stdout: '> shop@0.0.0 build', stderr })).toBe(reason);
+});
+
+test.each([
+  [`(node:7) Warning: To load an ES module, set "type": "module".\n${NODE_HINT}\nbuild.js:1\nSyntaxError`],
+  [`${LIFECYCLE}\nnpm error workspace a@1.0.0\nnpm error Missing script: "build"`],
+  ['a.c:2:2: warning: unused\nmake: *** [Makefile:2: all] Error 1'],
+  ['To mend it, run:\n$ make setup'],
+])('%j is the reason as it stands', (stderr) => {
+  expect(reasonIn({ stdout: 'gcc a.c', stderr })).toBe(stderr);
 });

@@ -32,6 +32,7 @@ test('a deploy judges every target of this computer, records the first failure a
     target('early', 'service'),
     target('stays', 'gui'),
     target('broken'),
+    { ...target('typed'), build_cmd: 'echo "a.ts: error TS2322"; echo "npm notice run tsc" >&2; exit 2' },
   ];
   const files = { 'app.c': CRASHES, 'early.c': CRASHES, 'stays.c': STAYS, 'broken.c': 'no C' };
   const { folder, post } = await serveTargets(program, targets, files);
@@ -43,6 +44,7 @@ test('a deploy judges every target of this computer, records the first failure a
     { stage: 'runtime', oracle_detail: 'Exited early with code -11 (SIGSEGV)' },
     { stage: 'verified', oracle_detail: expect.stringContaining('Running cleanly') },
     { stage: 'build', error: expect.stringContaining('broken.c') },
+    { stage: 'build', error: 'a.ts: error TS2322', stderr: 'npm notice run tsc' },
   ]);
   expect(contextOf(folder)).toMatchObject({ source: 'app_deploy', stage: 'runtime', crashed: true });
 

@@ -72,6 +72,16 @@ test("a board's build runs once at a time, tells why it failed, and clears that 
   expect(runtimeText('build.log')).not.toContain('abc');
 });
 
+test.each([HERE, BOARD])('what a compiler prints is why the build of %j has failed', async (kind) => {
+  const build_cmd = 'echo "a.ts: error TS2322"; echo "npm notice run tsc" >&2; exit 2';
+  const { post, runtimeText } = await serveTargets(program, [{ ...kind, id: 'app', build_cmd }]);
+  const error = 'a.ts: error TS2322';
+  expect(await post('targets/build')).toMatchObject({ error, runtime: { build_error: error } });
+  const context = JSON.parse(runtimeText('debug-context.json'));
+  expect(context).toMatchObject({ error, stderr: 'npm notice run tsc' });
+  expect(runtimeText('build.log')).toContain('npm notice run tsc');
+});
+
 test("a board's build may tidy up when the backend stops its programs", async () => {
   const build_cmd = `trap 'echo > tidied; exit 1' TERM; echo begun; sleep 600 & wait`;
   const { get, post, folder } = await serveTargets(program, [{ ...BOARD, build_cmd }]);

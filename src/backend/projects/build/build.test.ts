@@ -225,13 +225,16 @@ describe('one-click build', () => {
     expect(failures).toMatchObject([{ stage: 'runtime', exit_code: -11, signal: 'SIGSEGV' }]);
   });
 
-  test('a failed build answers what the compiler said', async () => {
-    const answer = await build({}, { ...HERE, build_cmd: 'echo "a.c:1: error" >&2; exit 2' });
-    expect(answer).toMatchObject({ ok: false, stage: 'build', exit_code: 2, error: 'a.c:1: error' });
-    expect(failures).toMatchObject([
-      { stage: 'build', exit_code: 2, command: expect.stringContaining('exit 2') },
-    ]);
-  });
+  test.each(['echo "a.c:1: error" >&2; exit 2', 'echo "a.c:1: error"; echo "npm notice run cc" >&2; exit 2'])(
+    'a failed build answers what the compiler said: %s',
+    async (build_cmd) => {
+      const answer = await build({}, { ...HERE, build_cmd });
+      expect(answer).toMatchObject({ ok: false, stage: 'build', exit_code: 2, error: 'a.c:1: error' });
+      expect(failures).toMatchObject([
+        { stage: 'build', exit_code: 2, command: expect.stringContaining('exit 2') },
+      ]);
+    },
+  );
 
   test('a build that may not end by itself says what to change', async () => {
     const answer = await build({}, { ...HERE, build_cmd: 'echo "Timeout after 90s" >&2; exit 124' });
