@@ -23,7 +23,8 @@ const SCRIPTS = {
   dev: 'node server.js',
   test: 'echo 1 of 3 failed; exit 1',
   build: 'echo built',
-  typecheck: 'echo error TS2304; exit 2',
+  // Newer versions of npm repeat the command beside its output.
+  typecheck: `node -p "'error TS' + 2304"; exit 2`,
 };
 
 const logs = mkdtempSync(join(tmpdir(), 'pelm-typed-'));
@@ -46,6 +47,8 @@ beforeAll(async () => {
   for (const { path } of projects) {
     write(join(path, 'server.js'), SERVER);
     write(join(path, 'package.json'), { scripts: SCRIPTS });
+    // A setting for pnpm, about which npm complains.
+    write(join(path, '.npmrc'), 'shamefully-hoist=true');
     write(join(path, 'ipc-deploy.json'), { targets: [{ id: 'web', ...kind }] });
   }
   write(join(userData, 'backend/studio-state.json'), { projects });
