@@ -1,5 +1,6 @@
 import { str } from '../../models/answers/text';
 import type { ToolCallResult } from '../../models/calls/records';
+import { asksAboutProject } from '../../terminals/monitor/screen/screenState';
 import { PERMISSION_MAX_ROWS, type Rows } from '../screen/excerpts';
 import { readComposer } from '../screen/inputBox';
 import {
@@ -191,6 +192,7 @@ export async function sendKeySequence(hold: Hold, seqs: readonly string[]): Prom
     if (index > 0) await pause(INTER_KEY_DELAY_MS);
     // A question that the keys before have brought up has not been judged by anybody.
     if (![null, asked].includes(session.promptQuestion())) return false;
+    if (asksAboutProject(session.readRows(PERMISSION_MAX_ROWS))) return false;
     if (!autopilot.stillOwns(session, s, seq) || !session.canOperateTerminal()) return false;
     if (defersToWorktree(hold) || !session.sendKeys(bytes)) return false;
     if (/^(?:\x1b?\r|[\ny1-9])$/.test(bytes)) asked = null;

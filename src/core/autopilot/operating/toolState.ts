@@ -1,6 +1,7 @@
 import type { ContextInstruction } from '../../../shared/autopilot/context';
 import type { AutopilotEntry } from '../../../shared/autopilot/goalRuns';
 import type { ToolCallResult } from '../../models/calls/records';
+import { asksAboutProject } from '../../terminals/monitor/screen/screenState';
 import { effectiveGoalTextForSession } from '../context/goalText';
 import { formatSnapshotForTool } from '../prompts/snapshot';
 import { PERMISSION_MAX_ROWS, trimRows } from '../screen/excerpts';
@@ -82,9 +83,10 @@ export function isDialogCutOff(session: Terminal): boolean {
   );
 }
 
-/** While the user has a card to answer, or the permission's own reviewer is asked, no other model may forestall them. */
+/** What the user or the permission's own reviewer is to answer, or is asked already, no other model may forestall. */
 export function isDecidedElsewhere({ autopilot, session }: Hold): boolean {
   return (
+    asksAboutProject(session.readRows(PERMISSION_MAX_ROWS)) ||
     autopilot.permissionReviewInFlight.has(session.id) ||
     hasPendingDecisionForSession(autopilot, session.id) !== undefined
   );

@@ -526,6 +526,34 @@ describe('a dialog', () => {
     expect(cards()).toEqual([]);
   });
 
+  test('about what the project brings is answered by the user alone, whose Escape lets the goal go on', async () => {
+    const keys = ['1', 'Enter'];
+    const { bench, terminal, agent, cards } = await atWork(MAX, () => [
+      ['send_keys', { keys }],
+      ['read_terminal'],
+      ['send_keys', { keys }],
+    ]);
+    bench.answers.turn = () => STEP;
+    agent.onAnswer = () =>
+      agent.showDialog(
+        '   Use this MCP server',
+        ' ❯ Continue without it',
+        '',
+        ' enter to confirm · esc to reject',
+      );
+    agent.showDialog(...MENU);
+    await bench.pass(20_000);
+    expect([agent.typedByAutopilot, cards()]).toEqual([
+      ['1'],
+      ['This prompt must be answered in the terminal.'],
+    ]);
+    agent.swallow('\x1b');
+    terminal.press('\x1b');
+    agent.show('idle');
+    await bench.pass(20_000);
+    expect(agent.submitted).toEqual([STEP.answer]);
+  });
+
   test('has no card while the model is down', async () => {
     const { bench, agent, cards } = await atWork();
     agent.showDialog(...MENU);

@@ -1,6 +1,6 @@
 import { unwrap } from '../../models/answers/text';
 import { rowsBelowInputBox } from '../../terminals/monitor/screen/inputFrame';
-import { isFooterOrRuleLine } from '../../terminals/monitor/screen/screenState';
+import { asksAboutProject, isFooterOrRuleLine } from '../../terminals/monitor/screen/screenState';
 import { type Rows, trimRows } from './excerpts';
 import { findIdleComposerIndex } from './inputBox';
 import { namesLogin } from './loginRequest';
@@ -81,7 +81,7 @@ function sampleOf(text: string): string {
 
 export function isInteractiveMenuOrPermissionAttention(rows: Rows, promptQuestion?: string | null): boolean {
   const bottom = trimRows(rowsBelowInputBox(rows)).slice(-MENU_ROWS).join('\n');
-  return Boolean(promptQuestion) || MENU_SIGNS.some((sign) => sign.test(bottom));
+  return Boolean(promptQuestion) || asksAboutProject(rows) || MENU_SIGNS.some((sign) => sign.test(bottom));
 }
 
 /** Whether what is typed now may be a password, a key or a code, which must be kept nowhere. */

@@ -3,6 +3,7 @@ import { truncateText } from '../../models/answers/text';
 import { stopsTurn } from '../../terminals/input/stopKey';
 import { DRAWN_MS } from '../../terminals/input/terminalInputGate';
 import { isTerminalReport } from '../../terminals/input/terminalReport';
+import { asksAboutProject } from '../../terminals/monitor/screen/screenState';
 import { cancelClarificationsForTarget, wakeWaitingPeersInProject } from '../context/clarifications';
 import {
   currentInstruction,
@@ -63,6 +64,8 @@ export function noteUserInput(
 
 function holdOf(session: Terminal, { hasUsersCommand }: SessionSteeringState, data = ''): KeyHold {
   const status = session.rawStatus();
+  // Escape is one of its answers, and the next such question may follow.
+  if (asksAboutProject(session.readRows(PROMPT_ROWS))) return 'moment';
   // Escape then closes what they have opened, or the list of completions for what they write, and stops no turn.
   const isTheirs = hasUsersCommand || session.hasActiveDraft();
   const closes = session.isInUsersMenu() || (isTheirs && status !== 'running');

@@ -1,5 +1,7 @@
 import type { UserDecision } from '../../../../shared/autopilot/decisions';
+import { say } from '../../../../shared/language';
 import { rowsBelowInputBox } from '../../../terminals/monitor/screen/inputFrame';
+import { asksAboutProject } from '../../../terminals/monitor/screen/screenState';
 import { readGoalContext } from '../../context/goalText';
 import { syncSession } from '../../context/sharedContext';
 import { sendKeySequence } from '../../operating/keys';
@@ -53,6 +55,7 @@ const TRUST_ROWS = 25;
 const DRAWING_MS = 3000;
 const ESCAPE = '\x1b';
 const NO_LOGIN = 'Agent requires authentication';
+const PROJECT_QUESTION = 'Agent asks whether to use what the project brings for it';
 const GO_ON = 'Please go on.';
 const NEW_GOAL = 'A new goal begins. Please wait for its first step.';
 const FIRST_WAIT_MS = 20_000;
@@ -213,6 +216,10 @@ function discardStale(review: AttentionReview): ReviewEnd {
 /** Answers nothing when the screen is for the model. */
 async function applyRules(review: AttentionReview): Promise<ReviewEnd | undefined> {
   const { autopilot, session, s, snippet, level } = review;
+  if (asksAboutProject(review.snapshot.rows)) {
+    const reason = say('This prompt must be answered in the terminal.');
+    return leaveToUser(review, 'tui_dialog', PROJECT_QUESTION, reason);
+  }
   if (lacksLogin(session) && !(s.mayHaveLogin && showsOnlyInputBox(session))) {
     const reason = 'Agent reported an authentication prompt (OSC 7501 kind=auth); human login is required.';
     return leaveToUser(review, 'tui_dialog', snippet || NO_LOGIN, reason);

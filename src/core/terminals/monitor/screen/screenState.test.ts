@@ -113,6 +113,12 @@ const SCREENS: [string, AgentType, string[], ReturnType<typeof agentScreenState>
     'needs_attention',
   ],
   [
+    'servers of the project in a narrow pane',
+    'claude',
+    ['❯ [✔] shop', '     Enable selected', 'space to select ·', 'esc to reject all'],
+    'needs_attention',
+  ],
+  [
     'an explanation at the start',
     'claude',
     ['Security notes', 'Press Enter to continue…'],

@@ -90,7 +90,10 @@ const LINES_ABOVE_FRAME = 12;
 
 function claudeScreenState(lines: readonly string[]): ScreenState | undefined {
   const frame = claudeInputFrame(lines);
-  if (!frame) return DIALOG_FOOTER_RE.test(lines.at(-1) ?? '') ? 'needs_attention' : undefined;
+  if (!frame)
+    return DIALOG_FOOTER_RE.test(lines.at(-1) ?? '') || asksAboutProject(lines)
+      ? 'needs_attention'
+      : undefined;
   if (INTERRUPT_HINT_RE.test(frame.footer)) return 'running';
   const isTurnEnd = (line: string) => CLAUDE_TURN_SUMMARY.test(line) || CLAUDE_TURN_STOPPED.test(line);
   const lastEnd = frame.above.findLastIndex(isTurnEnd);
@@ -113,6 +116,13 @@ export function showsClaudeInput(rows: readonly string[]): boolean {
 
 /** A dialog takes the place of the input box and says below how to leave it. */
 const DIALOG_FOOTER_RE = /\besc to cancel$/i;
+/** Claude Code 2.1.358 asks so, at its start, about MCP servers of the project and about files outside that it imports. */
+const PROJECT_QUESTION_RE = /\b(?:enter to confirm|space to select) · esc to (?:disable|reject(?: all)?)$/i;
+
+/** Whether to use what the project brings for its agent, and may run, is asked here. A narrow pane wraps the last line. */
+export function asksAboutProject(rows: readonly string[]): boolean {
+  return PROJECT_QUESTION_RE.test(contentLines(rows).slice(-2).join(' '));
+}
 
 function isClaudeQuestion(lines: readonly string[]): boolean {
   return (
