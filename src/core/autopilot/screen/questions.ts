@@ -74,9 +74,11 @@ function asksSomethingElse(words: string, question: string): boolean {
   return isNamed && !namesSecret(question) && !namesLogin(question) && !demandsSecretOrLogin(last);
 }
 
-/** Claude Code's banner asks for nothing. */
+/** Claude Code's banner asks for nothing, and neither does the line that has started it. A narrow pane wraps that anywhere. */
+const START_RE = new RegExp(`API\\s+Usage\\s+Billing|${[...'KEST_HOOK_TOKEN'].join('\\s*')}`, 'g');
+
 function sampleOf(text: string): string {
-  return text.replace(/API\s+Usage\s+Billing/g, '').slice(-SAMPLE_CHARS);
+  return text.replace(START_RE, '').slice(-SAMPLE_CHARS);
 }
 
 export function isInteractiveMenuOrPermissionAttention(rows: Rows, promptQuestion?: string | null): boolean {

@@ -311,11 +311,14 @@ describe('a turn', () => {
     expect(hasActiveCancellation(stopped('go on'), s)).toBe(true);
   });
 
-  test('neither banner nor clock asks for credentials', async () => {
+  test('neither the line that starts it nor banner nor clock asks for credentials', async () => {
     const asks = (rows: Rows) => detectHumanRequiredQuestion(extractLatestTurnOutput(rows), 1);
     expect(asks(await recorded('claude-answer', 'waiting_input'))).toBeUndefined();
     expect(
       asks(['❯ go', '● I renamed the payment module', '✻ Baked for 1s · done 5:41 AM', ...box()]),
+    ).toBeUndefined();
+    expect(
+      asks(['$ (KEST_HO', 'OK_TOKEN="$(cat t)" claude; e=$?; exit $e)', 'Claude Code', ...box()]),
     ).toBeUndefined();
     expect(asks(['❯ go', '● Please paste your API key', ...box()])).toMatch(/credentials/);
   });
