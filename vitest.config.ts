@@ -1,5 +1,7 @@
 import { tmpdir } from 'node:os';
 import { defaultExclude, defineConfig } from 'vitest/config';
+import { parseCLI } from 'vitest/node';
+import { whyNoDesk } from './scripts/boxTools.mjs';
 import { vitePageScripts } from './scripts/pageScripts.mjs';
 import { deskPool } from './test/board/box/deskPool.ts';
 import { pathWithoutAgents } from './test/standins/searchPath.ts';
@@ -8,6 +10,13 @@ const WITH_BOARD = 'test/**/*.box.test.ts';
 /** The application finds the agents that a test brings, and none of those who runs the tests. */
 const env = { PATH: pathWithoutAgents(process.env.PATH) };
 const setupFiles = ['test/support/endAtFirstFailure.ts'];
+/** Whoever names files gets them, and their failure. */
+const namesFiles = parseCLI(['vitest', ...process.argv.slice(2)]).filter.length > 0;
+const boardRoad =
+  namesFiles || !whyNoDesk() ? { pool: deskPool } : { runner: 'test/board/box/withoutDesk.ts' };
+
+// Where a group may write new files, ssh refuses its configuration.
+process.umask(0o022);
 
 export default defineConfig({
   plugins: [vitePageScripts],
@@ -40,7 +49,7 @@ export default defineConfig({
           exclude: [...defaultExclude, WITH_BOARD],
         },
       },
-      { extends: true, test: { name: 'board', env, setupFiles, include: [WITH_BOARD], pool: deskPool } },
+      { extends: true, test: { name: 'board', env, setupFiles, include: [WITH_BOARD], ...boardRoad } },
     ],
   },
 });

@@ -6,18 +6,35 @@ import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 const PACKAGES = ['openssh-server', 'libwrap0', 'busybox', 'qemu-user-static'];
+/** Since Debian 13 the server wants the first, and the emulator lies in the second. */
+const NEWER_PACKAGES = ['libwtmpdb0', 'qemu-user'];
 const folder = fileURLToPath(new URL('../artifacts/board-box', import.meta.url));
+
+/** What a desk for the board begins with. Some kernels refuse the rights only once the namespaces are there. */
+const DESK_TRIAL = ['-Urnmpf', '--mount-proc', 'mount', '-t', 'tmpfs', 'none', '/run'];
+
+/** Why this machine can have no desk for the board, or nothing. */
+export function whyNoDesk() {
+  const { status, stderr, error } = spawnSync('unshare', DESK_TRIAL, { encoding: 'utf8' });
+  if (status !== 0) return `There can be no board in a box here: ${error?.message ?? stderr.trim()}`;
+}
 
 /** Answers the folder that holds them, and fetches them first if it is not there. */
 export function unpackBoxTools() {
-  if (existsSync(folder)) return folder;
+  if (existsSync(join(folder, 'bin/busybox'))) return folder;
+  rmSync(folder, { recursive: true, force: true });
   mkdirSync(dirname(folder), { recursive: true });
   const downloads = mkdtempSync(`${folder}-`);
   try {
     download(downloads);
     for (const name of readdirSync(downloads))
       execFileSync('dpkg', ['-x', name, 'tools'], { cwd: downloads });
-    dropOtherEmulators(join(downloads, 'tools/usr/bin'));
+    const [programs, box] = ['usr/bin', 'bin'].map((path) => join(downloads, 'tools', path));
+    if (!existsSync(box)) {
+      mkdirSync(box);
+      renameSync(join(programs, 'busybox'), join(box, 'busybox'));
+    }
+    dropOtherEmulators(programs);
     if (!existsSync(folder)) renameSync(join(downloads, 'tools'), folder);
   } finally {
     rmSync(downloads, { recursive: true });
@@ -26,7 +43,11 @@ export function unpackBoxTools() {
 }
 
 function download(cwd) {
-  const fetch = () => spawnSync('apt-get', ['download', '-qq', ...PACKAGES], { cwd }).status === 0;
+  const isKnown = (name) => spawnSync('apt-cache', ['show', name]).status === 0;
+  const fetch = () => {
+    const packages = NEWER_PACKAGES.every(isKnown) ? [...PACKAGES, ...NEWER_PACKAGES] : PACKAGES;
+    return spawnSync('apt-get', ['download', '-qq', ...packages], { cwd }).status === 0;
+  };
   if (fetch()) return;
   // The package lists are missing or old.
   const isUpdated = process.getuid() === 0 && spawnSync('apt-get', ['update', '-qq']).status === 0;
@@ -38,5 +59,7 @@ function download(cwd) {
 
 /** They are 350 MB. */
 function dropOtherEmulators(programs) {
-  for (const name of readdirSync(programs)) if (name !== 'qemu-aarch64-static') rmSync(join(programs, name));
+  for (const name of readdirSync(programs)) {
+    if (!/^qemu-aarch64(-static)?$/.test(name)) rmSync(join(programs, name));
+  }
 }

@@ -3,7 +3,7 @@ import { spawnSync } from 'node:child_process';
 import { accessSync, constants, existsSync, readFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
-import { unpackBoxTools } from './boxTools.mjs';
+import { unpackBoxTools, whyNoDesk } from './boxTools.mjs';
 import { build } from './build.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
@@ -44,7 +44,7 @@ export async function setUp({ forTests = false } = {}) {
   }
   if (missing.length > 0) installPrograms(missing);
   try {
-    if (forTests && isInstalled('apt-get')) unpackBoxTools();
+    if (forTests && isInstalled('apt-get') && !whyNoDesk()) unpackBoxTools();
   } catch (error) {
     fail(error.message);
   }

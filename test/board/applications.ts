@@ -72,11 +72,11 @@ class Bench {
     return this.box.run(`nohup ${command} >/dev/null 2>&1 </dev/null & echo $!`);
   }
 
-  /** What runs on the board besides its own server and the shell that asks. */
+  /** What runs on the board besides its server, the shell that asks, and `timeout`, which outlives what it limits. */
   processes(): string[] {
     const script = `for process in /proc/[0-9]*; do
   words=$(tr '\\000' ' ' 2>/dev/null < $process/cmdline)
-  case "$words" in '' | *sshd* | *'for process in'*) ;; *) echo "\${process#/proc/} $words" ;; esac
+  case "$words" in '' | *sshd* | 'timeout '* | *'for process in'*) ;; *) echo "\${process#/proc/} $words" ;; esac
 done`;
     return this.box.run(script).split(/ *\n/).filter(Boolean);
   }

@@ -1,9 +1,11 @@
 import { spawnSync } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
-import { unpackBoxTools } from '../../../scripts/boxTools.mjs';
+import { unpackBoxTools, whyNoDesk } from '../../../scripts/boxTools.mjs';
 
 /** The arguments of `unshare` that run a command on a desk of its own. */
 export function deskArguments() {
+  const refusal = whyNoDesk();
+  if (refusal) throw new Error(refusal);
   const script = fileURLToPath(new URL('desk.sh', import.meta.url));
   return ['-Urnmpf', '--mount-proc', '--kill-child', 'sh', script, unpackBoxTools()];
 }

@@ -12,15 +12,19 @@ mount -t tmpfs none /tmp/.X11-unix
 
 # ssh takes its home from here, not from HOME.
 # It is laid over the whole folder: a file that somebody replaces outside would lose what is mounted on it.
-mkdir /run/desk/etc
+mkdir -p /run/desk/etc/ssh
 echo 'root:x:0:0::/run/desk:/bin/sh' >/run/desk/etc/passwd
-mount -t overlay none -o lowerdir=/run/desk/etc:/etc /etc
+# The machine's own may include files whose owner is nobody here, which ssh refuses.
+: >/run/desk/etc/ssh/ssh_config
+# A container has mounts of its own in there, which nothing can be laid over.
+mount -t overlay none -o lowerdir=/run/desk/etc:/etc /etc 2>/dev/null || mount --bind /run/desk/etc/passwd /etc/passwd
 echo 'ControlPath /run/desk/login' >/run/desk/.ssh/config
 for key in .ssh/id_ed25519 hostkey; do ssh-keygen -q -t ed25519 -N '' -f /run/desk/$key; done
 
 mount -t binfmt_misc none /proc/sys/fs/binfmt_misc
-sed "s|/usr/libexec[^:]*|$BOARD_BOX_TOOLS/usr/bin/qemu-aarch64-static|" \
-  "$BOARD_BOX_TOOLS/usr/lib/binfmt.d/qemu-aarch64.conf" >/proc/sys/fs/binfmt_misc/register
+# A program for ARM has this number at the 18th byte.
+printf '%s\n' ":aarch64:M:18:\xb7\x00::$BOARD_BOX_TOOLS/usr/bin/qemu-aarch64-static:OPF" \
+  >/proc/sys/fs/binfmt_misc/register
 
 # The shell stays: as the first process it has to collect the orphans.
 "$@"

@@ -1,6 +1,7 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
+import { promisify } from 'node:util';
 import type { PoolOptions, PoolRunnerInitializer, PoolWorker, WorkerRequest } from 'vitest/node';
 import { deskArguments } from './desk.mjs';
 
@@ -20,7 +21,10 @@ class DeskWorker implements PoolWorker {
   async start(): Promise<void> {
     const { distPath, execArgv, env } = this.options;
     const worker = [process.execPath, ...execArgv, join(distPath, 'workers/forks.js')];
-    this.desk ??= spawn('unshare', [...deskArguments(), ...worker], {
+    const desk = deskArguments();
+    // A worker that ends before it has listened would end the whole run, and not say why.
+    await promisify(execFile)('unshare', [...desk, 'true']);
+    this.desk ??= spawn('unshare', [...desk, ...worker], {
       env,
       stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
       serialization: 'advanced',
