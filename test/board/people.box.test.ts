@@ -1,5 +1,5 @@
 import { execFileSync, spawn } from 'node:child_process';
-import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { json, text } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -12,7 +12,7 @@ import { sampleService, writeServiceProject } from './box/sampleProject.mjs';
 const SCRIPTS = '.agents/skills/phyboard-am64x/scripts';
 
 let box: BoardBox;
-const folder = mkdtempSync('/run/desk/people-');
+const folder = '/run/desk/people';
 const at = (name: string) => join(folder, name);
 
 beforeAll(async () => {
