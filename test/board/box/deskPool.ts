@@ -22,7 +22,7 @@ class DeskWorker implements PoolWorker {
     const { distPath, execArgv, env } = this.options;
     const worker = [process.execPath, ...execArgv, join(distPath, 'workers/forks.js')];
     const desk = deskArguments();
-    // A worker that ends before it has listened would end the whole run, and not say why.
+    // Why there is no desk is the failure of this one file.
     await promisify(execFile)('unshare', [...desk, 'true']);
     this.desk ??= spawn('unshare', [...desk, ...worker], {
       env,
@@ -46,7 +46,8 @@ class DeskWorker implements PoolWorker {
   }
 
   send(message: WorkerRequest): void {
-    this.desk?.send(message);
+    // A worker that has gone is reported once. A second error would end the whole run.
+    this.desk?.send(message, () => undefined);
   }
 
   deserialize(data: unknown): unknown {
