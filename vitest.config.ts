@@ -11,9 +11,9 @@ const WITH_BOARD = 'test/**/*.box.test.ts';
 const env = { PATH: pathWithoutAgents(process.env.PATH) };
 const setupFiles = ['test/support/endAtFirstFailure.ts'];
 /** Whoever names files gets them, and their failure. */
-const namesFiles = parseCLI(['vitest', ...process.argv.slice(2)]).filter.length > 0;
-const boardRoad =
-  namesFiles || !whyNoDesk() ? { pool: deskPool } : { runner: 'test/board/box/withoutDesk.ts' };
+const namesFiles = () => parseCLI(['vitest', ...process.argv.slice(2)]).filter.length > 0;
+const besideBoard =
+  whyNoDesk() && !namesFiles() ? { runner: 'test/board/box/withoutDesk.ts' } : { pool: deskPool };
 
 // Where a group may write new files, ssh refuses its configuration.
 process.umask(0o022);
@@ -49,7 +49,7 @@ export default defineConfig({
           exclude: [...defaultExclude, WITH_BOARD],
         },
       },
-      { extends: true, test: { name: 'board', env, setupFiles, include: [WITH_BOARD], ...boardRoad } },
+      { extends: true, test: { name: 'board', env, setupFiles, include: [WITH_BOARD], ...besideBoard } },
     ],
   },
 });

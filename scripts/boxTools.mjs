@@ -10,16 +10,15 @@ const PACKAGES = ['openssh-server', 'libwrap0', 'busybox', 'qemu-user-static'];
 const NEWER_PACKAGES = ['libwtmpdb0', 'qemu-user'];
 const folder = fileURLToPath(new URL('../artifacts/board-box', import.meta.url));
 
-/** What a desk for the board begins with. Some kernels refuse the rights only once the namespaces are there. */
-const DESK_TRIAL = ['-Urnmpf', '--mount-proc', 'mount', '-t', 'tmpfs', 'none', '/run'];
-
-/** Why this machine can have no desk for the board, or nothing. */
+/** What the kernel has against a desk with a board, if anything. */
 export function whyNoDesk() {
-  const { status, stderr, error } = spawnSync('unshare', DESK_TRIAL, { encoding: 'utf8' });
+  // Some kernels give the namespaces, but no rights in them, and those before 6.7 none to run programs for ARM.
+  const trial = ['-Urnmpf', '--mount-proc', 'mount', '-t', 'binfmt_misc', 'none', '/proc/sys/fs/binfmt_misc'];
+  const { status, stderr, error } = spawnSync('unshare', trial, { encoding: 'utf8' });
   if (status !== 0) return `There can be no board in a box here: ${error?.message ?? stderr.trim()}`;
 }
 
-/** Answers the folder that holds them, and fetches them first if it is not there. */
+/** Answers the folder that holds them, and fetches them first if it is not there or has no BusyBox. */
 export function unpackBoxTools() {
   if (existsSync(join(folder, 'bin/busybox'))) return folder;
   rmSync(folder, { recursive: true, force: true });
@@ -29,13 +28,14 @@ export function unpackBoxTools() {
     download(downloads);
     for (const name of readdirSync(downloads))
       execFileSync('dpkg', ['-x', name, 'tools'], { cwd: downloads });
-    const [programs, box] = ['usr/bin', 'bin'].map((path) => join(downloads, 'tools', path));
-    if (!existsSync(box)) {
-      mkdirSync(box);
-      renameSync(join(programs, 'busybox'), join(box, 'busybox'));
+    const tools = join(downloads, 'tools');
+    // Since Debian 13 it lies among the emulators.
+    if (existsSync(join(tools, 'usr/bin/busybox'))) {
+      mkdirSync(join(tools, 'bin'), { recursive: true });
+      renameSync(join(tools, 'usr/bin/busybox'), join(tools, 'bin/busybox'));
     }
-    dropOtherEmulators(programs);
-    if (!existsSync(folder)) renameSync(join(downloads, 'tools'), folder);
+    dropOtherEmulators(join(tools, 'usr/bin'));
+    if (!existsSync(folder)) renameSync(tools, folder);
   } finally {
     rmSync(downloads, { recursive: true });
   }
