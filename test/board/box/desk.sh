@@ -22,7 +22,7 @@ echo 'ControlPath /run/desk/login' >/run/desk/.ssh/config
 for key in .ssh/id_ed25519 hostkey; do ssh-keygen -q -t ed25519 -N '' -f /run/desk/$key; done
 
 mount -t binfmt_misc none /proc/sys/fs/binfmt_misc
-# A program for ARM has this number at the 18th byte.
+# A program for ARM has this number at byte 18.
 printf '%s\n' ":aarch64:M:18:\xb7\x00::$BOARD_BOX_TOOLS/usr/bin/qemu-aarch64-static:OPF" \
   >/proc/sys/fs/binfmt_misc/register
 
