@@ -12,7 +12,11 @@ export async function runTests(args) {
   const isLast = ({ file }) => !repeated.has(file);
   const last = (kind) => [...first[kind].filter(isLast), ...(second?.[kind] ?? [])];
   const failures = last('failures');
-  for (const test of last('skipped')) say('Skipped', test);
+  const skipped = last('skipped');
+  for (const why of new Set(skipped.map((test) => test.why))) {
+    const [{ name }, ...others] = skipped.filter((test) => test.why === why);
+    say('Skipped', { name: others.length > 0 ? `${others.length + 1} tests, the first ${name}` : name, why });
+  }
   for (const test of first.failures) {
     if (!failures.some(({ name }) => name === test.name)) say('Needed a second try', test);
   }

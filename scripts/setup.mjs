@@ -99,8 +99,10 @@ function installNodeForPi() {
 
 function installPrograms(packages) {
   const names = packages.join(' ');
-  if (process.getuid?.() !== 0 || !isInstalled('apt-get')) {
-    fail(`Please install what is missing and start again:\n  ${installCommand(names)}`);
+  const hasApt = isInstalled('apt-get');
+  if (process.getuid?.() !== 0 || !hasApt) {
+    const note = hasApt || names === 'chromium' ? '' : "\nThe tests' packages have Debian's names here.";
+    fail(`Please install what is missing and start again:\n  ${installCommand(names)}${note}`);
   }
   console.log(`Installing ${names} …`);
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
@@ -116,13 +118,13 @@ function installCommand(names) {
   if (process.platform === 'darwin') return 'brew install --cask google-chrome';
   if (process.platform === 'win32') return 'winget install Google.Chrome';
   const managers = {
-    'apt-get': 'sudo apt-get install',
+    'apt-get': 'sudo apt-get update && sudo apt-get install',
     dnf: 'sudo dnf install',
     pacman: 'sudo pacman -S',
     zypper: 'sudo zypper install',
   };
-  const manager = Object.keys(managers).find(isInstalled) ?? 'apt-get';
-  return `${managers[manager]} ${names}`;
+  const manager = Object.keys(managers).find(isInstalled);
+  return manager ? `${managers[manager]} ${names}` : names;
 }
 
 function isInstalled(program) {

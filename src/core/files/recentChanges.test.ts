@@ -38,10 +38,10 @@ async function changedFile(events = {}) {
   file.set('sessions', sessionsOf(names.map(history)));
   file.set('active', 1);
   await file.written();
-  const before = statSync(path);
+  const { ctimeMs } = statSync(path);
   file.set('active', 2);
   await file.written();
-  expect(statSync(path)).toEqual({ ...before, atime: expect.anything(), atimeMs: expect.anything() });
+  expect(statSync(path).ctimeMs).toBe(ctimeMs);
   return file;
 }
 

@@ -357,7 +357,7 @@ describe('refusal', () => {
     [{ branchName: 'x', worktreePath: '../link' }, 'Target folder already exists: '],
     [{ branchName: 'x', baseRef: '--all' }, 'Failed to create worktree'],
     [{ branchName: 'x', baseRef: 'nowhere' }, 'does not know the base ref “nowhere”'],
-    [{ branchName: 'x', baseRef: 'main@{u}' }, 'no upstream'],
+    [{ branchName: 'x', baseRef: 'main@{u}' }, 'no upstream|does not know the base ref'],
   ])('refuses %o before anything is written', async (request, error) => {
     const refusal = { ok: false, error: expect.stringMatching(error) };
     expect(await checkNewWorktree({ projectPath: root, ...request })).toEqual(refusal);

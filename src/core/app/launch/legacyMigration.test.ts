@@ -12,7 +12,7 @@ import {
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, type TestContext } from 'vitest';
 import { migrateLegacyVarnetUserData } from './legacyMigration';
 
 let home: string;
@@ -31,12 +31,16 @@ const put = (path: string, text = path) => {
 };
 const read = (path: string) => readFileSync(join(target, path), 'utf8');
 
-/** Root can read everything. */
-function asOrdinaryUser<T>(work: () => Promise<T>): Promise<T> {
+/** Root can read everything. Some builds of Node.js refuse to become anybody else. */
+function asOrdinaryUser<T>(work: () => Promise<T>, { skip }: TestContext): Promise<T> {
   if (process.getuid?.() !== 0) return work();
   const nobody = 65534;
   chownSync(home, nobody, nobody);
-  process.seteuid?.(nobody);
+  try {
+    process.seteuid?.(nobody);
+  } catch (error) {
+    skip(String(error));
+  }
   return work().finally(() => process.seteuid?.(0));
 }
 
@@ -83,11 +87,11 @@ it('tries again at the next start when something could not be written', async ()
   expect(read('backend/studio-state.json')).toBe('Kest/backend/studio-state.json');
 });
 
-it('leaves out what cannot be read', async () => {
+it('leaves out what cannot be read', async (context) => {
   put('Kest/settings.json');
   put('Kest/quick-actions.json');
   chmodSync(join(home, 'Kest/settings.json'), 0);
-  const { entries } = await asOrdinaryUser(migrate);
+  const { entries } = await asOrdinaryUser(migrate, context);
   expect(entries).toEqual(['quick-actions.json']);
   expect(log.at(-1)).toContain('settings.json');
 });

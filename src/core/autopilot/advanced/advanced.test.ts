@@ -121,7 +121,7 @@ test('after the repairs that the plan allows the user is asked, and cannot accep
 
 /** A run proven by a sandbox, or the words with which it ends otherwise. */
 const claimOf = ({ statusReason, advancedState }: GoalRun) =>
-  advancedState?.completionTier ?? statusReason?.replace(/.*\d\. /, '');
+  advancedState?.completionTier ?? statusReason?.replace(/.*snapshot \w+\. /, '');
 
 test('a goal that is proven by what lay there when it began says so', async () => {
   const gates = [{ id: 'check', command: 'test -e done', watchedIgnoredPaths: ['built'] }];
