@@ -3,13 +3,13 @@ import { once } from 'node:events';
 import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync } from 'node:fs';
 import { createServer } from 'node:net';
 import { dirname, join } from 'node:path';
-import { afterEach, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { needNamespaces } from '../../../test/support/namespaces';
 import { runCommand } from '../../node/process/runCommand';
 import { whichSync } from '../../node/process/which';
 import type { GateIsolationMode, GateSpec } from '../../shared/autopilot/gates';
 import { TestRepository } from '../git/testRepository';
 import { type GateBatchOptions, runOrderedGates } from './runOrderedGates';
-import { detectGateIsolationMode } from './sandbox/isolationMode';
 import { computeWorktreeSnapshot } from './snapshot/liveSnapshot';
 import { materializeReadOnlySnapshot } from './snapshot/readOnlyCopy';
 import { shellGate } from './testGate';
@@ -24,10 +24,6 @@ let project: TestRepository;
 let tempDir = '';
 const at = (path: string) => join(project.root, path);
 
-beforeAll(async () => {
-  const why = 'Gates need bubblewrap, and a kernel that allows it namespaces';
-  expect(await detectGateIsolationMode(), why).toBe('linux_bwrap');
-});
 beforeEach(async () => {
   project = await TestRepository.create();
   tempDir = '';
@@ -39,6 +35,7 @@ afterEach(() => {
 });
 
 async function run(mode: GateIsolationMode, gates: GateSpec[], more: Partial<GateBatchOptions> = {}) {
+  if (mode === 'linux_bwrap') needNamespaces();
   const materialized = await materializeReadOnlySnapshot(project.root, gates, mode);
   ({ tempDir } = materialized);
   const batch = { batchId: 'batch', planVersion: 1, requireOsSandbox: false };

@@ -16,6 +16,7 @@ import {
 import { dirname, join } from 'node:path';
 import { build } from 'esbuild';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { needNamespaces } from '../../../../test/support/namespaces';
 import { sha256Text } from '../../../node/digest';
 import { runCommand } from '../../../node/process/runCommand';
 import { TestRepository } from '../../git/testRepository';
@@ -285,6 +286,7 @@ test('a start removes the copies of killed instances on its data folder, and no 
 });
 
 test('where no temporary file may be run, a copy lies in the home, and a start finds it there too', async () => {
+  needNamespaces();
   const home = join(project.folder, 'home');
   mkdirSync(home);
   vi.stubEnv('HOME', home);
