@@ -4,6 +4,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { Application } from '../shell/application';
 import { installAgentTools } from '../standins/agentTools';
 import { callTool, ModelServer } from '../standins/modelServer';
+import { needNamespaces } from '../support/namespaces';
 import { Person } from './person';
 
 // A new user, a new project, and a feature that an agent builds under the Autopilot.
@@ -33,6 +34,7 @@ function startModel(): Promise<ModelServer> {
 }
 
 test('from nothing to verified work', async () => {
+  needNamespaces();
   const model = await startModel();
   const application = new Application({ KEST_FORCE_ONBOARDING: '1' });
   onTestFinished(async () => {

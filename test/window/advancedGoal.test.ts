@@ -9,6 +9,7 @@ import type { CodingAreaRequests } from '../../src/shared/contract/requests';
 import { Application, PATIENCE } from '../shell/application';
 import { installAgentTools } from '../standins/agentTools';
 import { callTool, ModelServer } from '../standins/modelServer';
+import { needNamespaces } from '../support/namespaces';
 
 // Goals with a plan in the real application: a stand-in agent, real gates in the real sandbox, a scripted model.
 // The tests follow each other in one project.
@@ -137,6 +138,7 @@ async function startEndlessGate(instruction: string): Promise<GoalRun> {
 }
 
 test('a goal is drafted, locked, verified and talked about on its screens', async () => {
+  needNamespaces();
   scriptGoal({ executable: 'node', argv: ['-e', 'require("./notes")'] }, 'write notes.js // Sums');
   await expect.poll(() => ask('getAgentDashboard'), PATIENCE).toHaveProperty('0.replyTarget.sessionId');
   await page.getByTestId('autopilot-goals-btn').click();
@@ -158,6 +160,7 @@ test('a goal is drafted, locked, verified and talked about on its screens', asyn
 });
 
 test('a bug fails its gate in the sandbox, the agent is told to mend it, and the run ends verified', async () => {
+  needNamespaces();
   await startGoal(NPM_TEST, BUG, async () => project.write('difference.test.js', ''));
   await expect.poll(newestRun, PATIENCE).toMatchObject({ status: 'completed', reportGenerating: false });
   const run = await newestRun();
