@@ -2,7 +2,7 @@ import type { ChildProcess } from 'node:child_process';
 import { mkdirSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { TestRepository } from '../../src/core/git/testRepository';
 import type { GoalRun } from '../../src/shared/autopilot/goalRuns';
 import type { CodingAreaRequests } from '../../src/shared/contract/requests';
@@ -69,6 +69,8 @@ afterAll(async () => {
   await server?.close();
   project?.remove();
 });
+
+beforeEach(needNamespaces);
 
 function ask<Name extends keyof CodingAreaRequests>(
   name: Name,
@@ -138,7 +140,6 @@ async function startEndlessGate(instruction: string): Promise<GoalRun> {
 }
 
 test('a goal is drafted, locked, verified and talked about on its screens', async () => {
-  needNamespaces();
   scriptGoal({ executable: 'node', argv: ['-e', 'require("./notes")'] }, 'write notes.js // Sums');
   await expect.poll(() => ask('getAgentDashboard'), PATIENCE).toHaveProperty('0.replyTarget.sessionId');
   await page.getByTestId('autopilot-goals-btn').click();
@@ -160,7 +161,6 @@ test('a goal is drafted, locked, verified and talked about on its screens', asyn
 });
 
 test('a bug fails its gate in the sandbox, the agent is told to mend it, and the run ends verified', async () => {
-  needNamespaces();
   await startGoal(NPM_TEST, BUG, async () => project.write('difference.test.js', ''));
   await expect.poll(newestRun, PATIENCE).toMatchObject({ status: 'completed', reportGenerating: false });
   const run = await newestRun();

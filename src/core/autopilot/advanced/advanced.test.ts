@@ -33,6 +33,7 @@ async function start(
   newFiles: Record<string, string> = { done: '' },
   committed: Record<string, string> = {},
 ) {
+  needNamespaces();
   const project = await TestRepository.create();
   const write = (files: Record<string, string>) => {
     for (const [name, text] of Object.entries(files)) project.write(name, text);
@@ -82,11 +83,7 @@ async function start(
     card: () => vi.waitUntil(() => controller.listGoalDecisions()[0], PATIENCE),
     answer: ({ id }: GoalDecision, action: GoalDecisionAction, note?: string) =>
       controller.resolveGoalDecision({ decisionId: id, action, note }),
-    completed: async () => {
-      // What has run without one is for the user to accept.
-      needNamespaces();
-      await expect.poll(() => run.status, PATIENCE).toBe('completed');
-    },
+    completed: () => expect.poll(() => run.status, PATIENCE).toBe('completed'),
     gateRuns: () => run.advancedState?.gateHistory ?? [],
     /** What the agent's turns change, once the run knows what lay there before. */
     changes: (work: () => unknown) => {
@@ -226,7 +223,6 @@ test.each([
   ['no gate proves', BY_EYE],
   ['shares its gate', BY_GATE],
 ])('a criterion that %s needs acceptance, of exactly what was checked', async (_, criterion) => {
-  needNamespaces();
   const { project, run, card, answer, changes } = await start({ doneWhen: [BY_GATE, criterion] });
   changes(() => project.write('tests/new.test.js', 'added'));
   const first = await card();
@@ -283,7 +279,6 @@ test('installed packages, what a gate builds and settings that git ignores are n
 });
 
 test('without its sandbox a plan runs on the host only when user and settings allow it', async () => {
-  needNamespaces();
   const { bench, card, answer, gateRuns } = await start();
   gates.before = (options) => Object.assign(options, { probeIsolationMode: async () => 'host_env_only' });
   const isolation = await card();
