@@ -13,9 +13,10 @@ export async function runTests(args) {
   const last = (kind) => [...first[kind].filter(isLast), ...(second?.[kind] ?? [])];
   const failures = last('failures');
   const skipped = last('skipped');
-  for (const why of new Set(skipped.map((test) => test.why))) {
-    const [{ name }, ...others] = skipped.filter((test) => test.why === why);
-    say('Skipped', { name: others.length > 0 ? `${others.length + 1} tests, the first ${name}` : name, why });
+  const reasons = new Map(skipped.map((test) => [test.why ?? test.name, test]));
+  for (const [reason, test] of reasons) {
+    const count = skipped.filter(({ why }) => why === reason).length;
+    say('Skipped', count > 1 ? { ...test, name: `${count} tests, such as ${test.name}` } : test);
   }
   for (const test of first.failures) {
     if (!failures.some(({ name }) => name === test.name)) say('Needed a second try', test);

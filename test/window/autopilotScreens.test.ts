@@ -7,6 +7,7 @@ import { readIfThere } from '../../src/node/readIfThere';
 import { Application, PATIENCE } from '../shell/application';
 import { installAgentTools } from '../standins/agentTools';
 import { callTool, hang, type ModelScript, ModelServer } from '../standins/modelServer';
+import { needNamespaces } from '../support/namespaces';
 
 // The Autopilot by mouse and keyboard in the real application: two stand-in agents, each in a terminal with the name
 // of its tool, real gates and a scripted model. The tests follow each other in one project.
@@ -224,6 +225,7 @@ test('a follow-up takes the place of a goal whose plan is still being drafted', 
 });
 
 test('a plan is drafted, revised, edited and locked, and its failed gate is answered in the drawer', async () => {
+  needNamespaces();
   steps = { claude: ['write notes.md Sums'] };
   await openDialog();
   await goalField().fill('Add two numbers');
@@ -315,7 +317,7 @@ test("the chat's proposal is edited and confirmed, and a stop leads to the repor
   await expect.poll(() => typedInto('codex'), PATIENCE).toContain(submitted('wait '.padEnd(500, 'x')));
 
   await showTab('Project Goals');
-  await page.getByTestId('stop-goal-btn-G3').click();
+  await page.getByTestId(/^stop-goal-btn-/).click();
   await shows(report(), 'Stopped manually by user');
   await button('Clear finished goal history').click();
   await shows(dialog(), 'No Autopilot Goal Runs recorded yet.');
