@@ -196,6 +196,8 @@ describe.each(['linux_bwrap', 'host_env_only'] as const)('under %s', (mode) => {
   });
 
   test('an abort ends a gate that ignores SIGTERM, and starts no other', async () => {
+    // Nobody would hear it from the run, which is not awaited at first.
+    if (mode === 'linux_bwrap') needNamespaces();
     const mark = randomUUID();
     const abort = new AbortController();
     const deaf = shellGate(`trap "" TERM; touch ~/up; while :; do sleep 1; done # ${mark}`, {
