@@ -37,7 +37,7 @@ beforeAll(() => {
 });
 afterAll(() => {
   for (const terminal of terminals) terminal.close();
-  // A shell may still be writing its history there.
+  // Another shell may still be writing its history there.
   rmSync(home, { recursive: true, force: true, maxRetries: 10 });
 });
 
@@ -77,6 +77,8 @@ function start(
     : plainStart(found, folders, write);
   const env = {
     HOME: home,
+    // Bash would write its history there while the folder is removed.
+    HISTFILE: '',
     PATH: [...path.own, ...path.users].join(':'),
     TERM: 'xterm-256color',
     PS1: 'ready> ',
