@@ -64,7 +64,8 @@ test.each([
   [
     'error Command failed.\nExit code: 2\nCommand: node\nArguments: yarn.js build\nDirectory: /shop/a\nOutput:',
   ],
-  ['ERROR: "type-check" exited with 2.'],
+  ['ERROR: "type-check --strict" exited with 2.'],
+  ['\u001B[1mnpm\u001B[22m \u001B[96mnotice\u001B[39m run tsc\n\u001B[2m$ tsc\u001B[22m'],
   ['error: script "build" exited with code 2'],
   [`(node:7) [DEP0005] Warning: Old.\nMore of it.\n${NODE_HINT}\n(node:7) Warning: Older.\n$ tsc`],
 ])('beside %j an error in the standard output is the reason', (stderr) => {
@@ -80,6 +81,7 @@ test.each([
   ],
   [`sh: 1: tsc: not found\n${LIFECYCLE}\nnpm error code 127`, 'sh: 1: tsc: not found'],
   ['$ node build.js\n$ is not defined', '$ is not defined'],
+  ['$ login --password:\nabc\nrefused', '[REDACTED]\nrefused'],
 ])('of %j the reason is %j', (stderr, reason) => {
   expect(reasonIn({ stdout: '> shop@0.0.0 build', stderr })).toBe(reason);
 });
@@ -89,6 +91,7 @@ test.each([
   [`${LIFECYCLE}\nnpm error workspace a@1.0.0\nnpm error Missing script: "build"`],
   ['a.c:2:2: warning: unused\nmake: *** [Makefile:2: all] Error 1'],
   ['To mend it, run:\n$ make setup'],
+  ['a.c:1:1: \u001B[31merror:\u001B[m unknown type'],
 ])('%j is the reason as it stands', (stderr) => {
   expect(reasonIn({ stdout: 'gcc a.c', stderr })).toBe(stderr);
 });
