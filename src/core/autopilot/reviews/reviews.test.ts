@@ -547,8 +547,10 @@ describe('a dialog', () => {
       ['1'],
       ['This prompt must be answered in the terminal.'],
     ]);
-    agent.swallow('\x1b');
-    terminal.press('\x1b');
+    for (const key of ['\x03', '\x1b']) {
+      agent.swallow(key);
+      terminal.press(key);
+    }
     agent.show('idle');
     await bench.pass(20_000);
     expect(agent.submitted).toEqual([STEP.answer]);

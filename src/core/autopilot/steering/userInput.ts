@@ -51,7 +51,8 @@ export function noteUserInput(
   s.yieldToUser(session.workSeq(), holdOf(session, s, data));
   const summary = 'Resolved directly in terminal by user';
   autoResolveDecisionsForSession(autopilot, sessionId, 'resolved_in_terminal', summary);
-  if (data === CTRL_C) {
+  // There the first Ctrl+C stops nothing, and Claude Code goes on asking.
+  if (data === CTRL_C && !asksAboutProject(session.readRows(PROMPT_ROWS))) {
     noteInterruption(autopilot, context);
   } else if (data !== undefined && session.status() !== 'waiting_permission') {
     if (submitted) return noteSubmission(autopilot, session, submittedTexts, lastKeyAt);

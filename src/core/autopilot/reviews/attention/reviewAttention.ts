@@ -55,7 +55,6 @@ const TRUST_ROWS = 25;
 const DRAWING_MS = 3000;
 const ESCAPE = '\x1b';
 const NO_LOGIN = 'Agent requires authentication';
-const PROJECT_QUESTION = 'Agent asks whether to use what the project brings for it';
 const GO_ON = 'Please go on.';
 const NEW_GOAL = 'A new goal begins. Please wait for its first step.';
 const FIRST_WAIT_MS = 20_000;
@@ -217,8 +216,8 @@ function discardStale(review: AttentionReview): ReviewEnd {
 async function applyRules(review: AttentionReview): Promise<ReviewEnd | undefined> {
   const { autopilot, session, s, snippet, level } = review;
   if (asksAboutProject(review.snapshot.rows)) {
-    const reason = say('This prompt must be answered in the terminal.');
-    return leaveToUser(review, 'tui_dialog', PROJECT_QUESTION, reason);
+    const question = say('Agent asks whether to use what the project brings for it');
+    return leaveToUser(review, 'tui_dialog', question, say('This prompt must be answered in the terminal.'));
   }
   if (lacksLogin(session) && !(s.mayHaveLogin && showsOnlyInputBox(session))) {
     const reason = 'Agent reported an authentication prompt (OSC 7501 kind=auth); human login is required.';
