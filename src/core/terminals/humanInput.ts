@@ -1,6 +1,7 @@
 import { isWholePaste, PASTE_START } from '../../shared/terminals/paste';
 import { DRAWN_MS, type HumanInputClassification } from './input/terminalInputGate';
 import { isTerminalReport } from './input/terminalReport';
+import { asksAboutProject } from './monitor/screen/screenState';
 import { printableText } from './replies/terminalText';
 import type { AgentResultService } from './results/agentResultService';
 import type { LiveSessions, PtySession } from './session/ptySession';
@@ -125,7 +126,9 @@ export class HumanInput {
     const submissionSeq = ++session.submissionSeq;
     this.later(session, SUBMIT_CHECK_MS, () => {
       const isIdle =
-        ['waiting_input', 'completed'].includes(session.status()) || (isLocal && session.monitor.hasFailed());
+        ['waiting_input', 'completed'].includes(session.status()) ||
+        (isLocal && session.monitor.hasFailed()) ||
+        asksAboutProject(session.rows());
       if (!session.pendingSubmit || !isIdle || session.submissionSeq !== submissionSeq) return;
       session.pendingSubmit = false;
       session.sawWork = false;

@@ -543,10 +543,13 @@ describe('a dialog', () => {
       );
     agent.showDialog(...MENU);
     await bench.pass(20_000);
-    expect([agent.typedByAutopilot, cards()]).toEqual([
-      ['1'],
-      ['This prompt must be answered in the terminal.'],
-    ]);
+    const card = 'This prompt must be answered in the terminal.';
+    expect([agent.typedByAutopilot, cards()]).toEqual([['1'], [card]]);
+    // Ticks one of several servers.
+    agent.swallow('\r');
+    terminal.press('\r');
+    await bench.pass(20_000);
+    expect(cards()).toEqual([card]);
     for (const key of ['\x03', '\x1b']) {
       agent.swallow(key);
       terminal.press(key);
