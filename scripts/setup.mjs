@@ -56,10 +56,12 @@ export async function setUp({ forTests = false } = {}) {
 function installPackages() {
   if (packagesAreCurrent()) return;
   console.log('Installing the packages that the project is built from …');
-  // `ci` begins by deleting what is there, which a running instance may still need.
-  const command = existsSync(join(root, 'node_modules')) ? 'install' : 'ci';
+  // `ci` begins by deleting what is there, which a running instance may still need, and mends an installation that was
+  // interrupted. Some versions of `install` would otherwise write the lock file anew.
+  const isWhole = existsSync(join(root, 'node_modules/.package-lock.json'));
+  const command = isWhole ? ['install', '--no-save'] : ['ci'];
   // The build needs the packages for development, which a NODE_ENV of "production" leaves out.
-  run('npm', [command, '--include=dev', '--no-audit', '--no-fund'], { shell: process.platform === 'win32' });
+  run('npm', [...command, '--include=dev', '--no-audit', '--no-fund'], { shell: process.platform === 'win32' });
 }
 
 function packagesAreCurrent() {
