@@ -61,7 +61,9 @@ function installPackages() {
   const isWhole = existsSync(join(root, 'node_modules/.package-lock.json'));
   const command = isWhole ? ['install', '--no-save'] : ['ci'];
   // The build needs the packages for development, which a NODE_ENV of "production" leaves out.
-  run('npm', [...command, '--include=dev', '--no-audit', '--no-fund'], { shell: process.platform === 'win32' });
+  run('npm', [...command, '--include=dev', '--no-audit', '--no-fund'], {
+    shell: process.platform === 'win32',
+  });
 }
 
 function packagesAreCurrent() {
