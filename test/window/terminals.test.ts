@@ -56,6 +56,7 @@ const text = async (rows: Locator) => (await rows.innerText()).trimEnd();
 const typesInto = () =>
   page.evaluate(() => document.activeElement?.closest<HTMLElement>('[data-session-id]')?.dataset.sessionId);
 
+const CURSOR = 'rgb(31, 127, 196)';
 const groundOf = (element: Element) => getComputedStyle(element).backgroundColor;
 
 /** Programs in the terminals wait for such a file, or say with one how far they are. */
@@ -172,16 +173,14 @@ test('a name that a double press opened keeps the keyboard, however late the ter
 test('the cursor blinks where the keyboard is, and nothing else moves in a quiet window', async () => {
   await pane('one').locator('.pane-viewport').click();
   const ground = () => pane('one').locator('.xterm-cursor').evaluate(groundOf);
-  const shown = await ground();
-  await expect.poll(ground).not.toBe(shown);
-  await expect.poll(ground).toBe(shown);
+  for (const colour of [CURSOR, 'rgba(0, 0, 0, 0)', CURSOR]) await expect.poll(ground).toBe(colour);
   await expect.poll(() => page.evaluate(() => document.getAnimations().length)).toBe(0);
 
   // Also on a cell that has a ground of its own.
   await page.keyboard.type(String.raw`printf '\e[48;2;9;9;9mgrey\b\e[m'; read`);
   await page.keyboard.press('Enter');
   await pane('one').locator('.xterm-cursor', { hasText: 'y' }).waitFor();
-  await expect.poll(ground).toBe('rgb(31, 127, 196)');
+  await expect.poll(ground).toBe(CURSOR);
   await page.keyboard.press('Enter');
 });
 
