@@ -20,6 +20,8 @@ beforeAll(async () => {
 });
 afterAll(() => box.dispose());
 
+const callsTaken = () => Number(box.run("awk '/^Tcp/ { n = $7 } END { print n }' /proc/net/snmp"));
+
 test('the board is found and runs ARM programs; a poll needs no new login, and a reboot keeps the files', async () => {
   const found = await discover_ethernet_and_ssh();
   expect(found).toMatchObject({
@@ -34,6 +36,10 @@ test('the board is found and runs ARM programs; a poll needs no new login, and a
   // This computer may notice the new cable only after the first look.
   const ofHost = { carrier_status: expect.any(String), host_interface: expect.any(String) };
   expect(await discover_ethernet_and_ssh(false, true)).toEqual({ ...found, ...ofHost });
+  // The login is the only call, beside that of the question itself.
+  const calls = callsTaken();
+  expect(await findBoard()).toMatchObject({ connected: true });
+  expect(callsTaken() - calls).toBe(2);
 
   compileForBoard('#include <stdio.h>\nint main() { puts("hello"); }', box.path('/root/hello'));
   const bootId = () => box.run('cat /proc/sys/kernel/random/boot_id');

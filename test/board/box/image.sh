@@ -21,5 +21,3 @@ cp /run/desk/hostkey etc/hostkey
 cp /run/desk/.ssh/id_ed25519.pub etc/keys
 printf '%s\n' 'HostKey /etc/hostkey' 'AuthorizedKeysFile /etc/keys' 'StrictModes no' 'PidFile none' \
   'KexAlgorithms curve25519-sha256' 'MaxStartups 100' >etc/sshd_config
-# A newer server, which has this part, turns away whoever often only looks whether it is there, as the link does.
-[ ! -e "$BOARD_BOX_TOOLS/usr/lib/openssh/sshd-session" ] || echo 'PerSourcePenalties no' >>etc/sshd_config

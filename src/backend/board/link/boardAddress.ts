@@ -28,6 +28,11 @@ export function wasMissed(host: string): boolean {
   return Date.now() - (_SSH_PROBE_FAILED_AT.get(host) ?? 0) < SSH_PROBE_FAILURE_TTL_MS;
 }
 
+/** Somebody has logged in there. */
+export function forgetMiss(host: string): void {
+  _SSH_PROBE_FAILED_AT.delete(host);
+}
+
 function greetsAsSsh(host: string, limit: number): Promise<boolean> {
   return new Promise((resolve) => {
     const socket = connect({ host, port: 22, timeout: limit });

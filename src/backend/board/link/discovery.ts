@@ -1,7 +1,7 @@
 import { type UiText, uiText } from '../../../shared/language/authoredText';
 import type { BoardConnection, ConnectedBoard, MissingBoard } from '../../../shared/projects/board';
 import { DEFAULT_MDNS_HOST } from '../../../shared/settings/defaults';
-import { _tcp_ssh_probe, DEFAULT_FALLBACK_IPV4, wasMissed } from './boardAddress';
+import { _tcp_ssh_probe, DEFAULT_FALLBACK_IPV4, forgetMiss, wasMissed } from './boardAddress';
 import { IDENTITY_COMMAND, readIdentity } from './boardIdentity';
 import { outputIfInstalled, run_cmd, runOnBoard, SSH_BASE_OPTS, sshCommand } from './boardShell';
 import { type HostNetwork, readHostNetwork } from './hostNetwork';
@@ -134,9 +134,16 @@ async function logIn(
 ): Promise<Login | FailedLogin> {
   let failure = { refusal: '', host: '' };
   for (const host of candidates) {
-    if (!(await _tcp_ssh_probe(host, gate, looksAgain))) continue;
+    const answers = () => _tcp_ssh_probe(host, gate, looksAgain);
+    // Newer SSH servers turn away whoever often calls without logging in. Where the board was, the login is the look.
+    const wasThere = host === _LAST_SSH_CACHE?.ssh_target;
+    if (!wasThere && !(await answers())) continue;
     const { rc, stdout, stderr } = await run_cmd(sshCommand(host, IDENTITY_COMMAND, options), { timeout });
-    if (rc === 0 && stdout.includes('HOSTNAME=')) return { host, output: stdout };
+    if (rc === 0 && stdout.includes('HOSTNAME=')) {
+      forgetMiss(host);
+      return { host, output: stdout };
+    }
+    if (wasThere && !(await answers())) continue;
     failure = { refusal: stderr.split(/\r?\n/).at(-1) ?? '', host };
   }
   return failure;
