@@ -9,7 +9,9 @@ const RUNNER_REMARKS = new RegExp(
     /npm \S+ Lifecycle script .*\nnpm \S+ (?:code \d|Error: command failed).*(?:\nnpm \S+ (?!Lifecycle).*)*/,
     /\[ELIFECYCLE\] Command failed/,
     /Error: ERR_PNPM_RECURSIVE_RUN_FIRST_FAIL\n+.*" failed in /,
-    /warning \S*package\.json: /,
+    // Compilers write "warning:".
+    /warning /,
+    /\[WARN\] /,
     /error Command failed with exit code /,
     /error Command failed\.\nExit code: .*\nCommand: .*\nArguments: .*\nDirectory: .*\nOutput:/,
     /(?:ERROR:|error: script) ".+" exited with /,

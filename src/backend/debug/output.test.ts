@@ -60,7 +60,10 @@ test.each([
   ],
   ['$ pnpm -r run build\n$ tsc\n[ELIFECYCLE] Command failed with exit code 2.'],
   ['$ tsc\nError: ERR_PNPM_RECURSIVE_RUN_FIRST_FAIL\n\n  × "pnpm recursive run" failed in /shop/a'],
-  ['warning ../package.json: No license field\nerror Command failed with exit code 2.'],
+  [
+    'warning ../package.json: No license field\nwarning package-lock.json found.\nerror Command failed with exit code 2.',
+  ],
+  ['[WARN] The "pnpm" field in package.json is no longer read by pnpm.\n$ tsc'],
   [
     'error Command failed.\nExit code: 2\nCommand: node\nArguments: yarn.js build\nDirectory: /shop/a\nOutput:',
   ],
@@ -89,6 +92,7 @@ test.each([
 test.each([
   [`(node:7) Warning: To load an ES module, set "type": "module".\n${NODE_HINT}\nbuild.js:1\nSyntaxError`],
   [`${LIFECYCLE}\nnpm error workspace a@1.0.0\nnpm error Missing script: "build"`],
+  ['warning: unused variable: `x`\nerror: could not compile `shop`'],
   ['a.c:2:2: warning: unused\nmake: *** [Makefile:2: all] Error 1'],
   ['To mend it, run:\n$ make setup'],
   ['a.c:1:1: \u001B[31merror:\u001B[m unknown type'],
