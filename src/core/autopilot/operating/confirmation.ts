@@ -2,7 +2,7 @@ import type { TerminalSnapshot } from '../../terminals/monitor/screen/monitorVie
 import { dialogDetail, PERMISSION_MAX_ROWS } from '../screen/excerpts';
 import { requestSignature } from '../screen/permissionRequest';
 import { signature } from '../screen/signature';
-import type { Autopilot, Terminal } from '../state/autopilot';
+import { type Autopilot, isIdle, type Terminal } from '../state/autopilot';
 import { createUserDecision } from '../state/decisions';
 import type { PostActionCheck } from '../state/postActionCheck';
 import type { SessionSteeringState } from '../state/steeringState';
@@ -40,7 +40,10 @@ async function verifyPostActionProgress(
   if (s.workObservedSinceAction || session.workSeq() > check.baselineWorkSeq || status === 'running') {
     return confirmWork(hold, check, snapshot);
   }
-  if (check.decision === 'deny' && promptQuestion !== check.question) return confirmDenial(hold, check);
+  // Nor does an approval set an agent to work that has been given nothing to do yet.
+  const needsNoWork =
+    check.decision === 'deny' || (check.decision === 'approve' && session.isNew() && isIdle(session));
+  if (needsNoWork && promptQuestion !== check.question) return confirmAnswer(hold, check);
   if (status === 'exited' || status === 'agent_exited') {
     autopilot.dispatchGoalFsm({ type: 'SessionExited', sessionId: session.id });
     return;
@@ -74,7 +77,7 @@ function confirmWork(hold: Hold, check: PostActionCheck, { status, workSeq }: Te
   }
 }
 
-function confirmDenial(hold: Hold, check: PostActionCheck): void {
+function confirmAnswer(hold: Hold, check: PostActionCheck): void {
   const { autopilot, session } = hold;
   const sessionId = session.id;
   const participant = autopilot.fsmParticipant(sessionId);

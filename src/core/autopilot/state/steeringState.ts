@@ -1,3 +1,4 @@
+import type { PtyStatus } from '../../../shared/terminals/records';
 import type { AutopilotSession } from '../../terminals/autopilot/autopilotSession';
 import type { ClarificationUpdate } from './records';
 import { RetryDelay } from './retryDelay';
@@ -8,9 +9,9 @@ const STOP_MS = 1500;
 
 /**
  * How long a key of the user keeps the Autopilot out, besides the draft that it may leave: for a moment, as long as the
- * dialog stands that it went into, or until the agent works again.
+ * agent has the status in which it came, or until the agent works again.
  */
-export type KeyHold = 'moment' | 'dialog' | 'rest';
+export type KeyHold = 'moment' | PtyStatus | 'rest';
 
 type Steered = Pick<AutopilotSession, 'status' | 'protocolBlockedKind' | 'inputBox'>;
 
@@ -122,8 +123,8 @@ export class SessionSteeringState {
   isLeftToUser(session: Pick<AutopilotSession, 'rawStatus' | 'hasFailed'>): boolean {
     if (!this.usersKey) return false;
     const { at, hold } = this.usersKey;
-    const isInDialog = hold === 'dialog' && session.rawStatus() === 'needs_attention' && !session.hasFailed();
-    return hold === 'rest' || isInDialog || Date.now() - at < KEY_HOLD_MS;
+    const isStanding = hold === session.rawStatus() && !session.hasFailed();
+    return hold === 'rest' || isStanding || Date.now() - at < KEY_HOLD_MS;
   }
 
   /** The agent works, or asks for a permission. */
@@ -131,18 +132,18 @@ export class SessionSteeringState {
     this.hasUsersCommand = false;
     this.mayHaveLogin = false;
     this.clearTimers('timer');
-    // A key in the middle of a turn that goes on has answered a permission, and stopped nothing.
-    if (!this.sawWork) {
-      if (this.isStillStopped(session)) return;
-      this.openBooks(session.workSeq(), Date.now());
-    }
+    if (this.isStillStopped(session)) return;
+    if (!this.sawWork) this.openBooks(session.workSeq(), Date.now());
     this.usersKey = undefined;
     this.lastUserInputSubmitted = false;
   }
 
-  /** The user has stopped the agent, and only the tool itself has worked since, for a "/compact" or "!git status". */
+  /**
+   * The user has stopped the agent, and only the tool itself has worked since, for a "/compact" or "!git status". A key in
+   * the middle of a turn that goes on has answered a permission, or closed something, and stopped nothing.
+   */
   isStillStopped(session: Pick<AutopilotSession, 'runsOwnCommand'>): boolean {
-    return this.usersKey?.hold === 'rest' && session.runsOwnCommand();
+    return !this.sawWork && this.usersKey?.hold === 'rest' && session.runsOwnCommand();
   }
 
   /** A turn has begun: only what comes after this is its result. */
@@ -152,8 +153,8 @@ export class SessionSteeringState {
     this.lastWorkStartedAt = new Date(at).toISOString();
   }
 
-  /** A turn that went on for so long, and was done, was not stopped: Escape has closed a list of completions. */
-  noteTurnDone(): void {
+  /** A turn that went on for so long, and then was done or asked, was not stopped: Escape has closed a menu or a list. */
+  noteUnstopped(): void {
     const { usersKey } = this;
     if (usersKey?.restsSince !== undefined && Date.now() - usersKey.restsSince > STOP_MS)
       this.usersKey = { at: usersKey.at, hold: 'moment' };

@@ -58,6 +58,7 @@ export function onStatus(
       return isNewAlert && !isUsers && beginPermissionReview(autopilot, session, snippet);
     }
     case 'needs_attention':
+      if (wasRunning && !s.isStillStopped(session)) s.noteUnstopped();
       scheduleAttentionReview(autopilot, session, snippet);
       return false;
     case 'completed':
@@ -147,10 +148,13 @@ function takeInWork(
 
 /** A prompt that stays after a key of the user is announced again. It is the user's by then. */
 function isReviewedRequest(s: SessionSteeringState, session: Terminal, question: string): boolean {
-  return isSameSignature(
-    requestSignature(session.readRows(PERMISSION_MAX_ROWS), question),
-    s.lastPermissionSig,
-  );
+  const requestSig = requestSignature(session.readRows(PERMISSION_MAX_ROWS), question);
+  return isSameSignature(withoutRemark(requestSig), withoutRemark(s.lastPermissionSig));
+}
+
+/** At Tab, Claude Code asks in the option itself for a remark: "Yes" becomes "Yes, and tell Claude what to do next". */
+function withoutRemark(requestSig: string): string {
+  return requestSig.replace(/^((?:\d+\. )?(?:Yes|No)),.*/gm, '$1');
 }
 
 function beginPermissionReview(autopilot: Autopilot, session: Terminal, question: string): boolean {

@@ -48,7 +48,9 @@ export function takeInTurnEnd(
     return false;
   }
   const isStillStopped = s.isStillStopped(session);
-  if (wasRunning && status === 'completed' && !isStillStopped) s.noteTurnDone();
+  // Beside a task in the background Claude Code 2.1.358 goes on reporting work, but it tells what it has said.
+  const isDone = status === 'completed' || session.toldReply() !== undefined;
+  if (wasRunning && isDone && !isStillStopped) s.noteUnstopped();
   if (!isStillStopped) noteUsersTurnDone(autopilot, session, context, wasRunning);
   const isAnswer = takeInAnswer(autopilot, session, context, rows);
   const hasWorked = s.sawWork;

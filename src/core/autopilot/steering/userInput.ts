@@ -24,6 +24,7 @@ import { goOnWithout } from './intake';
 import { recordCancellation } from './turnEnd';
 
 const CTRL_C = '\x03';
+const ENTER = '\r';
 /** Shift+Tab, PageUp, PageDown and Ctrl-O only change what is shown. */
 const PASSIVE_NAV_CONTROL_RE = /^(?:\x1b\[Z|\x1b\[[56]~|\x0f)+$/;
 const UNKNOWN_INSTRUCTION = 'Manual user instruction (inspect terminal)';
@@ -65,13 +66,16 @@ export function noteUserInput(
 
 function holdOf(session: Terminal, { hasUsersCommand }: SessionSteeringState, data = ''): KeyHold {
   const status = session.rawStatus();
-  // Escape is one of its answers, and the next such question may follow.
-  if (asksAboutProject(session.readRows(PROMPT_ROWS))) return 'moment';
+  const isAsked = status === 'waiting_permission' || status === 'needs_attention';
+  const isAnswer = data === ENTER || stopsTurn(data);
+  // It may outlast the answer, and the next such question may follow.
+  if (isAnswer && asksAboutProject(session.readRows(PROMPT_ROWS))) return 'moment';
+  // What an agent asks before its first task is answered without any work, also with Escape.
+  if (isAsked && session.isNew() && data !== CTRL_C) return status;
   // Escape then closes what they have opened, or the list of completions for what they write, and stops no turn.
-  const isTheirs = hasUsersCommand || session.hasActiveDraft();
-  const closes = session.isInUsersMenu() || (isTheirs && status !== 'running');
+  const closes = status !== 'running' && (hasUsersCommand || session.hasActiveDraft());
   if (status === 'waiting_permission' || (stopsTurn(data) && !closes)) return 'rest';
-  return status === 'needs_attention' ? 'dialog' : 'moment';
+  return isAsked ? status : 'moment';
 }
 
 function noteInterruption(autopilot: Autopilot, context: SharedContext): void {

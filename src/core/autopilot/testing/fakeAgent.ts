@@ -17,6 +17,7 @@ const REPORTS = {
   dialog: 'blocked:kind=question',
 };
 const CHOICES = ['yes', 'always', 'no'] as const;
+const REMARK = ', and tell Claude what to do next';
 
 export type Writer = 'user' | 'autopilot';
 export type Choice = (typeof CHOICES)[number];
@@ -53,6 +54,7 @@ export class FakeAgent {
   private dialog: string[] = [];
   private menu: string[] | undefined;
   private cursor = 0;
+  private takesRemark = false;
   private swallowed: string[] = [];
 
   constructor(private readonly output: (data: string) => void) {}
@@ -82,6 +84,7 @@ export class FakeAgent {
   askPermission(command: string): void {
     this.command = command;
     this.cursor = 0;
+    this.takesRemark = false;
     this.show('permission');
   }
 
@@ -119,9 +122,11 @@ export class FakeAgent {
   private controls(): string[] {
     if (this.mode === 'dialog') return [RULE, ...this.dialog];
     if (this.mode === 'permission') {
-      const options = ['Yes', 'Yes, and don’t ask again for this command', 'No'].map(
-        (option, index) => ` ${index === this.cursor ? '❯' : ' '} ${index + 1}. ${option}`,
-      );
+      const options = [
+        `Yes${this.takesRemark ? REMARK : ''}`,
+        'Yes, and don’t ask again for this command',
+        'No',
+      ].map((option, index) => ` ${index === this.cursor ? '❯' : ' '} ${index + 1}. ${option}`);
       const request = [' Bash command', '', `   ${this.command}`, '', ' Do you want to proceed?'];
       return [RULE, ...request, ...options, '', ' Esc to cancel'];
     }
@@ -147,6 +152,7 @@ export class FakeAgent {
 
   private choose(key: string, by: Writer): void {
     if (key === '\x1b[A') this.cursor = Math.max(0, this.cursor - 1);
+    if (key === '\t') this.takesRemark = true;
     if (key === '\x1b[B') this.cursor = Math.min(CHOICES.length - 1, this.cursor + 1);
     const choice = interrupts(key) ? 'no' : CHOICES[key === '\r' ? this.cursor : Number(key) - 1];
     if (!choice) return;

@@ -92,7 +92,26 @@ test.each([
   expect([a.agent.typedByAutopilot, run.status]).toEqual([[], 'running']);
 });
 
+test.each(['the user', 'the Autopilot'])(
+  'a question that comes with the agent’s start, and that %s answers, is followed by the first step',
+  async (who) => {
+    const bench = new BusyBench();
+    bench.model.latencyMs = 3000;
+    const a = await bench.open('a');
+    a.agent.askPermission('Trust this folder?');
+    a.agent.swallow('1');
+    a.agent.onWritten = ({ data }) => data === '1' && a.agent.show('idle');
+    await bench.pass(1000);
+    await bench.start([a]);
+    await bench.pass(1000);
+    if (who === 'the user') a.press('\x1b[B', '\x1b[A', '1');
+    await bench.pass(20_000);
+    expect([a.agent.submitted, bench.timesAsked('recovery')]).toEqual([['Do <1>'], 0]);
+  },
+);
+
 const MENUS = {
+  '': [' Background task', '', ' Status:  running', '', ' enter/space to close · esc to close'],
   '/config': [' Settings', '', ' ⌕ Search settings…', '', ' esc to go back'],
   '/theme': [' Theme', '', ' ❯ Light', '   Dark', '', ' ↑/↓ to navigate · enter to select · esc to cancel'],
 };
@@ -100,6 +119,8 @@ const MENUS = {
 test.each([
   ['/config', 'at work', '\r'],
   ['/config', 'done', '\x1b'],
+  ['', 'done', '\x1b'],
+  ['', 'at work', '\x1b'],
   ['/theme', 'at work', '\x1b'],
   ['/theme', 'done', '\r'],
 ])('%s, opened while the agent is %s, is left to the user until they close it', async (name, when, key) => {
@@ -109,7 +130,7 @@ test.each([
   const asked = bench.model.requests.length;
   if (when === 'done') finish();
   await bench.pass(500);
-  a.press(name, '\r');
+  a.press(...name, '\r');
   await bench.pass();
   if (when === 'at work') finish();
   await bench.pass(100_000);
@@ -118,6 +139,31 @@ test.each([
   await bench.pass(20_000);
   expect([a.agent.mode, a.agent.submitted.length]).toEqual(['working', 2]);
 });
+
+test.each<[string, (terminal: FakeTerminal) => void]>([
+  ['is done', ({ agent }) => agent.finish('Part one stands.')],
+  ['is done beside a task in the background', doneBesideTask],
+  ['asks', ({ agent }) => agent.showDialog(' Pick a colour', ' ❯ 1. Red', '   2. Blue')],
+])(
+  'a menu that is closed while the agent works has stopped nothing when the agent then %s',
+  async (_, go) => {
+    const { bench, a } = await atWork();
+    Object.assign(a.agent.menus, MENUS);
+    a.press('/config', '\r');
+    await bench.pass(2000);
+    a.press('\x1b');
+    await bench.pass(2000);
+    go(a);
+    await bench.pass(20_000);
+    expect([a.agent.mode, a.agent.typedByAutopilot.length > 0]).toEqual(['working', true]);
+  },
+);
+
+/** Claude Code goes on reporting work then, and only the screen shows that it rests. */
+function doneBesideTask({ agent, session }: FakeTerminal): void {
+  session.toldReply = 'Part one stands.';
+  agent.show('idle', '● Part one stands.');
+}
 
 test('after a command that gives the agent no work, Escape does not end the steering', async () => {
   const { bench, a } = await atWork();
@@ -176,6 +222,16 @@ test('whoever has moved the cursor in a permission answers it', async () => {
   a.press('\x1b[B');
   await bench.pass(60_000);
   expect([a.agent.mode, bench.timesAsked('permission')]).toEqual(['permission', 1]);
+});
+
+test('a remark that the user adds to their answer to a permission is left to them', async () => {
+  const { bench, a } = await atWork();
+  bench.model.latencyMs = 3000;
+  a.agent.askPermission('npm test');
+  await bench.pass(2000);
+  a.press('\t');
+  await bench.pass(60_000);
+  expect([a.agent.mode, a.agent.typedByAutopilot]).toEqual(['permission', []]);
 });
 
 test.each([

@@ -119,6 +119,11 @@ export class AutopilotSession {
     return this.session.runsOwnCommand;
   }
 
+  /** It has been given nothing to do since it was started: what is asked now comes with its start. */
+  isNew(): boolean {
+    return !this.session.sawWork && !this.session.hasWorked;
+  }
+
   promptQuestion(): string | null {
     return this.session.monitor.promptQuestion();
   }

@@ -90,10 +90,14 @@ const COMPOSERS: [AgentType, string[], string | undefined][] = [
   ['claude', [RULE, '❯ Send a message to try again', RULE], ''],
   ['claude', [RULE, '❯ Run /rewind to go back', RULE], ''],
   ['claude', [RULE, '❯ Once fixed, send a message to Kim', RULE], 'Oncefixed,sendamessagetoKim'],
+  ['claude', [RULE, '❯ fix the total', RULE, '  ~/shop', '  no matching prompt: fix'], undefined],
+  ['claude', [RULE, '❯ ', RULE, '  ⏵⏵ auto mode · enter to return · space to reply'], undefined],
+  ['claude', [RULE, '❯ ', RULE, '  ⏸ manual mode on · 1 shell · enter to view tasks'], ''],
   ['agy', [RULE, '>', RULE], ''],
   ['pi', [RULE, '', RULE, '~/shop'], ''],
   ['pi', [RULE, ' fix it', RULE, '~/shop'], 'fixit'],
   ['pi', [RULE, '› • user: fix it', '  (1/1)', RULE, '~/shop'], undefined],
+  ['pi', [RULE, '> shop', '  No matching models', '  Enter to select · Escape to cancel', RULE], undefined],
   ['pi', ['no frame'], undefined],
 ];
 

@@ -3,7 +3,7 @@ import type { AttentionAdvisor } from './attention/attentionAdvisor';
 import type { StatusListener } from './detectedStatus';
 import { type KeyWriter, PromptAnswer } from './prompts/promptAnswer';
 import { detectPermissionPrompt, type PermissionPrompt, permissionKeys } from './prompts/screenPrompts';
-import type { InputBox } from './screen/composer';
+import { type InputBox, showsUsersView } from './screen/composer';
 import type { RecentContentChanges } from './screen/contentHistory';
 import { HeadlessTerminal } from './screen/headlessTerminal';
 import { cleanUpSequence, modeRestoreSequence, type TerminalSnapshot } from './screen/monitorViews';
@@ -268,6 +268,12 @@ export class AgentOutputMonitor {
    */
   inputCover(): 'dialog' | 'other' | undefined {
     return this.machine.isActive ? this.machine.findCover() : undefined;
+  }
+
+  /** Whether only the user can have opened what stands in place of the agent's input box. */
+  showsUsersView(): boolean {
+    const { machine } = this;
+    return machine.isActive && showsUsersView(machine.agentType, machine.readScreen());
   }
 
   /** Whether the user only reads in the agent's terminal, and the agent gets nothing of this key. */

@@ -103,6 +103,8 @@ export class PtySession {
   transferring = false;
   /** The agent has worked since it last settled: its reply is worth capturing. */
   sawWork = false;
+  /** It has worked since it was started. Unlike the above, Ctrl+C does not take that back. */
+  hasWorked = false;
 
   autopilotEnabled: boolean;
   autopilotGoal: string;
@@ -194,7 +196,7 @@ export class PtySession {
    */
   isInUsersMenu(): boolean {
     const { monitor } = this;
-    if (this.isStopped) return true;
+    if (this.isStopped || monitor.showsUsersView()) return true;
     return this.usersMenu.look(() => monitor.inputCover() !== undefined) && !monitor.showsOwnQuestion();
   }
 

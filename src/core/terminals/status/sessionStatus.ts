@@ -28,8 +28,10 @@ export class SessionStatus {
     if (status === 'starting') {
       // The line that was typed into the shell to launch it was no prompt.
       session.sawWork = false;
+      session.hasWorked = false;
     } else if (status === 'running') {
       session.sawWork = true;
+      session.hasWorked = true;
       session.pendingSubmit = false;
       if (!session.runsOwnCommand) session.toldReply = undefined;
       if (session.autopilotDraft) {

@@ -1,6 +1,6 @@
 import type { AgentType } from '../../../../shared/terminals/records';
 import { findInputFrame, isBoxRule } from './inputFrame';
-import { isFooterOrRuleLine, type ScreenState } from './screenState';
+import { isFooterOrRuleLine, type ScreenState, showsClaudeInput } from './screenState';
 
 /** The lowest row with content, when it is an agent's input line. */
 export function extractBottomComposerLine(rows: readonly string[]): string | undefined {
@@ -29,7 +29,7 @@ export function isInputReady(
 }
 
 /** Lines of the menus that pi draws between two rules like those of its input box. */
-const PI_MENU_RE = /^(?:Resume Session \(|\s+\(\d+\/\d+\)$|\s+Message \d+ of \d+$)/;
+const PI_MENU_RE = /^(?:Resume Session \(|\s+\(\d+\/\d+\)$|\s+Message \d+ of \d+$|\s+Enter to select · )/;
 
 /** Claude Code's, while prompts wait and after some errors; unlike its suggestions they are not faint. */
 const HINTS = [
@@ -56,6 +56,7 @@ export function readInputBox(
   if (!box) return undefined;
   const { start, end, isScrolled } = box;
   if (agentType === 'pi' && rows.slice(start, end).some((row) => PI_MENU_RE.test(row))) return undefined;
+  if (showsUsersView(agentType, rows)) return undefined;
   const [first = '', ...rest] = readWritten(start, end);
   // The glyph before a prompt that was submitted is faint.
   if (agentType === 'codex' && !/^\s*[›!]/.test(first)) return undefined;
@@ -66,6 +67,19 @@ export function readInputBox(
   if (!hasFaintSuggestions(agentType) && !isScrolled && !GLYPH_RE.test(text)) return undefined;
   const written = text.replace(GLYPH_RE, '');
   return { text: HINTS.includes(written) ? '' : written, isScrolled };
+}
+
+/** Below the boxes of Claude Code 2.1.358 that search in earlier prompts, or begin another session from the list of them. */
+const CLAUDE_OTHER_BOX_RE =
+  /^(?:(?:search prompts|no matching prompt):|(?:.+ · )?enter to (?:return|open|create)\b)/;
+
+/** Whether Claude Code shows one of these, or its tasks in the background. Only its user opens them, by keys that do not tell. */
+export function showsUsersView(agentType: AgentType, rows: readonly string[]): boolean {
+  if (agentType !== 'claude') return false;
+  const below = rows.slice(rows.findLastIndex(isBoxRule) + 1).flatMap((row) => row.trim() || []);
+  const isOtherBox = showsClaudeInput(rows) && below.some((row) => CLAUDE_OTHER_BOX_RE.test(row));
+  // A narrow pane wraps the last line, and below it tmux has its own.
+  return isOtherBox || below.slice(-3).join(' ').includes('· esc to close');
 }
 
 /** A box that has scrolled holds a text when it shows its end. */
