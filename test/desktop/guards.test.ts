@@ -1,6 +1,7 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { FrameRef } from '../../src/core/desktop/types';
 import { PICKING_MARK } from '../../src/shared/inspectorMessages';
+import { PATIENCE } from '../shell/application';
 import { openRecordingServer, startDesktop, type TestDesktop, type TestPage } from '../support/desktopPages';
 
 let desktop: TestDesktop;
@@ -38,6 +39,7 @@ const KEEPERS = `<body><script>
     field.focus();
   };
   onclick = () => {
+    top.postMessage('pressed', '*');
     top.close();
     history.back();
     next(0);
@@ -217,7 +219,11 @@ test('neither the keys nor a script of a page in a frame close the window or loa
     frame.onload = resolve;
     frame.src = '${server.address}/keepers';
   })`);
-  await clickOn(page, 'frame');
+  // On a busy machine a page misses the press that comes as soon as it has loaded.
+  await vi.waitFor(async () => {
+    await clickOn(page, 'frame');
+    await expect.poll(() => page.notes.splice(0), { timeout: 2000 }).toEqual(['pressed']);
+  }, PATIENCE);
   for (let field = 1; field <= 4; field++) {
     const keys = ['ctrl+w', 'ctrl+shift+w', 'ctrl+F4', 'F5', 'ctrl+r', 'alt+Left', 'x'];
     await desktop.display.input('key', '--delay', '50', ...keys, 'Return');
